@@ -1,0 +1,34 @@
+const CALENDAR_DATE = /^\d{4}-\d{2}-\d{2}$/;
+const ZONE_AT_END = /(Z|[+-]\d{2}:?\d{2})$/i;
+
+export function toLocalDateString(date: Date): string {
+  const month = String(date.getMonth() + 1).padStart(2, '0');
+  const day = String(date.getDate()).padStart(2, '0');
+  return `${date.getFullYear()}-${month}-${day}`;
+}
+
+export function todayLocalDate(): string {
+  return toLocalDateString(new Date());
+}
+
+/**
+ * The calendar day that a stored date means to the clinic. Stored dates have three forms: an instant with
+ * its zone, a local time without one, and a bare date. Cutting the first ten characters off an instant
+ * would date a visit at 21:30 in São Paulo a day late.
+ */
+export function localDateOf(stored: string): string {
+  if (stored.includes('T') && ZONE_AT_END.test(stored)) {
+    const instant = new Date(stored);
+    if (!Number.isNaN(instant.getTime())) return toLocalDateString(instant);
+  }
+  return stored.slice(0, 10);
+}
+
+/** Noon keeps the day the same in every Brazilian zone when the instant is read back. */
+export function localNoonIso(calendarDate: string): string {
+  return new Date(`${calendarDate.slice(0, 10)}T12:00:00`).toISOString();
+}
+
+export function isCalendarDate(text: string): boolean {
+  return CALENDAR_DATE.test(text) && !Number.isNaN(Date.parse(`${text}T00:00:00Z`));
+}

@@ -1,0 +1,18 @@
+const currency = new Intl.NumberFormat('pt-BR', { style: 'currency', currency: 'BRL' });
+const shortDate = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: '2-digit', year: 'numeric' });
+
+export const MISSING_VALUE = '—';
+
+/** "R$ 1.275,50", with a no-break space after the symbol. */
+export function formatCurrencyBRL(amount: unknown): string {
+  return currency.format(typeof amount === 'number' && Number.isFinite(amount) ? amount : 0);
+}
+
+/** A bare date is only rewritten: reading it as UTC midnight would show the day before. */
+export function formatDateBR(text: string | null | undefined): string {
+  if (!text) return MISSING_VALUE;
+  const calendarDate = /^(\d{4})-(\d{2})-(\d{2})$/.exec(text);
+  if (calendarDate) return `${calendarDate[3]}/${calendarDate[2]}/${calendarDate[1]}`;
+  const instant = new Date(text);
+  return Number.isNaN(instant.getTime()) ? MISSING_VALUE : shortDate.format(instant);
+}

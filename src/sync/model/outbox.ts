@@ -1,0 +1,58 @@
+import type { PlainObject } from '@/lib/values.ts';
+
+export type OutboxItemStatus =
+  'pending' | 'processing' | 'failed' | 'dead_letter' | 'conflict' | 'parked' | 'synced';
+
+export type OutboxFailureKind = 'transient' | 'permanent' | 'unavailable' | 'conflict';
+
+export interface OutboxPayload {
+  record?: unknown;
+  metadata?: PlainObject;
+  [field: string]: unknown;
+}
+
+/** One change that waits for the clinic's server. */
+export interface OutboxItem {
+  id: string;
+  /** "sync.clients.upsert": the entity and the operation, as the writer names them. */
+  type: string;
+  payload: OutboxPayload;
+  status: OutboxItemStatus;
+  createdAt: string;
+  updatedAt: string;
+  retryCount: number;
+  aggregateType: string;
+  aggregateId: string;
+  eventType: string;
+  idempotencyKey: string;
+  /** A newer change with the same key takes the place of the one that still waits. */
+  dedupeKey: string;
+  correlationId: string;
+  baseRevision?: string;
+  causalKey?: string;
+  causalSequence?: number;
+  lastAttemptAt?: string;
+  nextRetryAt?: string;
+  errorMessage?: string;
+  failureKind?: OutboxFailureKind;
+  processedAt?: string;
+}
+
+export interface OutboxEnqueueInput {
+  type: string;
+  aggregateType: string;
+  aggregateId: string;
+  payload?: OutboxPayload;
+  eventType?: string | undefined;
+  dedupeKey?: string | undefined;
+  idempotencyKey?: string | undefined;
+  correlationId?: string | undefined;
+  baseRevision?: string | undefined;
+  causalKey?: string | undefined;
+  causalSequence?: number | undefined;
+}
+
+/** What use cases need of the outbox; the container gives it to them. */
+export interface OutboxWriter {
+  enqueue(input: OutboxEnqueueInput): Promise<OutboxItem>;
+}
