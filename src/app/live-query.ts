@@ -1,0 +1,52 @@
+import { liveQuery } from 'dexie';
+import { useEffect, useState } from 'react';
+import { logger } from '@/platform/log.ts';
+import { onSyncApplied } from '@/platform/window-events.ts';
+
+export interface QueryObserver<T> {
+  next: (result: T) => void;
+  error?: (error: unknown) => void;
+}
+
+/** Runs the query now, whenever a table it read changes, and after a sync applied changes of other devices. */
+export function subscribeLocalQuery<T>(
+  query: () => Promise<T>,
+  observer: QueryObserver<T>,
+): { unsubscribe: () => void } {
+  let closed = false;
+  const next = (result: T) => {
+    if (!closed) observer.next(result);
+  };
+  const error = (reason: unknown) => {
+    if (!closed) observer.error?.(reason);
+  };
+  const subscription = liveQuery(query).subscribe({ next, error });
+  const stopListening = onSyncApplied(() => {
+    query().then(next, error);
+  });
+  return {
+    unsubscribe: () => {
+      closed = true;
+      subscription.unsubscribe();
+      stopListening();
+    },
+  };
+}
+
+const liveQueryLogger = logger.module('live-query');
+
+/**
+ * The current result of a read of the local database; `undefined` until the first one. Wrap the query in
+ * `useCallback`: a new function is a new query.
+ */
+export function useLiveQuery<T>(query: () => Promise<T>): T | undefined {
+  const [result, setResult] = useState<T>();
+  useEffect(() => {
+    const subscription = subscribeLocalQuery(query, {
+      next: setResult,
+      error: (error) => liveQueryLogger.error('Falha ao ler os dados locais', { error: String(error) }),
+    });
+    return subscription.unsubscribe;
+  }, [query]);
+  return result;
+}

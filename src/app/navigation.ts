@@ -1,0 +1,28 @@
+import { useCallback } from 'react';
+import { useAppState } from './app-state.tsx';
+import { pushModuleRoute } from './module-urls.ts';
+import type { RouteKey } from './modules.ts';
+
+export type Navigate = (route: RouteKey, options?: { href?: string }) => void;
+
+/** Opens a module; `href` opens it with query parameters. */
+export function useModuleNavigation(): Navigate {
+  const { setActiveModule } = useAppState();
+  return useCallback(
+    (route, options) => {
+      if (options?.href) window.history.pushState(window.history.state, '', options.href);
+      else pushModuleRoute(route, window.history, window.location);
+      resetScrollPosition();
+      // Pushing an entry raises no event, so the state has to be told.
+      setActiveModule(route);
+    },
+    [setActiveModule],
+  );
+}
+
+export function resetScrollPosition(element?: Element | null): void {
+  for (const scrolled of [element, document.documentElement, document.body]) {
+    if (scrolled) scrolled.scrollTop = scrolled.scrollLeft = 0;
+  }
+  window.scrollTo({ top: 0, left: 0, behavior: 'instant' });
+}

@@ -1,0 +1,61 @@
+import { isOneOf } from '@/lib/values.ts';
+
+export const CHARGE_STATUS_LABELS = {
+  pending: 'Em Aberto',
+  partial: 'Parcial',
+  paid: 'Quitado',
+  cancelled: 'Cancelado',
+} as const;
+export type ChargeStatus = keyof typeof CHARGE_STATUS_LABELS;
+
+export const INSTALLMENT_STATUS_LABELS = {
+  open: 'Em Aberto',
+  overdue: 'Vencida',
+  partial: 'Parcial',
+  paid: 'Quitada',
+  cancelled: 'Cancelada',
+} as const;
+export type InstallmentStatus = keyof typeof INSTALLMENT_STATUS_LABELS;
+
+export const BILLING_TYPE_LABELS = {
+  single: 'À vista',
+  installment: 'Parcelado',
+} as const;
+export type BillingType = keyof typeof BILLING_TYPE_LABELS;
+
+export const PAYMENT_METHOD_LABELS = {
+  pix: 'PIX',
+  cash: 'Dinheiro',
+  credit_card: 'Cartão de crédito',
+  debit_card: 'Cartão de débito',
+  bank_transfer: 'Transferência bancária',
+  check: 'Cheque',
+  client_credit: 'Haver do cliente',
+  other: 'Outro',
+} as const;
+export type PaymentMethod = keyof typeof PAYMENT_METHOD_LABELS;
+
+/** Money that is in the clinic's hands at once: such an installment is settled on the day it falls due. */
+export const IMMEDIATE_PAYMENT_METHODS = [
+  'cash',
+  'pix',
+  'debit_card',
+] as const satisfies readonly PaymentMethod[];
+
+export function isImmediatePaymentMethod(method: string | null | undefined): boolean {
+  return isOneOf(IMMEDIATE_PAYMENT_METHODS, method);
+}
+
+export type BatchCloseStatus = 'pending' | 'completed' | 'cancelled';
+
+export function isLiveChargeStatus(status: ChargeStatus): boolean {
+  return isOneOf(['pending', 'partial', 'paid'], status);
+}
+
+export function isLiveInstallmentStatus(status: InstallmentStatus): boolean {
+  return isOneOf(['open', 'overdue', 'partial', 'paid'], status);
+}
+
+export function isLiveBatchCloseStatus(status: BatchCloseStatus): boolean {
+  return isOneOf(['pending', 'completed'], status);
+}
