@@ -1,0 +1,45 @@
+import { defineConfig, devices } from '@playwright/test';
+
+const applicationPort = 4181;
+const galleryPort = 4182;
+const executablePath = process.env['CHROMIUM_PATH'];
+
+/** The application's tests use the production build, as a clinic gets it; the UI kit's use its gallery. */
+export default defineConfig({
+  testDir: 'tests/browser',
+  outputDir: 'test-results',
+  fullyParallel: true,
+  forbidOnly: Boolean(process.env['CI']),
+  workers: 4,
+  timeout: 60_000,
+  use: {
+    locale: 'pt-BR',
+    timezoneId: 'America/Sao_Paulo',
+    trace: 'retain-on-failure',
+    launchOptions: executablePath ? { executablePath } : {},
+  },
+  projects: [
+    {
+      name: 'ui-kit',
+      testMatch: 'ui-kit.spec.ts',
+      use: { ...devices['Desktop Chrome'], baseURL: `http://localhost:${galleryPort}` },
+    },
+    {
+      name: 'application',
+      testIgnore: 'ui-kit.spec.ts',
+      use: { ...devices['Desktop Chrome'], baseURL: `http://localhost:${applicationPort}` },
+    },
+  ],
+  webServer: [
+    {
+      command: `node dist/server/main.js --port ${applicationPort} --data .cache/test-server --test-controls`,
+      url: `http://localhost:${applicationPort}`,
+      reuseExistingServer: false,
+    },
+    {
+      command: `npx vite --port ${galleryPort} --strictPort`,
+      url: `http://localhost:${galleryPort}/tests/browser/gallery.html`,
+      reuseExistingServer: false,
+    },
+  ],
+});

@@ -1,0 +1,13 @@
+import { installWhatIsMissing, run } from './setup.mjs';
+
+/** Types, lint and unit tests: seconds, to run after every edit. */
+export function check(...vitestOptions) {
+  run('npx', ['tsc']);
+  run('npx', ['biome', 'check', '.']);
+  run('npx', ['vitest', 'run', ...vitestOptions]);
+}
+
+if (import.meta.filename === process.argv[1]) {
+  installWhatIsMissing();
+  check('--reporter=dot');
+}

@@ -1,0 +1,4 @@
+import { installWhatIsMissing, run } from './setup.mjs';
+
+installWhatIsMissing();
+run('npx', ['vite', ...process.argv.slice(2)]);

@@ -1,0 +1,112 @@
+import { isPlainObject, storedFields } from '@/lib/values.ts';
+import { normalizeExamCode } from './billable-codes.ts';
+import { parseMoneyInput } from './money-input.ts';
+import { RECORD_SYNC_STATUSES, type RecordSyncStatus } from './quantity.ts';
+import { keyOr, listOf, numberOr, oneOfOr, presentFields, textOr, textOrAbsent } from './stored-values.ts';
+
+export {
+  EXAM_CODE_DIGITS,
+  EXAM_CODE_PREFIX,
+  formatExamCode,
+  formatServiceCode,
+  nextExamCode,
+  nextServiceCode,
+  normalizeExamCode,
+  normalizeServiceCode,
+  parseExamCodeNumber,
+  parseServiceCodeNumber,
+  resolveExamCode,
+  SERVICE_CODE_DIGITS,
+  SERVICE_CODE_PREFIX,
+} from './billable-codes.ts';
+export { formatMoneyInput, parseMoneyInput } from './money-input.ts';
+
+export const EXAM_SCHEMA_VERSION = 1;
+
+export const EXAM_TYPE_LABELS = {
+  LABORATORIAL: 'Laboratorial',
+  IMAGEM: 'Imagem',
+} as const;
+export type ExamType = keyof typeof EXAM_TYPE_LABELS;
+
+export const EXAM_STATUS_LABELS = {
+  ATIVO: 'Ativo',
+  INATIVO: 'Inativo',
+} as const;
+export type BillableStatus = keyof typeof EXAM_STATUS_LABELS;
+
+/** A service the clinic bills: a consultation, a procedure, the way to a stable. */
+export interface ServiceRecord {
+  id: string;
+  schemaVersion: number;
+  name: string;
+  code: string;
+  category: string;
+  salePrice: number;
+  /** "agendamento": the service starts from an appointment. */
+  workflowGrid: 'default' | 'agendamento';
+  status: BillableStatus;
+  notes: string;
+  syncStatus: RecordSyncStatus;
+  createdAt: string;
+  updatedAt: string;
+  deletedAt?: string;
+}
+
+/** An exam the clinic offers; its results belong to an encounter. */
+export interface Exam {
+  id: string;
+  schemaVersion: number;
+  name: string;
+  code: string;
+  type: ExamType;
+  /** What the exam costs the clinic. */
+  baseCost: number;
+  salePrice: number;
+  status: BillableStatus;
+  notes: string;
+  syncStatus: RecordSyncStatus;
+  createdAt: string;
+  updatedAt: string;
+  deletedAt?: string;
+}
+
+export function normalizeExamType(value: unknown): ExamType {
+  return keyOr(EXAM_TYPE_LABELS, value, 'LABORATORIAL');
+}
+
+export function normalizeExamStatus(value: unknown): BillableStatus {
+  return keyOr(EXAM_STATUS_LABELS, value, 'ATIVO');
+}
+
+export function normalizeExamSyncStatus(value: unknown): RecordSyncStatus {
+  return oneOfOr(RECORD_SYNC_STATUSES, value, 'synced');
+}
+
+/** Null for what is no record. A record without an id is given with an empty one: callers drop it. */
+export function normalizeExamRecord(value: unknown): Exam | null {
+  if (!isPlainObject(value)) return null;
+  const stored = storedFields<Exam>(value);
+  const now = new Date().toISOString();
+  return {
+    id: textOrAbsent(stored.id) ?? '',
+    schemaVersion: numberOr(stored.schemaVersion, EXAM_SCHEMA_VERSION),
+    name: textOr(stored.name).trim(),
+    code: normalizeExamCode(stored.code),
+    type: normalizeExamType(stored.type),
+    baseCost: parseMoneyInput(stored.baseCost),
+    salePrice: parseMoneyInput(stored.salePrice),
+    status: normalizeExamStatus(stored.status),
+    notes: textOr(stored.notes).trim(),
+    syncStatus: normalizeExamSyncStatus(stored.syncStatus),
+    createdAt: textOrAbsent(stored.createdAt) || now,
+    updatedAt: textOrAbsent(stored.updatedAt) || now,
+    ...presentFields({ deletedAt: textOrAbsent(stored.deletedAt) }),
+  };
+}
+
+export function normalizeExamRecords(values: unknown): Exam[] {
+  return listOf(values, normalizeExamRecord)
+    .filter((exam) => exam !== null)
+    .filter((exam) => exam.id !== '');
+}

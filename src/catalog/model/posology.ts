@@ -1,0 +1,76 @@
+import { storedFields } from '@/lib/values.ts';
+import { isFiniteNumber } from './quantity.ts';
+import { presentFields, textOrAbsent } from './stored-values.ts';
+import type { Posology } from './types.ts';
+
+export const DOSE_UNITS = ['mg/kg', 'mcg/kg', 'g/kg', 'mL/kg', 'UI/kg'] as const;
+
+/** A stored route outside the list is kept, so look-ups may miss. */
+export const ADMINISTRATION_ROUTE_LABELS: Readonly<Record<string, string>> = {
+  oral: 'Via oral',
+  intravenosa: 'Via intravenosa',
+  intramuscular: 'Via intramuscular',
+  subcutanea: 'Via subcutânea',
+  intradermica: 'Via intradérmica',
+  topica: 'Uso tópico',
+  oftalmica: 'Via oftálmica',
+  otologica: 'Via otológica',
+  intramamaria: 'Via intramamária',
+  intrauterina: 'Via intrauterina',
+  intraarticular: 'Via intra-articular',
+  perfusao_regional: 'Perfusão regional',
+  inalatoria: 'Via inalatória',
+  retal: 'Via retal',
+  outra: 'Outra via (ver observação)',
+};
+
+export const ADMINISTRATION_ROUTES: readonly string[] = Object.keys(ADMINISTRATION_ROUTE_LABELS);
+
+const doseNumber = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 6 });
+
+export function normalizePosology(value: unknown): Posology {
+  const stored = storedFields<Posology>(value);
+  return {
+    id: textOrAbsent(stored.id) ?? '',
+    species: textOrAbsent(stored.species) ?? '',
+    indication: textOrAbsent(stored.indication) ?? '',
+    minMgPerKg: positiveNumberOrNull(stored.minMgPerKg),
+    maxMgPerKg: positiveNumberOrNull(stored.maxMgPerKg),
+    route: textOrAbsent(stored.route) ?? '',
+    frequency: textOrAbsent(stored.frequency) ?? '',
+    duration: textOrAbsent(stored.duration) ?? '',
+    sourceLabel: textOrAbsent(stored.sourceLabel) ?? '',
+    sourceUrl: textOrAbsent(stored.sourceUrl) ?? '',
+    sourceYear: positiveNumberOrNull(stored.sourceYear),
+    notes: textOrAbsent(stored.notes) ?? '',
+    ...presentFields({ doseUnit: textOrAbsent(stored.doseUnit) || undefined }),
+  };
+}
+
+export function getDoseUnit(posology: Pick<Posology, 'doseUnit'>): string {
+  return posology.doseUnit?.trim() || 'mg/kg';
+}
+
+/** "1,1 a 2,2 mg/kg"; a single number where only one is known, or both are the same. */
+export function formatDoseRange(posology: Posology): string {
+  const doses = new Set([posology.minMgPerKg, posology.maxMgPerKg].filter((dose) => dose !== null));
+  if (doses.size === 0) return '';
+  return `${[...doses].map((dose) => doseNumber.format(dose)).join(' a ')} ${getDoseUnit(posology)}`;
+}
+
+/** A guideline for "equ" and one for "equino adulto" both serve an "Equino". */
+export function filterPosologiesBySpecies<T extends Pick<Posology, 'species'>>(
+  posologies: readonly T[],
+  species: string,
+): T[] {
+  const wanted = species.trim().toLowerCase();
+  return posologies.filter((posology) => {
+    const offered = posology.species.trim().toLowerCase();
+    return offered.startsWith(wanted) || wanted.startsWith(offered);
+  });
+}
+
+function positiveNumberOrNull(value: unknown): number | null {
+  const number = typeof value === 'string' ? Number(value.replace(',', '.')) : value;
+  return isFiniteNumber(number) && number > 0 ? number : null;
+}

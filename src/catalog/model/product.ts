@@ -1,0 +1,248 @@
+import { type Stored, storedFields } from '@/lib/values.ts';
+import { ensureLegacyBaselineBatch, normalizeProductBatch } from './batches.ts';
+import { resolveLotPolicy } from './lot-policy.ts';
+import { normalizePosology } from './posology.ts';
+import { normalizeCommercialAlias, normalizeEanAlias, normalizeProductPackaging } from './product-aliases.ts';
+import { normalizeProductAssets } from './product-assets.ts';
+import { EQUIVALENCE_POLICIES } from './product-vocabulary.ts';
+import { nonNegativeDecimal4Or, positiveIntOrUndefined, positiveOrZero } from './quantity.ts';
+import { normalizeSaleUnits } from './sale-units.ts';
+import {
+  listOf,
+  numberOr,
+  oneOfOr,
+  presentFields,
+  schemaVersionOr,
+  textOr,
+  textOrAbsent,
+} from './stored-values.ts';
+import type { Product } from './types.ts';
+
+export { normalizeCommercialAlias, normalizeEanAlias, normalizeProductPackaging } from './product-aliases.ts';
+export {
+  getPrimaryProductAsset,
+  hasAssetRemoteUrl,
+  normalizeProductAsset,
+  normalizeProductAssets,
+  productAssetBlobKey,
+} from './product-assets.ts';
+export {
+  PHARMACEUTICAL_FORM_LABELS,
+  PRODUCT_ASSET_KINDS,
+  PRODUCT_ASSET_MIME_TYPES,
+  PRODUCT_ASSET_RIGHTS_STATUSES,
+  PRODUCT_ASSET_SOURCES,
+  PRODUCT_ASSET_SYNC_STATUSES,
+  PRODUCT_STATUS_LABELS,
+  TARJA_LABELS,
+} from './product-vocabulary.ts';
+
+export const PRODUCT_SCHEMA_VERSION = 8;
+
+const DEFAULT_MARKUP_PERCENT = 30;
+const DEFAULT_LEAD_TIME_DAYS = 7;
+const DEFAULT_COVERAGE_DAYS = 30;
+
+/** A product that somebody begins to fill in. What an old record leaves out reads differently: see `normalizeProduct`. */
+export function createEmptyProduct(): Product {
+  const now = new Date().toISOString();
+  return {
+    id: '',
+    schemaVersion: PRODUCT_SCHEMA_VERSION,
+    name: '',
+    code: '',
+    category: '',
+    manufacturer: '',
+    canonicalName: '',
+    canonicalProductId: '',
+    equivalencePolicy: 'NAO_APLICAVEL',
+    ean: '',
+    eanAliases: [],
+    commercialAliases: [],
+    packagings: [],
+    saleUnits: [],
+    ncm: '',
+    cest: '',
+    cfop: '',
+    anvisa: '',
+    principioAtivo: '',
+    concentracao: '',
+    formaFarmaceutica: '',
+    viaAdministracao: '',
+    classeTerapeutica: '',
+    tarja: '',
+    controlado: false,
+    requiresPrescription: false,
+    especie: '',
+    posologies: [],
+    validityMonths: 0,
+    storageConditions: '',
+    unit: 'UN',
+    purchaseUnit: 'UN',
+    stockUnit: 'UN',
+    conversionFactor: 1,
+    allowsFraction: false,
+    supplierId: '',
+    supplierName: '',
+    leadTimeDays: DEFAULT_LEAD_TIME_DAYS,
+    safetyStockQuantity: 0,
+    targetCoverageDays: DEFAULT_COVERAGE_DAYS,
+    minimumPurchaseQuantity: 0,
+    purchaseMultiple: 0,
+    autoReplenishmentEnabled: false,
+    procurementNotes: '',
+    ...resolveLotPolicy({}),
+    baseCost: 0,
+    realCost: 0,
+    avgCost: 0,
+    lastCost: 0,
+    markupPercent: DEFAULT_MARKUP_PERCENT,
+    salePrice: 0,
+    stockQuantity: 0,
+    minimumStock: 0,
+    reorderPoint: 0,
+    batches: [],
+    assets: [],
+    status: 'ATIVO',
+    xmlComplement: '',
+    notes: '',
+    syncStatus: 'pending_create',
+    createdAt: now,
+    updatedAt: now,
+  };
+}
+
+/** A complete product from a stored, pulled or edited record of any age. */
+export function normalizeProduct(value: unknown): Product {
+  const stored = storedFields<Product>(value);
+  const now = new Date().toISOString();
+  const times = {
+    createdAt: textOrAbsent(stored.createdAt) || now,
+    updatedAt: textOrAbsent(stored.updatedAt) || now,
+  };
+  const identity = readIdentity(stored, times.createdAt, times.updatedAt);
+  const medicine = readMedicine(stored);
+  const units = readUnits(stored);
+  const prices = readPrices(stored);
+  const product: Product = {
+    ...identity,
+    ...medicine,
+    ...units,
+    ...readProcurement(stored),
+    ...readLotPolicy(stored, medicine),
+    ...prices,
+    ...times,
+    saleUnits: normalizeSaleUnits(stored.saleUnits, { ...identity, ...units, ...prices, ...times }),
+    stockQuantity: numberOr(stored.stockQuantity, 0),
+    minimumStock: numberOr(stored.minimumStock, 0),
+    reorderPoint: numberOr(stored.reorderPoint, 0),
+    batches: listOf(stored.batches, (batch) => normalizeProductBatch(batch, times.updatedAt)),
+    assets: normalizeProductAssets(stored.assets, identity.id, times.updatedAt),
+    status: stored.status === 'INATIVO' ? 'INATIVO' : 'ATIVO',
+    xmlComplement: textOr(stored.xmlComplement),
+    notes: textOr(stored.notes),
+    syncStatus: textOr(stored.syncStatus, 'synced'),
+    ...presentFields({ deletedAt: textOrAbsent(stored.deletedAt) }),
+  };
+  return ensureLegacyBaselineBatch(product, times.updatedAt, 'normalize');
+}
+
+function readIdentity(stored: Stored<Product>, createdAt: string, updatedAt: string) {
+  const id = textOr(stored.id);
+  const name = textOr(stored.name);
+  return {
+    id,
+    schemaVersion: schemaVersionOr(stored.schemaVersion, PRODUCT_SCHEMA_VERSION),
+    name,
+    code: textOr(stored.code),
+    category: textOr(stored.category),
+    manufacturer: textOr(stored.manufacturer),
+    canonicalName: textOr(stored.canonicalName, name),
+    canonicalProductId: textOr(stored.canonicalProductId, id),
+    equivalencePolicy: oneOfOr(EQUIVALENCE_POLICIES, stored.equivalencePolicy, 'NAO_APLICAVEL'),
+    ean: textOr(stored.ean),
+    eanAliases: listOf(stored.eanAliases, (alias) => normalizeEanAlias(alias, createdAt)).filter(
+      (alias) => alias.code,
+    ),
+    commercialAliases: listOf(stored.commercialAliases, (alias) =>
+      normalizeCommercialAlias(alias, updatedAt),
+    ).filter((alias) => alias.name || alias.gtin || alias.supplierItemCode),
+    packagings: listOf(stored.packagings, (packaging) =>
+      normalizeProductPackaging(packaging, updatedAt),
+    ).filter((packaging) => packaging.id || packaging.gtin || packaging.description),
+  };
+}
+
+function readMedicine(stored: Stored<Product>) {
+  return {
+    ncm: textOr(stored.ncm),
+    cest: textOr(stored.cest),
+    cfop: textOr(stored.cfop),
+    anvisa: textOr(stored.anvisa),
+    principioAtivo: textOr(stored.principioAtivo),
+    concentracao: textOr(stored.concentracao),
+    formaFarmaceutica: textOr(stored.formaFarmaceutica),
+    viaAdministracao: textOr(stored.viaAdministracao),
+    classeTerapeutica: textOr(stored.classeTerapeutica),
+    tarja: textOr(stored.tarja),
+    controlado: Boolean(stored.controlado),
+    requiresPrescription: Boolean(stored.requiresPrescription),
+    // Records from before the field are those of a horse practice.
+    especie: textOr(stored.especie, 'Equino'),
+    posologies: listOf(stored.posologies, normalizePosology),
+    validityMonths: numberOr(stored.validityMonths, 0),
+    storageConditions: textOr(stored.storageConditions),
+  };
+}
+
+function readUnits(stored: Stored<Product>) {
+  const unit = textOr(stored.unit) || 'UN';
+  return {
+    unit,
+    purchaseUnit: textOr(stored.purchaseUnit) || unit,
+    stockUnit: textOr(stored.stockUnit) || unit,
+    conversionFactor: positiveOrZero(stored.conversionFactor) || 1,
+    allowsFraction: Boolean(stored.allowsFraction),
+  };
+}
+
+function readProcurement(stored: Stored<Product>) {
+  return {
+    supplierId: textOr(stored.supplierId),
+    supplierName: textOr(stored.supplierName),
+    leadTimeDays: positiveIntOrUndefined(stored.leadTimeDays) ?? DEFAULT_LEAD_TIME_DAYS,
+    safetyStockQuantity: nonNegativeDecimal4Or(
+      stored.safetyStockQuantity,
+      nonNegativeDecimal4Or(stored.minimumStock),
+    ),
+    targetCoverageDays: positiveIntOrUndefined(stored.targetCoverageDays) ?? DEFAULT_COVERAGE_DAYS,
+    minimumPurchaseQuantity: nonNegativeDecimal4Or(stored.minimumPurchaseQuantity),
+    purchaseMultiple: nonNegativeDecimal4Or(stored.purchaseMultiple),
+    autoReplenishmentEnabled: Boolean(stored.autoReplenishmentEnabled),
+    procurementNotes: textOr(stored.procurementNotes),
+  };
+}
+
+/** A product that never said whether it needs lots and expiry dates does when it is controlled or has a shelf life. */
+function readLotPolicy(stored: Stored<Product>, medicine: Pick<Product, 'controlado' | 'validityMonths'>) {
+  const needsTracing = medicine.controlado || medicine.validityMonths > 0;
+  const { requiresLot, requiresExpirationDate } = stored;
+  return {
+    ...resolveLotPolicy(stored),
+    requiresLot: typeof requiresLot === 'boolean' ? requiresLot : needsTracing,
+    requiresExpirationDate:
+      typeof requiresExpirationDate === 'boolean' ? requiresExpirationDate : needsTracing,
+  };
+}
+
+function readPrices(stored: Stored<Product>) {
+  const realCost = numberOr(stored.realCost, 0);
+  return {
+    baseCost: numberOr(stored.baseCost, 0),
+    realCost,
+    avgCost: numberOr(stored.avgCost, realCost),
+    lastCost: numberOr(stored.lastCost, realCost),
+    markupPercent: numberOr(stored.markupPercent, DEFAULT_MARKUP_PERCENT),
+    salePrice: numberOr(stored.salePrice, 0),
+  };
+}

@@ -1,0 +1,69 @@
+import { asPlainObject, isOneOf, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
+import { textFields } from '@/patients/model/stored-fields.ts';
+
+/** One reading; what was not measured is absent. */
+export interface HospitalizationVitalSigns {
+  id: string;
+  recordedAt: string;
+  recordedBy: string;
+  temperatureC?: number;
+  heartRateBpm?: number;
+  respiratoryRateRpm?: number;
+  mucousMembrane?: string;
+  capillaryRefillSeconds?: number;
+  intestinalMotility?: string;
+  painScore?: number;
+  hydrationStatus?: string;
+  appetite?: string;
+  fecesUrine?: string;
+  locomotion?: string;
+  notes?: string;
+}
+
+const NOTE_CATEGORIES = ['shift', 'evolution', 'alert', 'handoff', 'discharge'] as const;
+export type HospitalizationNoteCategory = (typeof NOTE_CATEGORIES)[number];
+
+export interface HospitalizationNote {
+  id: string;
+  occurredAt: string;
+  author: string;
+  category: HospitalizationNoteCategory;
+  text: string;
+}
+
+/** What a completed task has to charge to the encounter; at most one a task. */
+export interface HospitalizationChargeCapture {
+  id: string;
+  sourceTaskId: string;
+  description: string;
+  quantity: number;
+  unitPrice: number;
+  status: 'captured';
+  capturedAt: string;
+  createdAt: string;
+}
+
+export function normalizeHospitalizationVitalSigns(value: unknown): HospitalizationVitalSigns {
+  const stored = storedFields<HospitalizationVitalSigns>(value);
+  return { ...asPlainObject(value), ...textFields(stored, ['id', 'recordedAt', 'recordedBy']) };
+}
+
+export function normalizeHospitalizationNote(value: unknown): HospitalizationNote {
+  const stored = storedFields<HospitalizationNote>(value);
+  return {
+    ...asPlainObject(value),
+    ...textFields(stored, ['id', 'occurredAt', 'author', 'text']),
+    category: isOneOf(NOTE_CATEGORIES, stored.category) ? stored.category : 'evolution',
+  };
+}
+
+export function normalizeHospitalizationChargeCapture(value: unknown): HospitalizationChargeCapture {
+  const stored = storedFields<HospitalizationChargeCapture>(value);
+  return {
+    ...asPlainObject(value),
+    ...textFields(stored, ['id', 'sourceTaskId', 'description', 'capturedAt', 'createdAt']),
+    quantity: parseLocaleDecimal(stored.quantity) ?? 1,
+    unitPrice: parseLocaleDecimal(stored.unitPrice) ?? 0,
+    status: 'captured',
+  };
+}

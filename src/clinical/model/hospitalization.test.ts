@@ -1,0 +1,174 @@
+import { describe, expect, it } from 'vitest';
+import {
+  assertNoOtherActiveHospitalization,
+  buildDoseSchedule,
+  countDelayedTasks,
+  getNextDueTask,
+  isBedOccupied,
+  listTasksDueWithin,
+  normalizeHospitalizationList,
+  normalizeTreatmentTask,
+  resolveTaskStatus,
+  summarizeHospitalizations,
+  validateHospitalizationAdmission,
+} from './hospitalization.ts';
+import { DEFAULT_BEDS, DEFAULT_WARDS, normalizeBedList, normalizeWardList, validateBed } from './wards.ts';
+
+const AT = '2026-03-05T12:00:00.000Z';
+
+function stays(...records: object[]) {
+  return normalizeHospitalizationList(
+    records.map((record, index) => ({
+      id: `h${index}`,
+      animalId: 'a1',
+      clientId: 'c1',
+      updatedAt: AT,
+      ...record,
+    })),
+  );
+}
+
+describe('stays as the server sent them', () => {
+  it('read whole, so that the board opens, and lose nothing that a newer version added', () => {
+    const [stay, ...others] = normalizeHospitalizationList([
+      { id: 'h1', animalId: 'a1', clientId: 'c1', updatedAt: AT, vitalSigns: 'x', diet: 'feno' },
+      { id: 'h2', animalId: 'a1', updatedAt: AT },
+      null,
+    ]);
+    expect(others).toEqual([]);
+    expect(stay).toMatchObject({
+      schemaVersion: 1,
+      bed: { id: '', label: '' },
+      ward: { id: '', name: '' },
+      admittedAt: '',
+      vitalSigns: [],
+      treatmentTasks: [],
+      diet: 'feno',
+    });
+    expect(normalizeHospitalizationList({})).toEqual([]);
+  });
+});
+
+describe('an active stay', () => {
+  const bed = { id: 'bed_1', wardId: 'w1', label: 'Baia H-01' };
+
+  it.each([
+    ['admitted', true],
+    ['in_treatment', true],
+    ['ready_for_discharge', true],
+    ['discharged', false],
+    ['cancelled', false],
+  ])('that is %s holds its bed and its animal: %s', (status, isHeld) => {
+    const list = stays({ status, bed });
+    const admit = () => assertNoOtherActiveHospitalization(list, 'a1');
+    expect(isBedOccupied('bed_1', list)).toBe(isHeld);
+    if (isHeld) expect(admit).toThrow('Animal já possui internação ativa em Baia H-01. Finalize');
+    else expect(admit).not.toThrow();
+    expect(() => assertNoOtherActiveHospitalization(list, 'a1', 'h0')).not.toThrow();
+  });
+
+  it('alone counts in the summary', () => {
+    const late = { id: 't1', dueAt: '2026-03-05T11:00:00.000Z' };
+    const list = stays(
+      { triageLevel: 'urgent', isolationRequired: true, treatmentTasks: [late, late] },
+      { triageLevel: 'critical', status: 'ready_for_discharge' },
+      { triageLevel: 'critical', status: 'discharged', treatmentTasks: [late] },
+    );
+    expect(summarizeHospitalizations(list, AT)).toEqual({
+      activeCount: 2,
+      criticalCount: 2,
+      isolationCount: 1,
+      delayedTasksCount: 2,
+      readyForDischargeCount: 1,
+    });
+  });
+});
+
+it('names what an admission lacks, the first field of the form first', () => {
+  const errors = validateHospitalizationAdmission({
+    animalId: 'a1',
+    animalName: 'Lua',
+    clientId: ' ',
+    clientName: '',
+    responsibleVet: 'Ana',
+    admissionReason: 'Cólica',
+    suspectedDiagnosis: '',
+    triageLevel: 'urgent',
+    ward: { id: 'w1', name: 'UTI', type: 'icu' },
+    bed: { id: '', wardId: '', label: '', status: 'available' },
+    isolationRequired: false,
+    admittedAt: AT,
+  });
+  expect(Object.values(errors)).toEqual(['Proprietário obrigatório.', 'Baia/leito obrigatório.']);
+});
+
+describe('treatment tasks', () => {
+  const task = (dueAt: string, status = 'scheduled') => normalizeTreatmentTask({ id: dueAt, dueAt, status });
+
+  it.each([
+    ['2026-03-05T11:59:00.000Z', 'scheduled', 'delayed'],
+    ['2026-03-05T12:00:00.000Z', 'scheduled', 'due'],
+    ['2026-03-05T12:30:00.000Z', 'scheduled', 'due'],
+    ['2026-03-05T12:31:00.000Z', 'scheduled', 'scheduled'],
+    ['2026-03-05T11:00:00.000Z', 'completed', 'completed'],
+  ])('due at %s and stored as %s are %s at noon', (dueAt, stored, status) => {
+    expect(resolveTaskStatus(task(dueAt, stored), AT)).toBe(status);
+  });
+
+  it('are listed by time, with every overdue one, and without those that are done', () => {
+    const plan = {
+      treatmentTasks: [
+        task('2026-03-06T13:00:00.000Z'),
+        task('2026-03-06T12:00:00.000Z'),
+        task('2026-01-01T12:00:00.000Z'),
+        task('2025-01-01T12:00:00.000Z', 'cancelled'),
+      ],
+    };
+    expect(getNextDueTask(plan)?.dueAt).toBe('2026-01-01T12:00:00.000Z');
+    expect(countDelayedTasks(plan, AT)).toBe(1);
+    expect(listTasksDueWithin(plan, AT).map(({ dueAt }) => dueAt)).toEqual([
+      '2026-01-01T12:00:00.000Z',
+      '2026-03-06T12:00:00.000Z',
+    ]);
+  });
+});
+
+describe('a prescription', () => {
+  it.each([
+    ['bid', 3, undefined, 6, 12],
+    ['tid', 3, undefined, 9, 8],
+    ['qid', 20, undefined, 60, 6],
+    ['custom', 3, 0, 60, 1],
+    ['custom', 2, 36.9, 1, 0],
+    ['custom', 3, null, 1, 0],
+    ['sid', undefined, undefined, 1, 0],
+  ] as const)(
+    '%s for %s days, every %s hours, makes %d doses %d hours apart',
+    (frequency, days, interval, count, gap) => {
+      const doses = buildDoseSchedule(AT, frequency, days, interval);
+      expect(doses).toHaveLength(count);
+      expect(doses[0]).toBe(AT);
+      if (doses[1]) expect(Date.parse(doses[1]) - Date.parse(AT)).toBe(gap * 3_600_000);
+    },
+  );
+
+  it('without a readable start makes none', () => {
+    expect(buildDoseSchedule('', 'once', 1, undefined)).toEqual([]);
+    expect(buildDoseSchedule('', 'bid', 1, undefined)).toEqual([]);
+  });
+});
+
+describe('wards and beds', () => {
+  it('stand on the defaults until the clinic has its own', () => {
+    expect(normalizeWardList(undefined)).toEqual(DEFAULT_WARDS);
+    expect(normalizeBedList([{ label: 'sem setor' }])).toEqual(DEFAULT_BEDS);
+    expect(normalizeWardList([{ id: 'w1', name: 'Haras', type: 'paddock' }, { id: 'w2' }])).toHaveLength(1);
+  });
+
+  it('refuse a bed whose ward is gone', () => {
+    const wards = normalizeWardList(undefined);
+    expect(validateBed({ label: ' ', wardId: '' }, wards)).toBe('Identificação da baia/leito obrigatória.');
+    expect(validateBed({ label: 'H-03', wardId: 'w9' }, wards)).toBe('Setor informado não existe.');
+    expect(validateBed({ label: 'H-03', wardId: 'ward_uti' }, wards)).toBeNull();
+  });
+});

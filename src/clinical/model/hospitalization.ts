@@ -1,0 +1,108 @@
+import { isOneOf } from '@/lib/values.ts';
+import {
+  HOSPITALIZATION_STATUS_LABELS,
+  type Hospitalization,
+  type HospitalizationStatus,
+  TRIAGE_LEVEL_LABELS,
+  type TriageLevel,
+} from './hospitalization-record.ts';
+import { countDelayedTasks } from './treatment-task.ts';
+
+export * from './dose-schedule.ts';
+export * from './hospitalization-log.ts';
+export * from './hospitalization-record.ts';
+export * from './treatment-task.ts';
+
+export const HOSPITALIZATIONS_KEY = 'internacao:hospitalizations:v1';
+
+export const ACTIVE_HOSPITALIZATION_STATUSES = ['admitted', 'in_treatment', 'ready_for_discharge'] as const;
+
+type AdmissionField =
+  | ('animalId' | 'animalName' | 'clientId' | 'clientName')
+  | ('responsibleVet' | 'admissionReason' | 'suspectedDiagnosis' | 'triageLevel')
+  | ('ward' | 'bed' | 'isolationRequired' | 'admittedAt');
+
+export interface HospitalizationAdmissionInput extends Pick<Hospitalization, AdmissionField> {
+  encounterId?: string | undefined;
+  encounterNumber?: string | undefined;
+  expectedDischargeAt?: string | undefined;
+}
+
+export interface HospitalizationSummary {
+  activeCount: number;
+  criticalCount: number;
+  isolationCount: number;
+  delayedTasksCount: number;
+  readyForDischargeCount: number;
+}
+
+export type AdmissionErrors = Partial<Record<keyof HospitalizationAdmissionInput, string>>;
+
+export function hospitalizationStatusLabel(status: HospitalizationStatus): string {
+  return HOSPITALIZATION_STATUS_LABELS[status];
+}
+
+export function triageLevelLabel(level: TriageLevel): string {
+  return TRIAGE_LEVEL_LABELS[level];
+}
+
+/** An active stay holds its bed and keeps its animal from being admitted again. */
+export function isActiveHospitalization(stay: Pick<Hospitalization, 'status'>): boolean {
+  return isOneOf(ACTIVE_HOSPITALIZATION_STATUSES, stay.status);
+}
+
+export function isBedOccupied(bedId: string, stays: readonly Hospitalization[]): boolean {
+  return stays.some((stay) => isActiveHospitalization(stay) && stay.bed.id === bedId);
+}
+
+/** The errors in the order of the form, so that the first is the one to show alone. */
+export function validateHospitalizationAdmission(input: HospitalizationAdmissionInput): AdmissionErrors {
+  return {
+    ...(isBlank(input.animalId) && { animalId: 'Animal obrigatório.' }),
+    ...(isBlank(input.clientId) && { clientId: 'Proprietário obrigatório.' }),
+    ...(isBlank(input.responsibleVet) && { responsibleVet: 'Veterinário responsável obrigatório.' }),
+    ...(isBlank(input.admissionReason) && { admissionReason: 'Motivo da internação obrigatório.' }),
+    ...(isBlank(input.ward.id) && { ward: 'Setor obrigatório.' }),
+    ...(isBlank(input.bed.id) && { bed: 'Baia/leito obrigatório.' }),
+    ...(isBlank(input.admittedAt) && { admittedAt: 'Data/hora obrigatória.' }),
+  };
+}
+
+/** `ownId` is the stay that is being changed; a new admission has none. */
+export function assertNoOtherActiveHospitalization(
+  stays: readonly Hospitalization[],
+  animalId: string,
+  ownId?: string,
+): void {
+  const other = stays.find(
+    (stay) => stay.animalId === animalId && stay.id !== ownId && isActiveHospitalization(stay),
+  );
+  if (other) {
+    throw new Error(
+      `Animal já possui internação ativa em ${other.bed.label}. Finalize ou transfira a internação existente antes de admitir novamente.`,
+    );
+  }
+}
+
+export function assertDischargeSummary(summary: string): void {
+  if (isBlank(summary)) throw new Error('Resumo de alta obrigatório para registrar a alta.');
+}
+
+export function summarizeHospitalizations(
+  stays: readonly Hospitalization[],
+  at: string,
+): HospitalizationSummary {
+  const active = stays.filter(isActiveHospitalization);
+  return {
+    activeCount: active.length,
+    criticalCount: active.filter(({ triageLevel }) => triageLevel === 'critical' || triageLevel === 'urgent')
+      .length,
+    isolationCount: active.filter((stay) => stay.isolationRequired).length,
+    delayedTasksCount: active.reduce((total, stay) => total + countDelayedTasks(stay, at), 0),
+    readyForDischargeCount: active.filter((stay) => stay.status === 'ready_for_discharge').length,
+  };
+}
+
+function isBlank(text: string): boolean {
+  return text.trim() === '';
+}

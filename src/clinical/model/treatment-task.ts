@@ -1,0 +1,127 @@
+import { asPlainObject, isOneOf, storedFields } from '@/lib/values.ts';
+import { isKeyOf, textFields } from '@/patients/model/stored-fields.ts';
+
+const TASK_TYPE_LABELS = {
+  medication: 'Medicação',
+  vitals: 'Sinais vitais',
+  fluid: 'Fluidoterapia',
+  diet: 'Dieta',
+  procedure: 'Procedimento',
+  owner_contact: 'Contato proprietário',
+  observation: 'Observação',
+} as const;
+export type TreatmentTaskType = keyof typeof TASK_TYPE_LABELS;
+
+const TASK_STATUS_LABELS = {
+  scheduled: 'Programada',
+  due: 'A vencer',
+  completed: 'Concluída',
+  skipped: 'Dispensada',
+  cancelled: 'Cancelada',
+  delayed: 'Atrasada',
+} as const;
+export type TreatmentTaskStatus = keyof typeof TASK_STATUS_LABELS;
+
+const SETTLED_STATUSES = ['completed', 'skipped', 'cancelled'] as const;
+const DUE_WINDOW_MS = 30 * 60 * 1000;
+
+/** One scheduled act of a stay's treatment plan. */
+export interface TreatmentTask {
+  id: string;
+  type: TreatmentTaskType;
+  title: string;
+  instructions: string;
+  dueAt: string;
+  /** Whether an open task is due or delayed depends on the time: see `resolveTaskStatus`. */
+  status: 'scheduled' | (typeof SETTLED_STATUSES)[number];
+  assignedTo: string;
+  /** Completing it captures a charge, if it has a unit price. */
+  billable: boolean;
+  inventoryTracked: boolean;
+  route?: string;
+  doseText?: string;
+  /** At most one of the three: the catalog item that it bills. */
+  productId?: string;
+  serviceId?: string;
+  examId?: string;
+  quantity?: number;
+  unit?: string;
+  unitPrice?: number;
+  completedAt?: string;
+  completedBy?: string;
+  /** What was noted at completion, or why the task was cancelled. */
+  completionNote?: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface TreatmentTaskInput {
+  hospitalizationId: string;
+  type: TreatmentTaskType;
+  title: string;
+  instructions: string;
+  dueAt: string;
+  assignedTo: string;
+  billable: boolean;
+  inventoryTracked: boolean;
+  route?: string | undefined;
+  doseText?: string | undefined;
+  productId?: string | undefined;
+  serviceId?: string | undefined;
+  examId?: string | undefined;
+  quantity?: number | undefined;
+  unit?: string | undefined;
+  unitPrice?: number | undefined;
+}
+
+interface TreatmentPlan {
+  readonly treatmentTasks: readonly TreatmentTask[];
+}
+
+export function normalizeTreatmentTask(value: unknown): TreatmentTask {
+  const stored = storedFields<TreatmentTask>(value);
+  return {
+    ...asPlainObject(value),
+    ...textFields(stored, ['id', 'title', 'instructions', 'dueAt', 'assignedTo', 'createdAt', 'updatedAt']),
+    type: isKeyOf(TASK_TYPE_LABELS, stored.type) ? stored.type : 'observation',
+    status: isOneOf(SETTLED_STATUSES, stored.status) ? stored.status : 'scheduled',
+    billable: stored.billable === true,
+    inventoryTracked: stored.inventoryTracked === true,
+  };
+}
+
+export function treatmentTaskTypeLabel(type: TreatmentTaskType): string {
+  return TASK_TYPE_LABELS[type];
+}
+
+export function treatmentTaskStatusLabel(status: TreatmentTaskStatus): string {
+  return TASK_STATUS_LABELS[status];
+}
+
+/** What the task's status is at the time `at`. */
+export function resolveTaskStatus(task: TreatmentTask, at: string): TreatmentTaskStatus {
+  if (task.status !== 'scheduled') return task.status;
+  if (task.dueAt < at) return 'delayed';
+  return Date.parse(task.dueAt) - Date.parse(at) <= DUE_WINDOW_MS ? 'due' : 'scheduled';
+}
+
+export function countDelayedTasks(plan: TreatmentPlan, at: string): number {
+  return plan.treatmentTasks.filter((task) => resolveTaskStatus(task, at) === 'delayed').length;
+}
+
+export function getNextDueTask(plan: TreatmentPlan): TreatmentTask | undefined {
+  return listOpenTasks(plan)[0];
+}
+
+/** Overdue tasks stay in, however old, and so do those whose time can't be read: none may be forgotten. */
+export function listTasksDueWithin(plan: TreatmentPlan, at: string, hours = 24): TreatmentTask[] {
+  const limit = Date.parse(at) + hours * 60 * 60 * 1000;
+  return listOpenTasks(plan).filter((task) => !(Date.parse(task.dueAt) > limit));
+}
+
+/** Earliest first. */
+function listOpenTasks(plan: TreatmentPlan): TreatmentTask[] {
+  return plan.treatmentTasks
+    .filter((task) => task.status === 'scheduled')
+    .sort((a, b) => Number(a.dueAt > b.dueAt) - Number(a.dueAt < b.dueAt));
+}

@@ -1,0 +1,127 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { normalizeProductBatch } from '@/catalog/model/batches.ts';
+import {
+  buildVaccineRecord,
+  buildVaccineRecordFromEncounterItem,
+  createEmptyVaccineForm,
+  type EncounterVaccination,
+  isVaccineProduct,
+  normalizeVaccineRecord,
+  vaccineFormFromRecord,
+  withBoosterStatus,
+} from './vaccine.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-05T15:00:00.000Z') });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const lots = (...numbers: string[]) =>
+  numbers.map((batchNumber) => normalizeProductBatch({ batchNumber, quantity: 1 }, ''));
+
+function vaccination(changes: Partial<EncounterVaccination> = {}): EncounterVaccination {
+  return {
+    encounter: { id: 'e3', encounterDate: '2026-03-05T12:00:00.000Z' },
+    item: { id: 'i9', catalogItemName: ' Raiva ', quantity: 2, notes: '' },
+    animal: { id: 'a1', name: 'Lua' },
+    product: { manufacturer: 'Lab', viaAdministracao: 'IM', batches: [] },
+    nextBoosterAt: '',
+    original: null,
+    currentUser: { id: 'u1', fullName: 'Ana Vet' },
+    ...changes,
+  };
+}
+
+describe('a vaccine given in an encounter', () => {
+  it.each([
+    ['2026-03-06T00:30:00.000Z', '2026-03-05'],
+    ['2026-03-05T21:30', '2026-03-05'],
+    ['2026-03-04', '2026-03-04'],
+    ['', '2026-03-05'],
+    ['ontem', '2026-03-05'],
+  ])('on %j is certified for the clinic day %s', (encounterDate, day) => {
+    const record = buildVaccineRecordFromEncounterItem(
+      vaccination({ encounter: { id: 'e3', encounterDate } }),
+    );
+    expect(vaccineFormFromRecord(record).appliedAt).toBe(day);
+  });
+
+  it('names the lot that stock took, not the one bought last', () => {
+    const base = vaccination();
+    const product = { ...base.product, batches: lots('OLD', 'NEW', 'NEGATIVE-p1') };
+    const item = { ...base.item, inventoryBatchAllocations: lots('NEGATIVE-p1', 'OLD') };
+    const lotOf = (changes: Partial<EncounterVaccination>) =>
+      buildVaccineRecordFromEncounterItem(vaccination(changes)).batchNumber;
+    expect(lotOf({ product, item })).toBe('OLD');
+    expect(lotOf({ product })).toBe('NEW');
+    expect(lotOf({ product: { ...product, batches: lots('NEGATIVE-p1') } })).toBe('');
+  });
+
+  it('keeps what the record said when the encounter is saved again, but for the booster', () => {
+    const first = buildVaccineRecordFromEncounterItem(vaccination({ nextBoosterAt: '2027-03-05' }));
+    const edited = {
+      ...first,
+      batchNumber: 'L7',
+      doseMl: 1,
+      route: 'Oral',
+      responsibleName: 'Rui',
+      notes: 'ok',
+    };
+    const again = buildVaccineRecordFromEncounterItem(
+      vaccination({ original: edited, encounter: { id: 'e3', encounterDate: '2026-01-01' } }),
+    );
+    expect(first.id).toBe('vaccine_encounter_e3_i9_a1');
+    expect(again).toEqual({ ...edited, nextBoosterAt: null });
+  });
+});
+
+describe('a vaccine registered by hand', () => {
+  it.each([
+    ['2,5', 2.5],
+    ['3 mL', 3],
+    ['0', null],
+    ['', null],
+    ['dose única', null],
+  ])('stores the dose %j as %j', (doseMl, stored) => {
+    expect(buildVaccineRecord({ ...createEmptyVaccineForm(), doseMl }, null, 'v1', null).doseMl).toBe(stored);
+  });
+
+  it('comes back into the form as typed, also when its date was stored as an evening instant', () => {
+    const form = { ...createEmptyVaccineForm(), id: 'v1', animalId: 'a1', vaccineName: 'Raiva', doseMl: '2' };
+    expect(vaccineFormFromRecord(buildVaccineRecord(form, null, 'v1', null))).toEqual(form);
+    const pulled = normalizeVaccineRecord({ id: 'v2', appliedAt: '2026-03-06T00:30:00.000Z' });
+    expect(vaccineFormFromRecord(pulled).appliedAt).toBe('2026-03-05');
+  });
+
+  it('belongs to whoever saved it last, under the name that was typed', () => {
+    const form = { ...createEmptyVaccineForm(), responsibleName: 'Rui' };
+    const first = buildVaccineRecord(form, null, 'v1', { id: 'u1', fullName: 'Ana' });
+    expect(first).toMatchObject({ responsibleUserId: 'u1', responsibleName: 'Rui' });
+    const later = buildVaccineRecord({ ...form, responsibleName: '' }, first, 'v1', null);
+    expect(later).toMatchObject({ responsibleUserId: 'u1', responsibleName: 'Rui' });
+  });
+});
+
+it.each([
+  ['2026-03-05T14:59:59.999Z', true, false],
+  ['2026-03-05T15:00:00.000Z', false, true],
+  ['2026-04-04T15:00:00.000Z', false, true],
+  ['2026-04-04T16:00:00.000Z', false, false],
+  ['em breve', false, false],
+  [null, false, false],
+])(
+  'flags a booster at %s as overdue: %s, due soon: %s',
+  (nextBoosterAt, isBoosterOverdue, isBoosterDueSoon) => {
+    const record = normalizeVaccineRecord({ id: 'v1', nextBoosterAt });
+    expect(withBoosterStatus(record)).toMatchObject({ isBoosterOverdue, isBoosterDueSoon });
+  },
+);
+
+it('knows a vaccine by its form or its category', () => {
+  expect(isVaccineProduct({ formaFarmaceutica: 'vacina', category: '' })).toBe(true);
+  expect(isVaccineProduct({ formaFarmaceutica: 'injetavel', category: ' VACINA ' })).toBe(true);
+  expect(isVaccineProduct({ formaFarmaceutica: '', category: '' })).toBe(false);
+  expect(isVaccineProduct(null)).toBe(false);
+});

@@ -1,0 +1,244 @@
+import type { Product } from '@/catalog/model/types.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { isCalendarDate, localDateOf, localNoonIso, todayLocalDate } from '@/lib/dates.ts';
+import {
+  asPlainObject,
+  finiteNumberOr,
+  isNonBlankText,
+  optionalString,
+  parseLocaleDecimal,
+  storedFields,
+} from '@/lib/values.ts';
+import type { Animal } from '@/patients/model/animal.ts';
+import { foldSearchText } from '@/patients/model/client.ts';
+import { textFields } from '@/patients/model/stored-fields.ts';
+
+export const VACCINE_RECORD_SCHEMA_VERSION = 1;
+
+export const VACCINE_ROUTES = [
+  'IM — Intramuscular',
+  'SC — Subcutânea',
+  'IV — Intravenosa',
+  'IN — Intranasal',
+  'Oral',
+  'Outra',
+] as const;
+
+export const SUGGESTED_VACCINE_NAMES = [
+  'Influenza Equina',
+  'Encefalomielite (EEE/WEE/VEE)',
+  'Tétano',
+  'Herpesvírus Equino (EHV-1/EHV-4)',
+  'Raiva',
+  'West Nile',
+  'Garrotilho (Streptococcus equi)',
+  'Rotavírus',
+  'Botulismo',
+] as const;
+
+const BOOSTER_DUE_SOON_MS = 720 * 60 * 60 * 1000;
+
+/** One application of a vaccine to one animal. Its dates are instants at local noon of the chosen day. */
+export interface VaccineRecord {
+  id: string;
+  schemaVersion: number;
+  animalId: string;
+  animalName: string;
+  /** Null for an application registered on its own. */
+  encounterId: string | null;
+  vaccineName: string;
+  manufacturer: string;
+  /** The lot. */
+  batchNumber: string;
+  doseMl: number | null;
+  /** One of `VACCINE_ROUTES`, or the route that the product names. */
+  route: string;
+  appliedAt: string;
+  nextBoosterAt: string | null;
+  responsibleUserId: string;
+  responsibleName: string;
+  notes: string;
+  createdAt: string;
+  updatedAt: string;
+  deletedAt?: string | null;
+}
+
+/** Computed at reading, since time alone changes it; never stored. */
+export interface BoosterStatus {
+  isBoosterOverdue: boolean;
+  isBoosterDueSoon: boolean;
+}
+
+export interface VaccinatingUser {
+  id: string;
+  fullName: string;
+}
+
+/**
+ * The server sends a deletion as little more than the record's id: what is missing reads as empty. Fields
+ * that only a newer version knows are carried along.
+ */
+export function normalizeVaccineRecord(value: unknown): VaccineRecord {
+  const stored = storedFields<VaccineRecord>(value);
+  return {
+    ...asPlainObject(value),
+    ...textFields(stored, ['animalId', 'animalName', 'vaccineName', 'manufacturer', 'batchNumber', 'route']),
+    ...textFields(stored, ['appliedAt', 'responsibleUserId', 'responsibleName', 'notes']),
+    ...textFields(stored, ['createdAt', 'updatedAt']),
+    id: optionalString(stored.id) ?? '',
+    schemaVersion: finiteNumberOr(stored.schemaVersion, VACCINE_RECORD_SCHEMA_VERSION),
+    encounterId: optionalString(stored.encounterId),
+    doseMl: parseLocaleDecimal(stored.doseMl),
+    nextBoosterAt: optionalString(stored.nextBoosterAt),
+  };
+}
+
+export function withBoosterStatus(record: VaccineRecord): VaccineRecord & BoosterStatus {
+  const untilBooster = record.nextBoosterAt ? Date.parse(record.nextBoosterAt) - Date.now() : Number.NaN;
+  return {
+    ...record,
+    isBoosterOverdue: untilBooster < 0,
+    isBoosterDueSoon: untilBooster >= 0 && untilBooster <= BOOSTER_DUE_SOON_MS,
+  };
+}
+
+/** The record as typed; the two dates are calendar dates. */
+export type VaccineForm = ReturnType<typeof createEmptyVaccineForm>;
+export type VaccineFormErrors = Partial<Record<keyof VaccineForm, string>>;
+
+export function createEmptyVaccineForm() {
+  return {
+    id: '',
+    animalId: '',
+    animalName: '',
+    encounterId: '',
+    vaccineName: '',
+    manufacturer: '',
+    batchNumber: '',
+    doseMl: '',
+    route: '',
+    appliedAt: todayLocalDate(),
+    nextBoosterAt: '',
+    responsibleName: '',
+    notes: '',
+  };
+}
+
+export function vaccineFormFromRecord(record: VaccineRecord): VaccineForm {
+  return {
+    id: record.id,
+    animalId: record.animalId,
+    animalName: record.animalName,
+    encounterId: record.encounterId ?? '',
+    vaccineName: record.vaccineName,
+    manufacturer: record.manufacturer,
+    batchNumber: record.batchNumber,
+    doseMl: record.doseMl === null ? '' : String(record.doseMl),
+    route: record.route,
+    appliedAt: localDateOf(record.appliedAt),
+    nextBoosterAt: localDateOf(record.nextBoosterAt ?? ''),
+    responsibleName: record.responsibleName,
+    notes: record.notes,
+  };
+}
+
+export function validateVaccineForm(form: VaccineForm): VaccineFormErrors {
+  return {
+    ...(!form.animalId && { animalId: 'Selecione o animal.' }),
+    ...(!form.vaccineName.trim() && { vaccineName: 'Informe o nome da vacina.' }),
+    ...(!form.appliedAt && { appliedAt: 'Informe a data de aplicação.' }),
+  };
+}
+
+export function buildVaccineRecord(
+  form: VaccineForm,
+  original: VaccineRecord | null,
+  id: string,
+  currentUser: VaccinatingUser | null,
+): VaccineRecord {
+  const now = new Date().toISOString();
+  return {
+    id,
+    schemaVersion: VACCINE_RECORD_SCHEMA_VERSION,
+    animalId: form.animalId,
+    animalName: form.animalName,
+    encounterId: form.encounterId || null,
+    vaccineName: form.vaccineName.trim(),
+    manufacturer: form.manufacturer.trim(),
+    batchNumber: form.batchNumber.trim(),
+    doseMl: Number.parseFloat(form.doseMl.replace(',', '.')) || null, // "3 mL" is 3
+    route: form.route.trim(),
+    appliedAt: noonOf(form.appliedAt) ?? now,
+    nextBoosterAt: noonOf(form.nextBoosterAt),
+    responsibleUserId: currentUser?.id || original?.responsibleUserId || 'system.local',
+    responsibleName: form.responsibleName.trim() || currentUser?.fullName || original?.responsibleName || '',
+    notes: form.notes.trim(),
+    createdAt: original?.createdAt || now,
+    updatedAt: now,
+  };
+}
+
+export function isVaccineProduct(
+  product: Pick<Product, 'formaFarmaceutica' | 'category'> | null | undefined,
+): boolean {
+  return product?.formaFarmaceutica === 'vacina' || foldSearchText(product?.category) === 'vacina';
+}
+
+/** The same for the same vaccine, animal and encounter, so that saving the encounter again finds the record. */
+export function buildVaccineEncounterRecordId(encounterId: string, itemId: string, animalId: string): string {
+  return `vaccine_encounter_${encounterId}_${itemId}_${animalId}`;
+}
+
+export interface EncounterVaccination {
+  encounter: Pick<Encounter, 'id' | 'encounterDate'>;
+  item: Pick<EncounterItem, 'id' | 'catalogItemName' | 'quantity' | 'notes' | 'inventoryBatchAllocations'>;
+  animal: Pick<Animal, 'id' | 'name'>;
+  product: Pick<Product, 'manufacturer' | 'viaAdministracao' | 'batches'>;
+  /** A calendar date, or empty. */
+  nextBoosterAt: string;
+  /** The record that an earlier save of the encounter left; what it says about the application stays. */
+  original: VaccineRecord | null;
+  currentUser: VaccinatingUser | null;
+}
+
+export function buildVaccineRecordFromEncounterItem(vaccination: EncounterVaccination): VaccineRecord {
+  const { encounter, item, animal, product, original, currentUser } = vaccination;
+  const now = new Date().toISOString();
+  return {
+    id: original?.id || buildVaccineEncounterRecordId(encounter.id, item.id, animal.id),
+    schemaVersion: VACCINE_RECORD_SCHEMA_VERSION,
+    animalId: animal.id,
+    animalName: animal.name,
+    encounterId: encounter.id,
+    vaccineName: item.catalogItemName.trim(),
+    manufacturer: product.manufacturer.trim(),
+    batchNumber: original?.batchNumber || appliedLot(item, product),
+    doseMl: original?.doseMl ?? (item.quantity > 0 ? item.quantity : null),
+    route: original?.route || product.viaAdministracao.trim(),
+    appliedAt: original?.appliedAt || (noonOf(encounter.encounterDate) ?? now),
+    nextBoosterAt: noonOf(vaccination.nextBoosterAt),
+    responsibleUserId: currentUser?.id || original?.responsibleUserId || 'system.local',
+    responsibleName: original?.responsibleName || currentUser?.fullName || '',
+    notes: original?.notes || item.notes.trim(),
+    createdAt: original?.createdAt || now,
+    updatedAt: now,
+  };
+}
+
+/**
+ * The lot that the certificate names. Stock leaves by expiry, so the newest lot is only a guess for an item
+ * that has taken nothing from stock yet. "NEGATIVE-" lots are no lots: they carry what was used beyond stock.
+ */
+function appliedLot(item: EncounterVaccination['item'], product: EncounterVaccination['product']): string {
+  const candidates = [...(item.inventoryBatchAllocations ?? []), ...product.batches.toReversed()];
+  const lot = candidates.find(
+    ({ batchNumber }) => isNonBlankText(batchNumber) && !batchNumber.startsWith('NEGATIVE-'),
+  );
+  return lot?.batchNumber ?? '';
+}
+
+function noonOf(date: string): string | null {
+  const calendarDate = localDateOf(date);
+  return isCalendarDate(calendarDate) ? localNoonIso(calendarDate) : null;
+}

@@ -1,0 +1,34 @@
+import { roundTo } from '@/lib/values.ts';
+import type { DiscountType } from './charge.ts';
+
+/** Text is no amount here: which separator it was typed with is no longer known. */
+export function numberOrZero(value: unknown): number {
+  return typeof value === 'number' ? value : 0;
+}
+
+/** Plain rounding, not the money rule of charges: 1.005 is 1.00, as in the totals that are already stored. */
+export function roundToTwoDecimals(value: number): number {
+  return roundTo(value, 2);
+}
+
+export interface EncounterTotals {
+  discountApplied: number;
+  kmCharge: number;
+  total: number;
+}
+
+/** A discount may exceed the subtotal; it never takes anything off the kilometres. */
+export function computeEncounterTotals(
+  subtotal: number,
+  discount: number,
+  discountType: DiscountType,
+  kmRidden: number,
+  kmRate: number,
+): EncounterTotals {
+  const discountApplied = roundToTwoDecimals(
+    Math.max(0, discountType === 'percent' ? (subtotal * discount) / 100 : discount),
+  );
+  const goods = roundToTwoDecimals(Math.max(0, subtotal - discountApplied));
+  const kmCharge = roundToTwoDecimals(Math.max(0, kmRidden) * Math.max(0, kmRate));
+  return { discountApplied, kmCharge, total: roundToTwoDecimals(goods + kmCharge) };
+}

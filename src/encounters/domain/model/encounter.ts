@@ -1,0 +1,222 @@
+import { isNonBlankText, isPlainObject, storedFields } from '@/lib/values.ts';
+import { numberOrZero } from './amounts.ts';
+import { createSingleEncounterGroupMeta, type GroupMeta, markChildGroupMeta } from './animal-group.ts';
+import { type EncounterAttachment, readAttachment } from './attachment.ts';
+import type { DiscountType, EncounterFinancialSnapshot } from './charge.ts';
+import type { EncounterStatus } from './status.ts';
+import { createEmptyVitalSigns, normalizeVitalSignsByAnimal, type VitalSigns } from './vital-signs.ts';
+
+export { computeEncounterTotals, type EncounterTotals, roundToTwoDecimals } from './amounts.ts';
+export {
+  buildChildEncounterId,
+  CHILD_ENCOUNTER_ID_SEPARATOR,
+  createSingleEncounterGroupMeta,
+  type GroupMeta,
+  isChildEncounter,
+  isRootEncounter,
+  markChildGroupMeta,
+  resolveSplitAnimalName,
+  splitEncounterByAnimal,
+} from './animal-group.ts';
+
+export const ENCOUNTER_SCHEMA_VERSION = 3;
+export const ENCOUNTER_NUMBER_PREFIX = 'ATD';
+export const ENCOUNTER_NUMBER_SEQUENCE_DIGITS = 5;
+
+export interface ClinicalRecord {
+  chiefComplaint: string;
+  anamnesis: string;
+  physicalExam: string;
+  diagnosis: string;
+  treatmentPlan: string;
+  prognosis: string;
+  additionalNotes: string;
+}
+
+/** One animal's notes and vital signs as last saved. */
+export interface AnimalClinicalSnapshot {
+  animalId: string;
+  encounterId: string;
+  encounterNumber: string;
+  recordedAt: string;
+  clinicalRecord: ClinicalRecord;
+  vitalSigns: VitalSigns;
+  cancelledAt?: string;
+  cancellationReason?: string;
+}
+
+/** Further data of an encounter. Whoever reads a member checks its shape; unknown members are kept. */
+export interface EncounterExtension {
+  /** On a child encounter. */
+  derivedFromMasterEncounterId?: string;
+  inventoryState?: unknown;
+  reopenedFinancialContext?: unknown;
+  [member: string]: unknown;
+}
+
+/** One visit or case of a client with one or more of the client's animals ("atendimento"). */
+export interface Encounter {
+  id: string;
+  schemaVersion: number;
+  /** "ATD-2026-00042"; empty until the first save. Child encounters carry their master's. */
+  encounterNumber: string;
+  clientId: string;
+  clientName: string;
+  animalIds: string[];
+  /** Runs parallel to `animalIds`. */
+  animalNames: string[];
+  responsibleUserId: string;
+  status: EncounterStatus;
+  /** An instant in UTC, a local time without zone once edited, or an imported date alone: see `localDateOf`. */
+  encounterDate: string;
+  /** A code of the configured locations. */
+  location: string;
+  locationNote: string;
+  clinicalRecord: ClinicalRecord;
+  vitalSigns: Record<string, VitalSigns>;
+  animalClinicalSnapshots: Record<string, AnimalClinicalSnapshot>;
+  /** Reais or a percentage, as `discountType` says. */
+  discountAmount: number;
+  discountType: DiscountType;
+  /** Where its products are taken from; absent means every stock location. */
+  consumptionLocationId?: string;
+  kmRidden: number;
+  /** Reais per kilometre. */
+  kmRateApplied: number;
+  isBatchClose: boolean;
+  batchCloseGroupId: string | null;
+  tags: string[];
+  attachments: EncounterAttachment[];
+  /** Null while the encounter isn't billed. */
+  financialSnapshot: EncounterFinancialSnapshot | null;
+  groupMeta: GroupMeta;
+  openedAt: string;
+  completedAt: string | null;
+  cancelledAt: string | null;
+  createdAt: string;
+  updatedAt: string;
+  deletedAt?: string | null;
+  /** Clock stamp of the last local change of each field. */
+  fieldHlc?: Record<string, string>;
+  raw?: EncounterExtension;
+}
+
+interface NewEncounterOptions {
+  encounterNumber: string;
+  initialStatus: Extract<EncounterStatus, 'quote' | 'in_progress'>;
+  now?: string | undefined;
+}
+
+/** The caller gives it its id. */
+export function createEncounterRecord(
+  clientId: string,
+  clientName: string,
+  responsibleUserId: string,
+  { encounterNumber, initialStatus, now = new Date().toISOString() }: NewEncounterOptions,
+): Encounter {
+  return {
+    id: '',
+    schemaVersion: ENCOUNTER_SCHEMA_VERSION,
+    encounterNumber,
+    clientId,
+    clientName,
+    animalIds: [],
+    animalNames: [],
+    responsibleUserId,
+    status: initialStatus,
+    encounterDate: now,
+    location: 'clinica',
+    locationNote: '',
+    clinicalRecord: createEmptyClinicalRecord(),
+    vitalSigns: {},
+    animalClinicalSnapshots: {},
+    discountAmount: 0,
+    discountType: 'value',
+    kmRidden: 0,
+    kmRateApplied: 0,
+    isBatchClose: false,
+    batchCloseGroupId: null,
+    tags: [],
+    attachments: [],
+    financialSnapshot: null,
+    groupMeta: createSingleEncounterGroupMeta(),
+    openedAt: now,
+    completedAt: null,
+    cancelledAt: null,
+    createdAt: now,
+    updatedAt: now,
+  };
+}
+
+export function createEmptyClinicalRecord(): ClinicalRecord {
+  return {
+    chiefComplaint: '',
+    anamnesis: '',
+    physicalExam: '',
+    diagnosis: '',
+    treatmentPlan: '',
+    prognosis: '',
+    additionalNotes: '',
+  };
+}
+
+export function createAnimalClinicalSnapshot(
+  animalId: string,
+  encounterId: string,
+  encounterNumber: string,
+  recordedAt: string,
+): AnimalClinicalSnapshot {
+  return {
+    animalId,
+    encounterId,
+    encounterNumber,
+    recordedAt,
+    clinicalRecord: createEmptyClinicalRecord(),
+    vitalSigns: createEmptyVitalSigns(),
+  };
+}
+
+export function formatEncounterNumber(year: number, sequence: number): string {
+  const paddedSequence = String(sequence).padStart(ENCOUNTER_NUMBER_SEQUENCE_DIGITS, '0');
+  return `${ENCOUNTER_NUMBER_PREFIX}-${String(year).padStart(4, '0')}-${paddedSequence}`;
+}
+
+/**
+ * An encounter as it lies in storage or arrives from another device. Fields without a rule of their own pass
+ * unchanged: whatever is converted here is stored, and sent to the server, with the next save.
+ */
+export function normalizeEncounter(value: unknown): Encounter {
+  const stored = storedFields<Encounter>(value);
+  const encounter = stored as Encounter;
+  return {
+    ...encounter,
+    status: stored.status === 'draft' ? 'quote' : encounter.status,
+    encounterNumber: String(stored.encounterNumber ?? ''),
+    encounterDate: String(stored.encounterDate ?? stored.openedAt ?? ''),
+    // A list or the notes missing on a single record would break every screen that shows it.
+    animalIds: listOrEmpty(encounter.animalIds),
+    animalNames: listOrEmpty(encounter.animalNames),
+    clinicalRecord: { ...createEmptyClinicalRecord(), ...encounter.clinicalRecord },
+    vitalSigns: normalizeVitalSignsByAnimal(stored.vitalSigns),
+    animalClinicalSnapshots: isPlainObject(stored.animalClinicalSnapshots)
+      ? encounter.animalClinicalSnapshots
+      : {},
+    discountAmount: numberOrZero(stored.discountAmount),
+    discountType: encounter.discountType ?? 'value',
+    kmRidden: numberOrZero(stored.kmRidden),
+    kmRateApplied: numberOrZero(stored.kmRateApplied),
+    isBatchClose: encounter.isBatchClose ?? false,
+    batchCloseGroupId: isNonBlankText(stored.batchCloseGroupId) ? stored.batchCloseGroupId : null,
+    tags: listOrEmpty(encounter.tags),
+    attachments: listOrEmpty(encounter.attachments).map(readAttachment),
+    financialSnapshot: isPlainObject(stored.financialSnapshot) ? encounter.financialSnapshot : null,
+    groupMeta: markChildGroupMeta(
+      String(stored.id ?? ''),
+      isPlainObject(stored.groupMeta) ? encounter.groupMeta : createSingleEncounterGroupMeta(),
+    ),
+  };
+}
+
+function listOrEmpty<Entry>(list: Entry[]): Entry[] {
+  return Array.isArray(list) ? list : [];
+}

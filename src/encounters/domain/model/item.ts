@@ -1,0 +1,77 @@
+import { storedFields } from '@/lib/values.ts';
+import { numberOrZero, roundToTwoDecimals } from './amounts.ts';
+
+export const ENCOUNTER_ITEM_SCHEMA_VERSION = 3;
+
+/** One lot's share of the stock that a line holds. */
+export interface ItemBatchAllocation {
+  batchNumber: string;
+  /** Above 0, in stock units. */
+  quantity: number;
+  locationId?: string;
+}
+
+export type EncounterItemType = 'product' | 'service' | 'exam';
+
+/**
+ * One billed line of an encounter. `quantity` and `unitPrice` count sale units (a millilitre), the
+ * `inventory…` fields stock units (a bottle).
+ */
+export interface EncounterItem {
+  id: string;
+  schemaVersion: number;
+  encounterId: string;
+  /** Absent or null when the line is for the whole encounter. */
+  animalId?: string | null;
+  type: EncounterItemType;
+  /** The product, service or exam; empty for a hospital task without a catalog entry. */
+  catalogItemId: string;
+  catalogItemName: string;
+  catalogItemCode: string;
+  saleUnitId?: string;
+  saleUnitName?: string;
+  saleUnit?: string;
+  /** Sale units in one stock unit. */
+  saleUnitConversionFactorToBase?: number;
+  saleUnitPricingPolicy?: string;
+  quantity: number;
+  unitPrice: number;
+  /** Cost of one sale unit when the line was entered; what protects its margin. */
+  referenceCost?: number | null;
+  discountAmount: number;
+  totalPrice: number;
+  notes: string;
+  /** What the line holds of the stock, reserved or consumed; absent until stock was first applied. */
+  inventoryAppliedQuantity?: number;
+  inventoryReservedQuantity: number;
+  inventoryConsumedQuantity: number;
+  inventoryBatchAllocations?: ItemBatchAllocation[];
+  inventoryAppliedAt?: string;
+  inventoryReservedAt?: string;
+  inventoryConsumedAt?: string;
+  deletedAt?: string | null;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export function normalizeEncounterItem(value: unknown): EncounterItem {
+  const stored = storedFields<EncounterItem>(value);
+  const discountAmount = numberOrZero(stored.discountAmount);
+  const price = numberOrZero(stored.unitPrice) * numberOrZero(stored.quantity);
+  return {
+    ...toEncounterItemRow(stored as EncounterItem),
+    discountAmount,
+    totalPrice:
+      typeof stored.totalPrice === 'number' ? stored.totalPrice : roundToTwoDecimals(price - discountAmount),
+    notes: typeof stored.notes === 'string' ? stored.notes : '',
+  };
+}
+
+/** Every row holds both quantities, also when the line was built before any stock moved. */
+export function toEncounterItemRow(item: EncounterItem): EncounterItem {
+  return {
+    ...item,
+    inventoryReservedQuantity: numberOrZero(item.inventoryReservedQuantity),
+    inventoryConsumedQuantity: numberOrZero(item.inventoryConsumedQuantity),
+  };
+}

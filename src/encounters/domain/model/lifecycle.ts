@@ -1,0 +1,61 @@
+import type { EncounterFinancialSnapshot } from './charge.ts';
+import type { Encounter } from './encounter.ts';
+import { assertEncounterStatusTransition, type EncounterStatus } from './status.ts';
+
+interface Completion {
+  now: string;
+  financialSnapshot: EncounterFinancialSnapshot;
+}
+
+/**
+ * The only way an encounter changes its status. A refused step throws before anything is built; permissions,
+ * reasons, money and stock are the use cases' business.
+ */
+export const EncounterLifecycle = {
+  transitionStatus(encounter: Encounter, status: EncounterStatus, patch: Partial<Encounter> = {}): Encounter {
+    assertEncounterStatusTransition(encounter.status, status);
+    return { ...encounter, ...patch, status };
+  },
+
+  reopen(encounter: Encounter, now: string): Encounter {
+    return EncounterLifecycle.transitionStatus(encounter, 'in_progress', {
+      completedAt: null,
+      cancelledAt: null,
+      updatedAt: now,
+    });
+  },
+
+  markCompleted(encounter: Encounter, { now, financialSnapshot }: Completion): Encounter {
+    return EncounterLifecycle.transitionStatus(encounter, 'completed', {
+      completedAt: now,
+      updatedAt: now,
+      isBatchClose: false,
+      batchCloseGroupId: null,
+      cancelledAt: null,
+      financialSnapshot,
+    });
+  },
+
+  cancel(encounter: Encounter, now: string): Encounter {
+    return EncounterLifecycle.transitionStatus(encounter, 'cancelled', {
+      cancelledAt: now,
+      completedAt: null,
+      updatedAt: now,
+      isBatchClose: false,
+      batchCloseGroupId: null,
+    });
+  },
+
+  markBatchFinalized(
+    encounter: Encounter,
+    { now, batchCloseId, financialSnapshot }: Completion & { batchCloseId: string },
+  ): Encounter {
+    return EncounterLifecycle.transitionStatus(encounter, 'batch_finalized', {
+      isBatchClose: true,
+      batchCloseGroupId: batchCloseId,
+      completedAt: now,
+      financialSnapshot,
+      updatedAt: now,
+    });
+  },
+};

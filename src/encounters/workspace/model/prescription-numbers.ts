@@ -1,0 +1,77 @@
+const NUMBER = String.raw`(\d+(?:[.,]\d+)?)`;
+const DOSE_PER_KG = 'mg/kg';
+const MG_PER_ML = new RegExp(String.raw`${NUMBER}\s*mg\s*/\s*m\s*l`, 'i');
+const ONLY_PERCENT = new RegExp(String.raw`^${NUMBER}\s*%$`);
+const DURATION = new RegExp(String.raw`${NUMBER}\s*(dia|semana|mês|mes)`);
+const DAYS_PER_UNIT: Readonly<Record<string, number>> = { dia: 1, semana: 7, mês: 30, mes: 30 };
+
+/** The shortest form, as Brazilians write it: 1.1 is "1,1", 10.0 is "10". */
+export function formatDecimalComma(value: number): string {
+  return String(value).replace('.', ',');
+}
+
+/** The dose that a text states in the given unit: "1,1 mg/kg" is 1.1. */
+export function parseDoseValue(text: string, unit: string): number | undefined {
+  const parts = unit.split('/').map((part) => escapePattern(part.trim()));
+  return positive(
+    new RegExp(String.raw`${NUMBER}\s*${parts.join(String.raw`\s*/\s*`)}`, 'i').exec(text)?.[1],
+  );
+}
+
+export function parseDoseMgPerKg(text: string): number | undefined {
+  return parseDoseValue(text, DOSE_PER_KG);
+}
+
+/** "50 mg/mL" is 50; a bare percentage is weight per volume, so "10%" is 100. */
+export function parseConcentrationMgPerMl(text: string): number | undefined {
+  const stated = MG_PER_ML.exec(text);
+  if (stated) return positive(stated[1]);
+  const percentage = positive(ONLY_PERCENT.exec(text.trim())?.[1]);
+  return percentage === undefined ? undefined : percentage * 10;
+}
+
+/** "2 semanas" is 14; "uso contínuo" has no length. */
+export function parseDurationDays(text: string): number | undefined {
+  const [, amount, unit] = DURATION.exec(text.toLowerCase()) ?? [];
+  if (amount === undefined || unit === undefined) return undefined;
+  return toNumber(amount) * (DAYS_PER_UNIT[unit] ?? 1);
+}
+
+export interface DoseVolumeSuggestion {
+  milliliters: number;
+  label: string;
+  /** The sum behind it, for the veterinarian to check. */
+  explanation: string;
+}
+
+export function computeDoseVolumeMl(
+  dose: string,
+  concentration: string,
+  weightKg: number | undefined,
+): DoseVolumeSuggestion | undefined {
+  const mgPerKg = parseDoseMgPerKg(dose);
+  const mgPerMl = parseConcentrationMgPerMl(concentration);
+  if (!weightKg || mgPerKg === undefined || mgPerMl === undefined) return undefined;
+  const volume = (mgPerKg * weightKg) / mgPerMl;
+  const milliliters = Number(volume.toFixed(volume < 1 ? 2 : 1));
+  if (!Number.isFinite(milliliters) || milliliters <= 0) return undefined;
+  const [doseText, weightText, concentrationText] = [mgPerKg, weightKg, mgPerMl].map(formatDecimalComma);
+  return {
+    milliliters,
+    label: `${formatDecimalComma(milliliters)} mL`,
+    explanation: `${doseText} mg/kg × ${weightText} kg ÷ ${concentrationText} mg/mL`,
+  };
+}
+
+function toNumber(digits: string): number {
+  return Number(digits.replace(',', '.'));
+}
+
+function positive(digits: string | undefined): number | undefined {
+  const value = digits === undefined ? 0 : toNumber(digits);
+  return value > 0 ? value : undefined;
+}
+
+function escapePattern(text: string): string {
+  return text.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`);
+}

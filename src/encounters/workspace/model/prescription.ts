@@ -1,0 +1,193 @@
+import { isNonBlankText, isOneOf, optionalString, storedFields } from '@/lib/values.ts';
+
+export const PRESCRIPTION_SCHEMA_VERSION = 1;
+
+export const PRESCRIPTION_KINDS = ['simples', 'antimicrobiano', 'controlado'] as const;
+export type PrescriptionKind = (typeof PRESCRIPTION_KINDS)[number];
+
+export const PRESCRIPTION_KIND_TITLES = {
+  simples: 'Receita simples',
+  antimicrobiano: 'Receita de antimicrobiano (duas vias)',
+  controlado: 'Notificação de receita — medicamento controlado',
+} as const satisfies Record<PrescriptionKind, string>;
+
+/** Null: the prescription doesn't expire. */
+export const PRESCRIPTION_VALIDITY_DAYS: Readonly<Record<PrescriptionKind, number | null>> = {
+  simples: null,
+  antimicrobiano: 10,
+  controlado: 30,
+};
+
+export const PRESCRIPTION_COPIES_BY_KIND: Readonly<Record<PrescriptionKind, number>> = {
+  simples: 1,
+  antimicrobiano: 2,
+  controlado: 2,
+};
+
+export const PRESCRIPTION_ROUTES = [
+  'oral',
+  'intravenosa',
+  'intramuscular',
+  'subcutanea',
+  'intradermica',
+  'topica',
+  'oftalmica',
+  'otologica',
+  'intramamaria',
+  'intrauterina',
+  'intraarticular',
+  'perfusao_regional',
+  'inalatoria',
+  'retal',
+  'outra',
+] as const;
+export type PrescriptionRoute = (typeof PRESCRIPTION_ROUTES)[number];
+
+/** One medicine. All is free text, as the veterinarian wrote it; the rules read numbers out of it. */
+export interface PrescriptionItem {
+  id: string;
+  /** Absent on a drug that was written, not picked from the catalog. */
+  catalogItemId?: string | undefined;
+  drugName: string;
+  concentration: string;
+  pharmaceuticalForm: string;
+  /** What the owner buys: "1 frasco de 50 mL". */
+  totalQuantity: string;
+  /** Reference dose by weight: "1,1 mg/kg". */
+  dose: string;
+  /** What is measured and given each time: "10 mL". */
+  amountPerAdministration: string;
+  route: PrescriptionRoute;
+  frequency: string;
+  duration: string;
+  instructions: string;
+}
+
+/**
+ * An issued prescription. Prescriber, animal and client are copies from the time of issue: what was handed out
+ * must print the same years later.
+ */
+export interface Prescription {
+  id: string;
+  schemaVersion: number;
+  tenantId: string;
+  prescriptionNumber: string;
+  kind: PrescriptionKind;
+  encounterId?: string | undefined;
+  veterinarianId: string;
+  veterinarianName: string;
+  veterinarianCrmv: string;
+  animalId?: string | undefined;
+  animalName: string;
+  animalSpecies: string;
+  /** The label, not the stored key. */
+  animalSex: string;
+  animalBreed: string;
+  animalCoat: string;
+  animalAge: string;
+  animalWeightKg?: number | undefined;
+  clientId: string;
+  clientName: string;
+  clientAddress: string;
+  clientDocument: string;
+  items: PrescriptionItem[];
+  warnings: string;
+  withdrawalPeriod: string;
+  issuedAt: string;
+  expiresAt?: string | undefined;
+  createdAt: string;
+  updatedAt: string;
+  deletedAt?: string | undefined;
+}
+
+export function isBlankText(value: unknown): boolean {
+  return !isNonBlankText(value);
+}
+
+export function prescriptionText(value: unknown): string {
+  return optionalString(value) ?? '';
+}
+
+export function normalizePrescriptionKind(value: unknown): PrescriptionKind {
+  return isOneOf(PRESCRIPTION_KINDS, value) ? value : 'simples';
+}
+
+export function normalizePrescriptionRoute(value: unknown): PrescriptionRoute {
+  return isOneOf(PRESCRIPTION_ROUTES, value) ? value : 'outra';
+}
+
+export function normalizePrescriptionItem(value: unknown): PrescriptionItem {
+  const stored = storedFields<PrescriptionItem>(value);
+  return {
+    id: prescriptionText(stored.id),
+    catalogItemId: textOrAbsent(stored.catalogItemId),
+    drugName: prescriptionText(stored.drugName),
+    concentration: prescriptionText(stored.concentration),
+    pharmaceuticalForm: prescriptionText(stored.pharmaceuticalForm),
+    totalQuantity: prescriptionText(stored.totalQuantity),
+    dose: prescriptionText(stored.dose),
+    amountPerAdministration: prescriptionText(stored.amountPerAdministration),
+    route: normalizePrescriptionRoute(stored.route),
+    frequency: prescriptionText(stored.frequency),
+    duration: prescriptionText(stored.duration),
+    instructions: prescriptionText(stored.instructions),
+  };
+}
+
+export function normalizePrescription(value: unknown): Prescription {
+  const stored = storedFields<Prescription>(value);
+  const kind = normalizePrescriptionKind(stored.kind);
+  return {
+    id: prescriptionText(stored.id),
+    schemaVersion: typeof stored.schemaVersion === 'number' ? stored.schemaVersion : 1,
+    tenantId: prescriptionText(stored.tenantId),
+    prescriptionNumber: prescriptionText(stored.prescriptionNumber),
+    kind,
+    encounterId: textOrAbsent(stored.encounterId),
+    veterinarianId: prescriptionText(stored.veterinarianId),
+    veterinarianName: prescriptionText(stored.veterinarianName),
+    veterinarianCrmv: prescriptionText(stored.veterinarianCrmv),
+    animalId: textOrAbsent(stored.animalId),
+    animalName: prescriptionText(stored.animalName),
+    animalSpecies: prescriptionText(stored.animalSpecies),
+    animalSex: prescriptionText(stored.animalSex),
+    animalBreed: prescriptionText(stored.animalBreed),
+    animalCoat: prescriptionText(stored.animalCoat),
+    animalAge: prescriptionText(stored.animalAge),
+    animalWeightKg: typeof stored.animalWeightKg === 'number' ? stored.animalWeightKg : undefined,
+    clientId: prescriptionText(stored.clientId),
+    clientName: prescriptionText(stored.clientName),
+    clientAddress: prescriptionText(stored.clientAddress),
+    clientDocument: prescriptionText(stored.clientDocument),
+    items: Array.isArray(stored.items) ? stored.items.map(normalizePrescriptionItem) : [],
+    warnings: prescriptionText(stored.warnings),
+    withdrawalPeriod: prescriptionText(stored.withdrawalPeriod),
+    issuedAt: prescriptionText(stored.issuedAt),
+    expiresAt: resolvePrescriptionExpiresAt(kind, stored.expiresAt),
+    createdAt: prescriptionText(stored.createdAt),
+    updatedAt: prescriptionText(stored.updatedAt),
+    deletedAt: textOrAbsent(stored.deletedAt),
+  };
+}
+
+function textOrAbsent(value: unknown): string | undefined {
+  return optionalString(value) ?? undefined;
+}
+
+export function resolvePrescriptionExpiresAt(kind: PrescriptionKind, stored: unknown): string | undefined {
+  return PRESCRIPTION_VALIDITY_DAYS[kind] === null ? undefined : prescriptionText(stored) || undefined;
+}
+
+/** Counts local calendar days: the prescription ends at the hour it was issued, also after a clock change. */
+export function computePrescriptionExpiry(kind: PrescriptionKind, issuedAt: string): string | undefined {
+  const expiry = new Date(issuedAt);
+  if (Number.isNaN(expiry.getTime())) throw new Error('issuedAt inválido ao calcular validade da receita');
+  const days = PRESCRIPTION_VALIDITY_DAYS[kind];
+  if (days === null) return undefined;
+  expiry.setDate(expiry.getDate() + days);
+  return expiry.toISOString();
+}
+
+export function compareByIssuedAtDesc(a: Prescription, b: Prescription): number {
+  return b.issuedAt.localeCompare(a.issuedAt);
+}

@@ -1,0 +1,81 @@
+import { optionalString, storedFields } from '@/lib/values.ts';
+
+export const PAYABLE_TITLE_SCHEMA_VERSION = 1;
+
+export const PAYABLE_STATUS_LABELS = {
+  draft: 'Rascunho',
+  approved: 'Aprovado',
+  partial: 'Parcial',
+  paid: 'Pago',
+  overdue: 'Vencido',
+  cancelled: 'Cancelado',
+  blocked: 'Bloqueado',
+} as const;
+export type PayableStatus = keyof typeof PAYABLE_STATUS_LABELS;
+
+export const PAYABLE_STATUS_TONES = {
+  draft: 'neutral',
+  approved: 'info',
+  partial: 'warning',
+  paid: 'success',
+  overdue: 'danger',
+  cancelled: 'neutral',
+  blocked: 'danger',
+} as const satisfies Record<PayableStatus, string>;
+
+/** How the clinic pays its suppliers: other ways, under other keys, than those its clients pay by. */
+export const PAYABLE_PAYMENT_METHODS = {
+  pix: 'PIX',
+  boleto: 'Boleto',
+  transferencia: 'Transferência bancária',
+  cheque: 'Cheque',
+  dinheiro: 'Dinheiro',
+  cartao: 'Cartão',
+  outros: 'Outros',
+} as const;
+export type PayablePaymentMethod = keyof typeof PAYABLE_PAYMENT_METHODS;
+
+/** One amount the clinic owes a supplier or payee on a due date. Amounts are reais. */
+export interface PayableTitle {
+  id: string;
+  schemaVersion: number;
+  supplierId: string;
+  supplierName: string;
+  /** Read from an invoice's XML, or typed by hand. */
+  sourceType: 'manual' | 'xml_nfe';
+  /** All titles of one invoice share it. */
+  sourceKey: string;
+  sourceDocumentId?: string;
+  documentoEntradaId?: string;
+  aggregateId: string;
+  correlationId: string;
+  idempotencyKey: string;
+  /** The invoice's number; on an expense without an invoice, its description. */
+  invoiceNumber: string;
+  installmentLabel: string;
+  issuedAt: string;
+  dueAt: string;
+  /** Always equal to `dueAt`. */
+  dueDate: string;
+  grossAmount: number;
+  netAmount: number;
+  paidAmount: number;
+  lastPaymentAt: string | null;
+  lastPaymentMethod: string | null;
+  lastPaymentNotes: string;
+  notes: string;
+  status: PayableStatus;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export function normalizePayableTitle(value: unknown): PayableTitle {
+  const title = storedFields<PayableTitle>(value) as PayableTitle;
+  return {
+    ...title,
+    dueDate: title.dueDate ?? title.dueAt,
+    lastPaymentAt: optionalString(title.lastPaymentAt),
+    lastPaymentMethod: optionalString(title.lastPaymentMethod),
+    lastPaymentNotes: optionalString(title.lastPaymentNotes) ?? '',
+  };
+}

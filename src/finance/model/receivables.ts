@@ -1,0 +1,191 @@
+import { optionalString, storedFields } from '@/lib/values.ts';
+import type { InstallmentStatus, PaymentMethod } from './receivable-labels.ts';
+import { numberOr, statusOr, textOr } from './stored-values.ts';
+
+export * from './client-credit-rules.ts';
+export * from './receivable-rules.ts';
+
+export const INSTALLMENT_SCHEMA_VERSION = 1;
+export const PAYMENT_SCHEMA_VERSION = 2;
+export const CLIENT_CREDIT_SCHEMA_VERSION = 1;
+
+/** The marks that batch closing, repairs and reconciliations leave on a record they take out of use. */
+export interface Supersession {
+  supersededAt?: string | null;
+  supersededByBatchId?: string | null;
+  replacedByBatchId?: string | null;
+  cancellationReason?: string | null;
+}
+
+/** One part of a charge with its own due date. Amounts are reais. */
+export interface Installment extends Supersession {
+  id: string;
+  schemaVersion: number;
+  chargeId: string;
+  clientId: string;
+  clientName: string;
+  /** Position from 1. */
+  installmentNumber: number;
+  totalInstallments: number;
+  amount: number;
+  feeAmount: number;
+  discountAmount?: number;
+  /** The amount with its fee, less the discount. */
+  totalDue: number;
+  paidAmount: number;
+  /** A calendar date or an ISO time; only its first ten characters count. */
+  dueAt: string;
+  paidAt: string | null;
+  status: InstallmentStatus;
+  cancelledAt?: string | null;
+  notes: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+/** Money received for a charge. It is never edited: a reversal, with the amount negated, undoes it. */
+export interface Payment {
+  id: string;
+  schemaVersion: number;
+  chargeId: string;
+  amount: number;
+  method: PaymentMethod;
+  receivedAt: string;
+  notes: string;
+  actorId: string;
+  actorLogin: string;
+  /** Absent on payments made while finalising an encounter: they are ordinary payments. */
+  entryType?: 'payment' | 'reversal';
+  reversalOfPaymentId?: string | null;
+  reversedAt?: string | null;
+  createdAt: string;
+  updatedAt: string;
+}
+
+/** What the clinic owes a client ("haver"), mostly from a payment above what was due. */
+export interface ClientCredit {
+  id: string;
+  schemaVersion: number;
+  clientId: string;
+  clientName: string;
+  originChargeId: string;
+  originEncounterId: string | null;
+  amount: number;
+  usedAmount: number;
+  availableAmount: number;
+  status: 'available' | 'applied' | 'cancelled';
+  reason: string;
+  /** The charge that used up the last of it. */
+  appliedToChargeId: string | null;
+  appliedAt: string | null;
+  createdAt: string;
+  updatedAt: string;
+}
+
+type NewInstallment = Pick<
+  Installment,
+  | 'id'
+  | 'chargeId'
+  | 'clientId'
+  | 'clientName'
+  | 'installmentNumber'
+  | 'totalInstallments'
+  | 'amount'
+  | 'dueAt'
+> & { now: string };
+
+export function createInstallment({ now, ...given }: NewInstallment): Installment {
+  return {
+    ...given,
+    schemaVersion: INSTALLMENT_SCHEMA_VERSION,
+    feeAmount: 0,
+    totalDue: given.amount,
+    paidAmount: 0,
+    paidAt: null,
+    status: 'open',
+    notes: '',
+    createdAt: now,
+    updatedAt: now,
+  };
+}
+
+type NewClientCredit = Pick<
+  ClientCredit,
+  'id' | 'clientId' | 'clientName' | 'originChargeId' | 'originEncounterId' | 'amount' | 'reason'
+> & { now: string };
+
+export function createClientCredit({ now, ...given }: NewClientCredit): ClientCredit {
+  return {
+    ...given,
+    schemaVersion: CLIENT_CREDIT_SCHEMA_VERSION,
+    usedAmount: 0,
+    availableAmount: given.amount,
+    status: 'available',
+    appliedToChargeId: null,
+    appliedAt: null,
+    createdAt: now,
+    updatedAt: now,
+  };
+}
+
+export function normalizeInstallment(value: unknown): Installment {
+  const stored = storedFields<Installment>(value);
+  const now = new Date().toISOString();
+  return {
+    id: textOr(stored.id, ''),
+    schemaVersion: numberOr(stored.schemaVersion, 1),
+    chargeId: textOr(stored.chargeId, ''),
+    clientId: textOr(stored.clientId, ''),
+    clientName: textOr(stored.clientName, ''),
+    installmentNumber: numberOr(stored.installmentNumber, 1),
+    totalInstallments: numberOr(stored.totalInstallments, 1),
+    amount: numberOr(stored.amount, 0),
+    feeAmount: numberOr(stored.feeAmount, 0),
+    discountAmount: numberOr(stored.discountAmount, 0),
+    totalDue: numberOr(stored.totalDue ?? stored.amount, 0),
+    paidAmount: numberOr(stored.paidAmount, 0),
+    dueAt: textOr(stored.dueAt, ''),
+    paidAt: optionalString(stored.paidAt),
+    status: statusOr(stored.status, 'open'),
+    cancelledAt: optionalString(stored.cancelledAt),
+    supersededAt: optionalString(stored.supersededAt),
+    supersededByBatchId: optionalString(stored.supersededByBatchId),
+    replacedByBatchId: optionalString(stored.replacedByBatchId),
+    cancellationReason: optionalString(stored.cancellationReason),
+    notes: textOr(stored.notes, ''),
+    createdAt: textOr(stored.createdAt, now),
+    updatedAt: textOr(stored.updatedAt, now),
+  };
+}
+
+/** The server's copy owes only what it says: it never takes its total from the principal. */
+export function installmentFromServer(value: unknown): Installment {
+  return { ...normalizeInstallment(value), totalDue: numberOr(storedFields<Installment>(value).totalDue, 0) };
+}
+
+/** Payments are the clinic's evidence of money received: they are handed out exactly as they were written. */
+export function normalizePayment(value: unknown): Payment {
+  return { ...(storedFields<Payment>(value) as Payment) };
+}
+
+export function normalizeClientCredit(value: unknown): ClientCredit {
+  const stored = storedFields<ClientCredit>(value);
+  const now = new Date().toISOString();
+  return {
+    id: textOr(stored.id, ''),
+    schemaVersion: numberOr(stored.schemaVersion, 1),
+    clientId: textOr(stored.clientId, ''),
+    clientName: textOr(stored.clientName, ''),
+    originChargeId: textOr(stored.originChargeId, ''),
+    originEncounterId: optionalString(stored.originEncounterId),
+    amount: numberOr(stored.amount, 0),
+    usedAmount: numberOr(stored.usedAmount, 0),
+    availableAmount: numberOr(stored.availableAmount, 0),
+    status: statusOr(stored.status, 'available'),
+    reason: textOr(stored.reason, ''),
+    appliedToChargeId: optionalString(stored.appliedToChargeId),
+    appliedAt: optionalString(stored.appliedAt),
+    createdAt: textOr(stored.createdAt, now),
+    updatedAt: textOr(stored.updatedAt, now),
+  };
+}

@@ -1,0 +1,177 @@
+import type { LegacyRole } from './permissions.ts';
+
+export const USER_SCHEMA_VERSION = 2;
+export const SESSION_SCHEMA_VERSION = 2;
+
+/** The veterinarian's signature as printed under documents. */
+export interface UserSignature {
+  mimeType: string;
+  content: string;
+  uploadedAt: string;
+}
+
+/** Two-step verification is on when `totpEnabledAt` and `totpSecret` are both set. */
+export interface TotpFields {
+  totpSecret: string | null;
+  totpEnabledAt: string | null;
+  /** Time step of the last accepted code: a code works once. */
+  totpLastUsedStep: number | null;
+  totpRecoveryHashes: readonly string[];
+  totpRecoverySalt: string | null;
+}
+
+export const CLEARED_TOTP_FIELDS: Readonly<TotpFields> = {
+  totpSecret: null,
+  totpEnabledAt: null,
+  totpLastUsedStep: null,
+  totpRecoveryHashes: [],
+  totpRecoverySalt: null,
+};
+
+/** One account of the clinic's staff. */
+export interface User extends Partial<TotpFields> {
+  id: string;
+  schemaVersion: number;
+  fullName: string;
+  login: string;
+  /** `normalizeLogin` of the login: what every look-up goes by. */
+  loginNormalized: string;
+  /** Empty for somebody known from the server's list who never signed in on this device. */
+  passwordHash: string;
+  passwordSalt: string;
+  passwordIterations: number;
+  passwordHashAlgorithm: string;
+  role: LegacyRole;
+  roleCodes: string[];
+  primaryRoleCode: string | null;
+  policyVersion: number;
+  securityFlags: string[];
+  /** "CRMV-SP 12345", or a text that names no state. */
+  crmv: string;
+  crmvUf: string | null;
+  crmvNumber: string | null;
+  signature: UserSignature | null;
+  isActive: boolean;
+  mustChangePassword: boolean;
+  failedLoginCount: number;
+  lastFailedLoginAt: string | null;
+  lockedUntil: string | null;
+  lastLoginAt: string | null;
+  deactivatedAt: string | null;
+  createdAt: string;
+  updatedAt: string;
+}
+
+/** The one sign-in of this installation, with the rights as they were resolved for it. */
+export interface AuthSession {
+  id: string;
+  schemaVersion: number;
+  userId: string;
+  roleSnapshot: LegacyRole;
+  roleCodes: readonly string[];
+  permissionSnapshot: readonly string[];
+  scopeSnapshot: readonly string[];
+  policyVersion: number;
+  issuedAt: string;
+  lastActivityAt: string;
+  expiresAt: string;
+  /** Until then the person has proved again who they are. */
+  elevatedUntil: string | null;
+  /** A session that carries a time here has ended. */
+  invalidatedAt: string | null;
+}
+
+/** The signed-in user as screens, use cases and permission checks see them: no secrets. */
+export interface UserSnapshot {
+  readonly id: string;
+  /** `userDisplayName`: never blank as long as there is a login. */
+  readonly fullName: string;
+  readonly login: string;
+  readonly role: LegacyRole;
+  readonly roleCodes: readonly string[];
+  readonly permissionSnapshot: readonly string[];
+  readonly scopeSnapshot: readonly string[];
+  readonly policyVersion: number;
+  readonly crmv: string;
+  readonly crmvUf: string | null;
+  readonly crmvNumber: string | null;
+  readonly signature: Readonly<Omit<UserSignature, 'uploadedAt'>> | null;
+  readonly sessionId?: string;
+}
+
+export interface AuthContext {
+  readonly session: AuthSession;
+  readonly user: UserSnapshot;
+}
+
+export function normalizeLogin(login: string | null | undefined): string {
+  return (login ?? '').trim().toLocaleLowerCase('pt-BR');
+}
+
+export function userDisplayName(user: Pick<User, 'fullName' | 'login'>): string {
+  return user.fullName.trim() || user.login.trim();
+}
+
+export function normalizeCrmvUf(value: unknown): string | null {
+  const letters = textOf(value)
+    .toUpperCase()
+    .replace(/[^A-Z]/g, '');
+  return letters.length === 2 ? letters : null;
+}
+
+export function normalizeCrmvNumber(value: unknown): string | null {
+  const number = textOf(value).replace(/^CRMV[- ]?[A-Z]{2} */i, '');
+  return number.trim() || null;
+}
+
+/** "CRMV-SP 1234", "CRMV-SP", or the fallback when the state is unknown. */
+export function formatCrmv(uf: unknown, number: unknown, fallback?: unknown): string {
+  const stateCode = normalizeCrmvUf(uf);
+  if (stateCode === null) return String(fallback ?? '').trim();
+  return [`CRMV-${stateCode}`, normalizeCrmvNumber(number)].filter(Boolean).join(' ');
+}
+
+export interface ParsedCrmv {
+  crmvUf: string | null;
+  crmvNumber: string | null;
+  crmv: string;
+}
+
+/** Reads "crmv sp 1234", "SP-1234" and the like; a text without a state stays as it is. */
+export function parseCrmv(value: unknown): ParsedCrmv {
+  const text = textOf(value);
+  const match = /^CRMV[- ]?([A-Z]{2}) *(.*)$/i.exec(text) ?? /^([A-Z]{2})[- ]+(.*)$/i.exec(text);
+  if (!match) return { crmvUf: null, crmvNumber: text || null, crmv: text };
+  const [, uf, number] = match;
+  return {
+    crmvUf: normalizeCrmvUf(uf),
+    crmvNumber: normalizeCrmvNumber(number),
+    crmv: formatCrmv(uf, number),
+  };
+}
+
+/** A row of the `users` table; an index can't hold a boolean. */
+export interface StoredUser extends User {
+  isActiveKey: 0 | 1;
+}
+
+export function toStoredUser(user: User): StoredUser {
+  const crmvUf = normalizeCrmvUf(user.crmvUf);
+  const crmvNumber = normalizeCrmvNumber(user.crmvNumber);
+  const crmv = formatCrmv(crmvUf, crmvNumber, user.crmv);
+  return { ...user, isActiveKey: user.isActive ? 1 : 0, crmvUf, crmvNumber, crmv };
+}
+
+/** Fills the parts of the registration that older rows and the server's list only have in `crmv`. */
+export function normalizeUser(row: User): User {
+  const parsed = parseCrmv(row.crmv);
+  const crmvUf = normalizeCrmvUf(row.crmvUf) ?? parsed.crmvUf;
+  const crmvNumber = normalizeCrmvNumber(row.crmvNumber) ?? parsed.crmvNumber;
+  return { ...row, crmvUf, crmvNumber, crmv: formatCrmv(crmvUf, crmvNumber, parsed.crmv) };
+}
+
+function textOf(value: unknown): string {
+  return String(value ?? '')
+    .trim()
+    .replace(/\s+/g, ' ');
+}

@@ -1,0 +1,39 @@
+import { describe, expect, it } from 'vitest';
+import { formatMoneyInput, parseMoneyInput } from './money-input.ts';
+
+describe('parseMoneyInput', () => {
+  it.each([
+    ['R$ 1.234,56', 1234.56],
+    ['1,234.56', 1234.56],
+    ['12,5', 12.5],
+    ['1,234,5', 1234.5],
+    ['1.234', 1234],
+    ['1.5', 1.5],
+    ['1234.567', 1234.567],
+    ['1.234.567', 1234567],
+    ['1.23.45', 123.45],
+    ['1234.567.890', 1234567890],
+    ['-3', 0],
+    ['a combinar', 0],
+    ['', 0],
+    [undefined, 0],
+    [Number.NaN, 0],
+    // A stored amount is taken as it is: read as text, one real and a bit would become a thousand.
+    [1.234, 1.234],
+  ])('reads %j as %d', (typed, reais) => {
+    expect(parseMoneyInput(typed)).toBe(reais);
+  });
+});
+
+describe('formatMoneyInput', () => {
+  it.each([
+    [150, '150'],
+    [12.5, '12,50'],
+    [1234.567, '1234,57'],
+    [1.005, '1,01'],
+    [-2, '0'],
+    [Number.POSITIVE_INFINITY, '0'],
+  ])('writes %d as %j', (reais, text) => {
+    expect(formatMoneyInput(reais)).toBe(text);
+  });
+});

@@ -1,0 +1,29 @@
+import { roundMoney } from './money.ts';
+
+/**
+ * The amount in reais that a person typed. A single point before exactly three digits separates thousands
+ * ("1.234"), unlike in `parseLocaleDecimal`. What is no amount, or a negative one, counts as 0.
+ */
+export function parseMoneyInput(amount: unknown): number {
+  // A stored 1.234 is one real and a bit, not the "1.234" that a person would type for a thousand.
+  const reais = typeof amount === 'number' ? amount : Number(withDecimalPoint(String(amount ?? '')));
+  return Number.isFinite(reais) && reais > 0 ? reais : 0;
+}
+
+/** The text that a form shows for an amount: "150", "12,50", never a thousands separator. */
+export function formatMoneyInput(amount: number): string {
+  if (!Number.isFinite(amount) || amount <= 0) return '0';
+  if (Number.isInteger(amount)) return String(amount);
+  return roundMoney(amount).toFixed(2).replace('.', ',');
+}
+
+/** "1.234", and "1234.567.890", whose first group may be of any length. */
+const POINTS_SEPARATE_THOUSANDS = /^-?(\d{1,3}\.\d{3}|\d*(\.\d{3}){2,})$/;
+
+function withDecimalPoint(typed: string): string {
+  const text = typed.replace(/[^\d.,-]/g, '');
+  if (POINTS_SEPARATE_THOUSANDS.test(text)) return text.replaceAll('.', '');
+  const decimalAt = Math.max(text.lastIndexOf('.'), text.lastIndexOf(','));
+  if (decimalAt < 0) return text;
+  return `${text.slice(0, decimalAt).replace(/[.,]/g, '')}.${text.slice(decimalAt + 1)}`;
+}

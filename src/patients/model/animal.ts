@@ -1,0 +1,103 @@
+import {
+  asPlainObject,
+  finiteNumberOr,
+  isOneOf,
+  isPlainObject,
+  optionalString,
+  parseLocaleDecimal,
+  storedFields,
+} from '@/lib/values.ts';
+import { type AnimalPhoto, toAnimalPhotoEntity } from './animal-photo.ts';
+import { textFields } from './stored-fields.ts';
+
+export * from './animal-catalogs.ts';
+export * from './animal-photo.ts';
+
+export const ANIMAL_SCHEMA_VERSION = 2;
+
+export const ANIMAL_STATUS_LABELS = { ativo: 'Ativo', inativo: 'Inativo', obito: 'Óbito' } as const;
+export type AnimalStatus = keyof typeof ANIMAL_STATUS_LABELS;
+
+const KNOWN_SEXES = ['macho', 'femea', 'castrado', 'femea_prenha'] as const;
+export type AnimalSex = (typeof KNOWN_SEXES)[number] | 'nao_informado';
+
+/** The clinic's patient. */
+export interface Animal {
+  id: string;
+  schemaVersion: number;
+  /** The main owner. */
+  clientId: string;
+  clientName: string;
+  /** Who shares the animal's bills; only with two or more owners. */
+  ownerShares?: OwnerShare[];
+  name: string;
+  species: string;
+  sex: AnimalSex;
+  /** Calendar date, or empty. */
+  birthDate: string;
+  breed: string;
+  coat: string;
+  microchip: string;
+  passport: string;
+  status: AnimalStatus;
+  notes: string;
+  photo: AnimalPhoto | null;
+  weightKg: number | null;
+  /** Only in imported records. */
+  lastAppointmentAt: string;
+  clinicalStatus: string;
+  normalizedSearch: string;
+  /** For each field, the hybrid logical clock of its last local change. */
+  fieldHlc?: Record<string, string>;
+  createdAt: string;
+  updatedAt: string;
+  deletedAt?: string | null;
+}
+
+export interface OwnerShare {
+  clientId: string;
+  clientName: string;
+  percent: number;
+}
+
+export function createEmptyAnimal(): Animal {
+  const now = new Date().toISOString();
+  return { ...normalizeAnimal({}), createdAt: now, updatedAt: now };
+}
+
+/**
+ * The server sends the deletion of an animal as little more than its id, and lists show deleted animals
+ * too: what is missing reads as empty. Fields that only a newer version knows are carried along.
+ */
+export function normalizeAnimal(value: unknown): Animal {
+  const stored = storedFields<Animal>(value);
+  return {
+    ...asPlainObject(value),
+    ...textFields(stored, ['clientId', 'clientName', 'name', 'species', 'birthDate', 'breed', 'coat']),
+    ...textFields(stored, ['microchip', 'passport', 'notes', 'lastAppointmentAt', 'clinicalStatus']),
+    ...textFields(stored, ['normalizedSearch', 'createdAt', 'updatedAt']),
+    ...(Array.isArray(stored.ownerShares) ? { ownerShares: stored.ownerShares.map(readOwnerShare) } : {}),
+    id: optionalString(stored.id) ?? '',
+    schemaVersion: finiteNumberOr(stored.schemaVersion, ANIMAL_SCHEMA_VERSION),
+    sex: normalizeSex(stored.sex),
+    status: normalizeAnimalStatus(stored.status),
+    photo: isPlainObject(stored.photo) ? toAnimalPhotoEntity(stored.photo) : null,
+    weightKg: parseLocaleDecimal(stored.weightKg),
+  };
+}
+
+export function normalizeSex(value: unknown): AnimalSex {
+  return isOneOf(KNOWN_SEXES, value) ? value : 'nao_informado';
+}
+
+export function normalizeAnimalStatus(value: unknown): AnimalStatus {
+  return value === 'inativo' || value === 'obito' ? value : 'ativo';
+}
+
+function readOwnerShare(value: unknown): OwnerShare {
+  const stored = storedFields<OwnerShare>(value);
+  return {
+    ...textFields(stored, ['clientId', 'clientName']),
+    percent: parseLocaleDecimal(stored.percent) ?? 0,
+  };
+}

@@ -1,0 +1,110 @@
+import { isPlainObject } from '@/lib/values.ts';
+import { getOrCreateDeviceId } from './device-values.ts';
+import { readPersistentString, writePersistentString } from './string-store.ts';
+
+export const HLC_MAX_LOGICAL = 99_999;
+export const HLC_PHYSICAL_DIGITS = 15;
+export const HLC_LOGICAL_DIGITS = 5;
+export const HLC_STATE_STORAGE_KEY = 'erp:sync:hlc-state';
+
+/** A hybrid logical clock: its stamps keep rising even when the device's own clock is set back. */
+export interface HlcState {
+  /** The latest wall-clock time seen, in milliseconds. */
+  physical: number;
+  /** Stamps drawn since, while the wall clock did not pass `physical`. */
+  logical: number;
+  nodeId: string;
+}
+
+export interface FieldClock {
+  stamp(): string;
+}
+
+/** For each field of a record, the stamp of its last change on a device. */
+export type FieldHlc = Readonly<Record<string, string>>;
+
+export function createHlcState(nodeId: string, physical = 0, logical = 0): HlcState {
+  return { physical, logical, nodeId };
+}
+
+export function assertHlcLogicalInRange(logical: number): void {
+  if (logical <= HLC_MAX_LOGICAL) return;
+  throw new Error(
+    `HLC logical counter overflow (${logical} > ${HLC_MAX_LOGICAL}): relógio físico travado ou taxa de eventos anômala.`,
+  );
+}
+
+export function tickHlc(state: HlcState, now: number): HlcState {
+  const physical = Math.max(state.physical, now);
+  const logical = physical === state.physical ? state.logical + 1 : 0;
+  assertHlcLogicalInRange(logical);
+  return { physical, logical, nodeId: state.nodeId };
+}
+
+/** Fixed widths let stamps be ordered as texts: by time, then counter, then device. */
+export function formatHlcStamp({ physical, logical, nodeId }: HlcState): string {
+  const time = String(physical).padStart(HLC_PHYSICAL_DIGITS, '0');
+  const counter = String(logical).padStart(HLC_LOGICAL_DIGITS, '0');
+  return `${time}:${counter}:${nodeId}`;
+}
+
+export function loadHlcState(nodeId: string): HlcState {
+  const stored = parseJson(readPersistentString(HLC_STATE_STORAGE_KEY));
+  if (!isPlainObject(stored)) return createHlcState(nodeId);
+  const { physical, logical } = stored;
+  if (typeof physical !== 'number' || typeof logical !== 'number') return createHlcState(nodeId);
+  return createHlcState(nodeId, physical, logical);
+}
+
+export function saveHlcState({ physical, logical, nodeId }: HlcState): void {
+  writePersistentString(HLC_STATE_STORAGE_KEY, JSON.stringify({ physical, logical, nodeId }));
+}
+
+/** Keeps nothing in memory, so that all open tabs draw from one clock. */
+export const defaultFieldClock: FieldClock = {
+  stamp() {
+    const next = tickHlc(loadHlcState(getOrCreateDeviceId()), Date.now());
+    saveHlcState(next);
+    return formatHlcStamp(next);
+  },
+};
+
+export interface FieldHlcChange {
+  /** The stored record without its `fieldHlc`; empty for a new record. */
+  previousRecord: object;
+  nextRecord: object;
+  previousFieldHlc: FieldHlc;
+}
+
+export function computeFieldHlc({
+  clock = defaultFieldClock,
+  ...change
+}: FieldHlcChange & { clock?: FieldClock | undefined }): FieldHlc {
+  return mergeFieldHlc({ ...change, newHlc: clock.stamp() });
+}
+
+export function mergeFieldHlc({
+  previousRecord,
+  nextRecord,
+  previousFieldHlc,
+  newHlc,
+}: FieldHlcChange & { newHlc: string }): FieldHlc {
+  const before = fieldTexts(previousRecord);
+  const after = fieldTexts(nextRecord);
+  const changed = [...new Set([...before.keys(), ...after.keys()])].filter(
+    (field) => before.get(field) !== after.get(field),
+  );
+  return { ...previousFieldHlc, ...Object.fromEntries(changed.map((field) => [field, newHlc])) };
+}
+
+function fieldTexts(record: object): Map<string, string | undefined> {
+  return new Map(Object.entries(record).map(([field, value]) => [field, JSON.stringify(value)]));
+}
+
+function parseJson(text: string | null): unknown {
+  try {
+    return JSON.parse(text ?? 'null');
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,70 @@
+import { describe, expect, it } from 'vitest';
+import { applyPurchaseReceipts, normalizePurchaseOrder, type PurchaseOrderStatus } from './order.ts';
+
+const NOW = '2026-03-05T12:00:00.000Z';
+
+function order(...items: readonly object[]) {
+  return normalizePurchaseOrder({ id: 'po', status: 'sent', updatedAt: NOW, items });
+}
+
+describe('receiving goods', () => {
+  const lines = [
+    { id: 'a', quantityOrdered: 10, unitCost: 3 },
+    { id: 'b', quantityOrdered: 2, unitCost: 5 },
+    { id: 'c', quantityOrdered: 1, unitCost: 7, status: 'cancelled' },
+  ];
+  it.each<[string, Record<string, number>, PurchaseOrderStatus, number]>([
+    ['all that was ordered', { a: 10, b: 2 }, 'received', 40],
+    ['one line short', { a: 10, b: 1.5 }, 'partially_received', 37.5],
+    ['more than was ordered, which adds no value', { a: 12 }, 'divergent', 30],
+    ['what is not on the order, or was cancelled', { x: 1, c: 1 }, 'sent', 0],
+  ])('%s', (_, received, status, receivedAmount) => {
+    const receipts = Object.entries(received).map(([itemId, quantity]) => ({
+      itemId,
+      receivedQuantity: quantity,
+    }));
+    const outcome = applyPurchaseReceipts(order(...lines), receipts, NOW);
+    expect(outcome.order).toMatchObject({ status, receivedAmount });
+    expect(outcome.hasDivergence).toBe(status === 'divergent');
+    expect(outcome.changedItemIds).toEqual(Object.keys(received).filter((id) => 'ab'.includes(id)));
+  });
+
+  it('takes quantities as totals so far: the same one again changes nothing', () => {
+    const first = applyPurchaseReceipts(order(...lines), [{ itemId: 'a', receivedQuantity: 4 }], NOW);
+    const again = applyPurchaseReceipts(first.order, [{ itemId: 'a', receivedQuantity: 4.00001 }], NOW);
+    expect(again.changedItemIds).toEqual([]);
+    expect(again.order.items[0]?.quantityReceived).toBe(4);
+  });
+});
+
+describe('reading a stored order', () => {
+  it('trusts no stored total and no line below zero', () => {
+    const read = order(
+      { quantityOrdered: 10, unitCost: 2, discountAmount: 25, totalAmount: 999 },
+      { unitCost: -1 },
+    );
+    expect(read).toMatchObject({ subtotalAmount: 20, discountAmount: 25, totalAmount: 0 });
+    expect(read.items.map((item) => [item.totalAmount, item.unitCost])).toEqual([
+      [0, 2],
+      [0, 0],
+    ]);
+  });
+
+  it('reads whatever lies there as an order', () => {
+    const read = normalizePurchaseOrder({
+      status: 'pending',
+      syncStatus: 'x',
+      items: [{ status: 'done', recommendationSnapshot: { periodDays: 90.123456, reason: null } }],
+      auditTrail: ['text', { eventType: 'purchase-order.sent', beforeValue: {}, afterValue: null }],
+      deletedAt: null,
+    });
+    expect(read).toMatchObject({ status: 'draft', syncStatus: 'synced', source: 'manual' });
+    expect(read.items[0]).toMatchObject({ status: 'open', unit: 'UN' });
+    expect(read.items[0]?.recommendationSnapshot).toMatchObject({ periodDays: 90.1235, reason: '' });
+    expect(read.auditTrail).toHaveLength(1);
+    expect(read.auditTrail[0]).not.toHaveProperty('beforeValue');
+    expect(read.auditTrail[0]).toHaveProperty('afterValue', null);
+    expect(read).not.toHaveProperty('deletedAt');
+    expect(normalizePurchaseOrder(undefined).items).toEqual([]);
+  });
+});

@@ -1,0 +1,65 @@
+export const SUPPLIER_SCHEMA_VERSION = 1;
+
+export const SUPPLIER_STATUS_LABELS = {
+  active: 'Ativo',
+  approved: 'Aprovado',
+  draft: 'Rascunho',
+  blocked: 'Bloqueado',
+  inactive: 'Inativo',
+} as const;
+export type SupplierStatus = keyof typeof SUPPLIER_STATUS_LABELS;
+
+/** A supplier as an invoice tells of it, before it has a place in the registry. */
+export interface SupplierPayload {
+  schemaVersion: number;
+  legalName: string;
+  tradeName: string;
+  /** CNPJ or CPF with the punctuation it was typed with. */
+  document: string;
+  /** Its digits: by them invoices find the supplier. */
+  documentDigits: string;
+  stateRegistration: string;
+  zipCode: string;
+  street: string;
+  streetNumber: string;
+  complement: string;
+  district: string;
+  city: string;
+  stateCode: string;
+  phone: string;
+  email: string;
+  paymentTermDays: number;
+  status: SupplierStatus;
+  source: 'manual' | 'xml';
+  notes: string;
+}
+
+export interface Supplier extends SupplierPayload {
+  id: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export function createDefaultSupplierPayload(): SupplierPayload {
+  return {
+    schemaVersion: SUPPLIER_SCHEMA_VERSION,
+    legalName: '',
+    tradeName: '',
+    document: '',
+    documentDigits: '',
+    stateRegistration: '',
+    zipCode: '',
+    street: '',
+    streetNumber: '',
+    complement: '',
+    district: '',
+    city: '',
+    stateCode: '',
+    phone: '',
+    email: '',
+    paymentTermDays: 0,
+    status: 'approved',
+    source: 'manual',
+    notes: '',
+  };
+}

@@ -1,0 +1,118 @@
+import { onlyDigits } from '@/lib/tax-numbers.ts';
+import { finiteNumberOr, roundTo } from '@/lib/values.ts';
+import type { PurchaseDocumentItem } from './document.ts';
+
+/** Reads "R$ 10,50" and "10.5"; two separators ("1.234,56") give 0 rather than a guess. */
+export function parseDecimal(value: unknown): number {
+  const text = textOf(value)
+    .replace(',', '.')
+    .replace(/[^\d.-]/g, '');
+  return finiteNumberOr(text, 0);
+}
+
+export function digitsOnly(value: unknown): string {
+  return onlyDigits(textOf(value));
+}
+
+export function trimmedOr(value: unknown, fallback: string): string {
+  return textOf(value) || fallback;
+}
+
+export function isPositiveFinite(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value) && value > 0;
+}
+
+export function collapsePurchaseTextWhitespace(text: string): string {
+  return text.replace(/\s+/g, ' ').trim();
+}
+
+/** The digits that identify a product; a code of zeros identifies none. */
+export function normalizeGtin(value: unknown): string {
+  const digits = digitsOnly(value);
+  return /[^0]/.test(digits) ? digits : '';
+}
+
+/** The digits as the invoice has them: suppliers write "SEM GTIN" where there is no code. */
+export function normalizeGtinDigits(value: unknown): string {
+  return textOf(value).toUpperCase() === 'SEM GTIN' ? '' : digitsOnly(value);
+}
+
+/** GS1 modulo 10, over the digits before the check digit. */
+export function computeGtinCheckDigit(digits: string): number {
+  const sum = [...digits].reverse().reduce((total, digit, index) => {
+    return total + Number(digit) * (index % 2 === 0 ? 3 : 1);
+  }, 0);
+  return (10 - (sum % 10)) % 10;
+}
+
+export function isValidGtin(value: unknown): boolean {
+  const digits = digitsOnly(value);
+  if (![8, 12, 13, 14].includes(digits.length)) return false;
+  return Number(digits.at(-1)) === computeGtinCheckDigit(digits.slice(0, -1));
+}
+
+export function collectItemGtins(
+  item: Pick<PurchaseDocumentItem, 'ean' | 'eanTributary' | 'packagingGtin'>,
+): string[] {
+  const codes = [item.ean, item.eanTributary, item.packagingGtin].map(normalizeGtin);
+  return [...new Set(codes.filter(Boolean))];
+}
+
+/** Accents stay: fingerprints of stored entries were made with them. */
+export function normalizeForMatching(value: unknown): string {
+  return textOf(value).normalize('NFD').toLowerCase();
+}
+
+/** Share of words that both texts have, from 0 to 1, over the longer one. */
+export function tokenSimilarity(a: unknown, b: unknown): number {
+  const [wordsOfA, wordsOfB] = [wordsOf(a), wordsOf(b)];
+  if (wordsOfA.size === 0 || wordsOfB.size === 0) return 0;
+  const shared = [...wordsOfA].filter((word) => wordsOfB.has(word));
+  return shared.length / Math.max(wordsOfA.size, wordsOfB.size);
+}
+
+export function applyMarkup(cost: number | null | undefined, markupPercent: number): number {
+  return isPositiveFinite(cost) ? roundTo(cost * (1 + markupPercent / 100), 2) : 0;
+}
+
+export function computeMarkupPercent(cost: number | null | undefined, price: number): number {
+  return isPositiveFinite(cost) && price > 0 ? roundTo(((price - cost) / cost) * 100, 2) : 0;
+}
+
+export function computeStockQuantity(quantityPurchase: number, factor: number): number {
+  return roundTo(Math.max(quantityPurchase, 0) * Math.max(factor, 1), 4);
+}
+
+/** Cost of one stock unit, with the line's share of freight, charges and discount. */
+export function computeRealUnitCost(
+  line: Pick<
+    PurchaseDocumentItem,
+    'grossTotal' | 'allocatedExtra' | 'allocatedDiscount' | 'quantityPurchase'
+  >,
+  factor: number,
+): number {
+  const total = line.grossTotal + line.allocatedExtra - line.allocatedDiscount;
+  return roundTo(total / Math.max(line.quantityPurchase, 1) / Math.max(factor, 1), 4);
+}
+
+export function resolveEditedConversionFactor(
+  edit: { readonly conversionFactor?: string | number | undefined },
+  fallback: number,
+): number {
+  const { conversionFactor: edited = fallback } = edit;
+  const factor = typeof edited === 'string' ? parseDecimal(edited) : edited;
+  return isPositiveFinite(factor) ? factor : 1;
+}
+
+/** Stock units per purchase unit, as the invoice's two quantities of one line tell it. */
+export function computeTributaryConversionFactor(commercial: number, tributary: number): number {
+  return isPositiveFinite(commercial) && isPositiveFinite(tributary) ? roundTo(tributary / commercial, 6) : 1;
+}
+
+function textOf(value: unknown): string {
+  return String(value ?? '').trim();
+}
+
+function wordsOf(value: unknown): Set<string> {
+  return new Set(normalizeForMatching(value).split(/\s+/).filter(Boolean));
+}

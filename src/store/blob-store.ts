@@ -1,0 +1,95 @@
+import { firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
+import { assertNonEmptyBlob, base64ToBlob, blobToBase64 } from './blob-content.ts';
+import { runBlobRequest } from './blob-database.ts';
+
+export { assertNonEmptyBlob, base64ToBlob, isNonEmptyBlob } from './blob-content.ts';
+
+/** The content of a file. The record that owns it holds only the key; nothing else ties the two together. */
+export interface StoredBlob {
+  key: string;
+  blob: Blob;
+  mimeType: string;
+  size: number;
+  storedAt: string;
+}
+
+/** A stored file as a backup holds it. */
+export type BackupBlobEntry = Omit<StoredBlob, 'blob'> & { contentBase64: string };
+
+export interface StorageEstimateSummary {
+  usageBytes: number;
+  quotaBytes: number;
+  isPersisted: boolean;
+}
+
+export function photoBlobKey(entityType: string, id: string): string {
+  return `${entityType}:${id}:photo`;
+}
+
+export function encounterAttachmentBlobKey(encounterId: string, attachmentId: string): string {
+  return `encounters:${encounterId}:attachment:${attachmentId}`;
+}
+
+export async function putBlob(key: string, blob: unknown): Promise<void> {
+  assertNonEmptyBlob(blob);
+  const row: StoredBlob = {
+    key,
+    blob,
+    mimeType: blob.type,
+    size: blob.size,
+    storedAt: new Date().toISOString(),
+  };
+  await runBlobRequest('readwrite', (store) => store.put(row));
+}
+
+export async function getBlob(key: string): Promise<Blob | null> {
+  const row = await runBlobRequest<StoredBlob | undefined>('readonly', (store) => store.get(key));
+  return row?.blob ?? null;
+}
+
+export async function deleteBlob(key: string): Promise<void> {
+  await runBlobRequest('readwrite', (store) => store.delete(key));
+}
+
+export async function hasBlob(key: string): Promise<boolean> {
+  return (await runBlobRequest('readonly', (store) => store.count(key))) > 0;
+}
+
+export async function listBlobKeys(prefix = ''): Promise<string[]> {
+  const keys = await runBlobRequest('readonly', (store) => store.getAllKeys());
+  return keys.map(String).filter((key) => key.startsWith(prefix));
+}
+
+/** Which of the keys name no stored file; each once, blank ones left out. */
+export async function listMissingBlobKeys(keys: readonly unknown[]): Promise<string[]> {
+  const stored = new Set(await listBlobKeys());
+  return [...new Set(keys.filter(isNonBlankText))].filter((key) => !stored.has(key));
+}
+
+export async function exportAllBlobs(): Promise<BackupBlobEntry[]> {
+  const rows = await runBlobRequest<StoredBlob[]>('readonly', (store) => store.getAll());
+  return Promise.all(
+    rows.map(async ({ blob, ...entry }) => ({ ...entry, contentBase64: await blobToBase64(blob) })),
+  );
+}
+
+/** Entries without a key or content are passed over; the first that can't be decoded stops the restore. */
+export async function restoreBlobsFromBackup(
+  entries: readonly Partial<Record<keyof BackupBlobEntry, unknown>>[],
+): Promise<void> {
+  for (const { key, mimeType, contentBase64 } of entries) {
+    if (typeof key !== 'string' || key === '' || typeof contentBase64 !== 'string') continue;
+    await putBlob(key, base64ToBlob(contentBase64, firstNonBlankText(mimeType) || undefined));
+  }
+}
+
+/** What the whole installation takes up on this device. */
+export async function getStorageEstimate(): Promise<StorageEstimateSummary | null> {
+  try {
+    const { usage = 0, quota = 0 } = await navigator.storage.estimate();
+    const isPersisted = (await navigator.storage.persisted?.()) ?? false;
+    return { usageBytes: usage, quotaBytes: quota, isPersisted };
+  } catch {
+    return null;
+  }
+}

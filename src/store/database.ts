@@ -1,0 +1,85 @@
+import Dexie, { type DexieOptions, type Table } from 'dexie';
+import type { IndexedDbRuntime } from './indexed-db.ts';
+import type { StoreRows } from './rows.ts';
+import { DATABASE_SCHEMA, type StoreName } from './tables.ts';
+
+export const DATABASE_NAME = 'OstrelVidoda';
+/** Dexie tells the browser ten times this number. */
+export const DATABASE_VERSION = 32;
+
+/** What happened to the database outside this tab. */
+export type DatabaseTakeover = 'upgraded' | 'deleted';
+
+const TAKEOVER_MESSAGES: Readonly<Record<DatabaseTakeover, string>> = {
+  upgraded:
+    'Os dados deste aparelho já estão em uma versão mais nova do sistema. Recarregue a página para atualizar.',
+  deleted: 'Os dados deste aparelho foram apagados em outra janela do sistema. Recarregue a página.',
+};
+
+type StoreTables = { readonly [Name in StoreName]: Table<StoreRows[Name], string> };
+type DatabaseClass<Instance> = new (name: string, options: DexieOptions) => Instance;
+
+const PlainDexie: DatabaseClass<Dexie> = Dexie;
+// Dexie adds a member for every declared table; its type can't know them.
+const DexieWithTables = PlainDexie as DatabaseClass<Dexie & StoreTables>;
+
+export class LocalDatabase extends DexieWithTables {
+  /** Once set, this tab must leave the database alone, or it writes old records among the new ones. */
+  takeover: DatabaseTakeover | null = null;
+  /** Set by `declareUpgrades`. Declaring the history costs 0.1 s, which only an old database needs to pay. */
+  knowsEarlierVersions = false;
+
+  constructor(name: string, runtime: IndexedDbRuntime) {
+    super(name, { indexedDB: runtime.indexedDB, IDBKeyRange: runtime.IDBKeyRange });
+    this.version(DATABASE_VERSION)
+      .stores(DATABASE_SCHEMA)
+      .upgrade(() => {
+        if (!this.knowsEarlierVersions) throw new Dexie.UpgradeError('The upgrade steps are not declared.');
+      });
+    this.on('ready', () => this.refuseNewerDatabase(), true);
+    this.on('versionchange', (event) => {
+      this.takeover = event.newVersion === null ? 'deleted' : 'upgraded';
+      this.close();
+      for (const listener of takeoverListeners) listener(this.takeover);
+      // Anything else lets Dexie's own handler run, which opens the database again.
+      return false;
+    });
+  }
+
+  assertNotTakenOver(): void {
+    if (this.takeover !== null) throw new Error(TAKEOVER_MESSAGES[this.takeover]);
+  }
+
+  /** Dexie opens a database of a later version without a word. */
+  private refuseNewerDatabase(): void {
+    const storedVersion = Math.floor((this.backendDB()?.version ?? 0) / 10);
+    if (storedVersion > this.verno) this.takeover = 'upgraded';
+    this.assertNotTakenOver();
+  }
+}
+
+type TakeoverListener = (takeover: DatabaseTakeover) => void;
+const takeoverListeners = new Set<TakeoverListener>();
+
+/** Tells when another tab has upgraded or deleted the open database; gives the end of the subscription. */
+export function onDatabaseTakeover(listener: TakeoverListener): () => void {
+  takeoverListeners.add(listener);
+  return () => takeoverListeners.delete(listener);
+}
+
+let current: LocalDatabase | null = null;
+
+export function setDatabase(database: LocalDatabase): void {
+  current = database;
+}
+
+export function isDatabaseCreated(): boolean {
+  return current !== null;
+}
+
+export function getDatabase(): LocalDatabase {
+  if (current === null) {
+    throw new Error('[LocalDatabase] Banco não inicializado. Chame initializeDatabase() antes.');
+  }
+  return current;
+}

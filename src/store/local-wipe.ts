@@ -1,0 +1,30 @@
+import { deleteBlob, listBlobKeys } from './blob-store.ts';
+import { loadIndexedDb } from './indexed-db.ts';
+import { initializeDatabase } from './opening.ts';
+
+/** Pages of clinical documents, drawn for printing. */
+const PRINT_RENDER_CACHE_NAME = 'OstrelVidoda_PrintRenderCache';
+
+/**
+ * Clears the device for another clinic: files, drawn pages and records. `forgetCachedValues` empties what is
+ * kept in memory: left there, the old clinic's place in the server's changes would hide the new clinic's
+ * earlier records.
+ */
+export async function wipeLocalTenantData(forgetCachedValues: () => void): Promise<void> {
+  for (const key of await listBlobKeys()) await deleteBlob(key);
+  await deleteRenderCache();
+  const database = await initializeDatabase();
+  await database.delete();
+  forgetCachedValues();
+  await database.open();
+}
+
+async function deleteRenderCache(): Promise<void> {
+  const { indexedDB } = await loadIndexedDb();
+  await new Promise<void>((resolve, reject) => {
+    // Its connections last for one read or write: a blocked deletion ends by itself.
+    const request = indexedDB.deleteDatabase(PRINT_RENDER_CACHE_NAME);
+    request.onsuccess = () => resolve();
+    request.onerror = () => reject(request.error);
+  });
+}

@@ -1,0 +1,91 @@
+import Dexie from 'dexie';
+import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { DATABASE_NAME, type DatabaseTakeover } from './database.ts';
+import { DATABASE_SCHEMA } from './tables.ts';
+import { SCHEMA_HISTORY } from './upgrades/history.ts';
+
+// What the repairs do is tested beside them.
+vi.mock('./repair-schedule.ts', () => ({ UPGRADE_REPAIRS: {}, OPENING_REPAIRS: [] }));
+
+/** The store of one more window of the application: modules of its own over the same databases. */
+async function openWindow() {
+  vi.resetModules();
+  const { getDatabase, onDatabaseTakeover } = await import('./database.ts');
+  const { initializeDatabase } = await import('./opening.ts');
+  const { wipeLocalTenantData } = await import('./local-wipe.ts');
+  const blobs = await import('./blob-store.ts');
+  const takeovers: DatabaseTakeover[] = [];
+  onDatabaseTakeover((takeover) => takeovers.push(takeover));
+  return { getDatabase, initializeDatabase, wipeLocalTenantData, blobs, takeovers };
+}
+
+beforeEach(() => {
+  vi.stubGlobal('indexedDB', new IDBFactory());
+  vi.stubGlobal('IDBKeyRange', IDBKeyRange);
+});
+
+it('gives the database only once it was opened, and the same one ever after', async () => {
+  const { getDatabase, initializeDatabase } = await openWindow();
+  expect(getDatabase).toThrow('[LocalDatabase] Banco não inicializado. Chame initializeDatabase() antes.');
+
+  const [first, second] = await Promise.all([initializeDatabase(), initializeDatabase()]);
+
+  expect(second).toBe(first);
+  expect(getDatabase()).toBe(first);
+  expect(await first.stockLocations.count()).toBe(0);
+});
+
+it.each([2, 31])('brings a database of version %i up to date', async (stored) => {
+  const old = new Dexie(DATABASE_NAME, { indexedDB, IDBKeyRange });
+  for (const { version, tables = {} } of SCHEMA_HISTORY) {
+    if (version <= stored) old.version(version).stores(tables);
+  }
+  await old.table('clients').put({ id: 'c', name: 'Haras Boa Vista' });
+  old.close();
+
+  const { initializeDatabase } = await openWindow();
+  const database = await initializeDatabase();
+
+  expect(await database.clients.toArray()).toMatchObject([{ name: 'Haras Boa Vista' }]);
+  expect(await database.prescriptions.count()).toBe(0);
+});
+
+it('leaves a database alone that a newer version has taken over', async () => {
+  const window = await openWindow();
+  const database = await window.initializeDatabase();
+  const newer = new Dexie(DATABASE_NAME, { indexedDB, IDBKeyRange });
+  newer.version(33).stores({ ...DATABASE_SCHEMA, appointments: 'id' });
+  await newer.open();
+
+  expect(window.takeovers).toEqual(['upgraded']);
+  await expect(database.charges.count()).rejects.toThrow();
+  await expect(window.initializeDatabase()).rejects.toThrow('versão mais nova');
+  const lateWindow = await openWindow();
+  await expect(lateWindow.initializeDatabase()).rejects.toThrow('versão mais nova');
+  await expect(lateWindow.getDatabase().charges.count()).rejects.toThrow();
+  expect(newer.isOpen()).toBe(true);
+});
+
+it('wipes records, files and drawn pages, and tells the other windows', async () => {
+  const [window, other] = [await openWindow(), await openWindow()];
+  const database = await window.initializeDatabase();
+  await database.appState.put({ key: 'syncCursor', value: '42', updatedAt: '' });
+  await window.blobs.putBlob('animals:a:photo', new Blob(['x']));
+  const cache = new Dexie('OstrelVidoda_PrintRenderCache', { indexedDB, IDBKeyRange });
+  cache.version(1).stores({ pdfPages: 'key' });
+  await cache.open();
+  cache.close();
+  const otherDatabase = await other.initializeDatabase();
+  const forgetCachedValues = vi.fn();
+
+  await window.wipeLocalTenantData(forgetCachedValues);
+
+  expect(window.getDatabase()).toBe(database);
+  expect(await database.appState.count()).toBe(0);
+  expect(await window.blobs.listBlobKeys()).toEqual([]);
+  expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain(cache.name);
+  expect(forgetCachedValues).toHaveBeenCalledOnce();
+  expect(other.takeovers).toEqual(['deleted']);
+  await expect(otherDatabase.appState.put({ key: 'old', value: 1, updatedAt: '' })).rejects.toThrow();
+});

@@ -1,0 +1,48 @@
+import Dexie from 'dexie';
+import { DATABASE_NAME, getDatabase, isDatabaseCreated, LocalDatabase, setDatabase } from './database.ts';
+import { loadIndexedDb } from './indexed-db.ts';
+import { OPENING_REPAIRS, UPGRADE_REPAIRS } from './repair-schedule.ts';
+import { declareUpgrades } from './upgrades/declare-upgrades.ts';
+import { overDexie } from './upgrades/dexie-transaction.ts';
+
+let opening: Promise<LocalDatabase> | null = null;
+
+/** Opens the database, bringing an older one up to date, and runs the repairs that belong to every opening. */
+export async function initializeDatabase(): Promise<LocalDatabase> {
+  opening ??= openDatabase().finally(() => {
+    opening = null;
+  });
+  const database = await opening;
+  for (const { tables, repair } of OPENING_REPAIRS) {
+    await database.transaction('rw', [...tables], (transaction) => repair(overDexie(transaction)));
+  }
+  return database;
+}
+
+async function openDatabase(): Promise<LocalDatabase> {
+  const runtime = await loadIndexedDb();
+  if (!isDatabaseCreated()) {
+    setDatabase(new LocalDatabase(DATABASE_NAME, runtime));
+    askToKeepData();
+  }
+  const database = getDatabase();
+  database.assertNotTakenOver();
+  if (!database.isOpen()) await openWithUpgrades(database);
+  return database;
+}
+
+async function openWithUpgrades(database: LocalDatabase): Promise<void> {
+  try {
+    await database.open();
+  } catch (error) {
+    const isOlder = error instanceof Dexie.UpgradeError && !database.knowsEarlierVersions;
+    if (!isOlder) throw error;
+    declareUpgrades(database, UPGRADE_REPAIRS);
+    await database.open();
+  }
+}
+
+/** Without this the browser may clear a clinic's records when the disk runs full. A refusal changes nothing. */
+function askToKeepData(): void {
+  globalThis.navigator?.storage?.persist?.().catch(() => false);
+}

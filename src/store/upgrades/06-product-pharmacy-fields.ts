@@ -1,0 +1,31 @@
+import { listOr, numberOr, storedNumberOr, textOr } from './stored-values.ts';
+import type { UpgradeTransaction } from './transaction.ts';
+
+/** Version 6: what the pharmacy and the invoice ask of a product, and its lots. */
+export async function addProductPharmacyFields(transaction: UpgradeTransaction): Promise<void> {
+  await transaction.table('products').rewrite((product) => {
+    const realCost = numberOr(product.realCost, 0);
+    return {
+      ...product,
+      ncm: textOr(product.ncm),
+      cest: textOr(product.cest),
+      cfop: textOr(product.cfop),
+      anvisa: textOr(product.anvisa),
+      principioAtivo: textOr(product.principioAtivo),
+      concentracao: textOr(product.concentracao),
+      viaAdministracao: textOr(product.viaAdministracao),
+      classeTerapeutica: textOr(product.classeTerapeutica),
+      storageConditions: textOr(product.storageConditions),
+      formaFarmaceutica: product.formaFarmaceutica ?? '',
+      tarja: product.tarja ?? '',
+      controlado: Boolean(product.controlado),
+      requiresPrescription: Boolean(product.requiresPrescription),
+      especie: textOr(product.especie, 'Equino'),
+      validityMonths: storedNumberOr(product.validityMonths, 0),
+      avgCost: storedNumberOr(product.avgCost, realCost),
+      lastCost: storedNumberOr(product.lastCost, realCost),
+      batches: listOr(product.batches),
+      schemaVersion: 3,
+    };
+  });
+}

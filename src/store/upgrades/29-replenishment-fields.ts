@@ -1,0 +1,27 @@
+import { roundTo } from '@/lib/values.ts';
+import { numberOr, storedNumberOr, textOr } from './stored-values.ts';
+import type { UpgradeTransaction } from './transaction.ts';
+
+/** Version 29: what the purchase proposals reckon with. */
+export async function addReplenishmentFields(transaction: UpgradeTransaction): Promise<void> {
+  await transaction.table('products').rewrite((product) => ({
+    ...product,
+    leadTimeDays: positiveDaysOr(product.leadTimeDays, 7),
+    targetCoverageDays: positiveDaysOr(product.targetCoverageDays, 30),
+    safetyStockQuantity: quantityOr(product.safetyStockQuantity, quantityOr(product.minimumStock, 0)),
+    minimumPurchaseQuantity: quantityOr(product.minimumPurchaseQuantity, 0),
+    purchaseMultiple: quantityOr(product.purchaseMultiple, 0),
+    autoReplenishmentEnabled: Boolean(product.autoReplenishmentEnabled),
+    procurementNotes: textOr(product.procurementNotes),
+    schemaVersion: Math.max(numberOr(product.schemaVersion, 0), 6),
+  }));
+}
+
+function positiveDaysOr(value: unknown, fallback: number): number {
+  const days = storedNumberOr(value, 0);
+  return days > 0 ? Math.trunc(days) : fallback;
+}
+
+function quantityOr(value: unknown, fallback: number): number {
+  return Math.max(0, roundTo(storedNumberOr(value, fallback), 4));
+}

@@ -1,0 +1,30 @@
+import type { Transaction } from 'dexie';
+import type { LocalDatabase } from '../database.ts';
+import { LIST_ROW_KEY } from './03-catalog-records.ts';
+import { overDexie } from './dexie-transaction.ts';
+import { SCHEMA_HISTORY } from './history.ts';
+import type { DataRepairRoutine } from './transaction.ts';
+
+/** Teaches the database how to bring itself up from any earlier version; `repairs` go by the version. */
+export function declareUpgrades(
+  database: LocalDatabase,
+  repairs: Readonly<Record<number, DataRepairRoutine>>,
+): void {
+  for (const { version, tables = {}, moves = [], steps = [] } of SCHEMA_HISTORY) {
+    const declared = database.version(version).stores(tables);
+    if (moves.length + steps.length === 0) continue;
+    declared.upgrade(async (transaction) => {
+      for (const [from, to] of moves) await moveCatalogList(transaction, from, to);
+      for (const step of steps) await step(overDexie(transaction));
+    });
+  }
+  for (const [version, repair] of Object.entries(repairs)) {
+    database.version(Number(version)).upgrade(async (transaction) => repair(overDexie(transaction)));
+  }
+  database.knowsEarlierVersions = true;
+}
+
+async function moveCatalogList(transaction: Transaction, from: string, to: string): Promise<void> {
+  const list: unknown = await transaction.table(from).get(LIST_ROW_KEY);
+  if (list !== undefined) await transaction.table(to).put({ ...Object(list), id: LIST_ROW_KEY });
+}

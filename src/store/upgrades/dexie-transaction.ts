@@ -1,0 +1,37 @@
+import type { Transaction } from 'dexie';
+import type { StoreName } from '../tables.ts';
+import type { StoredRow, UpgradeTable, UpgradeTransaction } from './transaction.ts';
+
+export function overDexie(transaction: Transaction): UpgradeTransaction {
+  return { table: (name) => tableOf(transaction, name) };
+}
+
+function tableOf<Name extends StoreName>(transaction: Transaction, name: Name): UpgradeTable<Name> {
+  const table = transaction.table<StoredRow<Name>, string>(name);
+  return {
+    get: (key) => table.get(key),
+    toArray: () => table.toArray(),
+    primaryKeys: () => table.toCollection().primaryKeys(),
+    uniqueKeys: async (index) => (await table.orderBy(index).uniqueKeys()).filter(isText),
+    whereAnyOf: (index, values) => table.where(index).anyOf(values).toArray(),
+    put: async (row) => {
+      await table.put(row);
+    },
+    bulkPut: async (rows) => {
+      await table.bulkPut(rows);
+    },
+    delete: (key) => table.delete(key),
+    rewrite: async (change) => {
+      await table.toCollection().modify((row, place) => {
+        const changed = change(row);
+        if (changed === undefined) return false;
+        place.value = changed;
+        return true;
+      });
+    },
+  };
+}
+
+function isText(key: unknown): key is string {
+  return typeof key === 'string';
+}

@@ -1,0 +1,20 @@
+import { normalizeNullableNumber } from '../normalisers.ts';
+
+/** Whatever is there as text; only a missing value gives way. */
+export function textOr(value: unknown, fallback = ''): string {
+  return value === undefined || value === null ? fallback : String(value);
+}
+
+/** "12,50" is 12.5: read as plain JavaScript it would leave NaN in the clinic's money. */
+export function numberOr(value: unknown, fallback: number): number {
+  return normalizeNullableNumber(value) ?? fallback;
+}
+
+/** Only what is a number already; a typed text doesn't count. */
+export function storedNumberOr(value: unknown, fallback: number): number {
+  return typeof value === 'number' && Number.isFinite(value) ? value : fallback;
+}
+
+export function listOr(value: unknown): readonly unknown[] {
+  return Array.isArray(value) ? value : [];
+}

@@ -1,0 +1,102 @@
+import { X } from 'lucide-react';
+import { type PointerEvent, type ReactNode, useEffect, useId, useRef } from 'react';
+import { createPortal } from 'react-dom';
+import { IconButton } from '../buttons/icon-button.tsx';
+import { joinClassNames } from '../class-names.ts';
+import { runAfterTwoFrames, scrollElementToTop } from '../focus/focus.ts';
+import { useModalFocusTrap } from './use-modal-focus-trap.ts';
+
+export type ModalSize = 'sm' | 'md' | 'lg' | 'xl';
+
+export interface ModalProps {
+  open: boolean;
+  title: ReactNode;
+  description?: ReactNode;
+  onClose?: (() => void) | undefined;
+  footer?: ReactNode;
+  toolbar?: ReactNode;
+  size?: ModalSize | undefined;
+  /** True unless the role is `alertdialog`. */
+  closeOnOutsideClick?: boolean | undefined;
+  closeOnEscape?: boolean | undefined;
+  role?: 'dialog' | 'alertdialog' | undefined;
+  showCloseButton?: boolean | undefined;
+  children?: ReactNode;
+}
+
+export function Modal({ open, ...props }: ModalProps) {
+  if (!open || typeof document === 'undefined') return null;
+  return createPortal(<OpenModal {...props} />, document.body);
+}
+
+function OpenModal({
+  title,
+  description,
+  onClose,
+  footer,
+  toolbar,
+  size = 'md',
+  role = 'dialog',
+  closeOnOutsideClick = role !== 'alertdialog',
+  closeOnEscape = true,
+  showCloseButton = true,
+  children,
+}: Omit<ModalProps, 'open'>) {
+  const titleId = useId();
+  const descriptionId = useId();
+  const box = useRef<HTMLDivElement>(null);
+  const body = useRef<HTMLDivElement>(null);
+  const pressBegan = useRef<EventTarget | null>(null);
+  useModalFocusTrap(box, { onClose, closeOnEscape });
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another title means other content
+  useEffect(() => {
+    runAfterTwoFrames(() => scrollElementToTop(body.current));
+  }, [title]);
+
+  function clickOutside({ target, currentTarget }: { target: EventTarget; currentTarget: EventTarget }) {
+    // Selecting text and letting go outside the box also clicks the overlay: that must not discard a form.
+    const isOutside = target === currentTarget && pressBegan.current === currentTarget;
+    if (isOutside && closeOnOutsideClick) onClose?.();
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape and the close button
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard has Escape and the close button
+    <div
+      className="erp-overlay"
+      onPointerDown={(event: PointerEvent) => {
+        pressBegan.current = event.target;
+      }}
+      onClick={clickOutside}
+    >
+      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles it can have support aria-modal */}
+      <div
+        ref={box}
+        className={joinClassNames('erp-modal', `erp-modal--${size}`)}
+        role={role}
+        aria-modal="true"
+        aria-labelledby={titleId}
+        aria-describedby={description ? descriptionId : undefined}
+        tabIndex={-1}
+      >
+        <header className="erp-modal__header">
+          <div>
+            <h2 id={titleId}>{title}</h2>
+            {description && <p id={descriptionId}>{description}</p>}
+          </div>
+          {showCloseButton && (
+            <IconButton icon={<X className="icon icon--20" />} label="Fechar diálogo" onClick={onClose} />
+          )}
+        </header>
+        {toolbar && <div className="erp-modal__toolbar">{toolbar}</div>}
+        <div className="erp-modal__body">
+          <div ref={body} className="erp-modal__body--scroll">
+            {children}
+          </div>
+        </div>
+        {footer && <footer className="erp-modal__footer">{footer}</footer>}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,54 @@
+import type { ReactNode } from 'react';
+import { joinClassNames } from '../class-names.ts';
+import { ToneMark } from '../tones.tsx';
+
+export interface FieldProps {
+  label?: ReactNode;
+  helper?: ReactNode;
+  error?: ReactNode;
+  /** The control's id. Without one the label wraps the control instead. */
+  htmlFor?: string | undefined;
+  required?: boolean | undefined;
+  className?: string | undefined;
+  errorId?: string | undefined;
+  helperId?: string | undefined;
+  children: ReactNode;
+}
+
+export function Field(props: FieldProps) {
+  const { label, helper, error, htmlFor, required, className, errorId, helperId, children } = props;
+  const caption = label && (
+    <span className="erp-field__label">
+      {label}
+      {required && <em> *</em>}
+    </span>
+  );
+  return (
+    <div className={joinClassNames('erp-field', className)}>
+      {htmlFor ? (
+        <>
+          {caption && <label htmlFor={htmlFor}>{caption}</label>}
+          {children}
+        </>
+      ) : (
+        // biome-ignore lint/a11y/noLabelWithoutControl: the control is among the children
+        <label>
+          {caption}
+          {children}
+        </label>
+      )}
+      {error ? (
+        <span id={errorId} className="erp-field__error tone-danger" role="alert">
+          <ToneMark tone="danger" />
+          {error}
+        </span>
+      ) : (
+        helper && (
+          <span id={helperId} className="erp-field__helper">
+            {helper}
+          </span>
+        )
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,55 @@
+import { type ReactNode, useId } from 'react';
+import { joinClassNames } from '../class-names.ts';
+import { Field } from './field.tsx';
+
+export interface LabelledControlProps {
+  label?: ReactNode;
+  helper?: ReactNode;
+  error?: ReactNode;
+  id?: string | undefined;
+  /** Of the field's wrapper. */
+  className?: string | undefined;
+  required?: boolean | undefined;
+}
+
+/** What a control takes from its field. */
+export interface ControlAttributes {
+  id: string;
+  className: string;
+  'aria-required'?: true;
+  'aria-invalid'?: true;
+  'aria-describedby'?: string;
+}
+
+interface Props extends LabelledControlProps {
+  controlClassName: string | undefined;
+  children: (attributes: ControlAttributes) => ReactNode;
+}
+
+/** The one place that ties a control to its label, helper and error; without any of them it stands alone. */
+export function LabelledControl(props: Props) {
+  const { label, helper, error, className, required, controlClassName, children } = props;
+  const generatedId = useId();
+  const id = props.id ?? generatedId;
+  const errorId = `${id}-error`;
+  const helperId = `${id}-helper`;
+  const isWrapped = Boolean(label || helper || error);
+  const control = children({
+    id,
+    className: joinClassNames(
+      'erp-control',
+      Boolean(error) && 'is-invalid',
+      controlClassName,
+      !isWrapped && className,
+    ),
+    ...(required && { 'aria-required': true }),
+    ...(error ? { 'aria-invalid': true, 'aria-describedby': errorId } : {}),
+    ...(helper && !error ? { 'aria-describedby': helperId } : {}),
+  });
+  if (!isWrapped) return control;
+  return (
+    <Field {...{ label, helper, error, required, className, errorId, helperId }} htmlFor={id}>
+      {control}
+    </Field>
+  );
+}

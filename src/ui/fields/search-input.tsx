@@ -1,0 +1,37 @@
+import { Search, X } from 'lucide-react';
+
+export interface SearchInputProps {
+  value: string;
+  onChange: (text: string) => void;
+  placeholder?: string | undefined;
+  id?: string | undefined;
+  autoFocus?: boolean | undefined;
+  ariaLabel?: string | undefined;
+}
+
+export function SearchInput(props: SearchInputProps) {
+  const { value, onChange, placeholder = 'Buscar...', id, autoFocus, ariaLabel = placeholder } = props;
+  return (
+    <div className="erp-search">
+      <Search className="icon" aria-hidden="true" />
+      <input
+        className="erp-control"
+        type="text"
+        inputMode="search"
+        autoComplete="off"
+        id={id}
+        value={value}
+        placeholder={placeholder}
+        aria-label={ariaLabel}
+        // biome-ignore lint/a11y/noAutofocus: the caller asks for it where searching is the purpose of the view
+        autoFocus={autoFocus}
+        onChange={(event) => onChange(event.target.value)}
+      />
+      {value !== '' && (
+        <button type="button" aria-label="Limpar busca" title="Limpar busca" onClick={() => onChange('')}>
+          <X className="icon" aria-hidden="true" />
+        </button>
+      )}
+    </div>
+  );
+}

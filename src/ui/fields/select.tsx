@@ -1,0 +1,40 @@
+import type { ComponentProps } from 'react';
+import { LabelledControl, type LabelledControlProps } from './labelled-control.tsx';
+
+export interface SelectOption {
+  value: string;
+  label: string;
+  disabled?: boolean | undefined;
+}
+
+export interface SelectProps
+  extends Omit<ComponentProps<'select'>, keyof LabelledControlProps>,
+    LabelledControlProps {
+  selectClassName?: string | undefined;
+  options?: readonly SelectOption[] | undefined;
+  /** The text of a first option that stands for no choice. */
+  placeholder?: string | undefined;
+}
+
+export function Select(props: SelectProps) {
+  const { label, helper, error, id, className, selectClassName, required, ...select } = props;
+  const { options = [], placeholder, children, ...rest } = select;
+  return (
+    <LabelledControl
+      {...{ label, helper, error, id, className, required }}
+      controlClassName={selectClassName}
+    >
+      {(attributes) => (
+        <select {...rest} {...attributes}>
+          {placeholder && <option value="">{placeholder}</option>}
+          {options.map((option) => (
+            <option key={option.value} value={option.value} disabled={option.disabled}>
+              {option.label}
+            </option>
+          ))}
+          {children}
+        </select>
+      )}
+    </LabelledControl>
+  );
+}

@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react';
+
+/** Decides the side, whether the text may be cut, and the width. */
+export type ColumnKind = 'text' | 'status' | 'date' | 'number' | 'money';
+
+export interface Column<Row> {
+  id: string;
+  title: string;
+  kind?: ColumnKind | undefined;
+  /** In letters, about; a table with more room spreads it over all columns. */
+  width?: number | undefined;
+  cell: (row: Row) => ReactNode;
+  /** A grey line beneath. */
+  detail?: ((row: Row) => ReactNode) | undefined;
+  /** Shown in grey for an empty cell: "Não informado". */
+  missing?: string | undefined;
+  sortable?: boolean | undefined;
+  /** Stands at the foot of the column. */
+  total?: ReactNode;
+}
+
+/** How a row reads where there is no room for columns: two lines, one exceptional status, one icon. */
+export interface RowSummary {
+  title: ReactNode;
+  detail?: ReactNode;
+  status?: ReactNode;
+  action?: ReactNode;
+}
+
+export interface TableSort {
+  by: string;
+  descending?: boolean | undefined;
+}
+
+const WIDTHS: Record<ColumnKind, number> = { text: 12, status: 10, date: 7.5, number: 6, money: 9 };
+const FIRST_COLUMN_WIDTH = 16;
+
+export function columnWidths<Row>(columns: readonly Column<Row>[]): number[] {
+  return columns.map(
+    ({ width, kind = 'text' }, place) => width ?? (place === 0 ? FIRST_COLUMN_WIDTH : WIDTHS[kind]),
+  );
+}
+
+export function isRightAligned<Row>({ kind }: Column<Row>): boolean {
+  return kind === 'number' || kind === 'money';
+}

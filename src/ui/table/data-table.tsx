@@ -1,0 +1,58 @@
+import { type ReactNode, useRef } from 'react';
+import { LoadingWorklist, type LoadingWorklistProps } from '../states/loading.tsx';
+import { type Column, columnWidths, type RowSummary, type TableSort } from './columns.ts';
+import { ItemRows } from './item-rows.tsx';
+import { TableRows } from './table-rows.tsx';
+import { useHasRoom } from './use-has-room.ts';
+
+export interface DataTableProps<Row> {
+  /** What the rows are, for assistive technology. */
+  label: string;
+  rows: readonly Row[];
+  rowKey: (row: Row) => string;
+  columns: readonly Column<Row>[];
+  summary: (row: Row) => RowSummary;
+  /** A click on the row; the keyboard needs a button for the same among the `actions`. */
+  onOpen?: ((row: Row) => void) | undefined;
+  /** Small buttons; the opening one stands last. */
+  actions?: ((row: Row) => ReactNode) | undefined;
+  actionsTitle?: string | undefined;
+  /** In letters, about. */
+  actionsWidth?: number | undefined;
+  selectedKey?: string | null | undefined;
+  /** The row to have in sight when the table appears: the record that was just left. */
+  revealKey?: string | null | undefined;
+  /** Makes each row a target of `focusScreenFlowAnchor`. */
+  anchorScope?: string | undefined;
+  sort?: TableSort | undefined;
+  onSort?: ((columnId: string) => void) | undefined;
+  /** Set while the rows are being read. */
+  loading?: LoadingWorklistProps | false | undefined;
+  /** Stands where the first row would be. */
+  empty: ReactNode;
+}
+
+/** A worklist: a table, or two-line items where its columns have no room. */
+export function DataTable<Row>(props: DataTableProps<Row>) {
+  const { rows, columns, actions, actionsWidth = 14, loading, empty } = props;
+  const frame = useRef<HTMLDivElement>(null);
+  const widths = columnWidths(columns);
+  if (actions) widths.push(actionsWidth);
+  const hasRoom = useHasRoom(
+    frame,
+    widths.reduce((sum, width) => sum + width, 0),
+  );
+  return (
+    <div ref={frame} className="erp-data-table">
+      {loading ? (
+        <LoadingWorklist {...loading} />
+      ) : rows.length === 0 ? (
+        empty
+      ) : hasRoom ? (
+        <TableRows {...props} widths={widths} />
+      ) : (
+        <ItemRows {...props} />
+      )}
+    </div>
+  );
+}

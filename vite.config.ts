@@ -1,0 +1,39 @@
+import { execFileSync } from 'node:child_process';
+import react from '@vitejs/plugin-react';
+import { defineConfig, type Plugin } from 'vite';
+import packageJson from './package.json' with { type: 'json' };
+
+export default defineConfig({
+  plugins: [react(), listBuildFiles()],
+  resolve: { tsconfigPaths: true },
+  define: {
+    'import.meta.env.VITE_APP_VERSION': JSON.stringify(packageJson.version),
+    'import.meta.env.VITE_BUILD_COMMIT': JSON.stringify(shortCommit()),
+    'import.meta.env.VITE_BUILD_TIME': JSON.stringify(new Date().toISOString()),
+  },
+  build: { outDir: 'dist/client', target: 'es2023', chunkSizeWarningLimit: 700 },
+});
+
+/** The page fetches what this list names in idle time, so that modules never opened work offline too. */
+function listBuildFiles(): Plugin {
+  return {
+    name: 'list-build-files',
+    apply: 'build',
+    generateBundle(_options, bundle) {
+      const files = Object.keys(bundle)
+        .filter((file) => !file.endsWith('.html') && !file.endsWith('.map'))
+        .map((file) => `/${file}`);
+      this.emitFile({ type: 'asset', fileName: 'build-files.json', source: JSON.stringify(files) });
+    },
+  };
+}
+
+function shortCommit(): string {
+  try {
+    return execFileSync('git', ['rev-parse', '--short', 'HEAD'], { stdio: ['ignore', 'pipe', 'ignore'] })
+      .toString()
+      .trim();
+  } catch {
+    return '';
+  }
+}
