@@ -22,6 +22,10 @@ export function storedFields<T>(value: unknown): Stored<T> {
   return asPlainObject(value) as Stored<T>;
 }
 
+export function isFiniteNumber(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value);
+}
+
 export function isNonBlankText(value: unknown): value is string {
   return typeof value === 'string' && value.trim() !== '';
 }

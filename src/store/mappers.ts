@@ -2,22 +2,22 @@ import type { AuditEvent } from '@/audit/model/event.ts';
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
-import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
-import { normalizeVaccineRecord, type VaccineRecord } from '@/clinical/model/vaccine.ts';
+import type { InventoryMovement } from '@/catalog/model/types.ts';
+import { normalizeVaccineRecord } from '@/clinical/model/vaccine.ts';
 import { type Charge, normalizeCharge } from '@/encounters/domain/model/charge.ts';
-import { type Encounter, normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
+import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import {
   type EncounterItem,
   normalizeEncounterItem,
   toEncounterItemRow,
 } from '@/encounters/domain/model/item.ts';
 import { normalizePayableTitle, type PayableTitle } from '@/finance/model/payable-title.ts';
-import { normalizePayment, type Payment } from '@/finance/model/receivables.ts';
+import { normalizePayment } from '@/finance/model/receivables.ts';
 import { normalizeUser, toStoredUser, type User } from '@/identity/model/user.ts';
 import { storedFields } from '@/lib/values.ts';
 import { type Animal, normalizeAnimal, toAnimalPhotoRow } from '@/patients/model/animal.ts';
-import { type Client, normalizeClient } from '@/patients/model/client.ts';
-import { normalizePurchaseOrder, type PurchaseOrder } from '@/purchasing/model/order.ts';
+import { normalizeClient } from '@/patients/model/client.ts';
+import { normalizePurchaseOrder } from '@/purchasing/model/order.ts';
 import type { Supplier } from '@/purchasing/model/supplier.ts';
 import type { SyncRecord } from '@/sync/model/sync-record.ts';
 import type { UserRow } from './rows.ts';
@@ -29,56 +29,57 @@ export interface EntityMapper<Entity, Row = Entity> {
   toEntity(row: unknown): Entity;
 }
 
-export const clientMapper: EntityMapper<Client> = { toRow: copy, toEntity: normalizeClient };
+/** For records that are stored as they are; `toEntity` reads what older versions left. */
+export function storedAsIs<Entity extends object>(
+  toEntity: (row: unknown) => Entity = copyStored,
+): EntityMapper<Entity> {
+  return { toRow: (entity) => ({ ...entity }), toEntity };
+}
+
+export const clientMapper = storedAsIs(normalizeClient);
 
 export const animalMapper: EntityMapper<Animal> = {
   toRow: (animal) => ({ ...animal, photo: animal.photo ? toAnimalPhotoRow(animal.photo) : null }),
   toEntity: normalizeAnimal,
 };
 
-export const encounterMapper: EntityMapper<Encounter> = { toRow: copy, toEntity: normalizeEncounter };
+export const encounterMapper = storedAsIs(normalizeEncounter);
 
 export const encounterItemMapper: EntityMapper<EncounterItem> = {
   toRow: toEncounterItemRow,
   toEntity: normalizeEncounterItem,
 };
 
-export const vaccineRecordMapper: EntityMapper<VaccineRecord> = {
-  toRow: copy,
-  toEntity: normalizeVaccineRecord,
-};
+export const vaccineRecordMapper = storedAsIs(normalizeVaccineRecord);
 
 export const chargeMapper: EntityMapper<Charge> = { toRow: normalizeCharge, toEntity: normalizeCharge };
 
-export const paymentMapper: EntityMapper<Payment> = { toRow: copy, toEntity: normalizePayment };
+export const paymentMapper = storedAsIs(normalizePayment);
 
 export const payableTitleMapper: EntityMapper<PayableTitle> = {
   toRow: (title) => ({ ...title, dueDate: title.dueDate ?? title.dueAt }),
   toEntity: normalizePayableTitle,
 };
 
-export const productMapper: EntityMapper<Product> = { toRow: copy, toEntity: normalizeProduct };
+export const productMapper = storedAsIs(normalizeProduct);
 
-export const purchaseOrderMapper: EntityMapper<PurchaseOrder> = {
-  toRow: copy,
-  toEntity: normalizePurchaseOrder,
-};
+export const purchaseOrderMapper = storedAsIs(normalizePurchaseOrder);
 
 export const inventoryMovementMapper: EntityMapper<InventoryMovement> = {
   toRow: ({ deletedAt, ...movement }) => (deletedAt ? { ...movement, deletedAt } : movement),
   toEntity: normalizeInventoryMovement,
 };
 
-export const supplierMapper: EntityMapper<Supplier> = { toRow: copy, toEntity: copyStored };
+export const supplierMapper = storedAsIs<Supplier>();
 
 export const serviceRecordMapper: EntityMapper<ServiceRecord> = {
   toRow: withWorkflowGrid,
   toEntity: (row) => withWorkflowGrid(copyStored(row)),
 };
 
-export const examMapper: EntityMapper<Exam> = { toRow: copy, toEntity: copyStored };
+export const examMapper = storedAsIs<Exam>();
 
-export const auditEventMapper: EntityMapper<AuditEvent> = { toRow: copy, toEntity: copyStored };
+export const auditEventMapper = storedAsIs<AuditEvent>();
 
 export const syncRecordMapper: EntityMapper<SyncRecord> = {
   toRow: withLookupFields,
@@ -90,11 +91,7 @@ export const userMapper: EntityMapper<User, UserRow> = {
   toEntity: (row) => normalizeUser(copyStored(row)),
 };
 
-function copy<Entity extends object>(entity: Entity): Entity {
-  return { ...entity };
-}
-
-/** For records that need no reading: a row is what some version of this system wrote. */
+/** A row is what some version of this system wrote; these records never needed a closer reading. */
 function copyStored<Entity>(row: unknown): Entity {
   return { ...storedFields<Entity>(row) } as Entity;
 }

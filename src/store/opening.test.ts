@@ -14,10 +14,11 @@ async function openWindow() {
   const { getDatabase, onDatabaseTakeover } = await import('./database.ts');
   const { initializeDatabase } = await import('./opening.ts');
   const { wipeLocalTenantData } = await import('./local-wipe.ts');
+  const { isDataKeptInMemoryOnly } = await import('./indexed-db.ts');
   const blobs = await import('./blob-store.ts');
   const takeovers: DatabaseTakeover[] = [];
   onDatabaseTakeover((takeover) => takeovers.push(takeover));
-  return { getDatabase, initializeDatabase, wipeLocalTenantData, blobs, takeovers };
+  return { getDatabase, initializeDatabase, isDataKeptInMemoryOnly, wipeLocalTenantData, blobs, takeovers };
 }
 
 beforeEach(() => {
@@ -34,6 +35,17 @@ it('gives the database only once it was opened, and the same one ever after', as
   expect(second).toBe(first);
   expect(getDatabase()).toBe(first);
   expect(await first.stockLocations.count()).toBe(0);
+});
+
+it('works in memory where the runtime has no database, and says so', async () => {
+  vi.stubGlobal('indexedDB', undefined);
+  const { initializeDatabase, isDataKeptInMemoryOnly } = await openWindow();
+  expect(isDataKeptInMemoryOnly()).toBe(false);
+
+  const database = await initializeDatabase();
+
+  expect(await database.clients.count()).toBe(0);
+  expect(isDataKeptInMemoryOnly()).toBe(true);
 });
 
 it.each([2, 31])('brings a database of version %i up to date', async (stored) => {

@@ -1,3 +1,4 @@
+import { textFields, usableFields } from '@/lib/stored-values.ts';
 import {
   asPlainObject,
   finiteNumberOr,
@@ -6,7 +7,6 @@ import {
   parseLocaleDecimal,
   storedFields,
 } from '@/lib/values.ts';
-import { textFields, usableFields } from '@/patients/model/stored-fields.ts';
 import { type CompanyLogo, normalizeCompanyLogo } from './company-logo.ts';
 
 export * from './company-logo.ts';

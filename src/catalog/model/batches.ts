@@ -1,3 +1,12 @@
+import {
+  nonBlankOrAbsent,
+  numberOr,
+  oneOfOr,
+  oneOfOrAbsent,
+  presentFields,
+  textOr,
+  textOrAbsent,
+} from '@/lib/stored-values.ts';
 import { isPlainObject, storedFields } from '@/lib/values.ts';
 import {
   nonNegativeDecimal4OrUndefined,
@@ -8,15 +17,6 @@ import {
 } from './quantity.ts';
 import { getProductUnitCost } from './sale-units.ts';
 import { STOCK_HEALTH_STATUSES } from './stock-vocabulary.ts';
-import {
-  nonBlankOrAbsent,
-  numberOr,
-  oneOfOr,
-  oneOfOrAbsent,
-  presentFields,
-  textOr,
-  textOrAbsent,
-} from './stored-values.ts';
 import type { PackagingSnapshot, Product, ProductBatch, ProductBatchAuditEntry } from './types.ts';
 
 export {
@@ -90,8 +90,8 @@ export function normalizeProductBatch(value: unknown, fallbackTime: string): Pro
 }
 
 /**
- * The product with its lots read and their sum as its stock. Stock that was recorded on the product but on no lot
- * gets a lot of its own, so that it can be used, moved and counted; `tag` says in its number who added it.
+ * The product with its lots read and their sum as its stock. Stock that was recorded on the product but on no
+ * lot gets a lot of its own, so that it can be used, moved and counted. `tag` tells who added it.
  */
 export function ensureLegacyBaselineBatch(product: Product, time: string, tag = 'legacy-baseline'): Product {
   const fallbackTime = product.updatedAt || product.createdAt || time;

@@ -1,4 +1,4 @@
-import { textOr } from './stored-values.ts';
+import { textOr } from '@/lib/stored-values.ts';
 
 export const SERVICE_CODE_PREFIX = 'SERV';
 export const SERVICE_CODE_DIGITS = 6;

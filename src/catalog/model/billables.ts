@@ -1,8 +1,16 @@
+import {
+  keyOr,
+  listOf,
+  numberOr,
+  oneOfOr,
+  presentFields,
+  textOr,
+  textOrAbsent,
+} from '@/lib/stored-values.ts';
 import { isPlainObject, storedFields } from '@/lib/values.ts';
 import { normalizeExamCode } from './billable-codes.ts';
 import { parseMoneyInput } from './money-input.ts';
 import { RECORD_SYNC_STATUSES, type RecordSyncStatus } from './quantity.ts';
-import { keyOr, listOf, numberOr, oneOfOr, presentFields, textOr, textOrAbsent } from './stored-values.ts';
 
 export {
   EXAM_CODE_DIGITS,

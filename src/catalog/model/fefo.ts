@@ -29,7 +29,7 @@ export interface StockDecrease {
   occurredAt: string;
 }
 
-/** First to expire, first out: then the lots without an expiry date, and last those that expired before the day. */
+/** First to expire, first out; then lots without an expiry date, and last those that have expired. */
 export function compareBatchesFefo(
   a: Pick<ProductBatch, 'expiryDate' | 'createdAt'>,
   b: Pick<ProductBatch, 'expiryDate' | 'createdAt'>,
@@ -43,8 +43,8 @@ export function compareBatchesFefo(
 }
 
 /**
- * Takes a quantity out of the lots and says how much came from which. It never touches reserved stock: asked for
- * more than is free, it fails and changes nothing.
+ * Takes a quantity out of the lots and says how much came from which. It never touches reserved stock: asked
+ * for more than is free, it fails and changes nothing.
  */
 export function allocateStockDecreaseFefo(decrease: StockDecrease): {
   batches: ProductBatch[];

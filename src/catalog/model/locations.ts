@@ -1,6 +1,6 @@
+import { keyOr, presentFields, schemaVersionOr, textOr, textOrAbsent } from '@/lib/stored-values.ts';
 import { isNonBlankText, storedFields } from '@/lib/values.ts';
 import { STOCK_LOCATION_KIND_LABELS, type StockLocationKind } from './stock-vocabulary.ts';
-import { keyOr, presentFields, schemaVersionOr, textOr, textOrAbsent } from './stored-values.ts';
 import type { ProductBatch, StockLocation } from './types.ts';
 
 export { STOCK_LOCATION_KIND_LABELS } from './stock-vocabulary.ts';

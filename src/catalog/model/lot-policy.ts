@@ -1,6 +1,6 @@
+import { oneOfOr } from '@/lib/stored-values.ts';
 import type { Stored } from '@/lib/values.ts';
 import { nonNegativeIntOr } from './quantity.ts';
-import { oneOfOr } from './stored-values.ts';
 
 export const DEFAULT_ALERT_DAYS_BEFORE_EXPIRY = 30;
 export const DEFAULT_CRITICAL_DAYS_BEFORE_EXPIRY = 7;

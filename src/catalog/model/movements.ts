@@ -1,3 +1,13 @@
+import {
+  nonBlankOrAbsent,
+  numberOr,
+  oneOfOr,
+  oneOfOrAbsent,
+  presentFields,
+  schemaVersionOr,
+  textOr,
+  textOrAbsent,
+} from '@/lib/stored-values.ts';
 import { isOneOf, storedFields } from '@/lib/values.ts';
 import { RECORD_SYNC_STATUSES, roundQuantity } from './quantity.ts';
 import {
@@ -8,16 +18,6 @@ import {
   MOVEMENT_REASON_CODES,
   type WriteOffReason,
 } from './stock-vocabulary.ts';
-import {
-  nonBlankOrAbsent,
-  numberOr,
-  oneOfOr,
-  oneOfOrAbsent,
-  presentFields,
-  schemaVersionOr,
-  textOr,
-  textOrAbsent,
-} from './stored-values.ts';
 import type { InventoryMovement } from './types.ts';
 
 export {

@@ -1,6 +1,5 @@
-import { storedFields } from '@/lib/values.ts';
-import { isFiniteNumber } from './quantity.ts';
-import { presentFields, textOrAbsent } from './stored-values.ts';
+import { presentFields, textOrAbsent } from '@/lib/stored-values.ts';
+import { isFiniteNumber, storedFields } from '@/lib/values.ts';
 import type { Posology } from './types.ts';
 
 export const DOSE_UNITS = ['mg/kg', 'mcg/kg', 'g/kg', 'mL/kg', 'UI/kg'] as const;

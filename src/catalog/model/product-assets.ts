@@ -1,3 +1,4 @@
+import { listOf, oneOfOr, presentFields, textOr, textOrAbsent } from '@/lib/stored-values.ts';
 import { firstNonBlankText, isNonBlankText, storedFields } from '@/lib/values.ts';
 import {
   PRODUCT_ASSET_KINDS,
@@ -7,7 +8,6 @@ import {
   PRODUCT_ASSET_SYNC_STATUSES,
 } from './product-vocabulary.ts';
 import { nonNegativeIntOr, positiveIntOrUndefined } from './quantity.ts';
-import { listOf, oneOfOr, presentFields, textOr, textOrAbsent } from './stored-values.ts';
 import type { Product, ProductAsset } from './types.ts';
 
 /** Null for an asset whose content can be found nowhere. */
@@ -36,7 +36,8 @@ export function normalizeProductAsset(
     sha256: textOr(stored.sha256).trim(),
     source: oneOfOr(PRODUCT_ASSET_SOURCES, stored.source, 'migration'),
     rightsStatus: oneOfOr(PRODUCT_ASSET_RIGHTS_STATUSES, stored.rightsStatus, 'unknown'),
-    // The kind speaks only where no flag was stored: a picture that the user replaced as the main one keeps its kind.
+    // The kind decides only where no flag was stored: a main picture that gave way to another keeps its kind,
+    // and would come back at the next reading.
     isPrimary: typeof stored.isPrimary === 'boolean' ? stored.isPrimary : kind === 'primary',
     sortOrder: nonNegativeIntOr(stored.sortOrder, 0),
     createdAt,

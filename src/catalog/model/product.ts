@@ -1,3 +1,12 @@
+import {
+  listOf,
+  numberOr,
+  oneOfOr,
+  presentFields,
+  schemaVersionOr,
+  textOr,
+  textOrAbsent,
+} from '@/lib/stored-values.ts';
 import { type Stored, storedFields } from '@/lib/values.ts';
 import { ensureLegacyBaselineBatch, normalizeProductBatch } from './batches.ts';
 import { resolveLotPolicy } from './lot-policy.ts';
@@ -7,15 +16,6 @@ import { normalizeProductAssets } from './product-assets.ts';
 import { EQUIVALENCE_POLICIES } from './product-vocabulary.ts';
 import { nonNegativeDecimal4Or, positiveIntOrUndefined, positiveOrZero } from './quantity.ts';
 import { normalizeSaleUnits } from './sale-units.ts';
-import {
-  listOf,
-  numberOr,
-  oneOfOr,
-  presentFields,
-  schemaVersionOr,
-  textOr,
-  textOrAbsent,
-} from './stored-values.ts';
 import type { Product } from './types.ts';
 
 export { normalizeCommercialAlias, normalizeEanAlias, normalizeProductPackaging } from './product-aliases.ts';
@@ -43,7 +43,7 @@ const DEFAULT_MARKUP_PERCENT = 30;
 const DEFAULT_LEAD_TIME_DAYS = 7;
 const DEFAULT_COVERAGE_DAYS = 30;
 
-/** A product that somebody begins to fill in. What an old record leaves out reads differently: see `normalizeProduct`. */
+/** A product that somebody begins to fill in. `normalizeProduct` has other defaults, for old records. */
 export function createEmptyProduct(): Product {
   const now = new Date().toISOString();
   return {
@@ -124,14 +124,9 @@ export function normalizeProduct(value: unknown): Product {
   const medicine = readMedicine(stored);
   const units = readUnits(stored);
   const prices = readPrices(stored);
+  // Named fields before spread ones: the other way round, building so large a record takes many times as long,
+  // and the catalog reads every product each time one of them changes.
   const product: Product = {
-    ...identity,
-    ...medicine,
-    ...units,
-    ...readProcurement(stored),
-    ...readLotPolicy(stored, medicine),
-    ...prices,
-    ...times,
     saleUnits: normalizeSaleUnits(stored.saleUnits, { ...identity, ...units, ...prices, ...times }),
     stockQuantity: numberOr(stored.stockQuantity, 0),
     minimumStock: numberOr(stored.minimumStock, 0),
@@ -142,6 +137,13 @@ export function normalizeProduct(value: unknown): Product {
     xmlComplement: textOr(stored.xmlComplement),
     notes: textOr(stored.notes),
     syncStatus: textOr(stored.syncStatus, 'synced'),
+    ...identity,
+    ...medicine,
+    ...units,
+    ...readProcurement(stored),
+    ...readLotPolicy(stored, medicine),
+    ...prices,
+    ...times,
     ...presentFields({ deletedAt: textOrAbsent(stored.deletedAt) }),
   };
   return ensureLegacyBaselineBatch(product, times.updatedAt, 'normalize');
@@ -223,7 +225,7 @@ function readProcurement(stored: Stored<Product>) {
   };
 }
 
-/** A product that never said whether it needs lots and expiry dates does when it is controlled or has a shelf life. */
+/** A record that doesn't say whether it needs lots and dates does if it is controlled or has a shelf life. */
 function readLotPolicy(stored: Stored<Product>, medicine: Pick<Product, 'controlado' | 'validityMonths'>) {
   const needsTracing = medicine.controlado || medicine.validityMonths > 0;
   const { requiresLot, requiresExpirationDate } = stored;

@@ -1,4 +1,4 @@
-import { isOneOf, roundTo } from '@/lib/values.ts';
+import { isFiniteNumber, isOneOf, roundTo } from '@/lib/values.ts';
 
 /** Quantities are held to 4 decimals: a difference of one in the last place is rounding, not stock. */
 export const STOCK_QUANTITY_EPSILON = 0.0001;
@@ -23,10 +23,6 @@ export function roundQuantity(quantity: number): number {
 
 export function sumQuantities(quantities: readonly number[]): number {
   return roundQuantity(quantities.reduce((total, quantity) => total + quantity, 0));
-}
-
-export function isFiniteNumber(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value);
 }
 
 export function positiveOrZero(value: unknown): number {

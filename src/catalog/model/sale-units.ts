@@ -1,6 +1,6 @@
+import { listOf, numberOr, textOr, textOrAbsent } from '@/lib/stored-values.ts';
 import { roundTo, storedFields } from '@/lib/values.ts';
 import { positiveDecimal6Or, positiveOrZero } from './quantity.ts';
-import { listOf, numberOr, textOr, textOrAbsent } from './stored-values.ts';
 import type { Product, SaleUnit } from './types.ts';
 
 /** What a sale unit takes over from its product where it says nothing itself. */
@@ -67,7 +67,7 @@ export function buildLegacyDefaultSaleUnit(product: SaleUnitDefaults): SaleUnit 
     id: `legacy:${product.id || 'new'}:default`,
     code: product.code.trim(),
     displayName: product.name.trim() || 'Forma de venda padrão',
-    saleUnit: unitCodeOf(product).trim().toUpperCase(),
+    saleUnit: unitCodeOf(product).toUpperCase(),
     conversionFactorToBase: 1,
     price: amountOr(product.salePrice, 0),
     markupPercent,
@@ -133,7 +133,7 @@ function amountOr(value: unknown, fallback: number): number {
 }
 
 function unitCodeOf(product: SaleUnitDefaults): string {
-  return product.unit || product.stockUnit || 'UN';
+  return product.unit.trim() || product.stockUnit.trim() || 'UN';
 }
 
 function lastChangeOf(product: SaleUnitDefaults): string {

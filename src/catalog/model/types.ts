@@ -20,7 +20,7 @@ export type {
 } from './stock-types.ts';
 export type { StockHealthStatus } from './stock-vocabulary.ts';
 
-/** One way of selling a product: the bottle, or its millilitres. Price and markup are those of one sale unit. */
+/** One way of selling a product: the bottle, or its millilitres. The price is that of one sale unit. */
 export interface SaleUnit {
   id: string;
   code: string;

@@ -1,5 +1,5 @@
+import { textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, isOneOf, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
-import { textFields } from '@/patients/model/stored-fields.ts';
 
 /** One reading; what was not measured is absent. */
 export interface HospitalizationVitalSigns {

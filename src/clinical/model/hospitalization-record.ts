@@ -1,5 +1,5 @@
+import { isKeyOf, readRecords, textFields } from '@/lib/stored-values.ts';
 import { finiteNumberOr, isPlainObject, type PlainObject, storedFields } from '@/lib/values.ts';
-import { isKeyOf, readRecords, textFields } from '@/patients/model/stored-fields.ts';
 import {
   type HospitalizationChargeCapture,
   type HospitalizationNote,

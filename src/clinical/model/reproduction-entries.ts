@@ -1,5 +1,5 @@
+import { readFields, textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, optionalString, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
-import { readFields, textFields } from '@/patients/model/stored-fields.ts';
 
 export const REPRODUCTION_COVER_TYPE_LABELS = {
   monta_natural: 'Monta Natural',

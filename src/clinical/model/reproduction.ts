@@ -1,4 +1,5 @@
 import { localDateOf } from '@/lib/dates.ts';
+import { isKeyOf, readRecords, textFields } from '@/lib/stored-values.ts';
 import {
   asPlainObject,
   finiteNumberOr,
@@ -6,7 +7,6 @@ import {
   parseLocaleDecimal,
   storedFields,
 } from '@/lib/values.ts';
-import { isKeyOf, readRecords, textFields } from '@/patients/model/stored-fields.ts';
 import {
   normalizeReproductionCover,
   normalizeReproductionExam,

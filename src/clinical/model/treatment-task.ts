@@ -1,5 +1,5 @@
+import { isKeyOf, textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, isOneOf, storedFields } from '@/lib/values.ts';
-import { isKeyOf, textFields } from '@/patients/model/stored-fields.ts';
 
 const TASK_TYPE_LABELS = {
   medication: 'Medicação',

@@ -2,6 +2,7 @@ import type { Product } from '@/catalog/model/types.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { isCalendarDate, localDateOf, localNoonIso, todayLocalDate } from '@/lib/dates.ts';
+import { textFields } from '@/lib/stored-values.ts';
 import {
   asPlainObject,
   finiteNumberOr,
@@ -12,7 +13,6 @@ import {
 } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { foldSearchText } from '@/patients/model/client.ts';
-import { textFields } from '@/patients/model/stored-fields.ts';
 
 export const VACCINE_RECORD_SCHEMA_VERSION = 1;
 

@@ -1,5 +1,5 @@
+import { readRecords, textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, isOneOf, storedFields } from '@/lib/values.ts';
-import { readRecords, textFields } from '@/patients/model/stored-fields.ts';
 
 export const WARDS_KEY = 'internacao:wards:v1';
 export const BEDS_KEY = 'internacao:beds:v1';

@@ -1,3 +1,4 @@
+import { textFields, usableFields } from '@/lib/stored-values.ts';
 import {
   finiteNumberOr,
   isNonBlankText,
@@ -6,7 +7,6 @@ import {
   UPLOAD_STATUSES,
   type UploadStatus,
 } from '@/lib/values.ts';
-import { textFields, usableFields } from './stored-fields.ts';
 
 /** The picture itself lies in the blob store. */
 export interface AnimalPhoto {

@@ -1,3 +1,4 @@
+import { textFields } from '@/lib/stored-values.ts';
 import {
   asPlainObject,
   finiteNumberOr,
@@ -8,7 +9,6 @@ import {
   storedFields,
 } from '@/lib/values.ts';
 import { type AnimalPhoto, toAnimalPhotoEntity } from './animal-photo.ts';
-import { textFields } from './stored-fields.ts';
 
 export * from './animal-catalogs.ts';
 export * from './animal-photo.ts';

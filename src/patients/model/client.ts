@@ -1,3 +1,4 @@
+import { textFields } from '@/lib/stored-values.ts';
 import {
   asPlainObject,
   finiteNumberOr,
@@ -8,7 +9,6 @@ import {
   parseLocaleDecimal,
   storedFields,
 } from '@/lib/values.ts';
-import { textFields } from './stored-fields.ts';
 
 export const CLIENT_SCHEMA_VERSION = 1;
 

@@ -1,13 +1,9 @@
-import {
-  isFiniteNumber,
-  isRecordSyncStatus,
-  nonNegativeDecimal4Or,
-  roundQuantity,
-} from '@/catalog/model/quantity.ts';
-import { listOf, presentFields, textOrAbsent } from '@/catalog/model/stored-values.ts';
+import { isRecordSyncStatus, nonNegativeDecimal4Or, roundQuantity } from '@/catalog/model/quantity.ts';
 import { createId } from '@/lib/ids.ts';
+import { listOf, presentFields, textOrAbsent } from '@/lib/stored-values.ts';
 import {
   finiteNumberOr,
+  isFiniteNumber,
   isOneOf,
   isPlainObject,
   optionalString,

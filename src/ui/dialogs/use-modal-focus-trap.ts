@@ -62,7 +62,7 @@ function clickPrimaryAction(event: KeyboardEvent, dialog: HTMLElement): void {
 }
 
 function keepFocusInside(event: KeyboardEvent, dialog: HTMLElement): void {
-  const focusable = visible(dialog, FOCUSABLE_SELECTOR);
+  const focusable = reachable(dialog, FOCUSABLE_SELECTOR);
   const first = focusable[0] ?? dialog;
   const last = focusable.at(-1) ?? dialog;
   const active = document.activeElement;
@@ -73,10 +73,12 @@ function keepFocusInside(event: KeyboardEvent, dialog: HTMLElement): void {
 }
 
 function firstControlOf(dialog: HTMLElement): HTMLElement {
-  return visible(dialog, FORM_CONTROL_SELECTOR)[0] ?? visible(dialog, FOCUSABLE_SELECTOR)[0] ?? dialog;
+  return reachable(dialog, FORM_CONTROL_SELECTOR)[0] ?? reachable(dialog, FOCUSABLE_SELECTOR)[0] ?? dialog;
 }
 
-/** Hidden file inputs match the selectors too, but focusing one does nothing. */
-function visible(dialog: HTMLElement, selector: string): HTMLElement[] {
-  return [...dialog.querySelectorAll<HTMLElement>(selector)].filter((element) => element.checkVisibility());
+/** Hidden file inputs and the tabs that arrow keys reach match the selectors too. */
+function reachable(dialog: HTMLElement, selector: string): HTMLElement[] {
+  return [...dialog.querySelectorAll<HTMLElement>(selector)].filter(
+    (element) => element.tabIndex >= 0 && element.checkVisibility(),
+  );
 }

@@ -1,38 +1,98 @@
-import { type FocusEvent, useState } from 'react';
-import { Input, type InputProps } from './input.tsx';
-import { completeTypedYear, hasWholeYear } from './typed-year.ts';
+import { CalendarDays } from 'lucide-react';
+import { type FocusEvent, type KeyboardEvent, useRef, useState } from 'react';
+import { IconButton } from '../buttons/icon-button.tsx';
+import type { InputProps } from './input.tsx';
+import { LabelledControl } from './labelled-control.tsx';
+import { addDateSeparators, readTypedDate, writeTypedDate } from './typed-date.ts';
 
-export interface DateFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'type'> {
-  /** yyyy-mm-dd, or empty. */
+export interface DateFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'inputMode'> {
+  /** yyyy-mm-dd, with its time yyyy-mm-ddThh:mm, or empty. */
   value: string;
-  onChange: (date: string) => void;
+  onChange: (value: string) => void;
+  withTime?: boolean | undefined;
 }
 
-/** The browser reports the year 2026 as 2, 20, 202 and 2026 while it is typed: only the last is passed on. */
-export function DateField({ value, onChange, onBlur, ...rest }: DateFieldProps) {
-  const [typed, setTyped] = useState<string | null>(null);
+interface Draft {
+  text: string;
+  /** What was reported for it; another value from outside replaces the draft. */
+  value: string;
+  isLeft: boolean;
+}
 
-  function change(date: string) {
-    setTyped(date);
-    if (date === '' || hasWholeYear(date)) onChange(date);
+/**
+ * A date typed as dd/mm/aaaa. The browser's own date field follows the browser's language: in an English one
+ * 03/12 would be read as December and stored as March. Its calendar still opens from the button.
+ */
+export function DateField(props: DateFieldProps) {
+  const { label, helper, id, className, inputClassName, required, ...field } = props;
+  const { value, onChange, withTime = false, error, min, max, onBlur, onKeyDown, ...rest } = field;
+  const [draft, setDraft] = useState<Draft | null>(null);
+  const calendar = useRef<HTMLInputElement>(null);
+  const shown = draft?.value === value ? draft : { text: writeTypedDate(value), isLeft: true };
+  const isUnreadable = shown.isLeft && shown.text !== '' && value === '';
+
+  function report(text: string, date: string, isLeft: boolean) {
+    setDraft(isLeft && date ? null : { text, value: date, isLeft });
+    if (date !== value) onChange(date);
   }
 
-  function leave(event: FocusEvent<HTMLInputElement>) {
-    const date = typed && completeTypedYear(typed, new Date().getFullYear());
-    if (date && date !== typed) onChange(date);
-    setTyped(null);
-    onBlur?.(event);
+  function type(text: string) {
+    const completed = text.length > shown.text.length ? addDateSeparators(text) : text;
+    report(completed, readTypedDate(completed, withTime), false);
+  }
+
+  function finish() {
+    if (!shown.isLeft)
+      report(shown.text, readTypedDate(shown.text, withTime, new Date().getFullYear()), true);
   }
 
   return (
-    <Input
-      // Without an end the browser takes years of six digits.
-      max="9999-12-31"
-      {...rest}
-      type="date"
-      value={typed ?? value}
-      onChange={(event) => change(event.target.value)}
-      onBlur={leave}
-    />
+    <LabelledControl
+      {...{ label, helper, id, className, required }}
+      error={error ?? (isUnreadable && 'Data inválida.')}
+      controlClassName={inputClassName}
+    >
+      {(attributes) => (
+        <span className="erp-date">
+          <input
+            placeholder={withTime ? 'dd/mm/aaaa hh:mm' : 'dd/mm/aaaa'}
+            autoComplete="off"
+            {...rest}
+            {...attributes}
+            type="text"
+            inputMode="numeric"
+            value={shown.text}
+            onChange={(event) => type(event.target.value)}
+            onBlur={(event: FocusEvent<HTMLInputElement>) => {
+              finish();
+              onBlur?.(event);
+            }}
+            onKeyDown={(event: KeyboardEvent<HTMLInputElement>) => {
+              // Enter saves a dialog without leaving the field.
+              if (event.key === 'Enter') finish();
+              onKeyDown?.(event);
+            }}
+          />
+          {!rest.disabled && !rest.readOnly && (
+            <>
+              <IconButton
+                icon={<CalendarDays className="icon" />}
+                label="Abrir calendário"
+                tabIndex={-1}
+                onClick={() => calendar.current?.showPicker()}
+              />
+              <input
+                ref={calendar}
+                type={withTime ? 'datetime-local' : 'date'}
+                {...{ value, min, max }}
+                tabIndex={-1}
+                aria-hidden="true"
+                onChange={(event) => onChange(event.target.value)}
+              />
+            </>
+          )}
+        </span>
+      )}
+    </LabelledControl>
   );
 }

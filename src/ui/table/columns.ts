@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 
-/** Decides the side, whether the text may be cut, and the width. */
-export type ColumnKind = 'text' | 'status' | 'date' | 'number' | 'money';
+/** Decides the side, the width, and that only `text` may be cut; a `code` is a document, phone or number. */
+export type ColumnKind = 'text' | 'code' | 'status' | 'date' | 'number' | 'money';
 
 export interface Column<Row> {
   id: string;
@@ -32,8 +32,15 @@ export interface TableSort {
   descending?: boolean | undefined;
 }
 
-const WIDTHS: Record<ColumnKind, number> = { text: 12, status: 10, date: 7.5, number: 6, money: 9 };
-const FIRST_COLUMN_WIDTH = 16;
+const WIDTHS: Record<ColumnKind, number> = {
+  text: 10,
+  code: 11,
+  status: 7.5,
+  date: 7,
+  number: 6,
+  money: 8.5,
+};
+const FIRST_COLUMN_WIDTH = 13;
 
 export function columnWidths<Row>(columns: readonly Column<Row>[]): number[] {
   return columns.map(

@@ -1,3 +1,4 @@
+import { getDoseUnit } from '@/catalog/model/posology.ts';
 import { isBlankText, type Prescription, type PrescriptionItem } from './prescription.ts';
 import { formatDecimalComma, parseDoseValue, parseDurationDays } from './prescription-numbers.ts';
 
@@ -11,7 +12,6 @@ export {
 } from './prescription-numbers.ts';
 
 const MAX_CONTROLLED_DAYS = 30;
-const DEFAULT_DOSE_UNIT = 'mg/kg';
 
 export interface PrescriptionFinding {
   /** A field of the prescription, or "items[0].dose". */
@@ -121,9 +121,9 @@ export function checkDoseAgainstRange(
   dose: string,
   min: number | null | undefined,
   max: number | null | undefined,
-  doseUnit: string = DEFAULT_DOSE_UNIT,
+  doseUnit = '',
 ): PrescriptionFinding | undefined {
-  const unit = doseUnit.trim() || DEFAULT_DOSE_UNIT;
+  const unit = getDoseUnit({ doseUnit });
   const value = parseDoseValue(dose, unit);
   if (value === undefined) return undefined;
   const bounds = [min, max].filter((bound) => typeof bound === 'number').map(formatDecimalComma);

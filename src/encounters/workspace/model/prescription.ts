@@ -1,3 +1,4 @@
+import { ADMINISTRATION_ROUTES } from '@/catalog/model/posology.ts';
 import { isNonBlankText, isOneOf, optionalString, storedFields } from '@/lib/values.ts';
 
 export const PRESCRIPTION_SCHEMA_VERSION = 1;
@@ -24,24 +25,8 @@ export const PRESCRIPTION_COPIES_BY_KIND: Readonly<Record<PrescriptionKind, numb
   controlado: 2,
 };
 
-export const PRESCRIPTION_ROUTES = [
-  'oral',
-  'intravenosa',
-  'intramuscular',
-  'subcutanea',
-  'intradermica',
-  'topica',
-  'oftalmica',
-  'otologica',
-  'intramamaria',
-  'intrauterina',
-  'intraarticular',
-  'perfusao_regional',
-  'inalatoria',
-  'retal',
-  'outra',
-] as const;
-export type PrescriptionRoute = (typeof PRESCRIPTION_ROUTES)[number];
+/** The catalog's own, so that a route picked there is one here. */
+export const PRESCRIPTION_ROUTES = ADMINISTRATION_ROUTES;
 
 /** One medicine. All is free text, as the veterinarian wrote it; the rules read numbers out of it. */
 export interface PrescriptionItem {
@@ -57,7 +42,8 @@ export interface PrescriptionItem {
   dose: string;
   /** What is measured and given each time: "10 mL". */
   amountPerAdministration: string;
-  route: PrescriptionRoute;
+  /** One of `PRESCRIPTION_ROUTES`. */
+  route: string;
   frequency: string;
   duration: string;
   instructions: string;
@@ -112,7 +98,7 @@ export function normalizePrescriptionKind(value: unknown): PrescriptionKind {
   return isOneOf(PRESCRIPTION_KINDS, value) ? value : 'simples';
 }
 
-export function normalizePrescriptionRoute(value: unknown): PrescriptionRoute {
+export function normalizePrescriptionRoute(value: unknown): string {
   return isOneOf(PRESCRIPTION_ROUTES, value) ? value : 'outra';
 }
 

@@ -1,0 +1,25 @@
+import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { encounterItemMapper } from '../mappers.ts';
+import { EntityRepository } from './entity-repository.ts';
+import { isLive } from './live-records.ts';
+
+export class EncounterItemsRepository extends EntityRepository<'encounterItems', EncounterItem> {
+  constructor() {
+    super('encounterItems', encounterItemMapper);
+  }
+
+  /** Editors build their lines anew at every save; when a line was first entered must not change with that. */
+  override async upsert(item: EncounterItem): Promise<void> {
+    const stored = await this.getById(item.id);
+    await super.upsert(stored ? { ...item, createdAt: stored.createdAt } : item);
+  }
+
+  async listByEncounter(encounterId: string): Promise<EncounterItem[]> {
+    return (await this.listWhere('encounterId', encounterId)).filter(isLive);
+  }
+
+  /** Deletes the rows themselves, those of removed lines included. */
+  async removeByEncounter(encounterId: string): Promise<void> {
+    await this.table.where('encounterId').equals(encounterId).delete();
+  }
+}

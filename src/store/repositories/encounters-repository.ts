@@ -1,0 +1,34 @@
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { EncounterStatus } from '@/encounters/domain/model/status.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import { encounterMapper } from '../mappers.ts';
+import { EntityRepository } from './entity-repository.ts';
+import { isLive } from './live-records.ts';
+
+export class EncountersRepository extends EntityRepository<'encounters', Encounter> {
+  constructor() {
+    super('encounters', encounterMapper);
+  }
+
+  /** A draft gets its number with the first save; until then only its client, animal and status find it. */
+  protected override isListed(encounter: Encounter): boolean {
+    return isLive(encounter) && isNonBlankText(encounter.encounterNumber);
+  }
+
+  async listByClient(clientId: string): Promise<Encounter[]> {
+    return (await this.listWhere('clientId', clientId)).filter(isLive);
+  }
+
+  async listByAnimal(animalId: string): Promise<Encounter[]> {
+    return (await this.listWhere('animalIds', animalId)).filter(isLive);
+  }
+
+  async listByStatus(status: EncounterStatus): Promise<Encounter[]> {
+    return (await this.listWhere('status', status)).filter(isLive);
+  }
+
+  /** Read off the index alone: deleted encounters count, and so does each animal's part of a shared visit. */
+  async countByStatus(status: EncounterStatus): Promise<number> {
+    return this.table.where('status').equals(status).count();
+  }
+}

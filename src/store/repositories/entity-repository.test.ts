@@ -1,0 +1,62 @@
+import { openTestDatabase } from '@tests/support/local-database.ts';
+import { beforeEach, expect, it } from 'vitest';
+import type { Client } from '@/patients/model/client.ts';
+import { clientMapper } from '../mappers.ts';
+import { ClientPersistTransaction } from '../transactions.ts';
+import { EntityRepository } from './entity-repository.ts';
+import { KeyValueRepository } from './key-value-repository.ts';
+
+class LiveClients extends EntityRepository<'clients', Client> {
+  constructor() {
+    super('clients', clientMapper);
+  }
+
+  protected override isListed(row: Client): boolean {
+    return !row.deletedAt;
+  }
+}
+
+const clients = new LiveClients();
+const appState = new KeyValueRepository('appState');
+
+function aClient(id: string, known: Partial<Client> = {}): Client {
+  return clientMapper.toEntity({ id, name: id, ...known });
+}
+
+beforeEach(async () => {
+  await openTestDatabase();
+});
+
+it('pages through the records that the list shows', async () => {
+  await clients.saveMany([
+    aClient('1', { name: 'Dora' }),
+    aClient('2', { name: 'Caio' }),
+    aClient('3', { name: 'Beto', deletedAt: '2026-01-01' }),
+    aClient('4', { name: 'Ana' }),
+  ]);
+
+  const names = async (offset: number, descending: boolean) =>
+    (await clients.page({ index: 'name', offset, limit: 2, descending })).map(({ name }) => name);
+  expect(await names(0, false)).toEqual(['Ana', 'Caio']);
+  expect(await names(1, true)).toEqual(['Caio', 'Ana']);
+  expect(await clients.list()).toHaveLength(3);
+  expect(await clients.getById('3')).toMatchObject({ name: 'Beto' });
+});
+
+it('leaves no trace of a transaction that fails at its last write', async () => {
+  const saving = ClientPersistTransaction.run(async () => {
+    await clients.upsert(aClient('1'));
+    // Not one of the transaction's tables.
+    await appState.put('last', '1');
+  });
+
+  await expect(saving).rejects.toThrow();
+  expect(await clients.count()).toBe(0);
+});
+
+it('tells a stored null from a key without a value', async () => {
+  await appState.put('empty', null);
+
+  expect(await appState.get('empty', 'fallback')).toBeNull();
+  expect(await appState.get('absent', 'fallback')).toBe('fallback');
+});

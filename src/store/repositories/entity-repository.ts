@@ -1,0 +1,80 @@
+import type { Table } from 'dexie';
+import { getDatabase } from '../database.ts';
+import type { EntityMapper } from '../mappers.ts';
+import type { StoreRows } from '../rows.ts';
+import type { IndexName, StoreName } from '../tables.ts';
+
+export interface PageRequest<Name extends StoreName> {
+  /** The order of the page; a row without a value in this field is on none. */
+  readonly index: IndexName<Name>;
+  readonly limit: number;
+  readonly offset?: number;
+  readonly descending?: boolean;
+}
+
+/** Reads and writes the records of one table. Keeps nothing itself: every call goes to the open database. */
+export abstract class EntityRepository<Name extends StoreName, Entity> {
+  protected readonly mapper: EntityMapper<Entity, StoreRows[Name]>;
+  private readonly storeName: Name;
+
+  constructor(storeName: Name, mapper: EntityMapper<Entity, StoreRows[Name]>) {
+    this.storeName = storeName;
+    this.mapper = mapper;
+  }
+
+  protected get table(): Table<StoreRows[Name], string> {
+    return getDatabase().table(this.storeName);
+  }
+
+  /** What `list` and `page` show. Repositories that hide deleted records say so here. */
+  protected isListed(_row: StoreRows[Name]): boolean {
+    return true;
+  }
+
+  async list(): Promise<Entity[]> {
+    const rows = await this.table.toArray();
+    return this.toEntities(rows.filter((row) => this.isListed(row)));
+  }
+
+  /** A part of `list` that costs the same in a clinic's tenth year as in its first. */
+  async page({ index, limit, offset = 0, descending = false }: PageRequest<Name>): Promise<Entity[]> {
+    const inOrder = this.table.orderBy(index);
+    const rows = await (descending ? inOrder.reverse() : inOrder)
+      .filter((row) => this.isListed(row))
+      .offset(offset)
+      .limit(limit)
+      .toArray();
+    return this.toEntities(rows);
+  }
+
+  /** Every stored row, deleted records included. */
+  async count(): Promise<number> {
+    return this.table.count();
+  }
+
+  async getById(id: string): Promise<Entity | undefined> {
+    const row = await this.table.get(id);
+    return row && this.mapper.toEntity(row);
+  }
+
+  async upsert(entity: Entity): Promise<void> {
+    await this.table.put(this.mapper.toRow(entity));
+  }
+
+  async saveMany(entities: readonly Entity[]): Promise<void> {
+    if (entities.length > 0) await this.table.bulkPut(entities.map((entity) => this.mapper.toRow(entity)));
+  }
+
+  /** Deletes the row itself; a deletion that other devices must learn of is an `upsert` with `deletedAt`. */
+  async remove(id: string): Promise<void> {
+    await this.table.delete(id);
+  }
+
+  protected async listWhere(index: IndexName<Name>, value: string): Promise<Entity[]> {
+    return this.toEntities(await this.table.where(index).equals(value).toArray());
+  }
+
+  protected toEntities(rows: readonly StoreRows[Name][]): Entity[] {
+    return rows.map((row) => this.mapper.toEntity(row));
+  }
+}

@@ -1,0 +1,14 @@
+import type { Exam } from '@/catalog/model/billables.ts';
+import { examMapper } from '../mappers.ts';
+import { EntityRepository } from './entity-repository.ts';
+import { isLive } from './live-records.ts';
+
+export class ExamsRepository extends EntityRepository<'exams', Exam> {
+  constructor() {
+    super('exams', examMapper);
+  }
+
+  async listActive(): Promise<Exam[]> {
+    return (await this.listWhere('status', 'ATIVO')).filter(isLive);
+  }
+}

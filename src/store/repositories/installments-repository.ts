@@ -1,0 +1,43 @@
+import type { InstallmentStatus } from '@/finance/model/receivable-labels.ts';
+import { type Installment, normalizeInstallment } from '@/finance/model/receivables.ts';
+import { isOneOf } from '@/lib/values.ts';
+import { storedAsIs } from '../mappers.ts';
+import { transactionOver } from '../transactions.ts';
+import { EntityRepository } from './entity-repository.ts';
+
+const installmentsTransaction = transactionOver('installments');
+
+export class InstallmentsRepository extends EntityRepository<'installments', Installment> {
+  constructor() {
+    super('installments', storedAsIs(normalizeInstallment));
+  }
+
+  /** In their order within the charge. */
+  async listByCharge(chargeId: string): Promise<Installment[]> {
+    const installments = await this.listWhere('chargeId', chargeId);
+    return installments.sort((a, b) => a.installmentNumber - b.installmentNumber);
+  }
+
+  async listByClient(clientId: string): Promise<Installment[]> {
+    return this.listWhere('clientId', clientId);
+  }
+
+  async listPendingByClient(clientId: string): Promise<Installment[]> {
+    const installments = await this.listByClient(clientId);
+    return installments.filter(({ status }) => isOneOf(['open', 'overdue', 'partial'], status));
+  }
+
+  async listByStatus(status: InstallmentStatus): Promise<Installment[]> {
+    return this.listWhere('status', status);
+  }
+
+  async cancelByCharge(chargeId: string, now: string): Promise<void> {
+    await installmentsTransaction.run(async () => {
+      const installments = await this.listByCharge(chargeId);
+      const live = installments.filter(({ status }) => status !== 'cancelled');
+      await this.saveMany(
+        live.map((installment) => ({ ...installment, status: 'cancelled', updatedAt: now })),
+      );
+    });
+  }
+}

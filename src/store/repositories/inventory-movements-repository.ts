@@ -1,0 +1,21 @@
+import type { InventoryMovement } from '@/catalog/model/types.ts';
+import { inventoryMovementMapper } from '../mappers.ts';
+import { EntityRepository } from './entity-repository.ts';
+
+export class InventoryMovementsRepository extends EntityRepository<'inventoryMovements', InventoryMovement> {
+  constructor() {
+    super('inventoryMovements', inventoryMovementMapper);
+  }
+
+  async listByProductId(productId: string): Promise<InventoryMovement[]> {
+    return this.listWhere('productId', productId);
+  }
+
+  async findByIdempotencyKey(key: string): Promise<InventoryMovement | undefined> {
+    return (await this.listWhere('idempotencyKey', key))[0];
+  }
+
+  async findManyByIdempotencyKeys(keys: readonly string[]): Promise<InventoryMovement[]> {
+    return this.toEntities(await this.table.where('idempotencyKey').anyOf(keys).toArray());
+  }
+}

@@ -1,0 +1,28 @@
+import type { NotaFiscal, NotaFiscalStatus } from '@/finance/model/fiscal.ts';
+import { normalizeNotaFiscal } from '@/finance/model/fiscal-readers.ts';
+import { storedAsIs } from '../mappers.ts';
+import { SoftDeletingRepository } from './soft-deleting-repository.ts';
+
+export class NotasFiscaisRepository extends SoftDeletingRepository<'notasFiscais', NotaFiscal> {
+  constructor() {
+    super('notasFiscais', storedAsIs(normalizeNotaFiscal));
+  }
+
+  async listByCharge(chargeId: string): Promise<NotaFiscal[]> {
+    return this.listWhere('chargeId', chargeId);
+  }
+
+  async listByClient(clientId: string): Promise<NotaFiscal[]> {
+    return this.listWhere('clientId', clientId);
+  }
+
+  async listByStatus(status: NotaFiscalStatus): Promise<NotaFiscal[]> {
+    return this.listWhere('status', status);
+  }
+
+  /** By time of issue, both ends included. */
+  async listByPeriod(from: string, to: string): Promise<NotaFiscal[]> {
+    const rows = await this.table.where('dataEmissao').between(from, to, true, true).toArray();
+    return this.toEntities(rows.filter((row) => this.isListed(row)));
+  }
+}

@@ -1,0 +1,55 @@
+import type { Table } from 'dexie';
+import type { OutboxItem } from '@/sync/model/outbox.ts';
+import { getDatabase } from '../database.ts';
+
+export class OutboxRepository {
+  private get table(): Table<OutboxItem, string> {
+    return getDatabase().outbox;
+  }
+
+  async listPending(): Promise<OutboxItem[]> {
+    return this.table.where('status').equals('pending').toArray();
+  }
+
+  async listAll(): Promise<OutboxItem[]> {
+    return this.table.toArray();
+  }
+
+  /** What may be sent now; an item that failed waits for its next attempt. */
+  async listProcessable(now: string): Promise<OutboxItem[]> {
+    const waiting = await this.table.where('status').anyOf('pending', 'failed').toArray();
+    return waiting
+      .filter(({ nextRetryAt }) => !nextRetryAt || nextRetryAt <= now)
+      .sort((a, b) => (a.id < b.id ? -1 : 1));
+  }
+
+  /** Every item of one record, whatever its type and status. */
+  async listByAggregateId(aggregateId: string): Promise<OutboxItem[]> {
+    return this.table.where('aggregateId').equals(aggregateId).toArray();
+  }
+
+  async findOpenByDedupeKey(dedupeKey: string): Promise<OutboxItem | undefined> {
+    const items = await this.table.where('dedupeKey').equals(dedupeKey).toArray();
+    return items.find((item) => item.status !== 'synced');
+  }
+
+  async getById(id: string): Promise<OutboxItem | undefined> {
+    return this.table.get(id);
+  }
+
+  async put(item: OutboxItem): Promise<void> {
+    await this.table.put(item);
+  }
+
+  async putMany(items: readonly OutboxItem[]): Promise<void> {
+    if (items.length > 0) await this.table.bulkPut(items);
+  }
+
+  async delete(id: string): Promise<void> {
+    await this.table.delete(id);
+  }
+
+  async deleteMany(ids: readonly string[]): Promise<void> {
+    if (ids.length > 0) await this.table.bulkDelete([...ids]);
+  }
+}

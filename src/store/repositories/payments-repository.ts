@@ -1,0 +1,14 @@
+import type { Payment } from '@/finance/model/receivables.ts';
+import { paymentMapper } from '../mappers.ts';
+import { EntityRepository } from './entity-repository.ts';
+
+export class PaymentsRepository extends EntityRepository<'payments', Payment> {
+  constructor() {
+    super('payments', paymentMapper);
+  }
+
+  /** Payments and reversals. */
+  async listByCharge(chargeId: string): Promise<Payment[]> {
+    return this.listWhere('chargeId', chargeId);
+  }
+}

@@ -1,0 +1,8 @@
+import { normalizePermissionRow } from '@/identity/model/permission-rows.ts';
+import { TableRepository } from './table-repository.ts';
+
+export class PermissionsRepository extends TableRepository<'permissions'> {
+  constructor() {
+    super('permissions', normalizePermissionRow);
+  }
+}

@@ -1,0 +1,39 @@
+import {
+  normalizeRolePermissionRow,
+  type RolePermission,
+  SUBSTITUTE_PERMISSION_CODE,
+  SUBSTITUTE_ROLE_CODE,
+} from '@/identity/model/permission-rows.ts';
+import { transactionOver } from '../transactions.ts';
+import { TableRepository } from './table-repository.ts';
+
+const rolePermissionsTransaction = transactionOver('rolePermissions');
+
+export class RolePermissionsRepository extends TableRepository<'rolePermissions'> {
+  constructor() {
+    super('rolePermissions', (row) => normalizeRolePermissionRow(row) ?? leastRight(row));
+  }
+
+  /** Rows with codes that this version doesn't know are left out. */
+  async listByRoleCodes(roleCodes: readonly string[]): Promise<RolePermission[]> {
+    const rows = await this.table.where('roleCode').anyOf(roleCodes).toArray();
+    return rows.map(normalizeRolePermissionRow).filter((row) => row !== null);
+  }
+
+  async replaceRolePermissions(roleCode: string, rows: readonly RolePermission[]): Promise<void> {
+    await rolePermissionsTransaction.run(async () => {
+      await this.table.where('roleCode').equals(roleCode).delete();
+      await this.bulkUpsert(rows);
+    });
+  }
+}
+
+function leastRight({ id, createdAt }: RolePermission): RolePermission {
+  return {
+    id,
+    roleCode: SUBSTITUTE_ROLE_CODE,
+    permissionCode: SUBSTITUTE_PERMISSION_CODE,
+    effect: 'allow',
+    createdAt,
+  };
+}

@@ -1,0 +1,8 @@
+import { normalizeRoleRow } from '@/identity/model/permission-rows.ts';
+import { TableRepository } from './table-repository.ts';
+
+export class RolesRepository extends TableRepository<'roles'> {
+  constructor() {
+    super('roles', normalizeRoleRow);
+  }
+}

@@ -1,0 +1,14 @@
+import type { ServiceRecord } from '@/catalog/model/billables.ts';
+import { serviceRecordMapper } from '../mappers.ts';
+import { EntityRepository } from './entity-repository.ts';
+import { isLive } from './live-records.ts';
+
+export class ServiceRecordsRepository extends EntityRepository<'serviceRecords', ServiceRecord> {
+  constructor() {
+    super('serviceRecords', serviceRecordMapper);
+  }
+
+  async listActive(): Promise<ServiceRecord[]> {
+    return (await this.listWhere('status', 'ATIVO')).filter(isLive);
+  }
+}

@@ -1,0 +1,21 @@
+import {
+  normalizeUserRoleAssignmentRow,
+  SUBSTITUTE_ROLE_CODE,
+  type UserRoleAssignment,
+} from '@/identity/model/permission-rows.ts';
+import { TableRepository } from './table-repository.ts';
+
+export class UserRoleAssignmentsRepository extends TableRepository<'userRoleAssignments'> {
+  constructor() {
+    super(
+      'userRoleAssignments',
+      (row) => normalizeUserRoleAssignmentRow(row) ?? { ...row, roleCode: SUBSTITUTE_ROLE_CODE },
+    );
+  }
+
+  /** Rows with roles that this version doesn't know are left out. */
+  async listByUser(userId: string): Promise<UserRoleAssignment[]> {
+    const rows = await this.table.where('userId').equals(userId).toArray();
+    return rows.map(normalizeUserRoleAssignmentRow).filter((row) => row !== null);
+  }
+}

@@ -1,0 +1,105 @@
+import { LEGACY_ROLE_LABELS, type LegacyRole } from '@/identity/model/permissions.ts';
+import { firstNonBlankText, isNonBlankText, isPlainObject, type Stored, storedFields } from '@/lib/values.ts';
+import type {
+  RemoteDeviceAuth,
+  RemoteIdentitySession,
+  RemoteRosterUser,
+  RemoteSignature,
+  RemoteSignIn,
+  RemoteTenantSession,
+  RemoteTotp,
+  RemoteUser,
+} from './identity-api.ts';
+
+/** Nothing when the reply names no account: there is nobody to sign in. */
+export function readRemoteSignIn(reply: Stored<RemoteIdentitySession>): RemoteSignIn | null {
+  const session = storedFields<RemoteTenantSession>(reply.session);
+  const user = readRemoteUser(session.user);
+  if (user === null) return null;
+  const totp = readRemoteTotp(reply.totp);
+  return {
+    session: {
+      tenantId: firstNonBlankText(session.tenantId),
+      tenantSlug: firstNonBlankText(session.tenantSlug),
+      bootstrapExpiresAt: textOrNull(session.bootstrapExpiresAt),
+      bootstrapToken: firstNonBlankText(session.bootstrapToken),
+      user,
+    },
+    deviceAuth: { deviceKey: firstNonBlankText(storedFields<RemoteDeviceAuth>(reply.deviceAuth).deviceKey) },
+    ...(totp && { totp }),
+  };
+}
+
+/** The key by which the server will know this device; empty when the reply has none. */
+export function readDeviceCredential({ deviceAuth, session }: RemoteSignIn): string {
+  return firstNonBlankText(deviceAuth.deviceKey, session.bootstrapToken);
+}
+
+export function readRosterUser(value: unknown): RemoteRosterUser | null {
+  const user = readRemoteUser(value);
+  if (user === null) return null;
+  const { status, lastLoginAt, updatedAt } = storedFields<RemoteRosterUser>(value);
+  return {
+    ...user,
+    status: status === 'inactive' ? 'inactive' : 'active',
+    lastLoginAt: textOrNull(lastLoginAt),
+    updatedAt: firstNonBlankText(updatedAt),
+  };
+}
+
+export function readRoster(value: unknown): RemoteRosterUser[] {
+  return Array.isArray(value) ? value.map(readRosterUser).filter((user) => user !== null) : [];
+}
+
+function readRemoteUser(value: unknown): RemoteUser | null {
+  const user = storedFields<RemoteUser>(value);
+  if (!isNonBlankText(user.id)) return null;
+  return {
+    id: user.id,
+    fullName: textOf(user.fullName),
+    login: textOf(user.login),
+    role: isLegacyRole(user.role) ? user.role : 'user',
+    roleCodes: textsOf(user.roleCodes),
+    primaryRoleCode: textOrNull(user.primaryRoleCode),
+    policyVersion: typeof user.policyVersion === 'number' ? user.policyVersion : null,
+    crmv: textOf(user.crmv),
+    crmvUf: textOf(user.crmvUf),
+    crmvNumber: textOf(user.crmvNumber),
+    signature: readSignature(user.signature),
+    mustChangePassword: user.mustChangePassword === true,
+  };
+}
+
+function readSignature(value: unknown): RemoteSignature | null {
+  const { mimeType, content } = storedFields<RemoteSignature>(value);
+  return isNonBlankText(mimeType) && isNonBlankText(content) ? { mimeType, content } : null;
+}
+
+function readRemoteTotp(value: unknown): RemoteTotp | null {
+  if (!isPlainObject(value)) return null;
+  const { secret, enabledAt, lastUsedStep, recoveryHashes, recoverySalt } = storedFields<RemoteTotp>(value);
+  if (!isNonBlankText(secret)) return null;
+  return {
+    secret,
+    enabledAt: textOrNull(enabledAt),
+    lastUsedStep: typeof lastUsedStep === 'number' ? lastUsedStep : null,
+    recoveryHashes: textsOf(recoveryHashes),
+    recoverySalt: textOrNull(recoverySalt),
+  };
+}
+
+function isLegacyRole(value: unknown): value is LegacyRole {
+  return typeof value === 'string' && Object.hasOwn(LEGACY_ROLE_LABELS, value);
+}
+
+function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}
+
+function textOrNull(value: unknown): string | null {
+  return isNonBlankText(value) ? value : null;
+}
+
+function textsOf(value: unknown): string[] {
+  return Array.isArray(value) ? value.filter(isNonBlankText) : [];
+}

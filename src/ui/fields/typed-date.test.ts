@@ -1,0 +1,52 @@
+import { describe, expect, it } from 'vitest';
+import { addDateSeparators, readTypedDate, writeTypedDate } from './typed-date.ts';
+
+describe('readTypedDate', () => {
+  it.each([
+    ['12/03/2026', '2026-03-12'],
+    ['1/3/2026', '2026-03-01'],
+    ['12032026', '2026-03-12'],
+    ['2026-03-12', '2026-03-12'],
+    // Still being typed: it may become 2026.
+    ['12/03/20', ''],
+    ['12/03', ''],
+    ['31/02/2026', ''],
+    ['12/13/2026', ''],
+    ['amanhã', ''],
+  ])('reads %j as %j', (typed, date) => {
+    expect(readTypedDate(typed, false)).toBe(date);
+  });
+
+  it.each([
+    ['12/03/26', '2026-03-12'],
+    ['120346', '2046-03-12'],
+    ['12/03/98', '1998-03-12'],
+  ])('completes the year of %j once it is left', (typed, date) => {
+    expect(readTypedDate(typed, false, 2026)).toBe(date);
+  });
+
+  it.each([
+    ['12/03/2026 07:30', '2026-03-12T07:30'],
+    ['12/03/2026 7:30', '2026-03-12T07:30'],
+    ['2026-03-12T07:30', '2026-03-12T07:30'],
+    ['12/03/2026', ''],
+    ['12/03/2026 24:10', ''],
+  ])('reads the moment %j as %j', (typed, moment) => {
+    expect(readTypedDate(typed, true)).toBe(moment);
+  });
+});
+
+it('writes a stored date the Brazilian way', () => {
+  expect(['2026-03-12', '2026-03-12T07:30:00', ''].map(writeTypedDate)).toEqual([
+    '12/03/2026',
+    '12/03/2026 07:30',
+    '',
+  ]);
+});
+
+it('lets a date be typed on a number pad, and with the slashes', () => {
+  for (const keys of ['12032026', '12/03/2026']) {
+    const typed = [...keys].reduce((text, key) => addDateSeparators(text + key), '');
+    expect(typed).toBe('12/03/2026');
+  }
+});

@@ -1,0 +1,53 @@
+const DAY_FIRST = /^(?<day>\d{1,2})[/.-](?<month>\d{1,2})[/.-](?<year>\d{4}|\d{2})$/;
+const DIGITS_ONLY = /^(?<day>\d{2})(?<month>\d{2})(?<year>\d{4}|\d{2})$/;
+const YEAR_FIRST = /^(?<year>\d{4})-(?<month>\d{2})-(?<day>\d{2})$/;
+const TIME = /^(?<hour>[01]?\d|2[0-3]):?(?<minute>[0-5]\d)$/;
+
+/** A two-digit year lies at most this far ahead: "26" is 2026, "98" is 1998. */
+const YEARS_AHEAD = 20;
+
+/** "2026-03-12" as "12/03/2026", "2026-03-12T07:30" as "12/03/2026 07:30". */
+export function writeTypedDate(value: string): string {
+  const [date = '', time = ''] = value.split('T');
+  return [date.split('-').reverse().join('/'), time.slice(0, 5)].filter(Boolean).join(' ');
+}
+
+/** Puts the slashes in: number pads have none. */
+export function addDateSeparators(typed: string): string {
+  return typed
+    .replace(/\/{2,}/, '/')
+    .replace(/^(\d{2}|\d{1,2}\/\d{2})$/, '$1/')
+    .replace(/^(\d{1,2}\/\d{1,2}\/\d{4} \d{2})$/, '$1:');
+}
+
+/**
+ * The date as it is stored, or nothing while it is incomplete or doesn't exist. Two-digit years count only
+ * once typing is over, which the current year tells: "12/03/20" may still become 2026.
+ */
+export function readTypedDate(typed: string, withTime: boolean, currentYear?: number): string {
+  const [date = '', time = ''] = typed.trim().split(/[\sT]+/);
+  const parts = (DAY_FIRST.exec(date) ?? DIGITS_ONLY.exec(date) ?? YEAR_FIRST.exec(date))?.groups;
+  const clock = TIME.exec(time)?.groups;
+  if (!parts || (withTime && !clock)) return '';
+  const year = wholeYear(parts['year'] ?? '', currentYear);
+  const calendarDate = [year, twoDigits(parts['month']), twoDigits(parts['day'])].join('-');
+  if (!exists(calendarDate)) return '';
+  return withTime ? `${calendarDate}T${twoDigits(clock?.['hour'])}:${clock?.['minute']}` : calendarDate;
+}
+
+function wholeYear(year: string, currentYear: number | undefined): string {
+  if (year.length === 4 || currentYear === undefined) return year;
+  const century = Math.floor(currentYear / 100) * 100;
+  const whole = century + Number(year);
+  return String(whole > currentYear + YEARS_AHEAD ? whole - 100 : whole);
+}
+
+function twoDigits(part: string | undefined): string {
+  return (part ?? '').padStart(2, '0');
+}
+
+/** The 31st of February would silently become the 3rd of March. */
+function exists(calendarDate: string): boolean {
+  const instant = new Date(`${calendarDate}T00:00:00Z`);
+  return !Number.isNaN(instant.getTime()) && instant.toISOString().startsWith(calendarDate);
+}
