@@ -2,9 +2,10 @@ import { execFileSync } from 'node:child_process';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import packageJson from './package.json' with { type: 'json' };
+import { developmentServices } from './server/development.ts';
 
 export default defineConfig({
-  plugins: [react(), listBuildFiles()],
+  plugins: [react(), listBuildFiles(), developmentServices()],
   resolve: { tsconfigPaths: true },
   define: {
     'import.meta.env.VITE_APP_VERSION': JSON.stringify(packageJson.version),

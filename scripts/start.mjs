@@ -3,4 +3,5 @@ import { installWhatIsMissing, run } from './setup.mjs';
 
 installWhatIsMissing();
 build();
-run('node', ['dist/server/main.js', ...process.argv.slice(2)]);
+// Many exported A1 certificates still use an encryption that Node opens only with this flag.
+run('node', ['--openssl-legacy-provider', 'dist/server/main.js', ...process.argv.slice(2)]);

@@ -7,10 +7,9 @@ export interface Central {
   readonly journal: Journal;
   readonly folder: DataFolder;
   now(): Date;
-  /** Names and keys alike: unguessable. */
+  /** For identifiers and secrets alike: nobody can guess one. */
   newId(): string;
-  /** This server sends no e-mail: its console is the mailbox. */
   sendResetToken(login: string, token: string): void;
-  /** Tells devices with each push that they are too old; only tests set it. */
-  clientUpdate: PlainObject | null;
+  /** Tells a device that its application is too old. */
+  clientUpdateFor(deviceId: string): PlainObject | null;
 }

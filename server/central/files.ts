@@ -1,28 +1,25 @@
-import { createHash } from 'node:crypto';
 import { firstNonBlankText, isOneOf } from '@/lib/values.ts';
 import type { Central } from './central.ts';
+import { Refusal, type Routes, readForm } from './http.ts';
 import type { Device, Devices } from './identity/devices.ts';
 import type { Table } from './journal/table.ts';
 import { PREFIX_HEADER } from './node-handler.ts';
-import { Refusal, type Routes, readForm } from './replies.ts';
+import { readUpload, type Upload } from './uploads.ts';
 
-export const MAX_FILE_BYTES = 10_485_760;
 export const FILES_PATH = '/files/';
 
 const PHOTO_OWNERS = ['animals', 'products', 'company'] as const;
 
-interface StoredFile {
-  contentHash: string;
-  mimeType: string;
-}
+type StoredFile = Pick<Upload, 'contentHash' | 'mimeType'>;
 
 export function fileRoutes(central: Central, devices: Devices): Routes {
-  const filesOf = ({ tenantId }: Device): Table<StoredFile> =>
-    central.journal.table(`files of ${tenantId}`);
+  function filesOf({ tenantId }: Device): Table<StoredFile> {
+    return central.journal.table(`files of ${tenantId}`);
+  }
 
-  async function store(request: Request, device: Device, file: UploadedFile, storageKey: string) {
+  async function store(request: Request, device: Device, storageKey: string, file: Upload, mimeType: string) {
     await central.folder.saveFile(file.contentHash, file.content);
-    filesOf(device).put(storageKey, { contentHash: file.contentHash, mimeType: file.mimeType });
+    filesOf(device).put(storageKey, { contentHash: file.contentHash, mimeType });
     return { storageKey, publicUrl: publicUrlOf(request, storageKey) };
   }
 
@@ -30,52 +27,32 @@ export function fileRoutes(central: Central, devices: Devices): Routes {
     'POST /upload/photo': async (request) => {
       const device = devices.identify(request);
       const form = await readForm(request);
-      const file = await readFile(form);
+      const file = await readUpload(form);
       const entityType = form.get('entityType');
       const entityId = textOf(form, 'entityId');
-      if (!isOneOf(PHOTO_OWNERS, entityType) || !entityId) throw new Refusal('Foto sem dono.', 400);
-      // A new picture has a new address: caches keep what an address once showed.
-      const version = file.contentHash.slice(0, 16);
-      return store(request, device, file, `${entityType}/${entityId}/${version}/${file.name}`);
+      if (!isOneOf(PHOTO_OWNERS, entityType) || !entityId) throw new Refusal('Foto sem cadastro.', 400);
+      // Caches keep what an address once showed, so a new picture gets a new one.
+      const storageKey = `${entityType}/${entityId}/${file.contentHash.slice(0, 16)}/${file.name}`;
+      return store(request, device, storageKey, file, file.mimeType);
     },
     'POST /upload/encounter-attachment': async (request) => {
       const device = devices.identify(request);
       const form = await readForm(request);
-      const file = await readFile(form);
+      const file = await readUpload(form);
       const encounterId = textOf(form, 'encounterId');
       const attachmentId = textOf(form, 'attachmentId');
       if (!encounterId || !attachmentId) throw new Refusal('Anexo sem atendimento.', 400);
-      const name = firstNonBlankText(textOf(form, 'fileName'), file.name);
-      const mimeType = firstNonBlankText(textOf(form, 'mimeType'), file.mimeType);
+      const name = textOf(form, 'fileName') || file.name;
+      // Devices read the two identifiers out of the key to find their offline copy.
       const storageKey = `encounters/${encounterId}/attachments/${attachmentId}/${name}`;
-      return store(request, device, { ...file, mimeType }, storageKey);
+      return store(request, device, storageKey, file, textOf(form, 'mimeType') || file.mimeType);
     },
     [`GET ${FILES_PATH}`]: async (request) => {
       const file = filesOf(devices.identify(request)).get(storageKeyIn(request));
       const content = file && (await central.folder.readFile(file.contentHash));
       if (!content) throw new Refusal('Arquivo não encontrado.', 404);
-      return new Response(new Blob([content]), { headers: { 'Content-Type': file.mimeType } });
+      return new Response(new Uint8Array(content), { headers: { 'Content-Type': file.mimeType } });
     },
-  };
-}
-
-interface UploadedFile {
-  name: string;
-  mimeType: string;
-  content: Uint8Array;
-  contentHash: string;
-}
-
-async function readFile(form: FormData): Promise<UploadedFile> {
-  const file = form.get('file');
-  if (!(file instanceof File) || file.size === 0) throw new Refusal('Arquivo vazio.', 400);
-  if (file.size > MAX_FILE_BYTES) throw new Refusal('Arquivo maior que 10 MB.', 413);
-  const content = new Uint8Array(await file.arrayBuffer());
-  return {
-    name: file.name,
-    mimeType: file.type || 'application/octet-stream',
-    content,
-    contentHash: createHash('sha256').update(content).digest('hex'),
   };
 }
 

@@ -19,7 +19,8 @@ export function createNodeHandler(answer: (request: Request) => Promise<Response
     try {
       const reply = await answer(await toRequest(incoming, behind));
       const content = Buffer.from(await reply.arrayBuffer());
-      outgoing.writeHead(reply.status, Object.fromEntries(reply.headers)).end(content);
+      const headers = { ...Object.fromEntries(reply.headers), 'content-length': content.length };
+      outgoing.writeHead(reply.status, headers).end(content);
     } catch {
       // The device went away in the middle of its request, or a test drops the reply.
       outgoing.destroy();
@@ -28,7 +29,7 @@ export function createNodeHandler(answer: (request: Request) => Promise<Response
 }
 
 async function toRequest(incoming: IncomingMessage, behind: string): Promise<Request> {
-  const chunks: Uint8Array[] = [];
+  const chunks: Buffer[] = [];
   for await (const chunk of incoming) chunks.push(chunk);
   const headers = new Headers();
   for (const [name, value] of Object.entries(incoming.headers)) {
@@ -37,6 +38,6 @@ async function toRequest(incoming: IncomingMessage, behind: string): Promise<Req
   if (behind) headers.set(PREFIX_HEADER, behind);
   // Joined as text: parsing would read an address that begins with two slashes as another host.
   const address = `http://${incoming.headers.host ?? 'localhost'}${(incoming.url ?? '/').slice(behind.length)}`;
-  const body = chunks.length > 0 ? new Blob(chunks) : null;
+  const body = chunks.length > 0 ? new Uint8Array(Buffer.concat(chunks)) : null;
   return new Request(address, { method: incoming.method ?? 'GET', headers, body });
 }

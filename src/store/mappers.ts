@@ -31,7 +31,7 @@ export interface EntityMapper<Entity, Row = Entity> {
 
 /** For records that are stored as they are; `toEntity` reads what older versions left. */
 export function storedAsIs<Entity extends object>(
-  toEntity: (row: unknown) => Entity = copyStored,
+  toEntity: (row: unknown) => Entity = asWritten,
 ): EntityMapper<Entity> {
   return { toRow: (entity) => ({ ...entity }), toEntity };
 }
@@ -74,7 +74,7 @@ export const supplierMapper = storedAsIs<Supplier>();
 
 export const serviceRecordMapper: EntityMapper<ServiceRecord> = {
   toRow: withWorkflowGrid,
-  toEntity: (row) => withWorkflowGrid(copyStored(row)),
+  toEntity: (row) => withWorkflowGrid(asWritten(row)),
 };
 
 export const examMapper = storedAsIs<Exam>();
@@ -83,16 +83,16 @@ export const auditEventMapper = storedAsIs<AuditEvent>();
 
 export const syncRecordMapper: EntityMapper<SyncRecord> = {
   toRow: withLookupFields,
-  toEntity: (row) => withLookupFields(copyStored(row)),
+  toEntity: (row) => withLookupFields(asWritten(row)),
 };
 
 export const userMapper: EntityMapper<User, UserRow> = {
   toRow: toStoredUser,
-  toEntity: (row) => normalizeUser(copyStored(row)),
+  toEntity: (row) => normalizeUser(asWritten(row)),
 };
 
-/** A row is what some version of this system wrote; these records never needed a closer reading. */
-function copyStored<Entity>(row: unknown): Entity {
+/** For records that never needed a closer reading: a row is what some version of this system wrote. */
+export function asWritten<Entity>(row: unknown): Entity {
   return { ...storedFields<Entity>(row) } as Entity;
 }
 

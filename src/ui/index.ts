@@ -21,6 +21,7 @@ export { Textarea, type TextareaProps } from './fields/textarea.tsx';
 export { type ReferenceRange, VitalSignField, type VitalSignFieldProps } from './fields/vital-sign-field.tsx';
 export { Avatar, type AvatarProps } from './figures/avatar.tsx';
 export { Badge, type BadgeProps, StatusMark, type StatusMarkProps } from './figures/badge.tsx';
+export { Chip, type ChipProps } from './figures/chip.tsx';
 export { type Figure, FigureRow, type FigureRowProps } from './figures/figure-row.tsx';
 export { MetricCard, type MetricCardProps } from './figures/metric-card.tsx';
 export { QuantityBar } from './figures/quantity-bar.tsx';
@@ -29,6 +30,12 @@ export { WhatsAppIcon } from './icons.tsx';
 export * from './layout/containers.tsx';
 export { FootBar, type FootBarProps } from './layout/foot-bar.tsx';
 export { Page, PageHeader, type PageHeaderProps, type PageProps } from './layout/page.tsx';
+export {
+  ListAndRecord,
+  type ListAndRecordProps,
+  RecordDetail,
+  type RecordDetailProps,
+} from './layout/record.tsx';
 export { Section, type SectionProps, SupportingPanel } from './layout/section.tsx';
 export { SurfaceCard, type SurfaceCardProps } from './layout/surface-card.tsx';
 export { Segments, type SegmentsProps } from './navigation/segments.tsx';
@@ -44,3 +51,4 @@ export { Toast } from './toasts/toast.tsx';
 export * from './toasts/toast-bus.ts';
 export { ToastStack } from './toasts/toast-stack.tsx';
 export type { AlertTone, StatusTone } from './tones.tsx';
+export { ToneMark, toneClass } from './tones.tsx';

@@ -1,9 +1,8 @@
 import { PassThrough } from 'node:stream';
-import { createSecureContext, type SecureContext, TLSSocket } from 'node:tls';
-import { onlyDigits } from '@/lib/tax-numbers.ts';
-import { Refusal } from '../replies.ts';
+import { createSecureContext, TLSSocket } from 'node:tls';
+import { firstNonBlankText } from '@/lib/values.ts';
 
-/** What the clinic sees of its A1 certificate. */
+/** What a clinic sees of its A1 certificate. */
 export interface CertificateDescription {
   cnpj: string;
   subjectName: string;
@@ -14,42 +13,38 @@ export interface CertificateDescription {
   thumbprint: string;
 }
 
-/** Opens the PKCS#12 file with the password; a connection that is never used hands out the certificate. */
-export function openCertificate(pfx: Uint8Array, passphrase: string): CertificateDescription {
-  const socket = new TLSSocket(new PassThrough(), {
-    isServer: true,
-    secureContext: readPfx(Buffer.from(pfx), passphrase),
-  });
-  const certificate = socket.getX509Certificate();
-  socket.destroy();
-  if (!certificate) throw new Refusal('O arquivo não contém um certificado.', 422);
-  const { subject, issuer } = certificate.toLegacyObject();
-  // The name of a company's A1 certificate ends in its number: "CLINICA LTDA:11222333000181".
-  const [subjectName = '', number = ''] = subject.CN.split(':');
-  return {
-    cnpj: number.length === 14 ? onlyDigits(number) : '',
-    subjectName,
-    issuerName: issuer.CN,
-    serialNumber: certificate.serialNumber,
-    validFrom: new Date(certificate.validFrom).toISOString(),
-    validUntil: new Date(certificate.validTo).toISOString(),
-    thumbprint: certificate.fingerprint.replaceAll(':', ''),
-  };
-}
-
-function readPfx(pfx: Buffer, passphrase: string): SecureContext {
+/** Opens the PKCS#12 file with its password; a text says why that failed. */
+export function openCertificate(pfx: Uint8Array, passphrase: string): CertificateDescription | string {
   try {
-    return createSecureContext({ pfx, passphrase });
+    const secureContext = createSecureContext({ pfx: Buffer.from(pfx), passphrase });
+    // Node hands out a PKCS#12 file's certificate only through a connection; this one leads nowhere.
+    const socket = new TLSSocket(new PassThrough(), { isServer: true, secureContext });
+    const certificate = socket.getX509Certificate();
+    socket.destroy();
+    if (!certificate) return 'O arquivo não contém um certificado.';
+    const { subject, issuer } = certificate.toLegacyObject();
+    const holder = firstNonBlankText(subject.CN);
+    // A company's certificate carries its number behind the name: "CLINICA LTDA:11222333000181".
+    const [, subjectName = holder, cnpj = ''] = /^(.*):(\d{14})$/.exec(holder) ?? [];
+    return {
+      cnpj,
+      subjectName,
+      issuerName: firstNonBlankText(issuer.CN),
+      serialNumber: certificate.serialNumber,
+      validFrom: new Date(certificate.validFrom).toISOString(),
+      validUntil: new Date(certificate.validTo).toISOString(),
+      thumbprint: certificate.fingerprint.replaceAll(':', ''),
+    };
   } catch (failure) {
-    throw new Refusal(describe(failure), 422);
+    return describeFailure(failure);
   }
 }
 
-function describe(failure: unknown): string {
-  if (!(failure instanceof Error)) return 'Certificado inválido.';
-  if (failure.message.includes('mac verify')) return 'Senha do certificado incorreta.';
+function describeFailure(failure: unknown): string {
+  if (!(failure instanceof Error)) return 'Arquivo de certificado inválido.';
+  if (failure.message.includes('mac verify failure')) return 'Senha do certificado incorreta.';
   if ('code' in failure && failure.code === 'ERR_CRYPTO_UNSUPPORTED_OPERATION') {
-    return 'Certificado protegido por uma cifra antiga: inicie o servidor com node --openssl-legacy-provider.';
+    return 'Certificado protegido por cifra antiga: inicie o servidor com a opção --openssl-legacy-provider do Node.js.';
   }
   return 'Arquivo de certificado inválido.';
 }

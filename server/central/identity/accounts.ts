@@ -1,6 +1,6 @@
 import type { Central } from '../central.ts';
+import { Refusal } from '../http.ts';
 import type { Table } from '../journal/table.ts';
-import { Refusal } from '../replies.ts';
 import type { AccountFields } from './account-fields.ts';
 import type { TwoStep } from './two-step.ts';
 

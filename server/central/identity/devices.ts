@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Central } from '../central.ts';
+import { Refusal } from '../http.ts';
 import type { Table } from '../journal/table.ts';
-import { Refusal } from '../replies.ts';
 
 /** An installation that somebody signed in on. */
 export interface Device {

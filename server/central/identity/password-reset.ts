@@ -1,5 +1,5 @@
 import { firstNonBlankText, type PlainObject, readStringField } from '@/lib/values.ts';
-import { Refusal, type Routes, readJson } from '../replies.ts';
+import { Refusal, type Routes, readJson } from '../http.ts';
 import { hashSecret } from './devices.ts';
 import { type Identity, openSession } from './identity.ts';
 import { hashNewPassword } from './passwords.ts';

@@ -1,5 +1,5 @@
 import { type PlainObject, readStringField } from '@/lib/values.ts';
-import { Refusal, type Routes, readJson } from '../replies.ts';
+import { Refusal, type Routes, readJson } from '../http.ts';
 import { type Identity, openSession } from './identity.ts';
 import { isPasswordOf } from './passwords.ts';
 import { acceptSecondFactor } from './two-step.ts';

@@ -1,5 +1,5 @@
 import { isNonBlankText, type PlainObject, readStringField } from '@/lib/values.ts';
-import { Refusal, type Routes, readJson } from '../replies.ts';
+import { Refusal, type Routes, readJson } from '../http.ts';
 import type { Account } from './accounts.ts';
 import type { Device } from './devices.ts';
 import type { Identity } from './identity.ts';

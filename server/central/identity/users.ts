@@ -1,5 +1,5 @@
 import { firstNonBlankText, type PlainObject, readStringField } from '@/lib/values.ts';
-import { Refusal, type Routes, readJson } from '../replies.ts';
+import { Refusal, type Routes, readJson } from '../http.ts';
 import { readAccountFields, toClinicUser } from './account-fields.ts';
 import type { Device } from './devices.ts';
 import type { Identity } from './identity.ts';

@@ -107,7 +107,8 @@ export class Journal {
       const isCurrent = ([table, key]: Change) => this.#entriesOf(table).get(key)?.position === position;
       const current = changes.filter(isCurrent);
       if (current.length === changes.length) yield line;
-      else if (current.length > 0) yield toLine(current, current[0] === changes[0] ? bodyOf(line) : undefined);
+      else if (current.length > 0)
+        yield toLine(current, current[0] === changes[0] ? bodyOf(line) : undefined);
     }
   }
 

@@ -19,15 +19,15 @@ export class Table<T> {
 
   get(key: string): T | undefined {
     const entry = this.#entries.get(key);
-    return entry && valueOf<T>(entry);
+    return entry && typedValue<T>(entry);
   }
 
   *values(): Iterable<T> {
-    for (const entry of this.#entries.values()) yield valueOf<T>(entry);
+    for (const entry of this.#entries.values()) yield typedValue<T>(entry);
   }
 
   *entries(): Iterable<[key: string, value: T]> {
-    for (const [key, entry] of this.#entries) yield [key, valueOf<T>(entry)];
+    for (const [key, entry] of this.#entries) yield [key, typedValue<T>(entry)];
   }
 
   readBody(key: string): PlainObject {
@@ -46,6 +46,6 @@ export class Table<T> {
 }
 
 /** A table's entries were all written by `change` of the same table. */
-function valueOf<T>(entry: Entry): T {
+function typedValue<T>(entry: Entry): T {
   return entry.value as T;
 }

@@ -3,7 +3,11 @@ import type { EncounterNumbers } from './encounter-numbers.ts';
 import type { PushedEvent } from './envelope.ts';
 
 /** What the record holds after the event; devices take it over whole. */
-export function contentAfter(event: PushedEvent, before: PlainObject, numbers: EncounterNumbers): PlainObject {
+export function contentAfter(
+  event: PushedEvent,
+  before: PlainObject,
+  numbers: EncounterNumbers,
+): PlainObject {
   const content = { ...keptFields(event, before), ...event.record };
   if (event.operation === 'delete') content['deletedAt'] ??= event.deletedAt;
   if ('syncStatus' in content) content['syncStatus'] = 'synced';

@@ -1,8 +1,8 @@
 import { asPlainObject, type PlainObject, readNumberField, readStringField } from '@/lib/values.ts';
 import type { Central } from '../central.ts';
+import { Refusal, type Routes, readJson } from '../http.ts';
 import type { Device, Devices } from '../identity/devices.ts';
 import type { Table } from '../journal/table.ts';
-import { Refusal, type Routes, readJson } from '../replies.ts';
 import { ClinicRecords } from './clinic-records.ts';
 import { type Receipt, receiveEvent } from './push.ts';
 import { RunLog } from './run-log.ts';
@@ -90,13 +90,16 @@ function push(central: Central, { records, receipts, runs }: ClinicSync, device:
     startedAt,
     finishedAt: central.now().toISOString(),
   });
-  const { clientUpdate } = central;
+  const clientUpdate = central.clientUpdateFor(device.deviceId);
   return { success: true, accepted, rejected, ...(clientUpdate && { clientUpdate }) };
 }
 
 /** The cursor is the number of the last change that the device was fed. */
 function pull({ records }: ClinicSync, body: PlainObject) {
-  const limit = Math.min(Math.max(Math.floor(readNumberField(body, 'limit', MAX_PAGE_SIZE)), 1), MAX_PAGE_SIZE);
+  const limit = Math.min(
+    Math.max(Math.floor(readNumberField(body, 'limit', MAX_PAGE_SIZE)), 1),
+    MAX_PAGE_SIZE,
+  );
   const { items, lastChange, hasMore } = records.readFeed(readNumberField(body, 'cursor'), limit);
   const cursor = items.length > 0 ? String(lastChange) : (body['cursor'] ?? null);
   return { success: true, items, cursor, hasMore };

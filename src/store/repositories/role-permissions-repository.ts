@@ -4,6 +4,7 @@ import {
   SUBSTITUTE_PERMISSION_CODE,
   SUBSTITUTE_ROLE_CODE,
 } from '@/identity/model/permission-rows.ts';
+import { asWritten } from '../mappers.ts';
 import { transactionOver } from '../transactions.ts';
 import { TableRepository } from './table-repository.ts';
 
@@ -11,7 +12,7 @@ const rolePermissionsTransaction = transactionOver('rolePermissions');
 
 export class RolePermissionsRepository extends TableRepository<'rolePermissions'> {
   constructor() {
-    super('rolePermissions', (row) => normalizeRolePermissionRow(row) ?? leastRight(row));
+    super('rolePermissions', readOrSubstitute);
   }
 
   /** Rows with codes that this version doesn't know are left out. */
@@ -28,12 +29,15 @@ export class RolePermissionsRepository extends TableRepository<'rolePermissions'
   }
 }
 
-function leastRight({ id, createdAt }: RolePermission): RolePermission {
-  return {
-    id,
-    roleCode: SUBSTITUTE_ROLE_CODE,
-    permissionCode: SUBSTITUTE_PERMISSION_CODE,
-    effect: 'allow',
-    createdAt,
-  };
+function readOrSubstitute(row: unknown): RolePermission {
+  const permission = asWritten<RolePermission>(row);
+  return (
+    normalizeRolePermissionRow(permission) ?? {
+      id: permission.id,
+      roleCode: SUBSTITUTE_ROLE_CODE,
+      permissionCode: SUBSTITUTE_PERMISSION_CODE,
+      effect: 'allow',
+      createdAt: permission.createdAt,
+    }
+  );
 }

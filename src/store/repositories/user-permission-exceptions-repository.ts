@@ -3,15 +3,12 @@ import {
   SUBSTITUTE_PERMISSION_CODE,
   type UserPermissionException,
 } from '@/identity/model/permission-rows.ts';
+import { asWritten } from '../mappers.ts';
 import { TableRepository } from './table-repository.ts';
 
 export class UserPermissionExceptionsRepository extends TableRepository<'userPermissionExceptions'> {
   constructor() {
-    super(
-      'userPermissionExceptions',
-      (row) =>
-        normalizeUserPermissionExceptionRow(row) ?? { ...row, permissionCode: SUBSTITUTE_PERMISSION_CODE },
-    );
+    super('userPermissionExceptions', readOrSubstitute);
   }
 
   /** Rows with permissions that this version doesn't know are left out. */
@@ -19,4 +16,14 @@ export class UserPermissionExceptionsRepository extends TableRepository<'userPer
     const rows = await this.table.where('userId').equals(userId).toArray();
     return rows.map(normalizeUserPermissionExceptionRow).filter((row) => row !== null);
   }
+}
+
+function readOrSubstitute(row: unknown): UserPermissionException {
+  const exception = asWritten<UserPermissionException>(row);
+  return (
+    normalizeUserPermissionExceptionRow(exception) ?? {
+      ...exception,
+      permissionCode: SUBSTITUTE_PERMISSION_CODE,
+    }
+  );
 }

@@ -3,14 +3,12 @@ import {
   SUBSTITUTE_ROLE_CODE,
   type UserRoleAssignment,
 } from '@/identity/model/permission-rows.ts';
+import { asWritten } from '../mappers.ts';
 import { TableRepository } from './table-repository.ts';
 
 export class UserRoleAssignmentsRepository extends TableRepository<'userRoleAssignments'> {
   constructor() {
-    super(
-      'userRoleAssignments',
-      (row) => normalizeUserRoleAssignmentRow(row) ?? { ...row, roleCode: SUBSTITUTE_ROLE_CODE },
-    );
+    super('userRoleAssignments', readOrSubstitute);
   }
 
   /** Rows with roles that this version doesn't know are left out. */
@@ -18,4 +16,9 @@ export class UserRoleAssignmentsRepository extends TableRepository<'userRoleAssi
     const rows = await this.table.where('userId').equals(userId).toArray();
     return rows.map(normalizeUserRoleAssignmentRow).filter((row) => row !== null);
   }
+}
+
+function readOrSubstitute(row: unknown): UserRoleAssignment {
+  const assignment = asWritten<UserRoleAssignment>(row);
+  return normalizeUserRoleAssignmentRow(assignment) ?? { ...assignment, roleCode: SUBSTITUTE_ROLE_CODE };
 }

@@ -3,9 +3,15 @@ import type { OutboxItem, OutboxPayload } from './outbox.ts';
 
 const OUT_OF_ORDER_MESSAGE = 'Evento fora de ordem causal aguardando revisão anterior do mesmo agregado.';
 
+/** Purchase documents pass times as revisions; the server counts in digits and would refuse them. */
+export function readRevision(value: unknown): string | undefined {
+  return typeof value === 'string' && /^\d+$/.test(value.trim()) ? value.trim() : undefined;
+}
+
 /** Without a sequence the change waits for no other; changes then go out in the order of their saves. */
 export function deriveCausalSequence(baseRevision: unknown, payload: OutboxPayload): number | undefined {
-  if (typeof baseRevision === 'string' && /^\d+$/.test(baseRevision.trim())) return Number(baseRevision) + 1;
+  const revision = readRevision(baseRevision);
+  if (revision !== undefined) return Number(revision) + 1;
   const revisionNumbers = [payload.record, payload.metadata].map(
     (source) => asPlainObject(source)['revisionNumber'],
   );

@@ -1,4 +1,5 @@
-import { LEGACY_ROLE_LABELS, type LegacyRole } from '@/identity/model/permissions.ts';
+import { LEGACY_ROLE_LABELS } from '@/identity/model/permissions.ts';
+import { keyOr, readRecords, textOr } from '@/lib/stored-values.ts';
 import { firstNonBlankText, isNonBlankText, isPlainObject, type Stored, storedFields } from '@/lib/values.ts';
 import type {
   RemoteDeviceAuth,
@@ -32,7 +33,7 @@ export function readRemoteSignIn(reply: Stored<RemoteIdentitySession>): RemoteSi
 
 /** The key by which the server will know this device; empty when the reply has none. */
 export function readDeviceCredential({ deviceAuth, session }: RemoteSignIn): string {
-  return firstNonBlankText(deviceAuth.deviceKey, session.bootstrapToken);
+  return deviceAuth.deviceKey || session.bootstrapToken;
 }
 
 export function readRosterUser(value: unknown): RemoteRosterUser | null {
@@ -48,7 +49,7 @@ export function readRosterUser(value: unknown): RemoteRosterUser | null {
 }
 
 export function readRoster(value: unknown): RemoteRosterUser[] {
-  return Array.isArray(value) ? value.map(readRosterUser).filter((user) => user !== null) : [];
+  return readRecords(value, readRosterUser).filter((user) => user !== null);
 }
 
 function readRemoteUser(value: unknown): RemoteUser | null {
@@ -56,15 +57,15 @@ function readRemoteUser(value: unknown): RemoteUser | null {
   if (!isNonBlankText(user.id)) return null;
   return {
     id: user.id,
-    fullName: textOf(user.fullName),
-    login: textOf(user.login),
-    role: isLegacyRole(user.role) ? user.role : 'user',
-    roleCodes: textsOf(user.roleCodes),
+    fullName: textOr(user.fullName),
+    login: textOr(user.login),
+    role: keyOr(LEGACY_ROLE_LABELS, user.role, 'user'),
+    roleCodes: nonBlankTexts(user.roleCodes),
     primaryRoleCode: textOrNull(user.primaryRoleCode),
-    policyVersion: typeof user.policyVersion === 'number' ? user.policyVersion : null,
-    crmv: textOf(user.crmv),
-    crmvUf: textOf(user.crmvUf),
-    crmvNumber: textOf(user.crmvNumber),
+    policyVersion: numberOrNull(user.policyVersion),
+    crmv: textOr(user.crmv),
+    crmvUf: textOr(user.crmvUf),
+    crmvNumber: textOr(user.crmvNumber),
     signature: readSignature(user.signature),
     mustChangePassword: user.mustChangePassword === true,
   };
@@ -82,24 +83,20 @@ function readRemoteTotp(value: unknown): RemoteTotp | null {
   return {
     secret,
     enabledAt: textOrNull(enabledAt),
-    lastUsedStep: typeof lastUsedStep === 'number' ? lastUsedStep : null,
-    recoveryHashes: textsOf(recoveryHashes),
+    lastUsedStep: numberOrNull(lastUsedStep),
+    recoveryHashes: nonBlankTexts(recoveryHashes),
     recoverySalt: textOrNull(recoverySalt),
   };
-}
-
-function isLegacyRole(value: unknown): value is LegacyRole {
-  return typeof value === 'string' && Object.hasOwn(LEGACY_ROLE_LABELS, value);
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
 }
 
 function textOrNull(value: unknown): string | null {
   return isNonBlankText(value) ? value : null;
 }
 
-function textsOf(value: unknown): string[] {
+function numberOrNull(value: unknown): number | null {
+  return typeof value === 'number' ? value : null;
+}
+
+function nonBlankTexts(value: unknown): string[] {
   return Array.isArray(value) ? value.filter(isNonBlankText) : [];
 }

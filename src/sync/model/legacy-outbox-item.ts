@@ -1,3 +1,4 @@
+import { presentFields } from '@/lib/stored-values.ts';
 import { asPlainObject, firstNonBlankText } from '@/lib/values.ts';
 import { deriveCausalSequence, positiveInteger } from './causal-order.ts';
 import type { OutboxItem } from './outbox.ts';
@@ -29,6 +30,6 @@ export function normalizeLegacyOutboxItem(item: OutboxItem): OutboxItem {
       [tenantId, aggregateType, aggregateId, operation, legacyId].join(':'),
     correlationId: firstNonBlankText(item.correlationId) || `legacy:${id}`,
     causalKey: firstNonBlankText(item.causalKey) || `${aggregateType}:${aggregateId}`,
-    ...(causalSequence === undefined ? {} : { causalSequence }),
+    ...presentFields({ causalSequence }),
   };
 }

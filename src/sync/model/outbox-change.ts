@@ -1,6 +1,7 @@
 import { randomId } from '@/lib/ids.ts';
+import { presentFields } from '@/lib/stored-values.ts';
 import { asPlainObject, firstNonBlankText, isPlainObject, type PlainObject } from '@/lib/values.ts';
-import { deriveCausalSequence, positiveInteger } from './causal-order.ts';
+import { deriveCausalSequence, positiveInteger, readRevision } from './causal-order.ts';
 import type { OutboxEnqueueInput, OutboxItem, OutboxPayload } from './outbox.ts';
 
 /** The tenant of a device that no server has told its clinic yet. */
@@ -22,15 +23,14 @@ export type OutboxChange = Pick<
   | 'causalSequence'
 >;
 
-export function createOutboxChange(input: OutboxEnqueueInput): OutboxChange {
+export function normalizeEnqueueInput(input: OutboxEnqueueInput): OutboxChange {
   const { type, aggregateType, aggregateId } = input;
   const eventType = input.eventType || deriveOutboxEventType(type);
   const payload = identifyPayload(input, eventType);
   const { clientMutationId, tenantId } = payload.metadata;
   const operation = eventType.includes('delete') ? 'delete' : 'upsert';
   const baseRevision = readRevision(input.baseRevision);
-  const causalSequence =
-    positiveInteger(input.causalSequence) ?? deriveCausalSequence(input.baseRevision, payload);
+  const causalSequence = positiveInteger(input.causalSequence) ?? deriveCausalSequence(baseRevision, payload);
   return {
     type,
     payload,
@@ -42,8 +42,7 @@ export function createOutboxChange(input: OutboxEnqueueInput): OutboxChange {
       input.idempotencyKey || [tenantId, aggregateType, aggregateId, operation, clientMutationId].join(':'),
     correlationId: input.correlationId || randomId(),
     causalKey: input.causalKey || `${aggregateType}:${aggregateId}`,
-    ...(baseRevision === undefined ? {} : { baseRevision }),
-    ...(causalSequence === undefined ? {} : { causalSequence }),
+    ...presentFields({ baseRevision, causalSequence }),
   };
 }
 
@@ -63,9 +62,10 @@ export function resolvePayloadTenantId(payload: OutboxPayload): string {
   );
 }
 
-/** Purchase documents pass times as revisions; the server counts in digits and would refuse them. */
-export function readRevision(value: unknown): string | undefined {
-  return typeof value === 'string' && /^\d+$/.test(value.trim()) ? value.trim() : undefined;
+/** When the record was last changed; empty where the writer did not say. */
+export function readOutboxRecordUpdatedAt(payload: OutboxPayload): string {
+  const times = [asPlainObject(payload.record)['updatedAt'], payload['updatedAt']];
+  return times.find((time) => typeof time === 'string') ?? '';
 }
 
 /** The picture or file itself travels through the upload queues. */

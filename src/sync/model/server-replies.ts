@@ -1,5 +1,13 @@
-import { isPlainObject, optionalString, type PlainObject, storedFields } from '@/lib/values.ts';
-import { createZeroEntityCounts, ENTITY_COUNT_KEYS, type EntityCounts } from './monitor.ts';
+import {
+  numberOr,
+  presentFields,
+  readFields,
+  readRecords,
+  textOr,
+  textOrAbsent,
+} from '@/lib/stored-values.ts';
+import { isFiniteNumber, optionalString, type PlainObject, storedFields } from '@/lib/values.ts';
+import { ENTITY_COUNT_KEYS, type EntityCounts } from './monitor.ts';
 import type { ServerHealth, SyncRunSummary, SyncStatusReport } from './server.ts';
 
 export interface SyncPullRequest {
@@ -35,45 +43,29 @@ export function readServerHealth(reply: PlainObject): ServerHealth {
   const { status, appEnv, attachmentBackend, maxAttachmentBytes, ...others } = reply;
   return {
     ...others,
-    status: optionalString(status) ?? '',
-    ...(typeof appEnv === 'string' && { appEnv }),
-    ...(typeof attachmentBackend === 'string' && { attachmentBackend }),
-    ...(typeof maxAttachmentBytes === 'number' && { maxAttachmentBytes }),
+    status: textOr(status),
+    ...presentFields({
+      appEnv: textOrAbsent(appEnv),
+      attachmentBackend: textOrAbsent(attachmentBackend),
+      maxAttachmentBytes: isFiniteNumber(maxAttachmentBytes) ? maxAttachmentBytes : undefined,
+    }),
   };
 }
 
 export function readStatusReport(reply: PlainObject): SyncStatusReport {
   const { recentRuns, canonicalCounts } = storedFields<SyncStatusReport>(reply);
   return {
-    recentRuns: Array.isArray(recentRuns) ? recentRuns.filter(isPlainObject).map(readRun) : [],
-    canonicalCounts: readCounts(canonicalCounts),
+    recentRuns: readRecords(recentRuns, (value) => {
+      const run = storedFields<SyncRunSummary>(value);
+      return {
+        ...readFields(run, ['id', 'trigger', 'startedAt', 'finishedAt'], (field) => textOr(field)),
+        ...readFields(run, ['acceptedItems', 'conflictItems', 'failedItems'], countOf),
+      };
+    }),
+    canonicalCounts: readFields(storedFields<EntityCounts>(canonicalCounts), ENTITY_COUNT_KEYS, countOf),
   };
-}
-
-function readRun(value: PlainObject): SyncRunSummary {
-  const run = storedFields<SyncRunSummary>(value);
-  return {
-    id: textOf(run.id),
-    trigger: textOf(run.trigger),
-    acceptedItems: countOf(run.acceptedItems),
-    conflictItems: countOf(run.conflictItems),
-    failedItems: countOf(run.failedItems),
-    startedAt: textOf(run.startedAt),
-    finishedAt: textOf(run.finishedAt),
-  };
-}
-
-function readCounts(value: unknown): EntityCounts {
-  const stored = storedFields<EntityCounts>(value);
-  const counts = createZeroEntityCounts();
-  for (const key of ENTITY_COUNT_KEYS) counts[key] = countOf(stored[key]);
-  return counts;
 }
 
 function countOf(value: unknown): number {
-  return typeof value === 'number' && Number.isFinite(value) ? value : 0;
-}
-
-function textOf(value: unknown): string {
-  return optionalString(value) ?? '';
+  return numberOr(value, 0);
 }

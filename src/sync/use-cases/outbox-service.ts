@@ -1,11 +1,7 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
-import { createId } from '@/lib/ids.ts';
-import { asPlainObject, isPlainObject } from '@/lib/values.ts';
-import type { FieldClock } from '@/platform/clock.ts';
 import { getStoredTenantId, setStoredTenantId } from '@/platform/device-values.ts';
-import type { Stores } from '@/store/types.ts';
+import type { OutboxRepository, TransactionRunner } from '@/store/types.ts';
 import { alignCausalOrder } from '../model/causal-order.ts';
-import { normalizeLegacyOutboxItem } from '../model/legacy-outbox-item.ts';
 import { readNamedOutboxEvent } from '../model/named-outbox-event.ts';
 import type {
   OutboxEnqueueInput,
@@ -15,20 +11,207 @@ import type {
   OutboxWriter,
 } from '../model/outbox.ts';
 import {
-  createOutboxChange,
   DEFAULT_TENANT_ID,
+  normalizeEnqueueInput,
   type OutboxChange,
-  resolvePayloadTenantId,
+  readOutboxRecordUpdatedAt,
 } from '../model/outbox-change.ts';
 import { computeOutboxRetryDelay, MAX_RETRY_ATTEMPTS } from '../model/outbox-retry.ts';
-import { reuseOutboxItem, withoutOutcome } from '../model/outbox-reuse.ts';
+import { retryNow, reviveStaleItems } from '../model/outbox-revival.ts';
+import {
+  acknowledgeItem,
+  createItem,
+  failItem,
+  holdItem,
+  reuseItem,
+  takeItem,
+} from '../model/outbox-transitions.ts';
 import { byEnqueueOrder, holdsSentContent } from './enqueue-order.ts';
+import { applyHlcStamp, setOutboxHlcClock } from './outbox-clock.ts';
 
-const STALE_PROCESSING_MS = 300_000;
-const STALE_PROCESSING_MESSAGE = 'Item reencaminhado após expiração do estado processing.';
+export { setOutboxHlcClock };
 
-let outboxHlcClock: FieldClock | null = null;
+const CALLERS_TRANSACTION: TransactionRunner = { run: (work) => work() };
 
-export function setOutboxHlcClock(clock: FieldClock | null): void {
-  outboxHlcClock = clock;
+/** The changes that wait for the clinic's server. */
+export class OutboxService implements OutboxWriter {
+  static readonly MAX_RETRY_ATTEMPTS = MAX_RETRY_ATTEMPTS;
+  static readonly getDelayMs = computeOutboxRetryDelay;
+
+  private readonly repository: OutboxRepository;
+  private readonly audit: AuditWriter | undefined;
+  private readonly transaction: TransactionRunner;
+
+  /**
+   * Writers enqueue inside the transaction of their own change. Whoever sends, parks or revives rows hands one
+   * in: what is saved between reading a row and writing it back would be lost.
+   */
+  constructor(repository: OutboxRepository, audit?: AuditWriter, transaction = CALLERS_TRANSACTION) {
+    this.repository = repository;
+    this.audit = audit;
+    this.transaction = transaction;
+  }
+
+  async enqueue(input: OutboxEnqueueInput): Promise<OutboxItem>;
+  /** For events that name their record only in the type and the payload. */
+  async enqueue(type: string, payload?: OutboxPayload): Promise<OutboxItem>;
+  async enqueue(given: OutboxEnqueueInput | string, payload?: OutboxPayload): Promise<OutboxItem> {
+    const input = typeof given === 'string' ? readNamedOutboxEvent(given, payload) : given;
+    const change = applyHlcStamp(normalizeEnqueueInput(input));
+    adoptTenant(change);
+    return this.transaction.run(async () => {
+      await this.deleteOutdatedRepairs(change);
+      const open = await this.repository.findOpenByDedupeKey(change.dedupeKey);
+      const now = nowIso();
+      const item = open ? reuseItem(open, change, now) : createItem(change, now);
+      await this.repository.put(item);
+      await this.auditEnqueue(item, open === undefined);
+      return item;
+    });
+  }
+
+  /**
+   * For what an upload adds to a record that was sent before. Queues nothing while the user has to choose
+   * between two versions of it: this would choose for them.
+   */
+  async enqueueFollowUp(input: OutboxEnqueueInput): Promise<OutboxItem | null> {
+    return this.transaction.run(async () => {
+      const rows = await this.repository.listByAggregateId(input.aggregateId);
+      const isHeld = rows.some(
+        (row) => row.status === 'conflict' && row.aggregateType === input.aggregateType,
+      );
+      return isHeld ? null : this.enqueue(input);
+    });
+  }
+
+  async listPending(): Promise<OutboxItem[]> {
+    return this.repository.listPending();
+  }
+
+  /** What may be sent now, in the order in which it was saved. */
+  async listProcessable(now = nowIso()): Promise<OutboxItem[]> {
+    return (await this.repository.listProcessable(now)).sort(byEnqueueOrder);
+  }
+
+  /** Of each causal chain only the first open row may go out; gives the number of rows that this changed. */
+  async realignCausalOrder(now = nowIso()): Promise<number> {
+    return this.rewrite((items) => alignCausalOrder(items, now));
+  }
+
+  async resetBackoffForManualSync(now = nowIso()): Promise<number> {
+    return this.rewrite((items) => retryNow(items, now));
+  }
+
+  async requeueStaleProcessing(now = nowIso()): Promise<number> {
+    return this.rewrite((items) => reviveStaleItems(items, now));
+  }
+
+  /** Takes the row with its content of this moment; gives nothing when it no longer waits. */
+  async markProcessing({ id }: OutboxItem): Promise<OutboxItem | undefined> {
+    return this.transaction.run(async () => {
+      const item = await this.repository.getById(id);
+      if (item?.status !== 'pending' && item?.status !== 'failed') return undefined;
+      const taken = takeItem(item, nowIso());
+      await this.repository.put(taken);
+      return taken;
+    });
+  }
+
+  async markParked({ nextRetryAt: _retry, ...item }: OutboxItem, errorMessage: string): Promise<OutboxItem> {
+    return this.persist({ ...item, status: 'parked', updatedAt: nowIso(), errorMessage });
+  }
+
+  /** Deletes the row; the copy that it gives is stored nowhere. */
+  async markSucceeded(item: OutboxItem, remoteRevision?: string): Promise<OutboxItem> {
+    await this.transaction.run(async () => {
+      const stored = await this.repository.getById(item.id);
+      if (stored && holdsSentContent(stored, item)) await this.repository.delete(item.id);
+    });
+    return acknowledgeItem(item, remoteRevision, nowIso());
+  }
+
+  /** Earlier versions kept rows that the server had acknowledged. */
+  async purgeSyncedOperationalResidue(): Promise<number> {
+    const residue = (await this.repository.listAll()).filter(({ status }) => status === 'synced');
+    await this.repository.deleteMany(residue.map(({ id }) => id));
+    return residue.length;
+  }
+
+  async markConflict(item: OutboxItem, message: string, remoteRevision?: string): Promise<OutboxItem> {
+    return this.persist(holdItem(item, message, remoteRevision, nowIso()));
+  }
+
+  async markUnavailable(item: OutboxItem, reason: string): Promise<OutboxItem> {
+    return this.markFailed(item, reason, 'unavailable');
+  }
+
+  async markFailed(
+    item: OutboxItem,
+    message: string,
+    kind: OutboxFailureKind = 'transient',
+  ): Promise<OutboxItem> {
+    return this.persist(failItem(item, message, kind, nowIso()));
+  }
+
+  /**
+   * Stores how sending went, unless a save put newer content into the row meanwhile: that must still go out.
+   * Gives the row as it then lies; a row that somebody deleted stays away.
+   */
+  private async persist(outcome: OutboxItem): Promise<OutboxItem> {
+    return this.transaction.run(async () => {
+      const stored = await this.repository.getById(outcome.id);
+      if (!stored) return outcome;
+      if (!holdsSentContent(stored, outcome)) return stored;
+      await this.repository.put(outcome);
+      return outcome;
+    });
+  }
+
+  private async rewrite(change: (items: readonly OutboxItem[]) => OutboxItem[]): Promise<number> {
+    return this.transaction.run(async () => {
+      const changed = change(await this.repository.listAll());
+      await this.repository.putMany(changed);
+      return changed.length;
+    });
+  }
+
+  /** What a data repair queued for the record, sent after this newer version, would undo it. */
+  private async deleteOutdatedRepairs({ aggregateType, aggregateId, payload }: OutboxChange): Promise<void> {
+    const rows = await this.repository.listByAggregateId(aggregateId);
+    const outdated = rows.filter(
+      (row) =>
+        row.id.startsWith('repair-') &&
+        row.aggregateType === aggregateType &&
+        row.status !== 'processing' &&
+        readOutboxRecordUpdatedAt(row.payload) <= readOutboxRecordUpdatedAt(payload),
+    );
+    await this.repository.deleteMany(outdated.map(({ id }) => id));
+  }
+
+  private async auditEnqueue(item: OutboxItem, isNew: boolean): Promise<void> {
+    const { id, type, aggregateType, aggregateId, dedupeKey, correlationId } = item;
+    await this.audit?.capture({
+      entityName: 'sync_outbox',
+      entityId: id,
+      eventType: 'sync.enqueue',
+      actor: { id: 'system.local' },
+      origin: 'web',
+      module: 'sync',
+      aggregateId,
+      payload: { type, aggregateType, aggregateId, dedupeKey },
+      syncStatus: 'queued',
+      ...(isNew && { correlationId }),
+    });
+  }
+}
+
+/** The pull needs the device's clinic. One that is known stays: a record from elsewhere must not change it. */
+function adoptTenant({ payload }: OutboxChange): void {
+  const tenantId = payload.metadata?.['tenantId'];
+  if (typeof tenantId !== 'string' || tenantId === DEFAULT_TENANT_ID) return;
+  if (getStoredTenantId() === null) setStoredTenantId(tenantId);
+}
+
+function nowIso(): string {
+  return new Date().toISOString();
 }

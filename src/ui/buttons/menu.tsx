@@ -100,6 +100,6 @@ function handleKey(event: KeyboardEvent<HTMLElement>): void {
   if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
   event.preventDefault();
   const actions = [...event.currentTarget.querySelectorAll<HTMLElement>('button:not(:disabled)')];
-  const at = actions.findIndex((action) => action === document.activeElement);
+  const at = actions.findIndex((action) => action.matches(':focus'));
   actions.at((at + (event.key === 'ArrowDown' ? 1 : -1)) % actions.length)?.focus();
 }

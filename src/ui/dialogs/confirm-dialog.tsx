@@ -46,10 +46,10 @@ export function ConfirmDialog({
       showCloseButton={false}
       footer={
         <ActionBar>
-          <Button tone="ghost" disabled={cancelDisabled || confirmLoading} onClick={onCancel}>
+          <Button tone="ghost" disabled={cancelDisabled || confirmLoading} onClick={() => onCancel()}>
             {cancelLabel}
           </Button>
-          <Button tone={tone} disabled={confirmDisabled} loading={confirmLoading} onClick={onConfirm}>
+          <Button tone={tone} disabled={confirmDisabled} loading={confirmLoading} onClick={() => onConfirm()}>
             {confirmLabel}
           </Button>
         </ActionBar>

@@ -43,10 +43,10 @@ export function DialogForm<Field extends string>({
       closeOnOutsideClick={false}
       footer={
         <ActionBar>
-          <Button tone="ghost" disabled={saving} onClick={onClose}>
+          <Button tone="ghost" disabled={saving} onClick={() => onClose()}>
             Cancelar
           </Button>
-          <Button tone="primary" disabled={saveDisabled} loading={saving} onClick={onSave}>
+          <Button tone="primary" disabled={saveDisabled} loading={saving} onClick={() => onSave()}>
             {saveLabel}
           </Button>
         </ActionBar>

@@ -29,7 +29,8 @@ export function useModalFocusTrap(box: RefObject<HTMLElement | null>, options: M
     });
     const close = openDialog({
       box: dialog,
-      opener,
+      // A dialog that took the place of another was opened from a button that went with it.
+      opener: opener?.isConnected ? opener : document.activeElement,
       onKeyDown: (event) => handleKey(event, dialog, latest.current),
     });
     return () => {

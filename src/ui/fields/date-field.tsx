@@ -49,7 +49,7 @@ export function DateField(props: DateFieldProps) {
   return (
     <LabelledControl
       {...{ label, helper, id, className, required }}
-      error={error ?? (isUnreadable && 'Data inválida.')}
+      error={error || (isUnreadable && 'Data inválida.')}
       controlClassName={inputClassName}
     >
       {(attributes) => (

@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react';
+import type { ComponentProps, WheelEvent } from 'react';
 import { LabelledControl, type LabelledControlProps } from './labelled-control.tsx';
 
 export interface InputProps
@@ -11,7 +11,12 @@ export function Input(props: InputProps) {
   const { label, helper, error, id, className, inputClassName, required, ...rest } = props;
   return (
     <LabelledControl {...{ label, helper, error, id, className, required }} controlClassName={inputClassName}>
-      {(attributes) => <input {...rest} {...attributes} />}
+      {(attributes) => <input onWheel={keepNumber} {...rest} {...attributes} />}
     </LabelledControl>
   );
+}
+
+/** Browsers let the wheel change a focused number: scrolling on would alter a price that nobody looks at. */
+function keepNumber({ currentTarget }: WheelEvent<HTMLInputElement>) {
+  if (currentTarget.type === 'number') currentTarget.blur();
 }

@@ -16,8 +16,7 @@ export function SearchInput(props: SearchInputProps) {
       <Search className="icon" aria-hidden="true" />
       <input
         className="erp-control"
-        type="text"
-        inputMode="search"
+        type="search"
         autoComplete="off"
         id={id}
         value={value}

@@ -31,7 +31,7 @@ export function MetricCard(props: MetricCardProps) {
       type="button"
       className={joinClassNames(classes, 'is-actionable')}
       aria-pressed={active}
-      onClick={onClick}
+      onClick={() => onClick()}
     >
       {content}
     </button>

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Button } from '../buttons/button.tsx';
+import { Menu } from '../buttons/menu.tsx';
 import { ConfirmDialog } from '../dialogs/confirm-dialog.tsx';
 import { DialogForm } from '../dialogs/dialog-form.tsx';
 import { Modal } from '../dialogs/modal.tsx';
@@ -7,8 +8,13 @@ import { Input } from '../fields/input.tsx';
 import { showToast } from '../toasts/toast-bus.ts';
 import { Sample } from './sample.tsx';
 
+const RESULTS = Array.from(
+  { length: 40 },
+  (_, place) => `Parâmetro ${place + 1}: dentro do intervalo de referência.`,
+);
+
 export function DialogSamples() {
-  const [opened, setOpened] = useState<'form' | 'notice' | null>(null);
+  const [opened, setOpened] = useState<'form' | 'notice' | 'result' | null>(null);
   const [isDiscarding, setIsDiscarding] = useState(false);
   const [name, setName] = useState('');
   const [document, setDocument] = useState('');
@@ -33,6 +39,7 @@ export function DialogSamples() {
           Excluir cliente
         </Button>
         <Button onClick={() => setOpened('notice')}>Abrir aviso</Button>
+        <Button onClick={() => setOpened('result')}>Ver laudo</Button>
       </div>
       <DialogForm
         open={opened === 'form'}
@@ -71,6 +78,24 @@ export function DialogSamples() {
         onClose={() => setOpened(null)}
       >
         <p>Sem nada que receba o foco.</p>
+      </Modal>
+      <Modal
+        open={opened === 'result'}
+        title="Hemograma completo"
+        description="Trovão da Serra · 12/03/2026"
+        size="lg"
+        toolbar={
+          <Menu
+            label="Ações do laudo"
+            items={[{ label: 'Imprimir', onSelect: () => showToast('Imprimir') }]}
+          />
+        }
+        onClose={() => setOpened(null)}
+        footer={<Button onClick={() => setOpened('form')}>Cadastrar responsável</Button>}
+      >
+        {RESULTS.map((result) => (
+          <p key={result}>{result}</p>
+        ))}
       </Modal>
       <ConfirmDialog
         open={isDiscarding}

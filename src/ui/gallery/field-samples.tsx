@@ -58,6 +58,8 @@ export function FieldSamples() {
           <CheckboxCard className="c3" checked={issuesInvoice} onChange={setIssuesInvoice}>
             Emitir NFS-e
           </CheckboxCard>
+          <Input className="c3" label="Quantidade" type="number" defaultValue={40} />
+          <Input className="c9" label="Nota fiscal (XML)" type="file" />
           <Textarea label="Notas internas" rows={2} defaultValue="Avisar o Seu Nivaldo antes de chegar." />
         </FormGrid>
         <div className="gallery__line" />

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { Avatar } from '../figures/avatar.tsx';
 import { Badge, StatusMark } from '../figures/badge.tsx';
+import { Chip } from '../figures/chip.tsx';
 import { type Figure, FigureRow } from '../figures/figure-row.tsx';
 import { QuantityBar } from '../figures/quantity-bar.tsx';
 import { Sample } from './sample.tsx';
@@ -63,6 +64,13 @@ export function FigureSamples() {
           <Avatar name="Trovão da Serra" size="sm" />
           <Avatar name="Trovão da Serra" />
           <Avatar name="Bolero" size="lg" />
+          <Chip>
+            <Avatar name="Trovão da Serra" size="sm" />
+            Trovão da Serra
+          </Chip>
+          <Chip onRemove={() => {}} removeLabel="Remover etiqueta Cólica">
+            Cólica
+          </Chip>
           <span className="money">R$ 48.720,35</span>
         </div>
         <QuantityBar share={0.9} tone="success" />

@@ -5,6 +5,7 @@ import { DialogSamples } from './dialog-samples.tsx';
 import { FieldSamples } from './field-samples.tsx';
 import { FigureSamples } from './figure-samples.tsx';
 import { LongListSample } from './long-list-sample.tsx';
+import { RecordSample } from './record-sample.tsx';
 import { StateSamples } from './state-samples.tsx';
 import { TableSamples } from './table-samples.tsx';
 import { ToastSamples } from './toast-samples.tsx';
@@ -34,6 +35,7 @@ export default function Gallery() {
           <ToastSamples />
         </div>
       </div>
+      <RecordSample />
       <LongListSample />
       <ToastStack />
     </Page>

@@ -3,6 +3,8 @@ import { DataTable, type DataTableProps } from '../table/data-table.tsx';
 import { Sample } from './sample.tsx';
 import { CLIENT_COLUMNS, SAMPLE_CLIENTS, type SampleClient, summarizeClient } from './sample-clients.tsx';
 
+/** Both densities beside each other, whichever the document has. */
+const COMFORTABLE = { '--cell-y': '12px' } as CSSProperties;
 const COMPACT = { '--cell-y': '4px' } as CSSProperties;
 
 export function TableSamples() {
@@ -23,7 +25,9 @@ export function TableSamples() {
   return (
     <>
       <Sample title="Tabela confortável">
-        <DataTable {...table} />
+        <div style={COMFORTABLE}>
+          <DataTable {...table} />
+        </div>
       </Sample>
       <Sample title="Tabela compacta">
         <div style={COMPACT}>

@@ -29,6 +29,11 @@ export function WorklistTools({ className, ...rest }: ContainerProps) {
   return <div {...rest} className={joinClassNames('erp-worklist-tools', className)} />;
 }
 
+/** The work and, to its right or after it, a `SupportingPanel`. */
+export function WithSupport({ className, ...rest }: ContainerProps) {
+  return <div {...rest} className={joinClassNames('erp-with-support', className)} />;
+}
+
 export function Divider() {
   // biome-ignore lint/a11y/noAriaHiddenOnFocusable: a rule takes no focus
   return <hr className="erp-divider" aria-hidden="true" />;

@@ -47,7 +47,7 @@ export function ErrorState({ title, description, actions, tone = 'danger' }: Err
   return (
     <div className={joinClassNames('erp-error', toneClass(tone))} role="alert" aria-live="assertive">
       <ToneMark tone={tone} />
-      <div>
+      <div className="erp-error__text">
         <h3>{title}</h3>
         {description && <p>{description}</p>}
       </div>

@@ -7,7 +7,7 @@ export interface Column<Row> {
   id: string;
   title: string;
   kind?: ColumnKind | undefined;
-  /** In letters, about; a table with more room spreads it over all columns. */
+  /** The least it needs, in ems; a table with more room spreads it over all columns. */
   width?: number | undefined;
   cell: (row: Row) => ReactNode;
   /** A grey line beneath. */

@@ -17,7 +17,7 @@ export interface DataTableProps<Row> {
   /** Small buttons; the opening one stands last. */
   actions?: ((row: Row) => ReactNode) | undefined;
   actionsTitle?: string | undefined;
-  /** In letters, about. */
+  /** The least they need, in ems. */
   actionsWidth?: number | undefined;
   selectedKey?: string | null | undefined;
   /** The row to have in sight when the table appears: the record that was just left. */
@@ -26,7 +26,7 @@ export interface DataTableProps<Row> {
   anchorScope?: string | undefined;
   sort?: TableSort | undefined;
   onSort?: ((columnId: string) => void) | undefined;
-  /** Set while the rows are being read. */
+  /** Set while the rows are being read. Rows that are already there stay in sight. */
   loading?: LoadingWorklistProps | false | undefined;
   /** Stands where the first row would be. */
   empty: ReactNode;
@@ -43,16 +43,9 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     widths.reduce((sum, width) => sum + width, 0),
   );
   return (
-    <div ref={frame} className="erp-data-table">
-      {loading ? (
-        <LoadingWorklist {...loading} />
-      ) : rows.length === 0 ? (
-        empty
-      ) : hasRoom ? (
-        <TableRows {...props} widths={widths} />
-      ) : (
-        <ItemRows {...props} />
-      )}
+    <div ref={frame} className="erp-data-table" aria-busy={Boolean(loading)}>
+      {rows.length > 0 && (hasRoom ? <TableRows {...props} widths={widths} /> : <ItemRows {...props} />)}
+      {rows.length === 0 && (loading ? <LoadingWorklist {...loading} /> : empty)}
     </div>
   );
 }

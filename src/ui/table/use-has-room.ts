@@ -1,19 +1,19 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 
-/** Whether the element is at least as wide as this many letters "m" of its own text size. */
-export function useHasRoom(element: RefObject<HTMLElement | null>, letters: number): boolean {
+/** Whether the element is at least this wide, in ems of its own text. */
+export function useHasRoom(element: RefObject<HTMLElement | null>, ems: number): boolean {
   const [hasRoom, setHasRoom] = useState(true);
   useLayoutEffect(() => {
     const frame = element.current;
     if (!frame) return;
     const look = () => {
-      const letterWidth = Number.parseFloat(getComputedStyle(frame).fontSize);
-      setHasRoom(frame.clientWidth >= letters * letterWidth);
+      const em = Number.parseFloat(getComputedStyle(frame).fontSize);
+      setHasRoom(frame.clientWidth >= ems * em);
     };
     look();
     const observer = new ResizeObserver(look);
     observer.observe(frame);
     return () => observer.disconnect();
-  }, [element, letters]);
+  }, [element, ems]);
   return hasRoom;
 }

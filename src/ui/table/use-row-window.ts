@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { type RefObject, useLayoutEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { type RowWindow, rowsWithin } from './row-window.ts';
 
@@ -50,19 +50,27 @@ export function useRowWindow(
     setTop(topInSight(list.current));
   }, [likelyHeight]);
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!isLong) return;
+    const look = () => list.current && setTop(topInSight(list.current));
     // In the same frame: drawn any later, quick scrolling shows a blank table.
-    const follow = () => flushSync(() => list.current && setTop(topInSight(list.current)));
+    const follow = () => flushSync(look);
+    // The page may have moved while a search kept the list short.
+    look();
     document.addEventListener('scroll', follow, { capture: true, passive: true });
-    return () => document.removeEventListener('scroll', follow, { capture: true });
+    window.addEventListener('resize', follow);
+    return () => {
+      document.removeEventListener('scroll', follow, { capture: true });
+      window.removeEventListener('resize', follow);
+    };
   }, [isLong, list]);
 
   return drawn;
 }
 
+/** While the list is still further down, its first rows wait there. */
 function topInSight(list: HTMLElement): number {
-  return (Math.floor(-list.getBoundingClientRect().top / STEP_PX) - 1) * STEP_PX;
+  return (Math.max(Math.floor(-list.getBoundingClientRect().top / STEP_PX), 0) - 1) * STEP_PX;
 }
 
 /** Scrolls to a place of the list where no row has been drawn yet. */

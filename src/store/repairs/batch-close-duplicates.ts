@@ -1,0 +1,119 @@
+import {
+  appendNoteLine,
+  batchCloseSignature,
+  normalizeBatchClose,
+} from '@/encounters/domain/model/batch-close.ts';
+import { normalizeCharge } from '@/encounters/domain/model/charge.ts';
+import { isLiveBatchCloseStatus, isLiveChargeStatus } from '@/finance/model/receivable-labels.ts';
+import { textOr } from '../upgrades/stored-values.ts';
+import type { StoredRow } from '../upgrades/transaction.ts';
+import { groupRows } from './group-rows.ts';
+import { toCentsLoose } from './money.ts';
+
+type StoredBatchClose = StoredRow<'batchCloses'>;
+type StoredCharge = StoredRow<'charges'>;
+type StoredInstallment = StoredRow<'installments'>;
+
+export const DUPLICATE_BATCH_CLOSE_REASON =
+  'Duplicidade financeira reconciliada por correção de idempotência';
+
+interface BatchCloseRecords {
+  readonly batchCloses: readonly StoredBatchClose[];
+  readonly charges: readonly StoredCharge[];
+  readonly installments: readonly StoredInstallment[];
+  readonly now: string;
+}
+
+/** Several closings of the same work, as they are to be stored. */
+export interface BatchCloseDuplicateGroup {
+  readonly canonicalBatchClose: StoredBatchClose;
+  readonly canonicalChargeId: string | null;
+  readonly supersededBatchCloses: readonly StoredBatchClose[];
+  readonly supersededCharges: readonly StoredCharge[];
+  readonly supersededInstallments: readonly StoredInstallment[];
+}
+
+interface BilledBatchClose {
+  readonly batchClose: StoredBatchClose;
+  readonly charge: StoredCharge | undefined;
+}
+
+/** Finds work that was closed and billed more than once, and takes all but one of its closings out of use. */
+export function planBatchCloseDuplicateReconciliation({
+  batchCloses,
+  charges,
+  installments,
+  now,
+}: BatchCloseRecords): BatchCloseDuplicateGroup[] {
+  const chargeByBatchClose = new Map(charges.map((charge) => [textOr(charge.batchCloseId), charge]));
+  const installmentsByCharge = groupRows(installments, ({ chargeId }) => textOr(chargeId));
+  const billed = batchCloses.map((batchClose) => ({
+    batchClose,
+    charge: chargeByBatchClose.get(textOr(batchClose.id)),
+  }));
+  const groups = groupRows(billed.filter(isLiveClosing), ({ batchClose }) =>
+    batchCloseSignature(normalizeBatchClose(batchClose)),
+  );
+  return [...groups.values()].flatMap((group) => {
+    const [canonical, ...others] = group.sort(byPrecedence);
+    return canonical && others.length > 0 ? planGroup(canonical, others, installmentsByCharge, now) : [];
+  });
+}
+
+function isLiveClosing({ batchClose, charge }: BilledBatchClose): boolean {
+  const { status, encounterIds } = normalizeBatchClose(batchClose);
+  // Closings that don't say what they close may be about different work.
+  if (!isLiveBatchCloseStatus(status) || encounterIds.every((id) => id.trim() === '')) return false;
+  return charge === undefined || isLiveChargeStatus(normalizeCharge(charge).status);
+}
+
+/** The closing that holds the client's money comes first, then one that was billed, then the oldest. */
+function byPrecedence(a: BilledBatchClose, b: BilledBatchClose): number {
+  return rankOf(a) - rankOf(b) || Number(madeAt(a) > madeAt(b)) - Number(madeAt(a) < madeAt(b));
+}
+
+function rankOf({ charge }: BilledBatchClose): number {
+  if (charge === undefined) return 2;
+  return toCentsLoose(charge.paidAmount) > 0 ? 0 : 1;
+}
+
+function madeAt({ batchClose }: BilledBatchClose): string {
+  return textOr(batchClose.createdAt) || textOr(batchClose.executedAt);
+}
+
+function planGroup(
+  canonical: BilledBatchClose,
+  others: readonly BilledBatchClose[],
+  installmentsByCharge: ReadonlyMap<string, readonly StoredInstallment[]>,
+  now: string,
+): BatchCloseDuplicateGroup {
+  const { id, batchNumber, chargeId } = canonical.batchClose;
+  const supersede = <Row extends { readonly notes?: unknown }>(row: Row, note: string) => ({
+    ...row,
+    status: 'cancelled',
+    updatedAt: now,
+    cancelledAt: now,
+    supersededAt: now,
+    supersededByBatchId: id,
+    replacedByBatchId: id,
+    cancellationReason: DUPLICATE_BATCH_CLOSE_REASON,
+    notes: appendNoteLine(textOr(row.notes), `${note}; lote válido: ${textOr(batchNumber)}.`),
+  });
+  const charges = others.flatMap(({ charge }) => charge ?? []);
+  const installments = charges
+    .flatMap((charge) => installmentsByCharge.get(textOr(charge.id)) ?? [])
+    .filter((installment) => installment.status !== 'cancelled');
+  return {
+    canonicalBatchClose: canonical.batchClose,
+    canonicalChargeId: textOr(canonical.charge?.id ?? chargeId) || null,
+    supersededBatchCloses: others.map(({ batchClose }) =>
+      supersede(batchClose, `Duplicidade financeira reconciliada em ${now}`),
+    ),
+    supersededCharges: charges.map((charge) =>
+      supersede(charge, 'Cobrança duplicada cancelada por reconciliação'),
+    ),
+    supersededInstallments: installments.map((installment) =>
+      supersede(installment, 'Parcela duplicada cancelada por reconciliação'),
+    ),
+  };
+}

@@ -1,0 +1,87 @@
+import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
+import { presentFields } from '@/lib/stored-values.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import type { AnimalPhoto } from '@/patients/model/animal.ts';
+
+/*
+ * Records travel without their files. What a pulled copy lacks is taken over from this device's copy as long
+ * as both mean the same file: the key of another one would show the old file, and send it.
+ */
+
+export function mergePulledPhoto(
+  pulled: AnimalPhoto | null,
+  local: AnimalPhoto | null,
+  isLocalChangeUnsent: boolean,
+): AnimalPhoto | null {
+  if (isLocalChangeUnsent) return local;
+  const isOtherPicture = pulled?.size && local?.size && pulled.size !== local.size;
+  return !pulled || !local || isOtherPicture ? pulled : withLocalFile(pulled, local);
+}
+
+export function mergeAttachmentUploadState(
+  local: readonly EncounterAttachment[],
+  pulled: readonly EncounterAttachment[],
+  isLocalChangeUnsent: boolean,
+): EncounterAttachment[] {
+  // Some writers send an encounter without its list, which the server then holds as empty.
+  if (pulled.length === 0) return [...local];
+  const merged = pulled.map((attachment) => {
+    const own = local.find(({ id }) => id === attachment.id);
+    return own ? mergeAttachment(attachment, own, isLocalChangeUnsent) : attachment;
+  });
+  const isKnownHereOnly = (own: EncounterAttachment) =>
+    !own.storageKey && !pulled.some(({ id }) => id === own.id);
+  return isLocalChangeUnsent ? [...merged, ...local.filter(isKnownHereOnly)] : merged;
+}
+
+/** Whether this device knows where the server keeps a file, and the server's own record no longer does. */
+export function hasRecoveredServerKeys(
+  merged: readonly EncounterAttachment[],
+  pulled: readonly EncounterAttachment[],
+): boolean {
+  return merged.some(
+    (own) => isOnServer(own) && pulled.some((sent) => isSameFile(sent, own) && !isOnServer(sent)),
+  );
+}
+
+function mergeAttachment(
+  pulled: EncounterAttachment,
+  own: EncounterAttachment,
+  isLocalChangeUnsent: boolean,
+): EncounterAttachment {
+  if (!isSameFile(pulled, own)) {
+    // A file that was replaced here and isn't sent yet exists nowhere else.
+    return isLocalChangeUnsent && !own.storageKey ? own : pulled;
+  }
+  const merged = withLocalFile(pulled, own);
+  if (isOnServer(pulled)) return merged;
+  const { storageKey, publicUrl, uploadedAt, uploadStatus = 'pending', uploadAttempts, uploadError } = own;
+  if (isOnServer(own)) {
+    return { ...merged, ...presentFields({ storageKey, publicUrl, uploadedAt }), uploadStatus: 'uploaded' };
+  }
+  const isWaitingHere = !pulled.storageKey && !pulled.publicUrl && own.localBlobKey;
+  return isWaitingHere
+    ? { ...merged, uploadStatus, ...presentFields({ uploadAttempts, uploadError }) }
+    : merged;
+}
+
+function isSameFile(a: EncounterAttachment, b: EncounterAttachment): boolean {
+  return a.id === b.id && a.contentHash === b.contentHash;
+}
+
+function isOnServer({ storageKey, publicUrl }: EncounterAttachment): boolean {
+  return isNonBlankText(storageKey) && isNonBlankText(publicUrl);
+}
+
+interface LocalFile {
+  localBlobKey?: string;
+  content?: string;
+}
+
+function withLocalFile<File extends LocalFile>(pulled: File, { localBlobKey, content }: LocalFile): File {
+  return {
+    ...pulled,
+    ...(isNonBlankText(localBlobKey) && { localBlobKey }),
+    ...(isNonBlankText(content) && pulled.content === undefined && { content }),
+  };
+}

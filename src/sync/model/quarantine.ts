@@ -1,0 +1,91 @@
+import { normalizeEntityTypeName } from './conflict.ts';
+import type { OutboxFailureKind, OutboxItem } from './outbox.ts';
+import { withoutOutcome } from './outbox-transitions.ts';
+import type { SyncRecord } from './sync-record.ts';
+
+/** A record whose change didn't reach the server and won't without a person's choice. */
+export interface QuarantinedRecord {
+  id: string;
+  entityName: string;
+  entityId: string;
+  entityLabel: string;
+  syncStatus: SyncRecord['syncStatus'];
+  failureKind: OutboxFailureKind | undefined;
+  errorMessage: string;
+  updatedAt: string;
+}
+
+export interface SyncCenterCounts {
+  /** Will still be sent by themselves. */
+  pendingCount: number;
+  conflictCount: number;
+  deadLetterCount: number;
+}
+
+/** Compared exactly: most names of today are shown as they are. */
+const ENTITY_LABELS: Readonly<Record<string, string>> = {
+  encounter: 'Atendimento',
+  animal: 'Animal',
+  client: 'Cliente',
+  charge: 'Título financeiro',
+  payment: 'Pagamento',
+  batch_close: 'Fechamento em lote',
+  batchClose: 'Fechamento em lote',
+  vaccine_record: 'Vacinação',
+  vaccineRecord: 'Vacinação',
+  installment: 'Parcela',
+  clientCredit: 'Crédito de cliente',
+  client_credit: 'Crédito de cliente',
+  inventoryMovements: 'Movimentação de estoque',
+  inventory_movements: 'Movimentação de estoque',
+  inventoryMovement: 'Movimentação de estoque',
+};
+
+export function syncEntityLabel(entityName: string): string {
+  return ENTITY_LABELS[entityName] ?? entityName;
+}
+
+export function toQuarantinedRecord(record: SyncRecord): QuarantinedRecord {
+  const { id, entityName, entityId, syncStatus, failureKind, errorMessage, updatedAt } = record;
+  return {
+    id,
+    entityName,
+    entityId,
+    entityLabel: syncEntityLabel(entityName),
+    syncStatus,
+    failureKind,
+    errorMessage: errorMessage || 'Sem detalhe de erro disponível.',
+    updatedAt,
+  };
+}
+
+/** Some writers name a kind of record in the singular. */
+export function isOfKind({ aggregateType }: OutboxItem, entityName: string): boolean {
+  return singularOf(aggregateType) === singularOf(entityName);
+}
+
+function singularOf(entityName: string): string {
+  return normalizeEntityTypeName(entityName).replace(/s$/, '');
+}
+
+/** Whether nothing but a person's choice will send or remove the row, or its next attempt lies ahead. */
+export function isStuck({ status }: OutboxItem): boolean {
+  return status === 'dead_letter' || status === 'failed' || status === 'conflict';
+}
+
+/** The same change once more, with all its attempts before it. */
+export function sendAgain(item: OutboxItem, now: string): OutboxItem {
+  return { ...withoutOutcome(item), status: 'failed', retryCount: 0, nextRetryAt: now, updatedAt: now };
+}
+
+/** What the record's sync state says once its change waits again. */
+export function toWaitingSyncRecord(record: SyncRecord, now: string): SyncRecord {
+  const {
+    lastAttemptAt: _at,
+    lastErrorAt: _errorAt,
+    errorMessage: _message,
+    failureKind: _kind,
+    ...kept
+  } = record;
+  return { ...kept, syncStatus: 'pending', status: 'pending', updatedAt: now };
+}

@@ -1,0 +1,74 @@
+import { normalizeLogin, USER_SCHEMA_VERSION, type User } from '@/identity/model/user.ts';
+import type { RemoteRosterUser, RemoteUserUpsert } from './identity-api.ts';
+
+/** Somebody whom this device knows from the clinic's list alone signs in against the server first. */
+const WITHOUT_PASSWORD = {
+  passwordHash: '',
+  passwordSalt: '',
+  passwordIterations: 600_000,
+  passwordHashAlgorithm: 'pbkdf2-sha256-v1',
+} as const satisfies Partial<User>;
+
+export function shouldPullRosterUser(remote: RemoteRosterUser, local: User | undefined): boolean {
+  return local === undefined || remote.updatedAt > (local.updatedAt || '');
+}
+
+export function shouldPushRosterUser(local: User, remote: RemoteRosterUser): boolean {
+  return (local.updatedAt || '') > remote.updatedAt;
+}
+
+/** Passwords, lock and second factor never travel: the device keeps its own. */
+export function toLocalUserFromRemote(remote: RemoteRosterUser, local: User | undefined, now: string): User {
+  const { status, signature, ...account } = remote;
+  const isActive = status === 'active';
+  return {
+    ...WITHOUT_PASSWORD,
+    securityFlags: [],
+    failedLoginCount: 0,
+    lastFailedLoginAt: null,
+    lockedUntil: null,
+    createdAt: now,
+    ...local,
+    ...account,
+    schemaVersion: USER_SCHEMA_VERSION,
+    loginNormalized: normalizeLogin(remote.login),
+    primaryRoleCode: remote.primaryRoleCode ?? remote.roleCodes[0] ?? null,
+    policyVersion: remote.policyVersion ?? local?.policyVersion ?? 2,
+    signature: signature
+      ? { ...signature, uploadedAt: local?.signature?.uploadedAt ?? now }
+      : (local?.signature ?? null),
+    isActive,
+    lastLoginAt: local?.lastLoginAt ?? remote.lastLoginAt,
+    deactivatedAt: isActive ? null : (local?.deactivatedAt ?? now),
+    updatedAt: remote.updatedAt || now,
+  };
+}
+
+export function toRemoteUserPayload(local: User): RemoteUserUpsert {
+  const { id, fullName, login, role, primaryRoleCode, crmvUf, crmvNumber, mustChangePassword, signature } =
+    local;
+  return {
+    id,
+    fullName,
+    login,
+    email: login,
+    role,
+    roleCodes: local.roleCodes ?? [],
+    primaryRoleCode: primaryRoleCode ?? null,
+    policyVersion: local.policyVersion ?? 2,
+    crmvUf: crmvUf ?? null,
+    crmvNumber: crmvNumber ?? null,
+    status: local.isActive ? 'active' : 'inactive',
+    mustChangePassword,
+    ...(signature && { signature: { mimeType: signature.mimeType, content: signature.content } }),
+  };
+}
+
+/** Which of the two times the user's own record bears after the server accepted what was sent. */
+export function timeAfterPush(sent: User, current: User, acceptedAt: string): string {
+  if (current.updatedAt === sent.updatedAt) return acceptedAt;
+  // Edited while it was sent: left behind the server's time, the edit would be overwritten by the next pull.
+  return current.updatedAt > acceptedAt
+    ? current.updatedAt
+    : new Date(Date.parse(acceptedAt) + 1).toISOString();
+}

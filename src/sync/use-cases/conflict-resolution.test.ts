@@ -1,0 +1,180 @@
+import { aClient, anAnimal } from '@tests/support/records.ts';
+import { openSyncingDevice, type SyncingDevice } from '@tests/support/syncing-device.ts';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { Client } from '@/patients/model/client.ts';
+import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
+import { ConflictResolutionService } from './conflict-resolution.ts';
+import { Quarantine } from './quarantine.ts';
+
+const MINE = '2026-03-10T12:00:00.000Z';
+const THEIRS = '2026-03-10T14:00:00.000Z';
+
+let device: SyncingDevice;
+let resolution: ConflictResolutionService;
+let mine: Client;
+let theirs: Client;
+
+beforeEach(async () => {
+  device = await openSyncingDevice();
+  resolution = new ConflictResolutionService(device);
+  mine = aClient({ id: 'ana', name: 'Ana Maria', updatedAt: MINE });
+  theirs = { ...mine, name: 'Ana M.', updatedAt: THEIRS };
+  await device.stores.clients.upsert(mine);
+});
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+/** As the push leaves an edit that crossed a newer one. */
+async function hold(
+  aggregateType = 'clients',
+  known: Partial<SyncConflictRecord> = {},
+): Promise<SyncConflictRecord> {
+  await device.queue(aggregateType, mine, { status: 'conflict', eventType: 'update', dedupeKey: 'other' });
+  await device.stores.syncRecords.save({
+    id: `${aggregateType}:ana`,
+    entityName: aggregateType,
+    entityId: 'ana',
+    syncStatus: 'conflict',
+    updatedAt: MINE,
+    errorMessage: 'Edição concorrente',
+  });
+  return device.conflicts.record({
+    aggregateType,
+    aggregateId: 'ana',
+    localRecord: { ...mine },
+    remoteRecord: { ...theirs },
+    remoteRevision: '7',
+    ...known,
+  });
+}
+
+const listWaiting = () => device.stores.outbox.listAll();
+
+describe('keeping the own version', () => {
+  it.each(['clients', 'purchaseOrders'])(
+    'sends what was refused over the newer one of the server: %s',
+    async (type) => {
+      const conflict = await hold(type);
+      // A deletion pulled meanwhile.
+      await device.stores.clients.upsert({ ...theirs, deletedAt: THEIRS });
+
+      await resolution.keepLocal(conflict);
+      expect(await listWaiting()).toMatchObject([
+        { status: 'pending', baseRevision: '7', payload: { record: { name: 'Ana Maria', updatedAt: MINE } } },
+      ]);
+      expect(await device.conflicts.count()).toBe(0);
+      expect(await device.conflicts.telemetry()).toMatchObject({ detected: 1, resolvedKeepLocal: 1 });
+    },
+  );
+
+  it('leaves the sending to an edit that followed', async () => {
+    const conflict = await hold();
+    await device.queue('clients', { ...mine, name: 'Ana Lima' }, { status: 'dead_letter' });
+
+    await resolution.keepLocal(conflict);
+    expect(await listWaiting()).toMatchObject([
+      { status: 'failed', retryCount: 0, payload: { record: { name: 'Ana Lima' } } },
+    ]);
+  });
+
+  it('is later than the version that the user saw when the server counts no revisions', async () => {
+    await resolution.keepLocal(await hold('clients', { remoteRevision: null }));
+
+    expect(await listWaiting()).toMatchObject([
+      { payload: { record: { name: 'Ana Maria', updatedAt: '2026-03-10T14:00:00.001Z' } } },
+    ]);
+  });
+});
+
+describe("accepting the server's version", () => {
+  it('replaces the own one and leaves nothing to send', async () => {
+    await resolution.acceptRemote(await hold());
+
+    expect(await device.stores.clients.getById('ana')).toMatchObject({ name: 'Ana M.' });
+    expect(await listWaiting()).toEqual([]);
+    const syncRecord = await device.stores.syncRecords.getByEntity('clients', 'ana');
+    expect(syncRecord).toMatchObject({ syncStatus: 'synced', localRevision: THEIRS, remoteRevision: '7' });
+    expect(syncRecord).not.toHaveProperty('errorMessage');
+    expect(await device.conflicts.count()).toBe(0);
+  });
+
+  it('does not undo an edit that followed', async () => {
+    const conflict = await hold();
+    const later = { ...mine, name: 'Ana Lima' };
+    await device.stores.clients.upsert(later);
+    await device.queue('clients', later);
+
+    await resolution.acceptRemote(conflict);
+    expect(await device.stores.clients.getById('ana')).toMatchObject({ name: 'Ana Lima' });
+    expect(await listWaiting()).toMatchObject([{ status: 'pending', payload: { record: later } }]);
+  });
+
+  it('keeps the picture that only this device has', async () => {
+    const photo = { fileName: 'a.jpg', mimeType: 'image/jpeg', size: 4, updatedAt: MINE };
+    const estrela = anAnimal({ id: 'ana', photo: { ...photo, localBlobKey: 'animals:ana:photo' } });
+    await device.stores.animals.upsert(estrela);
+
+    await resolution.acceptRemote(
+      await hold('animals', { remoteRecord: { ...estrela, name: 'Lua', photo } }),
+    );
+    expect(await device.stores.animals.getById('ana')).toMatchObject({ name: 'Lua', photo: estrela.photo });
+  });
+
+  it('leaves the choice open when it cannot be carried out', async () => {
+    await expect(resolution.acceptRemote(await hold('charges'))).rejects.toThrow(
+      'Tipo não suportado para aceitar versão remota: charges',
+    );
+    expect(await device.conflicts.count()).toBe(1);
+    expect(await listWaiting()).toHaveLength(1);
+  });
+});
+
+it('puts a dismissed choice aside and changes nothing else', async () => {
+  await resolution.dismiss(await hold());
+
+  expect(await device.conflicts.count()).toBe(0);
+  expect(await listWaiting()).toMatchObject([{ status: 'conflict' }]);
+  expect(await device.stores.clients.getById('ana')).toMatchObject({ name: 'Ana Maria' });
+});
+
+describe('the quarantine', () => {
+  const requestManualSync = vi.fn(async () => {});
+  const entity = { entityName: 'clients', entityId: 'ana' };
+  let quarantine: Quarantine;
+
+  beforeEach(async () => {
+    const listSyncRecords = async () => device.stores.syncRecords.list();
+    const none = async () => 0;
+    quarantine = new Quarantine({
+      ...device,
+      indexes: { listSyncRecords, countSyncRecords: none },
+      figures: { countWaitingItems: none },
+      requestManualSync,
+    });
+    await hold();
+    await device.queue('charges', { id: 'ana' }, { status: 'dead_letter' });
+  });
+
+  it('sends a held edit again as it is', async () => {
+    await quarantine.requeueQuarantinedRecord(entity);
+
+    expect((await listWaiting()).map(({ aggregateType, status }) => [aggregateType, status])).toEqual([
+      ['clients', 'failed'],
+      ['charges', 'dead_letter'],
+    ]);
+    expect(await device.stores.syncRecords.getByEntity('clients', 'ana')).toMatchObject({
+      status: 'pending',
+    });
+    expect(requestManualSync).toHaveBeenCalledWith('incremental', 'manual-requeue-clients');
+  });
+
+  it('discards a held edit together with its choice', async () => {
+    await quarantine.dismissQuarantinedRecord(entity);
+
+    expect(await listWaiting()).toMatchObject([{ aggregateType: 'charges' }]);
+    expect(await device.conflicts.count()).toBe(0);
+    expect(await device.stores.syncRecords.getByEntity('clients', 'ana')).toMatchObject({ status: 'synced' });
+  });
+});

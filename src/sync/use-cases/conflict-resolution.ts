@@ -1,0 +1,154 @@
+import { type PlainObject, readStringField } from '@/lib/values.ts';
+import type { Stores } from '@/store/types.ts';
+import {
+  type ConflictResolution,
+  normalizeEntityTypeName,
+  type SyncConflictRecord,
+} from '@/sync/model/conflict.ts';
+import type { OutboxEnqueueInput, OutboxItem, OutboxWriter } from '@/sync/model/outbox.ts';
+import type { PulledEntity } from '@/sync/model/pull.ts';
+import { isOfKind, sendAgain } from '@/sync/model/quarantine.ts';
+import type { SyncConflictStore } from './conflict-store.ts';
+import { mergeAndStore } from './pulled-changes.ts';
+import type { TransactionOver } from './push-transaction.ts';
+
+const REVIEWED_TYPES = ['client', 'animal', 'encounter', 'purchaseorder'];
+
+export interface ConflictResolutionDependencies {
+  stores: Pick<Stores, 'outbox' | 'syncRecords'>;
+  /** Without an audit trail: its table is in none of the transactions here. */
+  outbox: OutboxWriter;
+  conflicts: SyncConflictStore;
+  entities: readonly PulledEntity[];
+  transactionOver: TransactionOver;
+}
+
+/** What a person decides about an edit that crossed a newer one of another device. */
+export class ConflictResolutionService {
+  private readonly deps: ConflictResolutionDependencies;
+
+  constructor(deps: ConflictResolutionDependencies) {
+    this.deps = deps;
+  }
+
+  /** Sends what this device sent before, on top of the server's version; a later edit that waits goes instead. */
+  async keepLocal(conflict: SyncConflictRecord): Promise<void> {
+    const { stores, outbox, transactionOver } = this.deps;
+    await transactionOver(['outbox']).run(async () => {
+      const laterEdits = await this.listLaterEdits(conflict);
+      if (laterEdits.length === 0) await outbox.enqueue(localVersionOf(conflict));
+      const givenUp = laterEdits.filter(({ status }) => status === 'dead_letter');
+      const now = new Date().toISOString();
+      await stores.outbox.putMany(givenUp.map((item) => sendAgain(item, now)));
+      await this.deleteHeldChanges(conflict);
+    });
+    await this.close(conflict, 'keepLocal');
+  }
+
+  /** The local version stays; its change waits in the quarantine until the record is edited again. */
+  async dismiss(conflict: SyncConflictRecord): Promise<void> {
+    await this.close(conflict, 'dismissed');
+  }
+
+  async acceptRemote(conflict: SyncConflictRecord): Promise<void> {
+    if (conflict.remoteRecord) await this.acceptRemoteConflictRecord(conflict, conflict.remoteRecord);
+    await this.close(conflict, 'acceptRemote');
+  }
+
+  private async acceptRemoteConflictRecord(
+    conflict: SyncConflictRecord,
+    remoteRecord: PlainObject,
+  ): Promise<void> {
+    const entity = this.findEntity(conflict.aggregateType);
+    const tables = [...entity.tables, 'outbox', 'syncRecords'];
+    const stored = await this.deps.transactionOver(tables).run(async () => {
+      await this.deleteHeldChanges(conflict);
+      // Whoever chose between the two versions did not see the edit that followed: it stays, and is sent.
+      if ((await this.listLaterEdits(conflict)).length > 0) return null;
+      const accepted = await mergeAndStore(entity, remoteRecord, false);
+      await this.markRemoteAccepted(conflict, readStringField(accepted, 'updatedAt'));
+      return accepted;
+    });
+    if (stored) await entity.dropOutdatedFiles?.(stored);
+  }
+
+  private findEntity(aggregateType: string): PulledEntity {
+    const name = normalizeEntityTypeName(aggregateType);
+    const entity = this.deps.entities.find(({ settledAs }) =>
+      settledAs.some((settledName) => normalizeEntityTypeName(settledName) === name),
+    );
+    if (!entity || !REVIEWED_TYPES.includes(name.replace(/s$/, ''))) {
+      throw new Error(`Tipo não suportado para aceitar versão remota: ${aggregateType}`);
+    }
+    return entity;
+  }
+
+  private async markRemoteAccepted(
+    { aggregateType, aggregateId, remoteRevision }: SyncConflictRecord,
+    localRevision: string,
+  ): Promise<void> {
+    const { syncRecords } = this.deps.stores;
+    const now = new Date().toISOString();
+    for (const entityName of new Set([aggregateType, aggregateType.replace(/s$/, '')])) {
+      const record = await syncRecords.getByEntity(entityName, aggregateId);
+      if (!record) continue;
+      const { errorMessage: _message, failureKind: _kind, ...kept } = record;
+      await syncRecords.save({
+        ...kept,
+        syncStatus: 'synced',
+        status: 'synced',
+        updatedAt: now,
+        lastSuccessAt: now,
+        ...(localRevision && { localRevision }),
+        ...(remoteRevision && { remoteRevision }),
+      });
+    }
+  }
+
+  private async listLaterEdits(conflict: SyncConflictRecord): Promise<OutboxItem[]> {
+    return (await this.listChanges(conflict)).filter(({ status }) => status !== 'conflict');
+  }
+
+  /** One that stayed would head the record's changes and hold back every later one. */
+  private async deleteHeldChanges(conflict: SyncConflictRecord): Promise<void> {
+    const held = (await this.listChanges(conflict)).filter(({ status }) => status === 'conflict');
+    await this.deps.stores.outbox.deleteMany(held.map(({ id }) => id));
+  }
+
+  private async listChanges({ aggregateType, aggregateId }: SyncConflictRecord): Promise<OutboxItem[]> {
+    const items = await this.deps.stores.outbox.listByAggregateId(aggregateId);
+    return items.filter((item) => item.status !== 'synced' && isOfKind(item, aggregateType));
+  }
+
+  private async close(
+    { aggregateType, aggregateId }: SyncConflictRecord,
+    resolution: ConflictResolution,
+  ): Promise<void> {
+    await this.deps.conflicts.resolve(aggregateType, aggregateId);
+    await this.deps.conflicts.recordResolution(resolution);
+  }
+}
+
+function localVersionOf(conflict: SyncConflictRecord): OutboxEnqueueInput {
+  const { aggregateType, aggregateId, localRecord, remoteRevision } = conflict;
+  return {
+    type: `sync.${aggregateType}.upsert`,
+    aggregateType,
+    aggregateId,
+    eventType: 'upsert',
+    dedupeKey: `${aggregateType}:${aggregateId}:upsert`,
+    baseRevision: remoteRevision ?? undefined,
+    payload: { record: remoteRevision === null ? outdatingRemoteVersion(conflict) : localRecord },
+  };
+}
+
+/**
+ * Without a revision the server goes by the time: the choice must be later than the version that was seen, yet
+ * earlier than any that was not.
+ */
+function outdatingRemoteVersion({ localRecord, remoteRecord }: SyncConflictRecord): PlainObject {
+  const remoteTime = Date.parse(readStringField(remoteRecord ?? {}, 'updatedAt'));
+  const isLocalLater = Date.parse(readStringField(localRecord, 'updatedAt')) > remoteTime;
+  if (Number.isNaN(remoteTime) || isLocalLater) return localRecord;
+  return { ...localRecord, updatedAt: new Date(remoteTime + 1).toISOString() };
+}

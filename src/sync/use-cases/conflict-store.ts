@@ -1,0 +1,143 @@
+import {
+  isFiniteNumber,
+  isPlainObject,
+  optionalString,
+  type PlainObject,
+  storedFields,
+} from '@/lib/values.ts';
+import type { Stores, TransactionRunner } from '@/store/types.ts';
+import {
+  type ConflictResolution,
+  type DetectedConflict,
+  EMPTY_CONFLICT_TELEMETRY,
+  isStoredSyncConflict,
+  type SyncConflictRecord,
+  type SyncConflictRecorder,
+  type SyncConflictTelemetry,
+  syncConflictId,
+} from '@/sync/model/conflict.ts';
+
+export const SYNC_CONFLICTS_KEY = 'sync:conflicts';
+export const SYNC_CONFLICT_TELEMETRY_KEY = 'sync:conflicts:telemetry';
+
+const RESOLUTION_COUNTERS = {
+  keepLocal: 'resolvedKeepLocal',
+  acceptRemote: 'resolvedAcceptRemote',
+  dismissed: 'resolvedDismissed',
+} as const satisfies Record<ConflictResolution, keyof SyncConflictTelemetry>;
+
+export interface SyncConflictStoreDependencies {
+  values: Pick<Stores['appStateKV'], 'get' | 'put'>;
+  /** Over the table of `values`: two changes made at once, even in two tabs, would otherwise lose one. */
+  transaction: TransactionRunner;
+}
+
+/** The edits that wait for a person's choice, and the tally of how earlier ones ended. */
+export class SyncConflictStore implements SyncConflictRecorder {
+  private readonly deps: SyncConflictStoreDependencies;
+
+  constructor(deps: SyncConflictStoreDependencies) {
+    this.deps = deps;
+  }
+
+  async record({ remoteRevision = null, ...detected }: DetectedConflict): Promise<SyncConflictRecord> {
+    const id = syncConflictId(detected.aggregateType, detected.aggregateId);
+    const conflict = { ...detected, id, remoteRevision, detectedAt: new Date().toISOString() };
+    await this.deps.transaction.run(async () => {
+      const held = await this.readList();
+      const others = held.filter((other) => other.id !== id);
+      await this.writeList([...others, conflict]);
+      if (others.length < held.length) return;
+      await this.updateTelemetry(({ detected: count }) => ({
+        detected: count + 1,
+        lastDetectedAt: conflict.detectedAt,
+      }));
+    });
+    return conflict;
+  }
+
+  async recordResolution(resolution: ConflictResolution): Promise<void> {
+    const counter = RESOLUTION_COUNTERS[resolution];
+    await this.deps.transaction.run(async () =>
+      this.updateTelemetry((telemetry) => ({
+        [counter]: telemetry[counter] + 1,
+        lastResolvedAt: new Date().toISOString(),
+      })),
+    );
+  }
+
+  async telemetry(): Promise<SyncConflictTelemetry> {
+    const value = await this.deps.values.get(SYNC_CONFLICT_TELEMETRY_KEY, EMPTY_CONFLICT_TELEMETRY);
+    const stored = storedFields<SyncConflictTelemetry>(value);
+    return {
+      detected: countOf(stored.detected),
+      resolvedKeepLocal: countOf(stored.resolvedKeepLocal),
+      resolvedAcceptRemote: countOf(stored.resolvedAcceptRemote),
+      resolvedDismissed: countOf(stored.resolvedDismissed),
+      lastDetectedAt: optionalString(stored.lastDetectedAt),
+      lastResolvedAt: optionalString(stored.lastResolvedAt),
+    };
+  }
+
+  /** Newest first. */
+  async list(): Promise<SyncConflictRecord[]> {
+    return (await this.readList()).sort((a, b) => (a.detectedAt > b.detectedAt ? -1 : 1));
+  }
+
+  async get(aggregateType: string, aggregateId: string): Promise<SyncConflictRecord | undefined> {
+    const id = syncConflictId(aggregateType, aggregateId);
+    return (await this.readList()).find((conflict) => conflict.id === id);
+  }
+
+  async resolve(aggregateType: string, aggregateId: string): Promise<boolean> {
+    const id = syncConflictId(aggregateType, aggregateId);
+    return this.deps.transaction.run(async () => {
+      const held = await this.readList();
+      const others = held.filter((conflict) => conflict.id !== id);
+      if (others.length === held.length) return false;
+      await this.writeList(others);
+      return true;
+    });
+  }
+
+  /** The choice is then between the local version and the one that the server really has. */
+  async replaceRemoteVersion(aggregateType: string, aggregateId: string, record: PlainObject): Promise<void> {
+    const id = syncConflictId(aggregateType, aggregateId);
+    await this.deps.transaction.run(async () => {
+      const held = await this.readList();
+      const conflict = held.find((candidate) => candidate.id === id);
+      // The version that caused the conflict also comes with the next pull, which names no revision.
+      if (!conflict || isSameVersion(conflict.remoteRecord, record)) return;
+      const updated = { ...conflict, remoteRecord: record, remoteRevision: null };
+      await this.writeList(held.map((candidate) => (candidate === conflict ? updated : candidate)));
+    });
+  }
+
+  async count(): Promise<number> {
+    return (await this.readList()).length;
+  }
+
+  private async readList(): Promise<SyncConflictRecord[]> {
+    const value = await this.deps.values.get(SYNC_CONFLICTS_KEY, []);
+    return Array.isArray(value) ? value.filter(isStoredSyncConflict) : [];
+  }
+
+  private async writeList(conflicts: readonly SyncConflictRecord[]): Promise<void> {
+    await this.deps.values.put(SYNC_CONFLICTS_KEY, conflicts);
+  }
+
+  private async updateTelemetry(
+    change: (telemetry: SyncConflictTelemetry) => Partial<SyncConflictTelemetry>,
+  ): Promise<void> {
+    const telemetry = await this.telemetry();
+    await this.deps.values.put(SYNC_CONFLICT_TELEMETRY_KEY, { ...telemetry, ...change(telemetry) });
+  }
+}
+
+function countOf(value: unknown): number {
+  return isFiniteNumber(value) && value >= 0 ? value : 0;
+}
+
+function isSameVersion(held: PlainObject | null, pulled: PlainObject): boolean {
+  return isPlainObject(held) && JSON.stringify(held) === JSON.stringify(pulled);
+}

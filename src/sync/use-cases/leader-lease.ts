@@ -1,0 +1,143 @@
+import { randomId } from '@/lib/ids.ts';
+import { storedFields } from '@/lib/values.ts';
+import {
+  readPersistentString,
+  removePersistentString,
+  writePersistentString,
+} from '@/platform/string-store.ts';
+import { type StartTimer, startTimer } from './timers.ts';
+
+export const SYNC_LEADER_KEY = 'erp:sync:leader';
+export const LEADER_LEASE_MS = 45_000;
+
+/** Which of this device's open pages syncs, and until when. */
+export interface LeaderLease {
+  tabId: string;
+  expiresAt: number;
+}
+
+declare global {
+  var __erpSyncTabId__: string | undefined;
+}
+
+/** The same for the whole life of the page, even when the application is evaluated in it twice. */
+export function getSyncTabId(): string {
+  if (typeof window === 'undefined') return 'tab-server';
+  globalThis.__erpSyncTabId__ ??= `tab-${randomId()}`;
+  return globalThis.__erpSyncTabId__;
+}
+
+export function readLeaderLease(): LeaderLease | null {
+  try {
+    const stored = storedFields<LeaderLease>(JSON.parse(readPersistentString(SYNC_LEADER_KEY) ?? 'null'));
+    const { tabId, expiresAt } = stored;
+    return typeof tabId === 'string' && typeof expiresAt === 'number' ? { tabId, expiresAt } : null;
+  } catch {
+    return null;
+  }
+}
+
+export function writeLeaderLease(tabId: string, expiresAt: number): boolean {
+  return writePersistentString(SYNC_LEADER_KEY, JSON.stringify({ tabId, expiresAt }));
+}
+
+export function releaseLeaderLease(tabId: string): void {
+  if (readLeaderLease()?.tabId === tabId) removePersistentString(SYNC_LEADER_KEY);
+}
+
+type LeaderMessage =
+  | { type: 'leader-changed'; leaderId: string; expiresAt: number }
+  | { type: 'leader-released'; leaderId: string };
+
+/** The part of a broadcast channel that is used here. */
+export type LeaderAnnouncements = Pick<BroadcastChannel, 'postMessage' | 'close'>;
+
+export function openLeaderAnnouncements(): LeaderAnnouncements | null {
+  return typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel('erp-sync-leader');
+}
+
+/** Lets one of the device's open pages sync: two would send the same changes at the same time. */
+export class SyncLeaderChannel {
+  private readonly tabId: string;
+  private readonly channel: LeaderAnnouncements | null;
+  private readonly startTimer: StartTimer;
+  private cancelRenewal = () => {};
+  private closed = false;
+
+  constructor(channel = openLeaderAnnouncements(), tabId = getSyncTabId(), start: StartTimer = startTimer) {
+    this.channel = channel;
+    this.tabId = tabId;
+    this.startTimer = start;
+  }
+
+  getTabId(): string {
+    return this.tabId;
+  }
+
+  isLeader(): boolean {
+    const lease = readLeaderLease();
+    return lease !== null && lease.tabId === this.tabId && isInForce(lease);
+  }
+
+  snapshot() {
+    const lease = readLeaderLease();
+    return {
+      tabId: this.tabId,
+      isLeader: this.isLeader(),
+      leaderId: lease?.tabId ?? null,
+      expiresAt: lease?.expiresAt ?? null,
+    };
+  }
+
+  /** Takes or renews the lease, unless another page holds it. */
+  ensureLeadership(): boolean {
+    if (this.closed) return false;
+    const lease = readLeaderLease();
+    if (lease !== null && lease.tabId !== this.tabId && isInForce(lease)) return false;
+    if (!this.takeLease()) {
+      throw new Error('O navegador recusou gravar qual janela sincroniza. Libere espaço e tente novamente.');
+    }
+    return true;
+  }
+
+  /** Gives way to another page at once. This one may ask again: a page that was left can come back. */
+  release(): void {
+    this.cancelRenewal();
+    releaseLeaderLease(this.tabId);
+    this.broadcast({ type: 'leader-released', leaderId: this.tabId });
+  }
+
+  /** Gives the lease up for good. */
+  close(): void {
+    if (this.closed) return;
+    this.release();
+    this.closed = true;
+    this.channel?.close();
+  }
+
+  private takeLease(): boolean {
+    const expiresAt = Date.now() + LEADER_LEASE_MS;
+    if (!writeLeaderLease(this.tabId, expiresAt)) return false;
+    this.broadcast({ type: 'leader-changed', leaderId: this.tabId, expiresAt });
+    this.armRenewal();
+    return true;
+  }
+
+  private armRenewal(): void {
+    this.cancelRenewal();
+    this.cancelRenewal = this.startTimer(LEADER_LEASE_MS / 2, () => {
+      if (this.isLeader()) this.takeLease();
+    });
+  }
+
+  private broadcast(message: LeaderMessage): void {
+    if (this.closed) return;
+    this.channel?.postMessage({ ...message, sourceTabId: this.tabId, at: new Date().toISOString() });
+  }
+}
+
+/** A lease that reaches further ahead than any can was written before the device's clock was set back. */
+function isInForce({ expiresAt }: LeaderLease): boolean {
+  const remaining = expiresAt - Date.now();
+  return remaining > 0 && remaining <= LEADER_LEASE_MS;
+}

@@ -1,0 +1,158 @@
+import { logger } from '@/platform/log.ts';
+import type { SyncConflictOutcome } from '../model/dispatch.ts';
+import { judgeConflict, type LwwVerdict, readRemoteUpdatedAt } from '../model/lww-verdict.ts';
+import type { OutboxEnqueueInput, OutboxItem } from '../model/outbox.ts';
+import { readOutboxRecordUpdatedAt } from '../model/outbox-change.ts';
+import { findPushedEntity, type PushedEntity } from '../model/pushed-entity.ts';
+import type { OutboxService } from './outbox-service.ts';
+import type { PushJournal } from './push-journal.ts';
+import type { PushTransaction } from './push-transaction.ts';
+import type { RecordQueue } from './record-queue.ts';
+import type { SurfacedConflicts } from './surfaced-conflicts.ts';
+
+const HELD_MESSAGE = 'Edição concorrente: aguardando resolução do usuário (manter local ou dispensar).';
+
+const LOG_MESSAGES: Readonly<Record<LwwVerdict, string>> = {
+  equal: 'Conflito LWW: timestamps iguais — dados já em sincronia',
+  'local-newer': 'Conflito LWW: local mais recente — re-enfileirando com baseRevision correto',
+  held: 'Conflito LWW remoto-mais-novo surfável: preservado local e parqueado para o usuário',
+  'remote-wins': 'Conflito LWW: remoto mais recente — estado do servidor aplicado localmente',
+};
+
+const log = logger.module('outbox-processor');
+
+interface LwwSettlementDeps {
+  outbox: OutboxService;
+  queue: RecordQueue;
+  journal: PushJournal;
+  conflicts: SurfacedConflicts;
+  entities: readonly PushedEntity[];
+  transaction: PushTransaction;
+}
+
+/** Settles a change that crossed another one on the server: the last writer wins, or the user is asked. */
+export class LwwSettlement {
+  private readonly deps: LwwSettlementDeps;
+
+  constructor(deps: LwwSettlementDeps) {
+    this.deps = deps;
+  }
+
+  /** Fails without a trace when something can't be stored: the change then waits for another attempt. */
+  async handleLwwConflict(item: OutboxItem, outcome: SyncConflictOutcome): Promise<void> {
+    const { aggregateType, aggregateId } = item;
+    const verdict = judgeConflict(item, outcome);
+    const entity = findPushedEntity(this.deps.entities, item);
+    await this.deps.transaction.run(async () => {
+      if (await this.leaveToLaterEdits(item, outcome, verdict)) return;
+      await this.apply(verdict, item, outcome, entity);
+      const { remoteRevision } = outcome;
+      log.info(LOG_MESSAGES[verdict], { aggregateType, aggregateId, remoteRevision });
+    }, entity);
+  }
+
+  /**
+   * An edit saved during the push holds the whole record and takes the place of what was sent. Sending the
+   * old content again, or storing the server's, would overwrite it.
+   */
+  private async leaveToLaterEdits(
+    item: OutboxItem,
+    { remoteRevision }: SyncConflictOutcome,
+    verdict: LwwVerdict,
+  ): Promise<boolean> {
+    const { outbox, queue, journal } = this.deps;
+    const laterEdits = await queue.listLaterEdits(item);
+    if (laterEdits.length === 0) return false;
+    await outbox.markSucceeded(item);
+    // Without the server's revision the later edit is refused as well, and the user still gets to choose.
+    const baseRevision = verdict === 'held' ? undefined : remoteRevision;
+    if (baseRevision !== undefined) await queue.rebase(laterEdits, baseRevision);
+    await journal.saveAcknowledged(item, laterEdits, { remoteRevision: baseRevision });
+    return true;
+  }
+
+  private async apply(
+    verdict: LwwVerdict,
+    item: OutboxItem,
+    outcome: SyncConflictOutcome,
+    entity: PushedEntity | undefined,
+  ): Promise<void> {
+    switch (verdict) {
+      case 'equal':
+        return this.acknowledge(item, outcome, {
+          strategy: 'lww_equal_timestamp',
+          localRevision: readOutboxRecordUpdatedAt(item.payload),
+        });
+      case 'local-newer':
+        return this.sendAgain(item, outcome);
+      case 'held':
+        return this.hold(item, outcome);
+      case 'remote-wins':
+        return this.acknowledge(item, outcome, {
+          strategy: 'lww_remote_wins',
+          localRevision: await applyRemoteRecord(item, outcome, entity),
+        });
+    }
+  }
+
+  private async acknowledge(
+    item: OutboxItem,
+    { remoteRevision }: SyncConflictOutcome,
+    { strategy, localRevision }: { strategy: string; localRevision: string },
+  ): Promise<void> {
+    const { outbox, journal, conflicts } = this.deps;
+    await outbox.markSucceeded(item, remoteRevision);
+    await conflicts.cleanupSurfaceableConflict(item);
+    await journal.saveSyncRecord(item, 'synced', { remoteRevision, localRevisionOverride: localRevision });
+    await journal.recordStep(item, 'sync.ack', 'success', 'acked', { remoteRevision, strategy });
+  }
+
+  private async sendAgain(item: OutboxItem, { remoteRevision }: SyncConflictOutcome): Promise<void> {
+    const { outbox, journal, conflicts } = this.deps;
+    await outbox.markSucceeded(item, remoteRevision);
+    await outbox.enqueue(onRevision(item, remoteRevision));
+    await conflicts.cleanupSurfaceableConflict(item);
+    await journal.saveSyncRecord(item, 'pending', { remoteRevision });
+  }
+
+  private async hold(item: OutboxItem, outcome: SyncConflictOutcome): Promise<void> {
+    const { outbox, journal, conflicts } = this.deps;
+    const { error, remoteRevision } = outcome;
+    await conflicts.recordSurfaceableConflict(item, outcome);
+    await outbox.markConflict(item, error, remoteRevision);
+    await journal.saveSyncRecord(item, 'conflict', {
+      remoteRevision,
+      failureKind: 'conflict',
+      errorMessage: HELD_MESSAGE,
+    });
+    await journal.recordStep(item, 'sync.conflict_detected', 'conflict', 'conflict', {
+      error,
+      remoteRevision,
+      strategy: 'surfaced_for_user_resolution',
+    });
+  }
+}
+
+/** Gives the time of the version that this device then holds. */
+async function applyRemoteRecord(
+  { aggregateId }: OutboxItem,
+  outcome: SyncConflictOutcome,
+  entity: PushedEntity | undefined,
+): Promise<string> {
+  if (outcome.remoteRecord) await entity?.storeServerVersion(outcome.remoteRecord);
+  return (await entity?.readUpdatedAt(aggregateId)) ?? readRemoteUpdatedAt(outcome);
+}
+
+function onRevision(item: OutboxItem, baseRevision: string | undefined): OutboxEnqueueInput {
+  const { type, payload, aggregateType, aggregateId, eventType } = item;
+  const operation = eventType.slice(eventType.lastIndexOf('.') + 1) || 'upsert';
+  return {
+    type,
+    payload,
+    aggregateType,
+    aggregateId,
+    eventType,
+    baseRevision,
+    dedupeKey: `${aggregateType}:${aggregateId}:${operation}`,
+  };
+}

@@ -1,0 +1,98 @@
+import { getStoredTenantId } from '@/platform/device-values.ts';
+import { logger } from '@/platform/log.ts';
+import { notifySyncApplied } from '@/platform/window-events.ts';
+import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
+import type { SyncPullRequest, SyncPullResponse } from '@/sync/model/server-replies.ts';
+import type { PulledChanges } from './pulled-changes.ts';
+import { PULL_PAGE_LIMIT_MAX } from './server-api/sync-endpoints.ts';
+import type { StartTimer } from './timers.ts';
+
+const PULL_PAGE_ATTEMPTS = 3;
+const RETRY_DELAY_MS = 600;
+
+const pullLog = logger.module('sync-engine');
+
+export interface RemotePullDependencies {
+  changes: PulledChanges;
+  readSyncCursor: () => string;
+  writeSyncCursor: (cursor: string) => Promise<void>;
+  pullSyncEvents: (request: SyncPullRequest) => Promise<SyncPullResponse>;
+  startTimer: StartTimer;
+}
+
+/** Fetches what the clinic's other devices changed since the last pull, page by page. */
+export class RemotePull {
+  private readonly deps: RemotePullDependencies;
+
+  constructor(deps: RemotePullDependencies) {
+    this.deps = deps;
+  }
+
+  /** `onPage` hears how many pages and items have been applied so far. */
+  async pull(watch: SyncCycleWatch, onPage: (pages: number, items: number) => Promise<void>): Promise<void> {
+    const tenantId = getStoredTenantId();
+    if (tenantId === null) throw new Error('Tenant de sincronização ausente para pull remoto.');
+    const { changes, readSyncCursor, writeSyncCursor } = this.deps;
+    let cursor = readSyncCursor();
+    let pages = 0;
+    let items = 0;
+    try {
+      for (let isMoreExpected = true; isMoreExpected; ) {
+        const page = await this.fetchPage(
+          { cursor: cursor || null, limit: PULL_PAGE_LIMIT_MAX, tenantId },
+          watch,
+        );
+        await changes.apply(page.items);
+        pages += 1;
+        items += page.items.length;
+        const reached = page.cursor || cursor;
+        const hasMoved = reached !== cursor;
+        cursor = reached;
+        // Only now: a page that failed half-way must come again.
+        if (hasMoved) await writeSyncCursor(cursor);
+        await onPage(pages, items);
+        isMoreExpected = page.hasMore && page.items.length > 0;
+        if (isMoreExpected && !hasMoved) {
+          warnOfStandstill({ cursor, pages, items });
+          isMoreExpected = false;
+        }
+      }
+    } finally {
+      if (items > 0) notifySyncApplied({ reason: 'remote-pull', itemCount: items });
+    }
+  }
+
+  private async fetchPage(request: SyncPullRequest, { signal }: SyncCycleWatch): Promise<SyncPullResponse> {
+    const page = await this.fetchWithRetry(request, signal);
+    signal.throwIfAborted();
+    if (!page.success) throw new Error(page.error || 'Falha ao puxar alterações remotas.');
+    return page;
+  }
+
+  private async fetchWithRetry(request: SyncPullRequest, signal: AbortSignal): Promise<SyncPullResponse> {
+    for (let attempt = 1; ; attempt += 1) {
+      signal.throwIfAborted();
+      try {
+        return await this.deps.pullSyncEvents(request);
+      } catch (error) {
+        if (attempt === PULL_PAGE_ATTEMPTS) {
+          throw error instanceof Error ? error : new Error('Falha de rede ao puxar página do pull.');
+        }
+        await this.wait(RETRY_DELAY_MS * attempt);
+      }
+    }
+  }
+
+  private wait(delayMs: number): Promise<void> {
+    return new Promise((resolve) => {
+      this.deps.startTimer(delayMs, resolve);
+    });
+  }
+}
+
+function warnOfStandstill(position: { cursor: string; pages: number; items: number }): void {
+  pullLog.warn(
+    'Pull parou: servidor diz hasMore mas o cursor não avançou. Provável página cheia de registros sem last_event_id — progresso parado neste ciclo. Ver RUNBOOK-0021 §8.3 (toda escrita em canonical_records avança o cursor).',
+    position,
+  );
+}

@@ -1,0 +1,160 @@
+import { anAnimal, anEncounter } from '@tests/support/records.ts';
+import { openSyncingDevice, type SyncingDevice } from '@tests/support/syncing-device.ts';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
+import type { AnimalPhoto } from '@/patients/model/animal.ts';
+
+const EARLIER = '2026-03-10T12:00:00.000Z';
+const LATER = '2026-03-10T14:00:00.000Z';
+
+let device: SyncingDevice;
+
+beforeEach(async () => {
+  device = await openSyncingDevice();
+});
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+async function receive(aggregateType: string, record: object, operation?: string) {
+  await device.changes.apply([{ aggregateType, record, operation }]);
+}
+
+it('stores every kind of record, and its deletion as the kind demands', async () => {
+  const endings: Record<string, string> = {};
+  for (const entity of device.entities) {
+    for (const name of entity.pulledAs) {
+      await receive(name, { id: name, updatedAt: EARLIER });
+      expect(await entity.readUpdatedAt(name), name).toBe(EARLIER);
+      await receive(name, { id: name, updatedAt: LATER, deletedAt: LATER });
+      endings[name] = (await entity.readUpdatedAt(name)) === EARLIER ? 'stays' : 'is marked as deleted';
+    }
+  }
+
+  const staying = Object.keys(endings).filter((name) => endings[name] === 'stays');
+  expect(staying.sort()).toEqual(['batchCloses', 'clientCredits', 'installments', 'xmlImports']);
+  expect(Object.keys(endings)).toHaveLength(23);
+});
+
+it('passes over what it does not know and goes on', async () => {
+  const client = { aggregateType: 'clients', record: { id: 'ana', name: 'Ana' } };
+  const unknown = [
+    null,
+    'x',
+    { record: {} },
+    { ...client, record: { id: 7 } },
+    { ...client, aggregateType: 'Clients' },
+  ];
+  await device.changes.apply([...unknown, client]);
+
+  expect(await device.stores.clients.count()).toBe(1);
+});
+
+it('keeps the newer version of a purchase document', async () => {
+  await receive('xmlImports', { id: 'nfe', documentKey: 'key', invoiceNumber: '2', updatedAt: LATER });
+  await receive('xmlImports', { id: 'nfe', documentKey: 'key', invoiceNumber: '1', updatedAt: EARLIER });
+
+  expect(await device.stores.xmlImportsKV.get('key', null)).toMatchObject({ invoiceNumber: '2' });
+});
+
+describe('the photo of an animal', () => {
+  const photo = (size: number, known: Partial<AnimalPhoto> = {}): AnimalPhoto => {
+    return {
+      fileName: 'a.jpg',
+      mimeType: 'image/jpeg',
+      size,
+      updatedAt: EARLIER,
+      uploadStatus: 'pending',
+      ...known,
+    };
+  };
+  const key = 'animals:estrela:photo';
+  const readPhoto = async () => (await device.stores.animals.getById('estrela'))?.photo;
+
+  beforeEach(async () => {
+    device.files.set(key, new Blob(['1234']));
+    await device.stores.animals.upsert(anAnimal({ id: 'estrela', photo: photo(4, { localBlobKey: key }) }));
+  });
+
+  it('keeps its picture when the record comes back without it', async () => {
+    await receive('animals', anAnimal({ id: 'estrela', name: 'Estrela II', photo: photo(4) }));
+
+    expect(await readPhoto()).toMatchObject({ localBlobKey: key });
+    expect(device.files.has(key)).toBe(true);
+  });
+
+  it('leaves no old picture behind that would be sent as the new one', async () => {
+    await receive('animals', anAnimal({ id: 'estrela', photo: photo(9) }));
+
+    expect(await readPhoto()).not.toHaveProperty('localBlobKey');
+    expect(device.files.has(key)).toBe(false);
+  });
+
+  it('is not replaced before it has been sent', async () => {
+    await device.queue('animals', { id: 'estrela' });
+    await receive('animals', anAnimal({ id: 'estrela', photo: photo(9) }));
+
+    expect(await readPhoto()).toMatchObject({ size: 4, localBlobKey: key });
+    expect(device.files.has(key)).toBe(true);
+  });
+});
+
+describe('the attachments of an encounter', () => {
+  const attachment = (id: string, known: Partial<EncounterAttachment> = {}): EncounterAttachment => ({
+    id,
+    fileName: `${id}.pdf`,
+    mimeType: 'application/pdf',
+    size: 4,
+    description: '',
+    animalId: null,
+    contentHash: `sha256:${id}`,
+    createdAt: EARLIER,
+    ...known,
+  });
+  const onServer = { storageKey: 'key', publicUrl: '/files/key', uploadStatus: 'uploaded' } as const;
+  const store = (attachments: EncounterAttachment[]) =>
+    device.stores.encounters.upsert(anEncounter({ id: 'visit', location: 'haras', attachments }));
+  const pull = (attachments: EncounterAttachment[]) =>
+    receive('encounters', anEncounter({ id: 'visit', location: 'campo', attachments }));
+  const read = async () => (await device.stores.encounters.getById('visit'))?.attachments;
+
+  it('get back to the server when it has lost where it keeps them', async () => {
+    await store([attachment('x-ray', { ...onServer, localBlobKey: 'visit:x-ray' })]);
+    await pull([attachment('x-ray')]);
+
+    expect(await read()).toMatchObject([{ ...onServer, localBlobKey: 'visit:x-ray' }]);
+    expect(await device.stores.outbox.listPending()).toMatchObject([
+      { aggregateId: 'visit', payload: { record: { location: 'campo', attachments: [onServer] } } },
+    ]);
+  });
+
+  it('are not sent again while the user has to choose between two versions', async () => {
+    await store([attachment('x-ray', onServer)]);
+    await device.queue('encounters', { id: 'visit' }, { status: 'conflict' });
+    await pull([attachment('x-ray')]);
+
+    expect(await read()).toMatchObject([onServer]);
+    expect(await device.stores.outbox.listPending()).toEqual([]);
+  });
+
+  it('that only this device has stay as long as the encounter waits to be sent', async () => {
+    const replaced = attachment('report', { contentHash: 'sha256:new', localBlobKey: 'visit:report' });
+    await store([attachment('x-ray', onServer), attachment('blood'), replaced]);
+    await device.queue('encounters', { id: 'visit' });
+    await pull([attachment('report', onServer), attachment('theirs', onServer)]);
+
+    expect((await read())?.map(({ id }) => id)).toEqual(['report', 'theirs', 'blood']);
+    expect((await read())?.[0]).toMatchObject({ contentHash: 'sha256:new', localBlobKey: 'visit:report' });
+    expect(await device.stores.encounters.getById('visit')).toMatchObject({ location: 'haras' });
+  });
+
+  it('lose the file that another device replaced', async () => {
+    device.files.set('visit:x-ray', new Blob(['1234']));
+    await store([attachment('x-ray', { ...onServer, localBlobKey: 'visit:x-ray' })]);
+    await pull([attachment('x-ray', { contentHash: 'sha256:new', size: 9 })]);
+
+    expect(await read()).toEqual([attachment('x-ray', { contentHash: 'sha256:new', size: 9 })]);
+    expect(device.files.size).toBe(0);
+  });
+});

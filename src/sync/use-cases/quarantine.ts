@@ -1,0 +1,99 @@
+import type { Stores } from '@/store/types.ts';
+import { normalizeCatalogEntityName } from '@/sync/model/catalog-review.ts';
+import type { OutboxItem } from '@/sync/model/outbox.ts';
+import {
+  isOfKind,
+  isStuck,
+  type QuarantinedRecord,
+  type SyncCenterCounts,
+  sendAgain,
+  toQuarantinedRecord,
+  toWaitingSyncRecord,
+} from '@/sync/model/quarantine.ts';
+import type { SyncRecord } from '@/sync/model/sync-record.ts';
+import type { SyncConflictStore } from './conflict-store.ts';
+import type { LocalSyncFigures, SyncTableIndexes } from './local-sync-figures.ts';
+import type { TransactionOver } from './push-transaction.ts';
+
+export type RequestManualSync = (mode: 'incremental', reason: string) => Promise<void>;
+
+export interface QuarantineDependencies {
+  stores: Pick<Stores, 'outbox' | 'syncRecords'>;
+  indexes: Pick<SyncTableIndexes, 'listSyncRecords' | 'countSyncRecords'>;
+  figures: Pick<LocalSyncFigures, 'countWaitingItems'>;
+  conflicts: Pick<SyncConflictStore, 'resolve' | 'recordResolution'>;
+  transactionOver: TransactionOver;
+  requestManualSync: RequestManualSync;
+}
+
+type QuarantinedEntity = Pick<QuarantinedRecord, 'entityName' | 'entityId'>;
+
+/** Changes that were given up, and what a person does about them. */
+export class Quarantine {
+  private readonly deps: QuarantineDependencies;
+
+  constructor(deps: QuarantineDependencies) {
+    this.deps = deps;
+  }
+
+  async readSyncCenterCounts(): Promise<SyncCenterCounts> {
+    const { figures, indexes } = this.deps;
+    const [pendingCount, conflictCount, deadLetterCount] = await Promise.all([
+      figures.countWaitingItems(),
+      indexes.countSyncRecords('conflict'),
+      indexes.countSyncRecords('dead_letter'),
+    ]);
+    return { pendingCount, conflictCount, deadLetterCount };
+  }
+
+  async listQuarantinedRecords(): Promise<QuarantinedRecord[]> {
+    const refused = await listRefusedSyncRecords(this.deps.indexes);
+    return refused
+      .filter(({ entityName }) => normalizeCatalogEntityName(entityName) === undefined)
+      .map(toQuarantinedRecord);
+  }
+
+  /** When the server still has a newer version, the choice between the two comes back. */
+  async requeueQuarantinedRecord(entity: QuarantinedEntity): Promise<void> {
+    const { stores, requestManualSync } = this.deps;
+    const now = new Date().toISOString();
+    await this.settle(entity, async (stuck, syncRecord) => {
+      await stores.outbox.putMany(stuck.map((item) => sendAgain(item, now)));
+      if (syncRecord) await stores.syncRecords.save(toWaitingSyncRecord(syncRecord, now));
+    });
+    await requestManualSync('incremental', `manual-requeue-${entity.entityName}`);
+  }
+
+  /** Sends nothing and leaves the record as it is on this device. */
+  async dismissQuarantinedRecord(entity: QuarantinedEntity): Promise<void> {
+    const { stores, conflicts } = this.deps;
+    const updatedAt = new Date().toISOString();
+    await this.settle(entity, async (stuck, syncRecord) => {
+      await stores.outbox.deleteMany(stuck.map(({ id }) => id));
+      if (!syncRecord) return;
+      await stores.syncRecords.save({ ...syncRecord, syncStatus: 'synced', status: 'synced', updatedAt });
+    });
+    const wasHeld = await conflicts.resolve(entity.entityName, entity.entityId);
+    if (wasHeld) await conflicts.recordResolution('dismissed');
+  }
+
+  private async settle(
+    { entityName, entityId }: QuarantinedEntity,
+    change: (stuck: OutboxItem[], syncRecord: SyncRecord | undefined) => Promise<void>,
+  ): Promise<void> {
+    const { stores, transactionOver } = this.deps;
+    await transactionOver(['outbox', 'syncRecords']).run(async () => {
+      const items = await stores.outbox.listByAggregateId(entityId);
+      const stuck = items.filter((item) => isStuck(item) && isOfKind(item, entityName));
+      await change(stuck, await stores.syncRecords.getByEntity(entityName, entityId));
+    });
+  }
+}
+
+/** Newest first. */
+export async function listRefusedSyncRecords({
+  listSyncRecords,
+}: Pick<SyncTableIndexes, 'listSyncRecords'>): Promise<SyncRecord[]> {
+  const refused = [...(await listSyncRecords('conflict')), ...(await listSyncRecords('dead_letter'))];
+  return refused.sort((a, b) => (a.updatedAt > b.updatedAt ? -1 : 1));
+}

@@ -1,0 +1,38 @@
+import type { OutboxRepository } from '@/store/types.ts';
+import type { OutboxItem } from '../model/outbox.ts';
+import { byEnqueueOrder, enqueueStamp, holdsSentContent } from './enqueue-order.ts';
+
+/** The other changes that wait for a record while one of its changes is sent. */
+export class RecordQueue {
+  private readonly outbox: OutboxRepository;
+
+  constructor(outbox: OutboxRepository) {
+    this.outbox = outbox;
+  }
+
+  /** What was saved after the given change, be it in the same row or in another one; oldest first. */
+  async listLaterEdits(sent: OutboxItem): Promise<OutboxItem[]> {
+    const later = (await this.listOfRecord(sent)).filter((row) =>
+      row.id === sent.id ? !holdsSentContent(row, sent) : enqueueStamp(row) > enqueueStamp(sent),
+    );
+    return later.sort(byEnqueueOrder);
+  }
+
+  /** The server refuses a change that names an older revision than its own. */
+  async rebase(items: readonly OutboxItem[], baseRevision: string): Promise<void> {
+    await this.outbox.putMany(items.map((item) => ({ ...item, baseRevision })));
+  }
+
+  /** The server has a newer version from this device: nobody needs to choose any more. */
+  async deleteOlderConflicts(sent: OutboxItem): Promise<void> {
+    const outdated = (await this.listOfRecord(sent)).filter(
+      (row) => row.status === 'conflict' && enqueueStamp(row) < enqueueStamp(sent),
+    );
+    await this.outbox.deleteMany(outdated.map(({ id }) => id));
+  }
+
+  private async listOfRecord({ aggregateType, aggregateId }: OutboxItem): Promise<OutboxItem[]> {
+    const rows = await this.outbox.listByAggregateId(aggregateId);
+    return rows.filter((row) => row.aggregateType === aggregateType && row.status !== 'synced');
+  }
+}

@@ -1,0 +1,74 @@
+import { isKeyOf } from '@/lib/stored-values.ts';
+import { isOneOf } from '@/lib/values.ts';
+import type { Stores } from '@/store/types.ts';
+import { CATALOG_EVENT_WORDS } from '../model/catalog-requeue.ts';
+import { normalizeEntityTypeName } from '../model/conflict.ts';
+import type { SyncRecord } from '../model/sync-record.ts';
+import type { CatalogRequeue } from './catalog-requeue.ts';
+import type { SyncTableIndexes } from './local-sync-figures.ts';
+
+const SERVICE_NAMES = ['service', 'services', 'servicerecords'];
+const RECONCILED_MESSAGE =
+  'Conflito legado reconciliado automaticamente: serviço não existe mais no catálogo local e foi migrado para exames.';
+
+interface StartUpRepairsDeps {
+  stores: Pick<Stores, 'serviceRecords' | 'syncRecords' | 'outbox'>;
+  /** Reads the refused records alone: after ten years nearly every record has a sync state. */
+  listSyncRecords: SyncTableIndexes['listSyncRecords'];
+  catalog: CatalogRequeue;
+}
+
+/** Brings catalog records that an earlier version left stuck back to where the sync can finish them. */
+export class StartUpRepairs {
+  private readonly deps: StartUpRepairsDeps;
+
+  constructor(deps: StartUpRepairsDeps) {
+    this.deps = deps;
+  }
+
+  /** The services once moved into the exam catalog: nobody can settle a conflict about one that is gone. */
+  async reconcileLegacyServiceConflicts(): Promise<{ syncRecordsFixed: number; orphanOutboxPurged: number }> {
+    const { stores, listSyncRecords } = this.deps;
+    const [conflicts, outboxItems] = await Promise.all([
+      listSyncRecords('conflict'),
+      stores.outbox.listAll(),
+    ]);
+    // Read last: a service that another tab saves meanwhile would otherwise seem lost, and its change be dropped.
+    const serviceIds = new Set((await stores.serviceRecords.list()).map(({ id }) => id.trim()));
+    const isLostService = (name: string, id: string) =>
+      isOneOf(SERVICE_NAMES, normalizeEntityTypeName(name)) && id.trim() !== '' && !serviceIds.has(id.trim());
+
+    const lost = conflicts.filter(({ entityName, entityId }) => isLostService(entityName, entityId));
+    for (const record of lost) await stores.syncRecords.save(asReconciled(record));
+    const orphans = outboxItems.filter(
+      (item) => item.status !== 'synced' && isLostService(item.aggregateType, item.aggregateId),
+    );
+    await stores.outbox.deleteMany(orphans.map(({ id }) => id));
+    return { syncRecordsFixed: lost.length, orphanOutboxPurged: orphans.length };
+  }
+
+  /** Sends the local version of every refused catalog record again; the last writer wins. */
+  async reconcileCatalogConflictsByLastWriter(): Promise<{ reEnqueued: number }> {
+    const { listSyncRecords, catalog } = this.deps;
+    const refused = [...(await listSyncRecords('conflict')), ...(await listSyncRecords('dead_letter'))];
+    let reEnqueued = 0;
+    for (const record of refused) {
+      const name = normalizeEntityTypeName(record.entityName);
+      if (!isKeyOf(CATALOG_EVENT_WORDS, name) || record.entityId.trim() === '') continue;
+      if (await catalog.requeue(name, record, 'catalog-lww-reconcile')) reEnqueued += 1;
+    }
+    return { reEnqueued };
+  }
+}
+
+function asReconciled({ failureKind: _kind, ...record }: SyncRecord): SyncRecord {
+  const now = new Date().toISOString();
+  return {
+    ...record,
+    syncStatus: 'synced',
+    status: 'synced',
+    errorMessage: RECONCILED_MESSAGE,
+    lastSuccessAt: record.lastSuccessAt ?? now,
+    updatedAt: now,
+  };
+}

@@ -1,0 +1,38 @@
+import { asPlainObject } from '@/lib/values.ts';
+import { logger } from '@/platform/log.ts';
+import { isSurfaceableConflictType, type SyncConflictRecorder } from '../model/conflict.ts';
+import type { SyncConflictOutcome } from '../model/dispatch.ts';
+import type { OutboxItem } from '../model/outbox.ts';
+
+const log = logger.module('outbox-processor');
+
+/** The choices that the push puts before the user. */
+export class SurfacedConflicts {
+  private readonly recorder: SyncConflictRecorder;
+
+  constructor(recorder: SyncConflictRecorder) {
+    this.recorder = recorder;
+  }
+
+  /** A failure is only logged: the change stays parked and can still be sent again. */
+  async recordSurfaceableConflict(item: OutboxItem, outcome: SyncConflictOutcome): Promise<void> {
+    const { aggregateType, aggregateId, payload } = item;
+    const { remoteRecord = null, remoteRevision } = outcome;
+    const localRecord = asPlainObject(payload.record);
+    try {
+      await this.recorder.record({ aggregateType, aggregateId, localRecord, remoteRecord, remoteRevision });
+    } catch (error) {
+      log.warn('Falha ao registrar conflito para resolução na UI', {
+        aggregateType,
+        aggregateId,
+        error: String(error),
+      });
+    }
+  }
+
+  /** Left standing, the choice would later put an outdated version over a newer one. */
+  async cleanupSurfaceableConflict({ aggregateType, aggregateId }: OutboxItem): Promise<void> {
+    if (!isSurfaceableConflictType(aggregateType)) return;
+    await this.recorder.resolve(aggregateType, aggregateId).catch(() => false);
+  }
+}

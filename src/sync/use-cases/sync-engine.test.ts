@@ -1,0 +1,277 @@
+import { createHandTimers, settle } from '@tests/support/hand-timers.ts';
+import { stubStringStorage } from '@tests/support/string-storage.ts';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { CRITICAL_RESTORE_MARKER_KEY } from '@/platform/restore-marker.ts';
+import { requestSync } from '@/platform/window-events.ts';
+import { createZeroEntityCounts } from '@/sync/model/monitor.ts';
+import type { SyncStatePatch } from '@/sync/model/state-patch.ts';
+import { createEmptySyncSummary } from '@/sync/model/sync-summary.ts';
+import { OutboxDrain } from './outbox-drain.ts';
+import { SyncCycle, type SyncCycleSteps } from './sync-cycle.ts';
+import { SyncEngine } from './sync-engine.ts';
+import { SyncMonitor } from './sync-monitor.ts';
+
+const NOTHING_LOCAL = {
+  localCounts: createZeroEntityCounts(),
+  pendingByEntity: createZeroEntityCounts(),
+  pendingCount: 0,
+  failedCount: 0,
+  conflictCount: 0,
+  deadLetterCount: 0,
+  lastSuccessAt: undefined,
+  recentConflicts: [],
+  recentAuditTrail: [],
+};
+
+/** A page with a real engine, whose steps are the test's own. */
+function createPage(steps: Partial<SyncCycleSteps> = {}) {
+  const device = { online: true, deviceKey: true, waiting: 0 };
+  const timers = createHandTimers();
+  const state: SyncStatePatch = {};
+  const log: string[] = [];
+  const isOnline = () => device.online;
+  const hasDeviceKey = () => device.deviceKey;
+  const monitor = new SyncMonitor({
+    figures: { read: async () => ({ ...NOTHING_LOCAL, pendingCount: device.waiting }) },
+    missingFiles: {
+      listFailedEncounterAttachments: async () => [],
+      listProductImagesPendingUpload: async () => [],
+      countProductPhotosPendingUpload: async () => ({ semCopia: 0, podemSubirDaqui: 0 }),
+    },
+    isOnline,
+    hasDeviceKey,
+    fetchSyncStatus: async () => ({ recentRuns: [], canonicalCounts: {} }),
+    readSyncSummary: createEmptySyncSummary,
+  });
+  const cycle = new SyncCycle({
+    steps: {
+      push: async () => log.push('push'),
+      pull: async () => void log.push('pull'),
+      reconcileUserRoster: async () => void log.push('users'),
+      uploadEncounterAttachments: async () => [],
+      queueEncounters: async () => 0,
+      uploadImages: async () => 0,
+      downloadCompanyLogos: async () => void log.push('logos'),
+      ...steps,
+    },
+    monitor,
+    outbox: { listProcessable: async () => [] },
+    resetBackoffForManualSync: async () => log.push('reset'),
+    isOnline,
+    hasDeviceKey,
+    leader: null,
+  });
+  const drain = new OutboxDrain({
+    countWaitingItems: async () => device.waiting,
+    isOnline,
+    startTimer: timers.startTimer,
+  });
+  const engine = new SyncEngine({
+    cycle,
+    monitor,
+    drain,
+    network: { start: () => () => {}, subscribe: () => () => {} },
+    leader: null,
+    startTimer: timers.startTimer,
+  });
+  const patchState = (patch: SyncStatePatch) => void Object.assign(state, patch);
+  const sync = (trigger = 'test') => engine.runRemoteSyncCycle(patchState, trigger);
+  return { device, timers, state, log, monitor, engine, patchState, sync };
+}
+
+/** A step that lasts until the test ends it. */
+function createGate() {
+  let open = () => {};
+  const opened = new Promise<void>((resolve) => {
+    open = resolve;
+  });
+  return { open, opened };
+}
+
+beforeEach(() => {
+  stubStringStorage();
+});
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+it('runs one cycle at a time and holds only the last request behind it', async () => {
+  const gate = createGate();
+  const page = createPage({ push: () => gate.opened.then(() => page.log.push('push')) });
+  const first = page.sync('a');
+  await settle();
+  const others = [page.sync('b'), page.sync('manual-c')];
+  gate.open();
+  await Promise.all([first, ...others]);
+  expect(page.log.filter((step) => ['push', 'reset'].includes(step))).toEqual(['push', 'reset', 'push']);
+  expect(page.monitor.progress).toMatchObject({ status: 'success', trigger: 'manual-c' });
+});
+
+it('fails for the caller when only the held cycle fails', async () => {
+  const push = vi.fn<SyncCycleSteps['push']>(async () => 0);
+  const page = createPage({ push });
+  const first = page.sync();
+  const held = page.sync();
+  push.mockResolvedValueOnce(0).mockRejectedValueOnce(new Error('HTTP 503 em /sync/push'));
+  await expect(first).rejects.toThrow('HTTP 503');
+  await expect(held).rejects.toThrow('HTTP 503');
+  expect(page.state.healthError).toBe('HTTP 503 em /sync/push');
+
+  await page.sync();
+  expect(page.state.healthError).toBe('');
+});
+
+it('pushes in the same cycle what the uploads changed in their records', async () => {
+  const page = createPage({
+    uploadEncounterAttachments: async () => ['encounter-1'],
+    queueEncounters: async (ids) => ids.length,
+    uploadImages: async () => 2,
+  });
+  await page.sync();
+  const exchange = ['push', 'pull'];
+  expect(page.log).toEqual([...exchange, 'users', ...exchange, ...exchange, 'logos']);
+});
+
+it('comes back to waiting changes more and more rarely until one gets through', async () => {
+  const page = createPage();
+  page.device.waiting = 10;
+  await page.sync();
+  const delays: number[] = [];
+  for (let round = 0; round < 6; round += 1) {
+    await settle();
+    const [delay = 0] = page.timers.remaining();
+    delays.push(delay / 1000);
+    if (round === 4) page.device.waiting = 9;
+    await page.timers.advance(delay);
+  }
+  expect(delays).toEqual([5, 10, 20, 40, 60, 5]);
+
+  page.device.online = false;
+  await page.sync();
+  await settle();
+  expect(page.timers.remaining()).toEqual([]);
+});
+
+it('lets a long first sync go on, and ends a cycle that stands still', async () => {
+  const gate = createGate();
+  let applied = 0;
+  const page = createPage({
+    pull: async (_watch, onPage) => {
+      for (let pages = 1; pages <= 3; pages += 1) {
+        await page.timers.advance(100_000);
+        applied = pages * 25;
+        await onPage(pages, applied);
+      }
+      await gate.opened;
+    },
+  });
+  const cycle = page.sync();
+  const failure = expect(cycle).rejects.toThrow('Sincronização excedeu o tempo limite.');
+  await vi.waitFor(() => expect(applied).toBe(75));
+  await settle();
+  expect(page.state.syncMonitor?.progress).toMatchObject({
+    status: 'running',
+    percent: 25,
+    message: 'Recebendo do servidor: 75 itens…',
+  });
+
+  await page.timers.advance(120_000);
+  await failure;
+  expect(page.monitor.progress.message).toBe('Sincronização interrompida (tempo limite). Tente novamente.');
+  gate.open();
+  await settle();
+  expect(page.log).toEqual(['push']);
+  expect(page.monitor.progress.status).toBe('error');
+});
+
+it('lets a file that took too long arrive, then ends the late cycle', async () => {
+  const gate = createGate();
+  const signals: boolean[] = [];
+  const page = createPage({
+    uploadImages: async ({ signal, progressed }) => {
+      await gate.opened;
+      signals.push(signal.aborted);
+      progressed();
+      signals.push(signal.aborted);
+      return 1;
+    },
+  });
+  const failure = expect(page.sync()).rejects.toThrow('tempo limite');
+  await settle();
+  await page.timers.advance(120_000);
+  await failure;
+  gate.open();
+  await settle();
+  expect(signals).toEqual([false, true]);
+  expect(page.log).not.toContain('logos');
+});
+
+it('waits for the running cycle to end before the local data are wiped', async () => {
+  const gate = createGate();
+  const page = createPage({ push: () => gate.opened.then(() => 0) });
+  const failure = expect(page.sync()).rejects.toThrow('interrompida');
+  await settle();
+  let stopped = false;
+  const stopping = page.engine.stopRunningCycles().then(() => {
+    stopped = true;
+  });
+  await settle();
+  expect(stopped).toBe(false);
+  gate.open();
+  await Promise.all([stopping, failure]);
+  expect(page.log).toEqual([]);
+});
+
+it('ends a cycle in this page when another page starts to replace the data', async () => {
+  const page = createPage({
+    push: async () => {
+      localStorage.setItem(CRITICAL_RESTORE_MARKER_KEY, 'now');
+      return 0;
+    },
+  });
+  await expect(page.sync()).rejects.toThrow('interrompida');
+  expect(page.log).toEqual([]);
+  await page.sync();
+  expect(page.log).toEqual([]);
+});
+
+it('says what is missing when the device has no key, and syncs nothing', async () => {
+  const page = createPage();
+  page.device.deviceKey = false;
+  await page.sync();
+  const message = 'Sincronização indisponível. Verifique a configuração do dispositivo.';
+  expect(page.state).toMatchObject({ healthError: message, syncStatus: 'synced' });
+  expect(page.monitor.progress).toMatchObject({ status: 'warning', message });
+  expect(page.log).toEqual([]);
+});
+
+it('drops connection triggers during start-up and folds later ones into one cycle', async () => {
+  const browserWindow = new EventTarget();
+  vi.stubGlobal('window', browserWindow);
+  const page = createPage();
+  page.engine.suppressLifecycleSyncTriggers();
+  page.engine.bindLifecycle(page.patchState);
+  browserWindow.dispatchEvent(new Event('online'));
+  page.engine.releaseLifecycleSyncTriggers();
+  await page.timers.advance(1_500);
+  expect(page.log).toEqual([]);
+
+  browserWindow.dispatchEvent(new Event('online'));
+  await page.timers.advance(1_000);
+  page.engine.requestLifecycleSync(page.patchState, 'background-sync');
+  await page.timers.advance(1_499);
+  expect(page.log).toEqual([]);
+  await page.timers.advance(1);
+  expect(page.monitor.progress).toMatchObject({ status: 'success', trigger: 'background-sync' });
+
+  requestSync({ reason: 'encounter-save' });
+  await settle();
+  expect(page.monitor.progress.trigger).toBe('encounter-save');
+
+  page.engine.destroy();
+  requestSync({ reason: 'after-the-end' });
+  await settle();
+  expect(page.monitor.progress.trigger).toBe('encounter-save');
+});

@@ -1,0 +1,194 @@
+import { asPlainObject, readStringField } from '@/lib/values.ts';
+import { logger } from '@/platform/log.ts';
+import { watchPlatformConnection } from '@/platform/network-status.ts';
+import { onWorkerMessage } from '@/platform/page.ts';
+import { onSyncRequested } from '@/platform/window-events.ts';
+import { createIdleSyncProgress } from '@/sync/model/monitor.ts';
+import { createFinishedSyncProgress } from '@/sync/model/progress.ts';
+import type { PatchSyncState } from '@/sync/model/state-patch.ts';
+import { CycleControl } from './cycle-control.ts';
+import type { SyncLeaderChannel } from './leader-lease.ts';
+import type { NetworkMonitor } from './network-monitor.ts';
+import type { OutboxDrain } from './outbox-drain.ts';
+import { onPageExit } from './page-exit.ts';
+import type { SyncCycle } from './sync-cycle.ts';
+import type { SyncMonitor } from './sync-monitor.ts';
+import type { StartTimer } from './timers.ts';
+
+const LIFECYCLE_SYNC_DEBOUNCE_MS = 1_500;
+
+const engineLog = logger.module('sync-engine');
+
+export interface SyncEngineDependencies {
+  cycle: SyncCycle;
+  monitor: SyncMonitor;
+  drain: OutboxDrain;
+  network: Pick<NetworkMonitor, 'start' | 'subscribe'>;
+  leader: SyncLeaderChannel | null;
+  startTimer: StartTimer;
+}
+
+interface SyncRequest {
+  patchState: PatchSyncState;
+  trigger: string;
+}
+
+/** Decides when this page talks to the clinic's server: one cycle at a time, one request held behind it. */
+export class SyncEngine {
+  private readonly deps: SyncEngineDependencies;
+  private cycleInFlight: Promise<void> | null = null;
+  private requestAfterCycle: SyncRequest | null = null;
+  /** Also those past their time limit that haven't ended yet. */
+  private readonly unfinishedCycles = new Map<CycleControl, Promise<void>>();
+  private lifecycleTriggersSuppressed = false;
+  private cancelLifecycleRequest = () => {};
+  private bindings: (() => void)[] = [];
+
+  constructor(deps: SyncEngineDependencies) {
+    this.deps = deps;
+  }
+
+  /** From here on, connection and worker triggers are dropped, not held back. */
+  suppressLifecycleSyncTriggers(): void {
+    this.lifecycleTriggersSuppressed = true;
+  }
+
+  releaseLifecycleSyncTriggers(): void {
+    this.lifecycleTriggersSuppressed = false;
+  }
+
+  refreshSyncMonitor(patchState: PatchSyncState): Promise<void> {
+    return this.deps.monitor.refresh(patchState);
+  }
+
+  /** Folds a burst of signals into one cycle. */
+  requestLifecycleSync(patchState: PatchSyncState, trigger: string): void {
+    if (this.lifecycleTriggersSuppressed && isLifecycleTrigger(trigger)) {
+      engineLog.info('Ciclo de sync de lifecycle ignorado durante bootstrap inicial.', { trigger });
+      return;
+    }
+    this.cancelLifecycleRequest();
+    this.cancelLifecycleRequest = this.deps.startTimer(LIFECYCLE_SYNC_DEBOUNCE_MS, () => {
+      this.runInBackground(patchState, trigger, 'Falha ao executar sync solicitado pelo lifecycle.');
+    });
+  }
+
+  /**
+   * Runs a cycle, or holds the request while another runs; the last one held wins. Completes when the cycles
+   * held behind have ended too, and fails with the last of them that failed.
+   */
+  runRemoteSyncCycle(patchState: PatchSyncState, trigger: string): Promise<void> {
+    if (this.cycleInFlight !== null) {
+      this.requestAfterCycle = { patchState, trigger };
+      return this.cycleInFlight;
+    }
+    this.cycleInFlight = this.runWithinTimeLimit(patchState, trigger).finally(() => this.goOn(patchState));
+    return this.cycleInFlight;
+  }
+
+  /**
+   * Before the local data are wiped: what still ran would write the old clinic's records into the new one. Set
+   * the restore marker first; it keeps the next cycle from starting.
+   */
+  async stopRunningCycles(): Promise<void> {
+    this.requestAfterCycle = null;
+    for (const control of this.unfinishedCycles.keys()) control.stop();
+    await Promise.allSettled([this.cycleInFlight, ...this.unfinishedCycles.values()]);
+    this.deps.monitor.forgetReadings();
+  }
+
+  /** Listens to everything that asks for a cycle; does so once, and only where a page exists. */
+  bindLifecycle(patchState: PatchSyncState): void {
+    if (this.bindings.length > 0 || typeof window === 'undefined') return;
+    const { network, leader } = this.deps;
+    this.bindings = [
+      network.start(),
+      network.subscribe((online) => this.followConnection(patchState, online)),
+      onWorkerMessage(({ data }) => {
+        const message = asPlainObject(data);
+        if (message['type'] !== 'ERP_SYNC_TRIGGER') return;
+        this.requestLifecycleSync(patchState, readStringField(message, 'reason', 'service-worker'));
+      }),
+      onSyncRequested(({ detail }) => {
+        const reason = readStringField(asPlainObject(detail), 'reason', 'custom-request');
+        this.runInBackground(patchState, reason, 'Falha ao executar sync solicitado manualmente.');
+      }),
+      watchPlatformConnection((connected) => {
+        if (connected) this.requestLifecycleSync(patchState, 'browser-online');
+      }),
+      onPageExit(() => leader?.release()),
+    ];
+  }
+
+  /** Undoes everything; a cycle that is running goes to its end. */
+  destroy(): void {
+    this.cancelLifecycleRequest();
+    this.deps.drain.stop();
+    this.lifecycleTriggersSuppressed = false;
+    this.requestAfterCycle = null;
+    for (const unbind of this.bindings) unbind();
+    this.bindings = [];
+    this.deps.leader?.close();
+  }
+
+  private async goOn(patchState: PatchSyncState): Promise<void> {
+    const held = this.requestAfterCycle;
+    this.cycleInFlight = null;
+    this.requestAfterCycle = null;
+    if (held !== null) return this.runRemoteSyncCycle(held.patchState, held.trigger);
+    void this.deps.drain.schedule(() => {
+      this.runInBackground(patchState, 'auto-outbox-drain', 'Falha no dreno automático do outbox.');
+    });
+  }
+
+  private async runWithinTimeLimit(patchState: PatchSyncState, trigger: string): Promise<void> {
+    const { cycle, monitor, startTimer } = this.deps;
+    const control = new CycleControl(startTimer);
+    const running = cycle
+      .run(patchState, trigger, control)
+      .finally(() => this.unfinishedCycles.delete(control));
+    this.unfinishedCycles.set(control, running);
+    try {
+      await Promise.race([running, control.expiry]);
+    } catch (error) {
+      if (monitor.progress.status === 'running') await this.reportInterruption(patchState, trigger);
+      throw error;
+    } finally {
+      control.release();
+    }
+  }
+
+  private async reportInterruption(patchState: PatchSyncState, trigger: string): Promise<void> {
+    const { monitor } = this.deps;
+    monitor.progress = createFinishedSyncProgress(trigger, monitor.progress, {
+      status: 'error',
+      message: 'Sincronização interrompida (tempo limite). Tente novamente.',
+    });
+    await monitor.refresh(patchState).catch((error: unknown) => {
+      engineLog.warn('Falha ao atualizar monitor após timeout do ciclo.', { error });
+    });
+  }
+
+  private followConnection(patchState: PatchSyncState, online: boolean): void {
+    const { monitor } = this.deps;
+    patchState({ online });
+    if (online) {
+      this.requestLifecycleSync(patchState, 'network-online');
+      return;
+    }
+    monitor.progress = createIdleSyncProgress('automatic', 'Sem conectividade confirmada.');
+    monitor.refresh(patchState).catch((error: unknown) => {
+      engineLog.warn('Falha ao atualizar monitor após detectar modo offline.', { error });
+    });
+  }
+
+  private runInBackground(patchState: PatchSyncState, trigger: string, failureText: string): void {
+    this.runRemoteSyncCycle(patchState, trigger).catch((error: unknown) => {
+      engineLog.warn(failureText, { trigger, error: error instanceof Error ? error.message : error });
+    });
+  }
+}
+
+function isLifecycleTrigger(trigger: string): boolean {
+  return ['network-online', 'browser-online'].includes(trigger) || trigger.startsWith('service-worker');
+}

@@ -1,0 +1,53 @@
+import { type Encounter, normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
+import type { PlainObject } from '@/lib/values.ts';
+import type { Stores } from '@/store/types.ts';
+import type { OutboxEnqueueInput, OutboxWriter } from '@/sync/model/outbox.ts';
+import { hasRecoveredServerKeys, mergeAttachmentUploadState } from '@/sync/model/pulled-files.ts';
+import { dropOutdatedFile, type LocalFiles } from './outdated-files.ts';
+import { recordsOf, type SyncedRecords } from './table-records.ts';
+
+/** Attachments lie on the device that added them until they have been uploaded. */
+export function syncedEncounters(
+  encounters: Stores['encounters'],
+  files: LocalFiles,
+  outbox: OutboxWriter,
+): SyncedRecords {
+  const records = recordsOf('encounters', encounters, normalizeEncounter);
+  const merge = async (record: PlainObject, unsent: boolean): Promise<PlainObject> => {
+    const pulled = normalizeEncounter(record);
+    const own = await encounters.getById(pulled.id);
+    if (!own) return record;
+    const attachments = mergeAttachmentUploadState(own.attachments, pulled.attachments, unsent);
+    const merged = { ...(unsent ? own : pulled), attachments };
+    // Nobody else may know where the server keeps the file.
+    if (!unsent && hasRecoveredServerKeys(attachments, pulled.attachments)) {
+      await outbox.enqueue(encounterUpsert(merged));
+    }
+    return merged;
+  };
+  return {
+    ...records,
+    whileUnsent: 'merge',
+    merge,
+    storeServerVersion: async (record) => records.storeServerVersion(await merge(record, false)),
+    async dropOutdatedFiles(record) {
+      const { id, attachments } = normalizeEncounter(record);
+      for (const attachment of attachments) {
+        await dropOutdatedFile(files, files.encounterAttachmentBlobKey(id, attachment.id), attachment);
+      }
+    },
+  };
+}
+
+/** Names no revision: the pulled version is newer than the last one that this device knows the number of. */
+function encounterUpsert(encounter: Encounter): OutboxEnqueueInput {
+  const { id, updatedAt } = encounter;
+  return {
+    type: 'sync.encounters.upsert',
+    aggregateType: 'encounters',
+    aggregateId: id,
+    eventType: 'upsert',
+    dedupeKey: `encounters:${id}:upsert`,
+    payload: { id, entityName: 'encounters', aggregateId: id, updatedAt, record: encounter },
+  };
+}

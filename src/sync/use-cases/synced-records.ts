@@ -1,0 +1,96 @@
+import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
+import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
+import { normalizeProduct } from '@/catalog/model/product.ts';
+import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
+import { normalizeVaccineRecord } from '@/clinical/model/vaccine.ts';
+import { normalizeBatchClose } from '@/encounters/domain/model/batch-close.ts';
+import { normalizeCharge } from '@/encounters/domain/model/charge.ts';
+import { normalizeEncounterItem } from '@/encounters/domain/model/item.ts';
+import { normalizePrescription } from '@/encounters/workspace/model/prescription.ts';
+import { normalizeNotaFiscal, normalizeNotaFiscalItem } from '@/finance/model/fiscal-readers.ts';
+import { normalizePayableTitle } from '@/finance/model/payable-title.ts';
+import {
+  normalizeClientCredit,
+  normalizeInstallment,
+  normalizePayment,
+} from '@/finance/model/receivables.ts';
+import { isPlainObject } from '@/lib/values.ts';
+import { normalizeClient } from '@/patients/model/client.ts';
+import { normalizePurchaseOrder } from '@/purchasing/model/order.ts';
+import type { Supplier } from '@/purchasing/model/supplier.ts';
+import type { Stores } from '@/store/types.ts';
+import type { OutboxWriter } from '@/sync/model/outbox.ts';
+import type { LocalFiles } from './outdated-files.ts';
+import { syncedAnimals } from './synced-animals.ts';
+import { syncedEncounters } from './synced-encounters.ts';
+import { syncedPurchaseDocuments } from './synced-purchase-documents.ts';
+import { asSent, markSyncedIn, recordsOf, type SyncedRecords } from './table-records.ts';
+
+/**
+ * The kinds of record that other devices change too; the pull passes over any other. `outbox` is one without
+ * an audit trail: nobody acted.
+ */
+export function createSyncedRecords(
+  stores: Stores,
+  files: LocalFiles,
+  outbox: OutboxWriter,
+): SyncedRecords[] {
+  const { products, purchaseOrders, exams } = stores;
+  return [
+    recordsOf('clients', stores.clients, normalizeClient),
+    syncedAnimals(stores.animals, files),
+    syncedEncounters(stores.encounters, files, outbox),
+    recordsOf('encounterItems', stores.encounterItems, normalizeEncounterItem),
+    recordsOf('vaccineRecords', stores.vaccineRecords, normalizeVaccineRecord),
+    recordsOf('prescriptions', stores.prescriptions, normalizePrescription),
+    { ...recordsOf('products', products, normalizeProduct), markSynced: markSyncedIn(products) },
+    syncedServices(stores.serviceRecords),
+    { ...recordsOf('exams', exams, asSent<Exam>), markSynced: markSyncedIn(exams) },
+    recordsOf('inventoryMovements', stores.inventoryMovements, normalizeInventoryMovement),
+    {
+      ...recordsOf('purchaseOrders', purchaseOrders, normalizePurchaseOrder),
+      markSynced: markSyncedIn(purchaseOrders),
+    },
+    syncedPurchaseDocuments(stores.xmlImportsKV),
+    recordsOf('suppliers', stores.suppliers, asSent<Supplier>),
+    recordsOf('payableTitles', stores.payableTitles, normalizePayableTitle),
+    recordsOf('charges', stores.charges, normalizeCharge),
+    recordsOf('payments', stores.payments, normalizePayment),
+    ...[
+      recordsOf('installments', stores.installments, normalizeInstallment),
+      recordsOf('batchCloses', stores.batchCloses, normalizeBatchClose),
+      recordsOf('clientCredits', stores.clientCredits, normalizeClientCredit),
+    ].map((records) => ({ ...records, onPulledDeletion: 'ignore' as const })),
+    recordsOf('notasFiscais', stores.notasFiscais, normalizeNotaFiscal),
+    {
+      ...recordsOf('notasFiscaisItems', stores.notasFiscaisItems, normalizeNotaFiscalItem),
+      whileUnsent: 'apply',
+    },
+    syncedReproduction(stores.reproducaoKV),
+  ];
+}
+
+/** Other versions name the kind after its table. */
+function syncedServices(services: Stores['serviceRecords']): SyncedRecords {
+  return {
+    ...recordsOf('services', services, asSent<ServiceRecord>),
+    pulledAs: ['services', 'serviceRecords'],
+    tables: ['serviceRecords'],
+    markSynced: markSyncedIn(services),
+  };
+}
+
+function syncedReproduction(values: Stores['reproducaoKV']): SyncedRecords {
+  const fichas = {
+    async getById(id: string) {
+      const value = await values.get(id);
+      return isPlainObject(value) ? asSent<ReproductionFicha>(value) : undefined;
+    },
+    upsert: (ficha: ReproductionFicha) => values.put(ficha.id, ficha),
+  };
+  return {
+    ...recordsOf<ReproductionFicha>('reproducao', fichas, asSent),
+    tables: ['reproducaoFichas'],
+    markSynced: markSyncedIn(fichas),
+  };
+}

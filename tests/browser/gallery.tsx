@@ -1,0 +1,6 @@
+import { createRoot } from 'react-dom/client';
+import Gallery from '@/ui/gallery/gallery.tsx';
+import '@/ui/styles/index.css';
+
+const root = document.getElementById('root');
+if (root) createRoot(root).render(<Gallery />);

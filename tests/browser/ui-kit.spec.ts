@@ -1,0 +1,243 @@
+import { expect, type Locator, type Page, test } from '@playwright/test';
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/tests/browser/gallery.html');
+});
+
+function button(root: Page | Locator, name: string): Locator {
+  return root.getByRole('button', { name, exact: true });
+}
+
+/** How an open dialog changes the page behind it. */
+function pageBehind(page: Page) {
+  return page.evaluate(() => ({
+    overflow: document.body.style.overflow,
+    isCutOff: document.getElementById('root')?.inert,
+  }));
+}
+
+const UNTOUCHED = { overflow: '', isCutOff: false };
+
+test.describe('dialogs', () => {
+  test('one dialog takes the focus, keeps it, and gives it back', async ({ page }) => {
+    const opener = button(page, 'Cadastrar cliente');
+    await opener.click();
+    const dialog = page.getByRole('dialog', { name: 'Cadastrar novo cliente' });
+    await expect(dialog.getByLabel('Nome / Razão social')).toBeFocused();
+    expect(await pageBehind(page)).toEqual({ overflow: 'hidden', isCutOff: true });
+
+    const close = button(dialog, 'Fechar diálogo');
+    await close.focus();
+    await page.keyboard.press('Shift+Tab');
+    await expect(button(dialog, 'Continuar')).toBeFocused();
+    await page.keyboard.press('Tab');
+    await expect(close).toBeFocused();
+
+    await page.keyboard.press('Escape');
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Descartar' }).click();
+    await expect(page.getByRole('alertdialog')).toBeHidden();
+    await expect(opener).toBeFocused();
+    expect(await pageBehind(page)).toEqual(UNTOUCHED);
+  });
+
+  test('keys reach the topmost dialog only', async ({ page }) => {
+    await button(page, 'Cadastrar cliente').click();
+    const form = page.getByRole('dialog');
+    await form.getByLabel('Nome / Razão social').fill('Haras Serra do Cipó');
+    // The form asks before it discards what was typed.
+    await page.keyboard.press('Escape');
+    const question = page.getByRole('alertdialog', { name: 'Descartar cadastro?' });
+    await expect(button(question, 'Cancelar')).toBeFocused();
+    await page.mouse.click(5, 5);
+    await expect(question).toBeVisible();
+
+    await page.keyboard.press('Escape');
+    await expect(question).toBeHidden();
+    await expect(form.getByLabel('Nome / Razão social')).toHaveValue('Haras Serra do Cipó');
+    await expect(form.getByLabel('Nome / Razão social')).toBeFocused();
+  });
+
+  test('after a chain of dialogs the focus is back where it began', async ({ page }) => {
+    const opener = button(page, 'Ver laudo');
+    await opener.click();
+    await button(page, 'Cadastrar responsável').click();
+    await expect(page.getByLabel('Nome / Razão social').last()).toBeFocused();
+    await page.keyboard.press('Escape');
+    await button(page, 'Descartar').click();
+    await expect(page.getByRole('alertdialog')).toBeHidden();
+    await expect(opener).toBeFocused();
+  });
+
+  test('without anything to focus, the box itself holds the focus', async ({ page }) => {
+    await button(page, 'Abrir aviso').click();
+    const dialog = page.getByRole('dialog', { name: 'Manutenção' });
+    await expect(dialog).toBeFocused();
+    await page.keyboard.press('Tab');
+    await expect(dialog).toBeFocused();
+  });
+
+  test('only a click that begins outside closes a dialog', async ({ page }) => {
+    await button(page, 'Abrir aviso').click();
+    const dialog = page.getByRole('dialog', { name: 'Manutenção' });
+    await dialog.getByText('Sem nada').hover();
+    await page.mouse.down();
+    await page.mouse.move(5, 5);
+    await page.mouse.up();
+    await expect(dialog).toBeVisible();
+    await page.mouse.click(5, 5);
+    await expect(dialog).toBeHidden();
+  });
+});
+
+test('a rejected form leads to its first invalid field, and mending that one keeps the focus there', async ({
+  page,
+}) => {
+  await button(page, 'Cadastrar cliente').click();
+  const dialog = page.getByRole('dialog');
+  const name = dialog.getByLabel('Nome / Razão social');
+  await dialog.getByLabel('Telefone').press('Enter');
+  await expect(name).toBeFocused();
+  await expect(name).toHaveAccessibleDescription('Informe o nome do cliente.');
+  await expect(dialog.getByRole('alert').first()).toContainText('Formulário contém 2 erros.');
+
+  await page.keyboard.type('Ana Paula', { delay: 40 });
+  await expect(name).toHaveValue('Ana Paula');
+  await expect(name).not.toHaveAttribute('aria-invalid');
+});
+
+test('a field in error is described by its error alone', async ({ page }) => {
+  const name = page.getByRole('region', { name: 'Campos' }).getByLabel('Nome / Razão social *');
+  await expect(name).toHaveAttribute('aria-invalid', 'true');
+  await expect(name).toHaveAttribute('aria-required', 'true');
+  await expect(name).toHaveAccessibleDescription('Informe o nome do cliente.');
+  await expect(page.getByText('Como no documento')).toHaveCount(0);
+});
+
+test('a busy button ignores further clicks until its work is done', async ({ page }) => {
+  const refresh = button(page, 'Atualizar lista');
+  await refresh.dblclick();
+  await expect(refresh).toBeDisabled();
+  await expect(refresh).toHaveAttribute('aria-busy', 'true');
+  await expect(refresh).toBeEnabled();
+  await expect(page.getByText('1 atualizações')).toBeVisible();
+});
+
+test.describe('toasts', () => {
+  test('stay readable and usable above an open dialog', async ({ page }) => {
+    const stack = page.getByRole('region', { name: 'Notificações' });
+    await button(page, 'Avisar').click();
+    await expect(stack.getByRole('status')).toContainText('Cadastro salvo.');
+    await button(page, 'Abrir aviso').click();
+    await page.evaluate(() => {
+      const detail = { message: 'Erro ao salvar cliente.', tone: 'danger' as const };
+      window.dispatchEvent(new CustomEvent('erp:toast', { detail }));
+    });
+    await expect(stack.getByRole('alert')).toContainText('Erro ao salvar cliente.');
+    await button(stack, 'Fechar notificação').first().click();
+    await button(stack, 'Fechar notificação').click();
+    await expect(stack).toBeHidden();
+    await expect(page.getByRole('dialog', { name: 'Manutenção' })).toBeVisible();
+  });
+
+  test('at most five show; an undo runs once and closes its toast', async ({ page }) => {
+    const stack = page.getByRole('region', { name: 'Notificações' });
+    await button(page, 'Excluir com desfazer').click();
+    await button(stack, 'Desfazer ação').click();
+    await expect(page.getByText('1 desfeitos')).toBeVisible();
+    await expect(stack).toBeHidden();
+
+    for (let count = 0; count < 6; count += 1) await button(page, 'Avisar').click();
+    await expect(stack.getByRole('status')).toHaveCount(5);
+  });
+});
+
+test('a money field never rewrites what is being typed', async ({ page, context }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const limit = page.getByLabel('Limite de crédito (R$)');
+  await limit.selectText();
+  await page.keyboard.type('1500,5');
+  await expect(limit).toHaveValue('1500,5');
+  await limit.blur();
+  await expect(limit).toHaveValue('1500,50');
+
+  await page.evaluate(() => navigator.clipboard.writeText('R$ 1.234,5'));
+  await limit.selectText();
+  await page.keyboard.press('ControlOrMeta+V');
+  await expect(limit).toHaveValue('1234,50');
+});
+
+test('scrolling over a number does not change it', async ({ page }) => {
+  const quantity = page.getByLabel('Quantidade');
+  await quantity.click();
+  await page.mouse.wheel(0, 200);
+  await page.waitForFunction(() => window.scrollY > 0);
+  await expect(quantity).toHaveValue('40');
+});
+
+test('a date is typed the Brazilian way, and an impossible one is not swallowed', async ({ page }) => {
+  const dueDate = page.getByLabel('Vencimento');
+  await expect(dueDate).toHaveValue('12/03/2026');
+  await dueDate.selectText();
+  await page.keyboard.type('310426');
+  await dueDate.blur();
+  await expect(dueDate).toHaveValue('31/04/26');
+  await expect(dueDate).toHaveAccessibleDescription('Data inválida.');
+  await dueDate.fill('30/04/26');
+  await dueDate.blur();
+  await expect(dueDate).toHaveValue('30/04/2026');
+  await expect(dueDate).not.toHaveAttribute('aria-invalid');
+});
+
+test('the same file can be picked twice', async ({ page }) => {
+  const photo = { name: 'estrela.png', mimeType: 'image/png', buffer: Buffer.from('') };
+  for (let pick = 1; pick <= 2; pick += 1) {
+    const chooser = page.waitForEvent('filechooser');
+    await button(page, 'Escolher foto').click();
+    await (await chooser).setFiles(photo);
+    await expect(page.getByText('Foto: estrela.png')).toHaveCount(pick);
+  }
+});
+
+test('a menu is used by keyboard, and closing it leaves the dialog around it open', async ({ page }) => {
+  await button(page, 'Mais ações').press('Enter');
+  await expect(page.getByRole('menuitem', { name: 'Editar' })).toBeFocused();
+  await page.keyboard.press('ArrowDown');
+  await expect(page.getByRole('menuitem', { name: 'Excluir' })).toBeFocused();
+  await page.keyboard.press('Escape');
+
+  await button(page, 'Ver laudo').click();
+  const trigger = button(page, 'Ações do laudo');
+  await trigger.press('Enter');
+  await expect(page.getByRole('menuitem', { name: 'Imprimir' })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('menu')).toBeHidden();
+  await expect(trigger).toBeFocused();
+  await expect(page.getByRole('dialog', { name: 'Hemograma completo' })).toBeVisible();
+});
+
+test.describe('a worklist of five thousand rows', () => {
+  test('draws only what is near, wherever it is scrolled', async ({ page }) => {
+    const table = page.getByRole('table', { name: 'Fila operacional' });
+    const rows = table.getByRole('row');
+    expect(await rows.count()).toBeLessThan(100);
+    await page.evaluate(() => window.scrollTo(0, document.documentElement.scrollHeight));
+    await expect(table.getByText('Centro Hípico Vale Verde Ltda 5000')).toBeVisible();
+    expect(await rows.count()).toBeLessThan(100);
+    await page.getByLabel('Nome do cliente').fill('ltda 4997');
+    await expect(table.getByText('Centro Hípico Vale Verde Ltda 4997')).toBeVisible();
+    await page.getByLabel('Nome do cliente').fill('');
+    await expect(table.getByText('Ana Paula Teles 1', { exact: true })).toBeVisible();
+  });
+
+  test('comes back to the record that was left', async ({ page }) => {
+    await page.evaluate(() => window.scrollTo(0, document.documentElement.scrollHeight / 2));
+    const table = page.getByRole('table', { name: 'Fila operacional' });
+    const open = table.getByRole('button', { name: /^Abrir ficha de/ }).nth(20);
+    const name = (await open.getAttribute('aria-label'))?.replace('Abrir ficha de ', '') ?? '';
+    await open.click();
+    await button(page, 'Voltar lista').click();
+    const row = table.getByRole('row').filter({ hasText: name });
+    await expect(row).toBeFocused();
+    await expect(row).toBeInViewport();
+  });
+});

@@ -1,0 +1,59 @@
+import { setStoredTenantId } from '@/platform/device-values.ts';
+import { getDatabase } from '@/store/database.ts';
+import type { TransactionRunner } from '@/store/types.ts';
+import type { OutboxItem } from '@/sync/model/outbox.ts';
+import { SyncConflictStore } from '@/sync/use-cases/conflict-store.ts';
+import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
+import { PulledChanges } from '@/sync/use-cases/pulled-changes.ts';
+import { createSyncedRecords } from '@/sync/use-cases/synced-records.ts';
+import { stubStringStorage } from './string-storage.ts';
+import { openTestClinic } from './test-clinic.ts';
+
+/** A registered device with everything that applies the server's changes; its files lie in `files`. */
+export async function openSyncingDevice() {
+  stubStringStorage();
+  setStoredTenantId('clinic');
+  const stores = await openTestClinic();
+  const files = new Map<string, Blob>();
+  const outbox = new OutboxService(stores.outbox);
+  const conflicts = new SyncConflictStore({
+    values: stores.appStateKV,
+    transaction: transactionOver(['appState']),
+  });
+  const blobStore = {
+    photoBlobKey: (entityType: string, id: string) => `${entityType}:${id}:photo`,
+    encounterAttachmentBlobKey: (encounterId: string, id: string) => `${encounterId}:${id}`,
+    getBlob: async (key: string) => files.get(key) ?? null,
+    deleteBlob: async (key: string) => void files.delete(key),
+  };
+  const entities = createSyncedRecords(stores, blobStore, outbox);
+  const changes = new PulledChanges({ entities, outbox: stores.outbox, conflicts, transactionOver });
+  return {
+    stores,
+    files,
+    outbox,
+    conflicts,
+    entities,
+    transactionOver,
+    changes,
+    /** Queues a change as the screens do, and gives its row the status that sending it left. */
+    async queue<Queued extends { id: string }>(
+      aggregateType: string,
+      record: Queued,
+      known: Partial<OutboxItem> = {},
+    ) {
+      const { id } = record;
+      const type = `sync.${aggregateType}.${known.eventType ?? 'upsert'}`;
+      const item = await outbox.enqueue({ type, aggregateType, aggregateId: id, payload: { record } });
+      const row = { ...item, ...known };
+      await stores.outbox.put(row);
+      return row;
+    },
+  };
+}
+
+export type SyncingDevice = Awaited<ReturnType<typeof openSyncingDevice>>;
+
+function transactionOver(tables: readonly string[]): TransactionRunner {
+  return { run: async (work) => getDatabase().transaction('rw', [...tables], work) };
+}
