@@ -37,7 +37,7 @@ export default defineConfig({
       reuseExistingServer: false,
     },
     {
-      command: `npx vite --port ${galleryPort} --strictPort`,
+      command: `npx vite --port ${galleryPort} --strictPort --bypass-lock`,
       url: `http://localhost:${galleryPort}/tests/browser/gallery.html`,
       reuseExistingServer: false,
     },

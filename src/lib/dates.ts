@@ -29,6 +29,9 @@ export function localNoonIso(calendarDate: string): string {
   return new Date(`${calendarDate.slice(0, 10)}T12:00:00`).toISOString();
 }
 
+/** False for 31 February, which `Date` would quietly turn into a day of March. */
 export function isCalendarDate(text: string): boolean {
-  return CALENDAR_DATE.test(text) && !Number.isNaN(Date.parse(`${text}T00:00:00Z`));
+  if (!CALENDAR_DATE.test(text)) return false;
+  const date = new Date(`${text}T00:00:00Z`);
+  return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(text);
 }

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { localDateOf, localNoonIso, todayLocalDate } from './dates.ts';
+import { isCalendarDate, localDateOf, localNoonIso, todayLocalDate } from './dates.ts';
 import { formatCurrencyBRL, formatDateBR } from './formats.ts';
 import { roundMoney, sumCents, toCents } from './money.ts';
 import { compareAlphaNumeric } from './sorting.ts';
@@ -49,6 +49,15 @@ describe('dates of a clinic west of UTC', () => {
     expect(localDateOf('2026-03-05')).toBe('2026-03-05');
     expect(localDateOf(localNoonIso('2026-03-05'))).toBe('2026-03-05');
     expect(todayLocalDate()).toMatch(/^\d{4}-\d{2}-\d{2}$/);
+  });
+
+  it('knows which days exist', () => {
+    expect(['2028-02-29', '2026-02-29', '2026-02-31', '2026-13-01'].map(isCalendarDate)).toEqual([
+      true,
+      false,
+      false,
+      false,
+    ]);
   });
 
   it('shows a bare date as it stands', () => {

@@ -5,9 +5,6 @@ import { DATABASE_NAME, type DatabaseTakeover } from './database.ts';
 import { DATABASE_SCHEMA } from './tables.ts';
 import { SCHEMA_HISTORY } from './upgrades/history.ts';
 
-// What the repairs do is tested beside them.
-vi.mock('./repair-schedule.ts', () => ({ UPGRADE_REPAIRS: {}, OPENING_REPAIRS: [] }));
-
 /** The store of one more window of the application: modules of its own over the same databases. */
 async function openWindow() {
   vi.resetModules();

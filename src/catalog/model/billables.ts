@@ -1,3 +1,4 @@
+import { parseMoneyInput } from '@/lib/money-input.ts';
 import {
   keyOr,
   listOf,
@@ -9,9 +10,9 @@ import {
 } from '@/lib/stored-values.ts';
 import { isPlainObject, storedFields } from '@/lib/values.ts';
 import { normalizeExamCode } from './billable-codes.ts';
-import { parseMoneyInput } from './money-input.ts';
 import { RECORD_SYNC_STATUSES, type RecordSyncStatus } from './quantity.ts';
 
+export { formatMoneyInput, parseMoneyInput } from '@/lib/money-input.ts';
 export {
   EXAM_CODE_DIGITS,
   EXAM_CODE_PREFIX,
@@ -27,7 +28,6 @@ export {
   SERVICE_CODE_DIGITS,
   SERVICE_CODE_PREFIX,
 } from './billable-codes.ts';
-export { formatMoneyInput, parseMoneyInput } from './money-input.ts';
 
 export const EXAM_SCHEMA_VERSION = 1;
 

@@ -1,5 +1,5 @@
 import type { Table } from 'dexie';
-import type { OutboxItem } from '@/sync/model/outbox.ts';
+import type { OutboxItem, OutboxItemStatus } from '@/sync/model/outbox.ts';
 import { getDatabase } from '../database.ts';
 
 export class OutboxRepository {
@@ -26,6 +26,19 @@ export class OutboxRepository {
   /** Every item of one record, whatever its type and status. */
   async listByAggregateId(aggregateId: string): Promise<OutboxItem[]> {
     return this.table.where('aggregateId').equals(aggregateId).toArray();
+  }
+
+  async countByStatus(status: OutboxItemStatus): Promise<number> {
+    return this.table.where('status').equals(status).count();
+  }
+
+  async countByAggregateType(aggregateType: string): Promise<number> {
+    return this.table.where('aggregateType').equals(aggregateType).count();
+  }
+
+  /** All that the server doesn't have yet, whatever became of it. */
+  async countOpen(): Promise<number> {
+    return this.table.where('status').notEqual('synced').count();
   }
 
   async findOpenByDedupeKey(dedupeKey: string): Promise<OutboxItem | undefined> {

@@ -4,11 +4,10 @@ import {
   normalizeStockLocation,
 } from '@/catalog/model/locations.ts';
 import type { StockLocation } from '@/catalog/model/types.ts';
+import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { storedAsIs } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
 import { isLive } from './live-records.ts';
-
-const byName = new Intl.Collator('pt-BR');
 
 export class StockLocationsRepository extends EntityRepository<'stockLocations', StockLocation> {
   constructor() {
@@ -20,7 +19,7 @@ export class StockLocationsRepository extends EntityRepository<'stockLocations',
     const locations = await this.list();
     return locations
       .filter((location) => location.active && isLive(location))
-      .sort((a, b) => Number(b.isDefault) - Number(a.isDefault) || byName.compare(a.name, b.name));
+      .sort((a, b) => Number(b.isDefault) - Number(a.isDefault) || compareAlphaNumeric(a.name, b.name));
   }
 
   /** A new installation has no location until something asks for the clinic's own. */

@@ -1,4 +1,5 @@
 import type { Transaction } from 'dexie';
+import { asPlainObject } from '@/lib/values.ts';
 import type { StoreName } from '../tables.ts';
 import type { StoredRow, UpgradeTable, UpgradeTransaction } from './transaction.ts';
 
@@ -13,11 +14,7 @@ function tableOf<Name extends StoreName>(transaction: Transaction, name: Name): 
     toArray: () => table.toArray(),
     primaryKeys: () => table.toCollection().primaryKeys(),
     uniqueKeys: async (index) => (await table.orderBy(index).uniqueKeys()).filter(isText),
-    // Dexie's own `anyOf` walks row by row and takes twenty times as long.
-    whereAnyOf: async (index, values) => {
-      const queries = [...new Set(values)].map((value) => table.where(index).equals(value).toArray());
-      return (await Promise.all(queries)).flat();
-    },
+    whereAnyOf: (index, values) => table.where(index).anyOf(values).toArray(),
     put: async (row) => {
       await table.put(row);
     },
@@ -40,4 +37,11 @@ function isText(key: unknown): key is string {
   return typeof key === 'string';
 }
 
-function isSame(a: any, b: any) { const n = Object.keys(b); return n.length === Object.keys(a).length && n.every((k) => a[k] === b[k]); }
+/** Writing is what takes long: a ten-year clinic's audit trail costs half a minute. */
+function isSame(row: object, changed: object): boolean {
+  const before = asPlainObject(row);
+  const after = Object.entries(changed);
+  return (
+    after.length === Object.keys(before).length && after.every(([field, value]) => before[field] === value)
+  );
+}

@@ -60,11 +60,7 @@ export class PulledChanges {
     entity: PulledEntity,
     changes: readonly SyncPullItem[],
   ): Promise<AppliedChange[]> {
-    const applyAll = async () => {
-      const applied: AppliedChange[] = [];
-      for (const change of changes) applied.push(await this.applyChange(entity, change));
-      return applied;
-    };
+    const applyAll = async () => Promise.all(changes.map((change) => this.applyChange(entity, change)));
     if (entity.tables.length === 0) return applyAll();
     return this.deps.transactionOver([...entity.tables, 'outbox']).run(applyAll);
   }

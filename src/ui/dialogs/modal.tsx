@@ -86,7 +86,11 @@ function OpenModal({
             {description && <p id={descriptionId}>{description}</p>}
           </div>
           {showCloseButton && (
-            <IconButton icon={<X className="icon icon--20" />} label="Fechar diálogo" onClick={() => onClose?.()} />
+            <IconButton
+              icon={<X className="icon icon--20" />}
+              label="Fechar diálogo"
+              onClick={() => onClose?.()}
+            />
           )}
         </header>
         {toolbar && <div className="erp-modal__toolbar">{toolbar}</div>}

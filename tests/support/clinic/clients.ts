@@ -75,10 +75,11 @@ function createClient(random: SeededRandom, isFarm: boolean, time: string): Clie
     tradeName: isFarm ? farm : '',
     document,
     documentDigits: document,
-    phone: `${areaCode}9${random.digits(8)}`,
+    // No mobile number in Brazil begins like this: nobody gets a message meant for a made-up client.
+    phone: `${areaCode}90${random.digits(7)}`,
     whatsapp: random.chance(0.9),
     email: random.chance(0.6)
-      ? `${foldSearchText(surname).replaceAll(' ', '')}${random.digits(3)}@exemplo.com.br`
+      ? `${foldSearchText(surname).replaceAll(' ', '')}${random.digits(3)}@example.com`
       : '',
     zipCode: `${zip}${random.digits(5)}`,
     street: random.pick(names.STREETS),

@@ -79,7 +79,7 @@ function createProfile(since: Date) {
     legalName: 'Clínica Equina Serra Azul Ltda.',
     tradeName: 'Clínica Equina Serra Azul',
     phone: '1932520000',
-    email: 'contato@exemplo.com.br',
+    email: 'contato@example.com',
     street: 'Rodovia dos Tropeiros',
     streetNumber: '1200',
     district: 'Zona Rural',
