@@ -16,3 +16,8 @@ export function formatDateBR(text: string | null | undefined): string {
   const instant = new Date(text);
   return Number.isNaN(instant.getTime()) ? MISSING_VALUE : shortDate.format(instant);
 }
+
+/** "1 conflito", "0 conflitos". */
+export function pluralize(count: number, singular: string, plural: string): string {
+  return `${count} ${count === 1 ? singular : plural}`;
+}

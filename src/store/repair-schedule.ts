@@ -5,7 +5,7 @@ import { reconcileOrphanReceivables } from './repairs/reconcile-orphan-receivabl
 import { repairLegacyFinancialStructure } from './repairs/repair-legacy-financial-structure.ts';
 import { repairOneImportedReceivablePayments } from './repairs/repair-one-imported-receivable-payments.ts';
 import { repairReactivatedChargeState } from './repairs/repair-reactivated-charge-state.ts';
-import { repairReferenceCostScale } from './repairs/repair-reference-cost-scale.ts';
+import { repairProductCostScale, repairReferenceCostScale } from './repairs/repair-reference-cost-scale.ts';
 import { restoreReclassifiedCharges } from './repairs/restore-reclassified-charges.ts';
 import type { StoreName } from './tables.ts';
 import type { DataRepairRoutine } from './upgrades/transaction.ts';
@@ -27,15 +27,18 @@ interface OpeningRepair {
   readonly tables: readonly StoreName[];
 }
 
-/** Repairs that run at every start, in this order, each by itself. They must read little. */
+/**
+ * Repairs that run at every start, in this order, each by itself. The user waits for them, so they read little;
+ * `repairItemCostScale` follows once the first screen stands.
+ */
 export const OPENING_REPAIRS: readonly OpeningRepair[] = [
   {
     repair: backfillMissingClients,
     tables: ['clients', 'animals', 'encounters', 'charges', 'appState', 'auditEvents', 'outbox'],
   },
   {
-    repair: repairReferenceCostScale,
-    tables: ['products', 'encounterItems', 'appState', 'auditEvents', 'outbox'],
+    repair: repairProductCostScale,
+    tables: ['products', 'appState', 'auditEvents', 'outbox'],
   },
   {
     repair: repairReactivatedChargeState,

@@ -56,10 +56,10 @@ export interface RoleCarrier {
 }
 
 export interface AuthorizationResolution {
-  roleCodes: string[];
-  permissionCodes: string[];
-  scopes: string[];
-  policyVersion: number;
+  readonly roleCodes: readonly string[];
+  readonly permissionCodes: readonly string[];
+  readonly scopes: readonly string[];
+  readonly policyVersion: number;
 }
 
 const POLICY_VERSION = 2;

@@ -1,5 +1,5 @@
 import type { AuthorizationResolution } from './permission-checks.ts';
-import { formatCrmv, type User, type UserSnapshot, userDisplayName } from './user.ts';
+import { crmvFields, type User, type UserSnapshot, userDisplayName } from './user.ts';
 
 /** Field by field, so that no secret of the user record reaches screens, logs or audit entries. */
 export function toUserSnapshot(user: User, authorization: AuthorizationResolution): UserSnapshot {
@@ -13,9 +13,7 @@ export function toUserSnapshot(user: User, authorization: AuthorizationResolutio
     permissionSnapshot: authorization.permissionCodes,
     scopeSnapshot: authorization.scopes,
     policyVersion: authorization.policyVersion,
-    crmv: formatCrmv(user.crmvUf, user.crmvNumber, user.crmv),
-    crmvUf: user.crmvUf,
-    crmvNumber: user.crmvNumber,
+    ...crmvFields(user.crmvUf, user.crmvNumber, user.crmv),
     signature: signature && { mimeType: signature.mimeType, content: signature.content },
   };
 }

@@ -10,7 +10,6 @@ export interface UserSignature {
   uploadedAt: string;
 }
 
-/** Two-step verification is on when `totpEnabledAt` and `totpSecret` are both set. */
 export interface TotpFields {
   totpSecret: string | null;
   totpEnabledAt: string | null;
@@ -27,6 +26,10 @@ export const CLEARED_TOTP_FIELDS: Readonly<TotpFields> = {
   totpRecoveryHashes: [],
   totpRecoverySalt: null,
 };
+
+export function isTwoStepOn(user: Partial<TotpFields>): boolean {
+  return Boolean(user.totpEnabledAt && user.totpSecret);
+}
 
 /** One account of the clinic's staff. */
 export interface User extends Partial<TotpFields> {
@@ -131,23 +134,28 @@ export function formatCrmv(uf: unknown, number: unknown, fallback?: unknown): st
   return [`CRMV-${stateCode}`, normalizeCrmvNumber(number)].filter(Boolean).join(' ');
 }
 
-export interface ParsedCrmv {
+export interface CrmvFields {
   crmvUf: string | null;
   crmvNumber: string | null;
   crmv: string;
 }
 
+/** The registration as records hold it; the fallback is what shows when the state is unknown. */
+export function crmvFields(uf: unknown, number: unknown, fallback?: unknown): CrmvFields {
+  return {
+    crmvUf: normalizeCrmvUf(uf),
+    crmvNumber: normalizeCrmvNumber(number),
+    crmv: formatCrmv(uf, number, fallback),
+  };
+}
+
 /** Reads "crmv sp 1234", "SP-1234" and the like; a text without a state stays as it is. */
-export function parseCrmv(value: unknown): ParsedCrmv {
+export function parseCrmv(value: unknown): CrmvFields {
   const text = textOf(value);
   const match = /^CRMV[- ]?([A-Z]{2}) *(.*)$/i.exec(text) ?? /^([A-Z]{2})[- ]+(.*)$/i.exec(text);
   if (!match) return { crmvUf: null, crmvNumber: text || null, crmv: text };
   const [, uf, number] = match;
-  return {
-    crmvUf: normalizeCrmvUf(uf),
-    crmvNumber: normalizeCrmvNumber(number),
-    crmv: formatCrmv(uf, number),
-  };
+  return crmvFields(uf, number);
 }
 
 /** A row of the `users` table; an index can't hold a boolean. */
@@ -156,10 +164,8 @@ export interface StoredUser extends User {
 }
 
 export function toStoredUser(user: User): StoredUser {
-  const crmvUf = normalizeCrmvUf(user.crmvUf);
-  const crmvNumber = normalizeCrmvNumber(user.crmvNumber);
-  const crmv = formatCrmv(crmvUf, crmvNumber, user.crmv);
-  return { ...user, isActiveKey: user.isActive ? 1 : 0, crmvUf, crmvNumber, crmv };
+  const registration = crmvFields(user.crmvUf, user.crmvNumber, user.crmv);
+  return { ...user, ...registration, isActiveKey: user.isActive ? 1 : 0 };
 }
 
 /** Fills the parts of the registration that older rows and the server's list only have in `crmv`. */
@@ -167,7 +173,7 @@ export function normalizeUser(row: User): User {
   const parsed = parseCrmv(row.crmv);
   const crmvUf = normalizeCrmvUf(row.crmvUf) ?? parsed.crmvUf;
   const crmvNumber = normalizeCrmvNumber(row.crmvNumber) ?? parsed.crmvNumber;
-  return { ...row, crmvUf, crmvNumber, crmv: formatCrmv(crmvUf, crmvNumber, parsed.crmv) };
+  return { ...row, ...crmvFields(crmvUf, crmvNumber, parsed.crmv) };
 }
 
 function textOf(value: unknown): string {

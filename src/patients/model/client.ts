@@ -1,3 +1,4 @@
+import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { textFields } from '@/lib/stored-values.ts';
 import {
   asPlainObject,
@@ -14,6 +15,17 @@ export const CLIENT_SCHEMA_VERSION = 1;
 
 export const CLIENT_STATUS_LABELS = { ativo: 'Ativo', inativo: 'Inativo' } as const;
 export type ClientStatus = keyof typeof CLIENT_STATUS_LABELS;
+
+export const CLIENT_ADDRESS_FIELDS = [
+  'zipCode',
+  'street',
+  'streetNumber',
+  'complement',
+  'district',
+  'city',
+  'stateCode',
+  'ibgeCode',
+] as const;
 
 /** A person or a company. */
 export type ClientType = 'PF' | 'PJ';
@@ -65,8 +77,8 @@ export function normalizeClient(value: unknown): Client {
   const stored = storedFields<Client>(value);
   return {
     ...asPlainObject(value),
-    ...textFields(stored, ['tradeName', 'document', 'documentDigits', 'phone', 'email', 'zipCode', 'street']),
-    ...textFields(stored, ['streetNumber', 'complement', 'district', 'city', 'stateCode', 'ibgeCode']),
+    ...textFields(stored, CLIENT_ADDRESS_FIELDS),
+    ...textFields(stored, ['tradeName', 'document', 'documentDigits', 'phone', 'email']),
     ...textFields(stored, ['recurringProcedure', 'notes', 'normalizedSearch', 'createdAt', 'updatedAt']),
     id: optionalString(stored.id) ?? '',
     schemaVersion: finiteNumberOr(stored.schemaVersion, CLIENT_SCHEMA_VERSION),
@@ -96,6 +108,16 @@ export function clientDisplayName(client: Pick<Client, 'name' | 'tradeName'>): s
   return firstNonBlankText(client.name, client.tradeName);
 }
 
+/** Restored records may lack both names; nobody could tell such clients apart in a list. */
+export function hasClientName(client: Pick<Client, 'name' | 'tradeName'>): boolean {
+  return clientDisplayName(client) !== '';
+}
+
+/** The order of the clients screen. Pickers go by the displayed name instead: see `sortClientsForSelection`. */
+export function compareClientsByName(a: Pick<Client, 'name'>, b: Pick<Client, 'name'>): number {
+  return compareAlphaNumeric(a.name.trim(), b.name.trim());
+}
+
 /** Two clients with the same key are the same client, entered twice. */
 export function clientDuplicateKey(
   client: Pick<Client, 'name' | 'tradeName' | 'document' | 'email' | 'city'>,
@@ -114,6 +136,6 @@ const byName = new Intl.Collator('pt-BR');
 /** The clients that a picker can offer, in the order in which it shows them. */
 export function sortClientsForSelection(clients: readonly Client[]): Client[] {
   return clients
-    .filter((client) => isNonEmptyId(client.id) && clientDisplayName(client) !== '')
+    .filter((client) => isNonEmptyId(client.id) && hasClientName(client))
     .sort((a, b) => byName.compare(clientDisplayName(a), clientDisplayName(b)));
 }

@@ -68,8 +68,8 @@ function singularOf(entityName: string): string {
   return normalizeEntityTypeName(entityName).replace(/s$/, '');
 }
 
-/** Whether nothing but a person's choice will send or remove the row, or its next attempt lies ahead. */
-export function isStuck({ status }: OutboxItem): boolean {
+/** Its last attempt went wrong, or it waits for a person. */
+export function hasFailed({ status }: OutboxItem): boolean {
   return status === 'dead_letter' || status === 'failed' || status === 'conflict';
 }
 

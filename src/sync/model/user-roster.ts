@@ -1,13 +1,19 @@
+import {
+  PASSWORD_HASH_ALGORITHM,
+  PASSWORD_HASH_ITERATIONS,
+  type PasswordFields,
+} from '@/identity/model/password-fields.ts';
+import { NO_FAILED_ATTEMPTS } from '@/identity/model/sign-in-lock.ts';
 import { normalizeLogin, USER_SCHEMA_VERSION, type User } from '@/identity/model/user.ts';
 import type { RemoteRosterUser, RemoteUserUpsert } from './identity-api.ts';
 
 /** Somebody whom this device knows from the clinic's list alone signs in against the server first. */
-const WITHOUT_PASSWORD = {
+const NO_PASSWORD: PasswordFields = {
   passwordHash: '',
   passwordSalt: '',
-  passwordIterations: 600_000,
-  passwordHashAlgorithm: 'pbkdf2-sha256-v1',
-} as const satisfies Partial<User>;
+  passwordIterations: PASSWORD_HASH_ITERATIONS,
+  passwordHashAlgorithm: PASSWORD_HASH_ALGORITHM,
+};
 
 export function shouldPullRosterUser(remote: RemoteRosterUser, local: User | undefined): boolean {
   return local === undefined || remote.updatedAt > (local.updatedAt || '');
@@ -22,11 +28,9 @@ export function toLocalUserFromRemote(remote: RemoteRosterUser, local: User | un
   const { status, signature, ...account } = remote;
   const isActive = status === 'active';
   return {
-    ...WITHOUT_PASSWORD,
+    ...NO_PASSWORD,
+    ...NO_FAILED_ATTEMPTS,
     securityFlags: [],
-    failedLoginCount: 0,
-    lastFailedLoginAt: null,
-    lockedUntil: null,
     createdAt: now,
     ...local,
     ...account,

@@ -35,12 +35,11 @@ export class ConflictResolutionService {
   async keepLocal(conflict: SyncConflictRecord): Promise<void> {
     const { stores, outbox, transactionOver } = this.deps;
     await transactionOver(['outbox']).run(async () => {
-      const laterEdits = await this.listLaterEdits(conflict);
+      const laterEdits = await this.releaseChanges(conflict);
       if (laterEdits.length === 0) await outbox.enqueue(localVersionOf(conflict));
       const givenUp = laterEdits.filter(({ status }) => status === 'dead_letter');
       const now = new Date().toISOString();
       await stores.outbox.putMany(givenUp.map((item) => sendAgain(item, now)));
-      await this.deleteHeldChanges(conflict);
     });
     await this.close(conflict, 'keepLocal');
   }
@@ -62,9 +61,9 @@ export class ConflictResolutionService {
     const entity = this.findEntity(conflict.aggregateType);
     const tables = [...entity.tables, 'outbox', 'syncRecords'];
     const stored = await this.deps.transactionOver(tables).run(async () => {
-      await this.deleteHeldChanges(conflict);
+      const laterEdits = await this.releaseChanges(conflict);
       // Whoever chose between the two versions did not see the edit that followed: it stays, and is sent.
-      if ((await this.listLaterEdits(conflict)).length > 0) return null;
+      if (laterEdits.length > 0) return null;
       const accepted = await mergeAndStore(entity, remoteRecord, false);
       await this.markRemoteAccepted(conflict, readStringField(accepted, 'updatedAt'));
       return accepted;
@@ -105,19 +104,17 @@ export class ConflictResolutionService {
     }
   }
 
-  private async listLaterEdits(conflict: SyncConflictRecord): Promise<OutboxItem[]> {
-    return (await this.listChanges(conflict)).filter(({ status }) => status !== 'conflict');
-  }
-
-  /** One that stayed would head the record's changes and hold back every later one. */
-  private async deleteHeldChanges(conflict: SyncConflictRecord): Promise<void> {
-    const held = (await this.listChanges(conflict)).filter(({ status }) => status === 'conflict');
-    await this.deps.stores.outbox.deleteMany(held.map(({ id }) => id));
-  }
-
-  private async listChanges({ aggregateType, aggregateId }: SyncConflictRecord): Promise<OutboxItem[]> {
-    const items = await this.deps.stores.outbox.listByAggregateId(aggregateId);
-    return items.filter((item) => item.status !== 'synced' && isOfKind(item, aggregateType));
+  /**
+   * Deletes the held change: it heads the record's changes and would hold back every later one. Gives those
+   * that followed it.
+   */
+  private async releaseChanges({ aggregateType, aggregateId }: SyncConflictRecord): Promise<OutboxItem[]> {
+    const { outbox } = this.deps.stores;
+    const items = await outbox.listByAggregateId(aggregateId);
+    const changes = items.filter((item) => item.status !== 'synced' && isOfKind(item, aggregateType));
+    const held = changes.filter(({ status }) => status === 'conflict');
+    await outbox.deleteMany(held.map(({ id }) => id));
+    return changes.filter((item) => !held.includes(item));
   }
 
   private async close(

@@ -1,10 +1,4 @@
-import {
-  isFiniteNumber,
-  isPlainObject,
-  optionalString,
-  type PlainObject,
-  storedFields,
-} from '@/lib/values.ts';
+import { isFiniteNumber, optionalString, type PlainObject, storedFields } from '@/lib/values.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import {
   type ConflictResolution,
@@ -81,7 +75,10 @@ export class SyncConflictStore implements SyncConflictRecorder {
 
   /** Newest first. */
   async list(): Promise<SyncConflictRecord[]> {
-    return (await this.readList()).sort((a, b) => (a.detectedAt > b.detectedAt ? -1 : 1));
+    const conflicts = await this.readList();
+    return conflicts.sort(
+      (a, b) => Number(a.detectedAt < b.detectedAt) - Number(a.detectedAt > b.detectedAt),
+    );
   }
 
   async get(aggregateType: string, aggregateId: string): Promise<SyncConflictRecord | undefined> {
@@ -107,7 +104,7 @@ export class SyncConflictStore implements SyncConflictRecorder {
       const held = await this.readList();
       const conflict = held.find((candidate) => candidate.id === id);
       // The version that caused the conflict also comes with the next pull, which names no revision.
-      if (!conflict || isSameVersion(conflict.remoteRecord, record)) return;
+      if (!conflict || JSON.stringify(conflict.remoteRecord) === JSON.stringify(record)) return;
       const updated = { ...conflict, remoteRecord: record, remoteRevision: null };
       await this.writeList(held.map((candidate) => (candidate === conflict ? updated : candidate)));
     });
@@ -136,8 +133,4 @@ export class SyncConflictStore implements SyncConflictRecorder {
 
 function countOf(value: unknown): number {
   return isFiniteNumber(value) && value >= 0 ? value : 0;
-}
-
-function isSameVersion(held: PlainObject | null, pulled: PlainObject): boolean {
-  return isPlainObject(held) && JSON.stringify(held) === JSON.stringify(pulled);
 }

@@ -32,39 +32,41 @@ export class RemotePull {
   async pull(watch: SyncCycleWatch, onPage: (pages: number, items: number) => Promise<void>): Promise<void> {
     const tenantId = getStoredTenantId();
     if (tenantId === null) throw new Error('Tenant de sincronização ausente para pull remoto.');
-    const { changes, readSyncCursor, writeSyncCursor } = this.deps;
-    let cursor = readSyncCursor();
+    let cursor = this.deps.readSyncCursor();
     let pages = 0;
     let items = 0;
     try {
-      for (let isMoreExpected = true; isMoreExpected; ) {
+      let isMoreExpected: boolean;
+      do {
         const page = await this.fetchPage(
           { cursor: cursor || null, limit: PULL_PAGE_LIMIT_MAX, tenantId },
           watch,
         );
-        await changes.apply(page.items);
+        await this.deps.changes.apply(page.items);
         pages += 1;
         items += page.items.length;
         const reached = page.cursor || cursor;
         const hasMoved = reached !== cursor;
         cursor = reached;
         // Only now: a page that failed half-way must come again.
-        if (hasMoved) await writeSyncCursor(cursor);
+        if (hasMoved) await this.deps.writeSyncCursor(cursor);
         await onPage(pages, items);
         isMoreExpected = page.hasMore && page.items.length > 0;
         if (isMoreExpected && !hasMoved) {
           warnOfStandstill({ cursor, pages, items });
           isMoreExpected = false;
         }
-      }
+      } while (isMoreExpected);
     } finally {
       if (items > 0) notifySyncApplied({ reason: 'remote-pull', itemCount: items });
     }
   }
 
-  private async fetchPage(request: SyncPullRequest, { signal }: SyncCycleWatch): Promise<SyncPullResponse> {
-    const page = await this.fetchWithRetry(request, signal);
-    signal.throwIfAborted();
+  private async fetchPage(request: SyncPullRequest, watch: SyncCycleWatch): Promise<SyncPullResponse> {
+    const page = await this.fetchWithRetry(request, watch.signal);
+    // The cycle may have been ended while the server answered: then another one writes, or a restore.
+    watch.progressed();
+    watch.signal.throwIfAborted();
     if (!page.success) throw new Error(page.error || 'Falha ao puxar alterações remotas.');
     return page;
   }

@@ -60,20 +60,17 @@ export class PulledChanges {
     entity: PulledEntity,
     changes: readonly SyncPullItem[],
   ): Promise<AppliedChange[]> {
-    const applyAll = async () => Promise.all(changes.map((change) => this.applyChange(entity, change)));
+    const applyAll = async () => {
+      // All questions at once: they take most of the time, and a first sync brings ten years of records.
+      const asked = await Promise.all(
+        changes.map(async (change) => ({ change, unsent: await this.listUnsent(entity, change.record.id) })),
+      );
+      const applied: AppliedChange[] = [];
+      for (const { change, unsent } of asked) applied.push(await applyChange(entity, change, unsent));
+      return applied;
+    };
     if (entity.tables.length === 0) return applyAll();
     return this.deps.transactionOver([...entity.tables, 'outbox']).run(applyAll);
-  }
-
-  private async applyChange(
-    entity: PulledEntity,
-    { operation, record }: SyncPullItem,
-  ): Promise<AppliedChange> {
-    const unsent = await this.listUnsent(entity, record.id);
-    const held = unsent.find(({ status }) => status === 'conflict');
-    if (operation === 'delete') return { record: await applyDeletion(entity, record), held };
-    if (unsent.length > 0 && entity.whileUnsent === 'skip') return { record, held };
-    return { record, stored: await mergeAndStore(entity, record, unsent.length > 0), held };
   }
 
   private async listUnsent({ pulledAs, settledAs }: PulledEntity, id: string): Promise<OutboxItem[]> {
@@ -88,6 +85,17 @@ export class PulledChanges {
     if (stored) await entity.dropOutdatedFiles?.(stored);
     if (held) await this.deps.conflicts.replaceRemoteVersion(held.aggregateType, record.id, record);
   }
+}
+
+async function applyChange(
+  entity: PulledEntity,
+  { operation, record }: SyncPullItem,
+  unsent: readonly OutboxItem[],
+): Promise<AppliedChange> {
+  const held = unsent.find(({ status }) => status === 'conflict');
+  if (operation === 'delete') return { record: await applyDeletion(entity, record), held };
+  if (unsent.length > 0 && entity.whileUnsent === 'skip') return { record, held };
+  return { record, stored: await mergeAndStore(entity, record, unsent.length > 0), held };
 }
 
 /** Stores the server's version without losing files that only this device has. Gives what it stored. */

@@ -2,8 +2,8 @@ import type { Stores } from '@/store/types.ts';
 import { normalizeCatalogEntityName } from '@/sync/model/catalog-review.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
 import {
+  hasFailed,
   isOfKind,
-  isStuck,
   type QuarantinedRecord,
   type SyncCenterCounts,
   sendAgain,
@@ -57,8 +57,8 @@ export class Quarantine {
   async requeueQuarantinedRecord(entity: QuarantinedEntity): Promise<void> {
     const { stores, requestManualSync } = this.deps;
     const now = new Date().toISOString();
-    await this.settle(entity, async (stuck, syncRecord) => {
-      await stores.outbox.putMany(stuck.map((item) => sendAgain(item, now)));
+    await this.settle(entity, async (failed, syncRecord) => {
+      await stores.outbox.putMany(failed.map((item) => sendAgain(item, now)));
       if (syncRecord) await stores.syncRecords.save(toWaitingSyncRecord(syncRecord, now));
     });
     await requestManualSync('incremental', `manual-requeue-${entity.entityName}`);
@@ -68,8 +68,8 @@ export class Quarantine {
   async dismissQuarantinedRecord(entity: QuarantinedEntity): Promise<void> {
     const { stores, conflicts } = this.deps;
     const updatedAt = new Date().toISOString();
-    await this.settle(entity, async (stuck, syncRecord) => {
-      await stores.outbox.deleteMany(stuck.map(({ id }) => id));
+    await this.settle(entity, async (failed, syncRecord) => {
+      await stores.outbox.deleteMany(failed.map(({ id }) => id));
       if (!syncRecord) return;
       await stores.syncRecords.save({ ...syncRecord, syncStatus: 'synced', status: 'synced', updatedAt });
     });
@@ -79,13 +79,13 @@ export class Quarantine {
 
   private async settle(
     { entityName, entityId }: QuarantinedEntity,
-    change: (stuck: OutboxItem[], syncRecord: SyncRecord | undefined) => Promise<void>,
+    change: (failed: OutboxItem[], syncRecord: SyncRecord | undefined) => Promise<void>,
   ): Promise<void> {
     const { stores, transactionOver } = this.deps;
     await transactionOver(['outbox', 'syncRecords']).run(async () => {
       const items = await stores.outbox.listByAggregateId(entityId);
-      const stuck = items.filter((item) => isStuck(item) && isOfKind(item, entityName));
-      await change(stuck, await stores.syncRecords.getByEntity(entityName, entityId));
+      const failed = items.filter((item) => hasFailed(item) && isOfKind(item, entityName));
+      await change(failed, await stores.syncRecords.getByEntity(entityName, entityId));
     });
   }
 }
@@ -95,5 +95,5 @@ export async function listRefusedSyncRecords({
   listSyncRecords,
 }: Pick<SyncTableIndexes, 'listSyncRecords'>): Promise<SyncRecord[]> {
   const refused = [...(await listSyncRecords('conflict')), ...(await listSyncRecords('dead_letter'))];
-  return refused.sort((a, b) => (a.updatedAt > b.updatedAt ? -1 : 1));
+  return refused.sort((a, b) => Number(a.updatedAt < b.updatedAt) - Number(a.updatedAt > b.updatedAt));
 }

@@ -27,10 +27,8 @@ export interface SyncCycleSteps {
   pull(watch: SyncCycleWatch, onPage: (pages: number, items: number) => Promise<void>): Promise<void>;
   /** Never fails the cycle. */
   reconcileUserRoster(): Promise<void>;
-  /** Gives the encounters whose attachments changed their state. */
-  uploadEncounterAttachments(watch: SyncCycleWatch): Promise<readonly string[]>;
-  /** Queues them again, so that the server learns of it; gives how many were queued. */
-  queueEncounters(encounterIds: readonly string[]): Promise<number>;
+  /** Gives how many encounters were queued again, so that the server learns how their files stand. */
+  uploadEncounterAttachments(watch: SyncCycleWatch): Promise<number>;
   /** Photos, product images and logos; gives how many arrived. */
   uploadImages(watch: SyncCycleWatch): Promise<number>;
   downloadCompanyLogos(watch: SyncCycleWatch): Promise<void>;
@@ -106,8 +104,7 @@ export class SyncCycle {
     const { steps } = this.deps;
     let processed = await this.pushAndPull(patchState, control);
     await control.complete(steps.reconcileUserRoster());
-    const encounterIds = await control.complete(steps.uploadEncounterAttachments(control));
-    if (encounterIds.length > 0 && (await control.complete(steps.queueEncounters(encounterIds))) > 0) {
+    if ((await control.complete(steps.uploadEncounterAttachments(control))) > 0) {
       processed += await this.pushAndPull(patchState, control);
     }
     if ((await control.complete(steps.uploadImages(control))) > 0) {

@@ -48,8 +48,7 @@ function createPage(steps: Partial<SyncCycleSteps> = {}) {
       push: async () => log.push('push'),
       pull: async () => void log.push('pull'),
       reconcileUserRoster: async () => void log.push('users'),
-      uploadEncounterAttachments: async () => [],
-      queueEncounters: async () => 0,
+      uploadEncounterAttachments: async () => 0,
       uploadImages: async () => 0,
       downloadCompanyLogos: async () => void log.push('logos'),
       ...steps,
@@ -125,8 +124,7 @@ it('fails for the caller when only the held cycle fails', async () => {
 
 it('pushes in the same cycle what the uploads changed in their records', async () => {
   const page = createPage({
-    uploadEncounterAttachments: async () => ['encounter-1'],
-    queueEncounters: async (ids) => ids.length,
+    uploadEncounterAttachments: async () => 1,
     uploadImages: async () => 2,
   });
   await page.sync();

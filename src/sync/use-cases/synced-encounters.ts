@@ -1,8 +1,9 @@
-import { type Encounter, normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
+import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
-import type { OutboxEnqueueInput, OutboxWriter } from '@/sync/model/outbox.ts';
+import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import { hasRecoveredServerKeys, mergeAttachmentUploadState } from '@/sync/model/pulled-files.ts';
+import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import { dropOutdatedFile, type LocalFiles } from './outdated-files.ts';
 import { recordsOf, type SyncedRecords } from './table-records.ts';
 
@@ -19,9 +20,9 @@ export function syncedEncounters(
     if (!own) return record;
     const attachments = mergeAttachmentUploadState(own.attachments, pulled.attachments, unsent);
     const merged = { ...(unsent ? own : pulled), attachments };
-    // Nobody else may know where the server keeps the file.
+    // Nobody else may know where the server keeps the file. The revision of the pulled version is unknown.
     if (!unsent && hasRecoveredServerKeys(attachments, pulled.attachments)) {
-      await outbox.enqueue(encounterUpsert(merged));
+      await outbox.enqueue(buildRecordUpsert('encounters', merged));
     }
     return merged;
   };
@@ -36,18 +37,5 @@ export function syncedEncounters(
         await dropOutdatedFile(files, files.encounterAttachmentBlobKey(id, attachment.id), attachment);
       }
     },
-  };
-}
-
-/** Names no revision: the pulled version is newer than the last one that this device knows the number of. */
-function encounterUpsert(encounter: Encounter): OutboxEnqueueInput {
-  const { id, updatedAt } = encounter;
-  return {
-    type: 'sync.encounters.upsert',
-    aggregateType: 'encounters',
-    aggregateId: id,
-    eventType: 'upsert',
-    dedupeKey: `encounters:${id}:upsert`,
-    payload: { id, entityName: 'encounters', aggregateId: id, updatedAt, record: encounter },
   };
 }

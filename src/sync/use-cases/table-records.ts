@@ -9,7 +9,7 @@ export interface RecordStore<Entity> {
   upsert(entity: Entity): Promise<void>;
 }
 
-/** Under these names earlier versions queued changes that may still wait here. The server never sends them. */
+/** Names under which earlier versions queued changes that may still wait here; pulled ones never bear them. */
 const EARLIER_NAMES: Readonly<Record<string, readonly string[]>> = {
   clients: ['client'],
   animals: ['animal'],

@@ -1,3 +1,4 @@
+import { endOpenAssignments, hasSameRoles } from '@/identity/model/role-assignments.ts';
 import type { User } from '@/identity/model/user.ts';
 import { logger } from '@/platform/log.ts';
 import type { Stores } from '@/store/types.ts';
@@ -67,13 +68,15 @@ export class UserRoster {
 
   private async pullUser(remote: RemoteRosterUser): Promise<boolean> {
     return this.change(async () => {
-      const { users } = this.deps.stores;
+      const { users, userRoleAssignments } = this.deps.stores;
       const local = await users.getById(remote.id);
       if (!shouldPullRosterUser(remote, local)) return false;
-      const now = new Date().toISOString();
-      const user = toLocalUserFromRemote(remote, local, now);
+      const user = toLocalUserFromRemote(remote, local, new Date().toISOString());
       await users.upsert(user);
-      if (local && !hasSameRoles(local, user)) await this.endRoleAssignments(user.id, now);
+      if (local && !hasSameRoles(local, user)) {
+        const assignments = await userRoleAssignments.listByUser(user.id);
+        await userRoleAssignments.bulkUpsert(endOpenAssignments(assignments));
+      }
       return true;
     });
   }
@@ -92,20 +95,8 @@ export class UserRoster {
     return true;
   }
 
-  /** An open assignment outweighs the user's roles: the change would have no effect. */
-  private async endRoleAssignments(userId: string, now: string): Promise<void> {
-    const { userRoleAssignments } = this.deps.stores;
-    const assignments = await userRoleAssignments.listByUser(userId);
-    const open = assignments.filter(({ validUntil }) => !validUntil || validUntil > now);
-    await userRoleAssignments.bulkUpsert(open.map((each) => ({ ...each, validUntil: now, updatedAt: now })));
-  }
-
   /** Nobody signs in or edits an account between the reading and the writing. */
   private change<Result>(work: () => Promise<Result>): Promise<Result> {
     return this.deps.transactionOver(['users', 'userRoleAssignments']).run(work);
   }
-}
-
-function hasSameRoles(a: User, b: User): boolean {
-  return [...a.roleCodes].sort().join() === [...b.roleCodes].sort().join();
 }

@@ -1,0 +1,101 @@
+import { wipeLocalTenantData } from '@/store/local-wipe.ts';
+import { transactionOver } from '@/store/transactions.ts';
+import type { Foundation } from '@/store/types.ts';
+import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
+import { AccountPublisher } from './use-cases/account-publisher.ts';
+import { AccountRecords } from './use-cases/account-records.ts';
+import { AuthService } from './use-cases/auth-service.ts';
+import { ClinicBinding } from './use-cases/clinic-binding.ts';
+import { CurrentSession } from './use-cases/current-session.ts';
+import { countBusinessRecords, countPendingOutbox } from './use-cases/device-contents.ts';
+import { DeviceProvisioning } from './use-cases/device-provisioning.ts';
+import { FirstMaster } from './use-cases/first-master.ts';
+import { LocalSignIn } from './use-cases/local-sign-in.ts';
+import { OfflineAccounts } from './use-cases/offline-accounts.ts';
+import { PasswordCheck } from './use-cases/password-check.ts';
+import { PermissionService } from './use-cases/permission-service.ts';
+import { ServerSignIn } from './use-cases/server-sign-in.ts';
+import { TwoStepVerification } from './use-cases/two-step-verification.ts';
+import { UserAccounts } from './use-cases/user-accounts.ts';
+
+/** What signing in and out of clinics needs of the other modules. */
+export interface IdentitySurroundings {
+  remoteIdentity: RemoteIdentity;
+  /** Files that the server doesn't have yet and whose content is on this device. */
+  countFilesToUpload: () => Promise<number>;
+  /** Ends the exchange with the server that is under way. */
+  stopRunningCycles: () => Promise<void>;
+  /** Empties what the store keeps in memory of the clinic. */
+  forgetCachedValues: () => void;
+}
+
+export function buildIdentityUseCases(
+  { stores, createAuditService }: Foundation,
+  { remoteIdentity, countFilesToUpload, stopRunningCycles, forgetCachedValues }: IdentitySurroundings,
+) {
+  const { users } = stores;
+  const transaction = transactionOver(
+    'users',
+    'authSessions',
+    'roles',
+    'permissions',
+    'rolePermissions',
+    'userRoleAssignments',
+    'userPermissionExceptions',
+    'auditEvents',
+  );
+  const session = new CurrentSession();
+  const accounts = new AccountRecords({ stores, transaction, audit: createAuditService() });
+  const passwords = new PasswordCheck({ stores, session, accounts });
+  const permissionService = new PermissionService({ stores, session, accounts, transaction });
+  const authService = new AuthService({
+    stores,
+    session,
+    permissions: permissionService,
+    passwords,
+    accounts,
+    transaction,
+    countBusinessRecords: () => countBusinessRecords(stores),
+  });
+  const binding = new ClinicBinding({
+    countPendingChanges: async () => (await countPendingOutbox(stores.outbox)) + (await countFilesToUpload()),
+    stopRunningCycles,
+    wipeLocalTenantData: () => wipeLocalTenantData(forgetCachedValues),
+    ensureAuthorizationSeed: () => permissionService.ensureAuthorizationSeed(),
+  });
+  return {
+    authService,
+    permissionService,
+    firstMaster: new FirstMaster({
+      users,
+      authService,
+      accounts,
+      countBusinessRecords: () => countBusinessRecords(stores),
+    }),
+    localSignIn: new LocalSignIn({
+      users,
+      passwords,
+      authService,
+      accounts,
+      provisioning: new DeviceProvisioning({ remoteIdentity, binding }),
+    }),
+    serverSignIn: new ServerSignIn({
+      remoteIdentity,
+      binding,
+      offlineAccounts: new OfflineAccounts({ users, accounts, transaction }),
+      authService,
+      accounts,
+    }),
+    userAccounts: new UserAccounts({
+      users,
+      session,
+      permissions: permissionService,
+      accounts,
+      publisher: new AccountPublisher({ remoteIdentity, accounts }),
+      transaction,
+    }),
+    twoStepVerification: new TwoStepVerification({ users, remoteIdentity, session, passwords, accounts }),
+  };
+}
+
+export type IdentityUseCases = ReturnType<typeof buildIdentityUseCases>;

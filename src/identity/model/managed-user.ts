@@ -1,0 +1,81 @@
+import type { LegacyRole, PermissionCode } from './permissions.ts';
+import { hasSameRoles } from './role-assignments.ts';
+import { crmvFields, normalizeCrmvUf, normalizeLogin, type User } from './user.ts';
+
+interface AccountFields {
+  fullName: string;
+  login: string;
+  legacyRole: LegacyRole;
+  crmvUf?: string | null | undefined;
+  crmvNumber?: string | null | undefined;
+  /** Null removes it. */
+  signature?: User['signature'] | undefined;
+}
+
+export interface ManagedUserCreation extends AccountFields {
+  password: string;
+  roleCodes: string[];
+  mustChangePassword?: boolean | undefined;
+}
+
+export interface ManagedUserChange extends AccountFields {
+  userId: string;
+  /** Blank: the password stays. */
+  password?: string | undefined;
+  /** Empty: the roles stay. */
+  roleCodes?: string[] | undefined;
+  isActive: boolean;
+  mustChangePassword: boolean;
+}
+
+/** Everything but the password. */
+export function changeUser(user: User, change: ManagedUserChange): User {
+  const now = new Date().toISOString();
+  const roleCodes = change.roleCodes?.length ? change.roleCodes : user.roleCodes;
+  // A registration that never had a state is its number alone; clearing the state clears it from prints.
+  const withoutState = normalizeCrmvUf(user.crmvUf) === null ? change.crmvNumber : '';
+  return {
+    ...user,
+    fullName: change.fullName.trim(),
+    login: change.login.trim(),
+    loginNormalized: normalizeLogin(change.login),
+    role: change.legacyRole,
+    roleCodes,
+    primaryRoleCode: roleCodes[0] ?? user.primaryRoleCode,
+    ...crmvFields(change.crmvUf, change.crmvNumber, withoutState),
+    signature: change.signature === undefined ? user.signature : change.signature,
+    ...changeActivity(user, change.isActive),
+    mustChangePassword: change.mustChangePassword,
+    updatedAt: now,
+  };
+}
+
+export function changeActivity(user: User, isActive: boolean): Pick<User, 'isActive' | 'deactivatedAt'> {
+  return { isActive, deactivatedAt: isActive ? null : (user.deactivatedAt ?? new Date().toISOString()) };
+}
+
+/** The right to create accounts gives readers; every other role has to be assigned. */
+export function rightsForCreation({ legacyRole, roleCodes }: ManagedUserCreation): PermissionCode[] {
+  const isReader = legacyRole === 'user' && roleCodes.every((code) => code === 'leitura');
+  return isReader ? ['usuarios.user.create'] : ['usuarios.user.create', 'usuarios.user.assign-role'];
+}
+
+/** What a change takes beyond the right to edit accounts. */
+export function rightsForChange(before: User, after: User): PermissionCode[] {
+  const rights: PermissionCode[] = [];
+  if (before.role !== after.role || !hasSameRoles(before, after)) rights.push('usuarios.user.assign-role');
+  if (before.isActive !== after.isActive) rights.push('usuarios.user.activate');
+  return rights;
+}
+
+const PROFILE_RANK: Readonly<Record<LegacyRole, number>> = { user: 0, admin: 1, master: 2 };
+
+/** Nobody locks themselves out: the clinic could be left without anyone who can undo it. */
+export function ownAccountProblem(
+  before: Pick<User, 'isActive' | 'role'>,
+  after: Pick<User, 'isActive' | 'role'>,
+): string | null {
+  if (before.isActive && !after.isActive) return 'Não é possível inativar o próprio usuário.';
+  const isLowered = PROFILE_RANK[after.role] < PROFILE_RANK[before.role];
+  return isLowered ? 'Não é possível reduzir o próprio perfil.' : null;
+}

@@ -1,0 +1,57 @@
+import type { Stores } from '@/store/types.ts';
+import { createUser, type NewUser } from '../model/new-user.ts';
+import { refuse } from '../model/outcome.ts';
+import { passwordProblem } from '../model/password-fields.ts';
+import { actorOf, type SecurityEvent, userAuditImage } from '../model/security-event.ts';
+import type { SignInOutcome } from '../model/sign-in.ts';
+import { normalizeLogin, type User } from '../model/user.ts';
+import type { AccountRecords } from './account-records.ts';
+import type { AuthService } from './auth-service.ts';
+import { newPasswordFields } from './passwords.ts';
+
+export interface FirstMasterDependencies {
+  users: Stores['users'];
+  authService: AuthService;
+  accounts: AccountRecords;
+  countBusinessRecords: () => Promise<number>;
+}
+
+export interface FirstMasterForm extends Pick<NewUser, 'fullName' | 'login' | 'crmvUf' | 'crmvNumber'> {
+  password: string;
+}
+
+/** The first account of an installation, or of a database that lost its users. */
+export class FirstMaster {
+  private readonly deps: FirstMasterDependencies;
+
+  constructor(deps: FirstMasterDependencies) {
+    this.deps = deps;
+  }
+
+  async createBootstrapMaster({ password, ...form }: FirstMasterForm): Promise<SignInOutcome> {
+    const { users, authService } = this.deps;
+    if ((await users.count()) > 0) return refuse('Bootstrap já concluído.');
+    if (!normalizeLogin(form.login)) return refuse('Login obrigatório.');
+    const problem = passwordProblem(password);
+    if (problem) return refuse(problem);
+    const account: NewUser = { ...form, role: 'master', roleCodes: ['system_master'] };
+    const master = createUser(account, await newPasswordFields(password));
+    const user = { ...master, lastLoginAt: master.createdAt };
+    await this.deps.accounts.add(user, await this.describe(user));
+    return authService.rotateSession(user);
+  }
+
+  private async describe(user: User): Promise<SecurityEvent> {
+    const foundRecords = await this.deps.countBusinessRecords();
+    const event = { entityId: user.id, actor: actorOf(user), after: userAuditImage(user) };
+    const { roleCodes } = user;
+    if (foundRecords === 0) {
+      return { ...event, eventType: 'security.bootstrap_master.created', payload: { roleCodes } };
+    }
+    return {
+      ...event,
+      eventType: 'security.bootstrap_master.recovered_orphaned_database',
+      payload: { roleCodes, recoveredBusinessRecordCount: foundRecords },
+    };
+  }
+}

@@ -1,0 +1,54 @@
+import type { Stores, TransactionRunner } from '@/store/types.ts';
+import type { RemoteSignIn } from '@/sync/model/identity-api.ts';
+import { toOfflineUser, toTotpFields } from '../model/server-account.ts';
+import type { TotpFields, User } from '../model/user.ts';
+import type { AccountRecords } from './account-records.ts';
+import { newPasswordFields } from './passwords.ts';
+
+export interface OfflineAccountsDependencies {
+  users: Stores['users'];
+  accounts: AccountRecords;
+  transaction: TransactionRunner;
+}
+
+/** Accounts that the server has let in, kept so that the same password opens this device without a network. */
+export class OfflineAccounts {
+  private readonly deps: OfflineAccountsDependencies;
+
+  constructor(deps: OfflineAccountsDependencies) {
+    this.deps = deps;
+  }
+
+  /** `withoutTotp` are the two-step fields for a reply that names none. */
+  async seedRemoteUserForOfflineLogin(
+    { session, totp }: RemoteSignIn,
+    password: string,
+    withoutTotp: Partial<TotpFields>,
+  ): Promise<User> {
+    const { users, accounts, transaction } = this.deps;
+    const passwordFields = await newPasswordFields(password);
+    return transaction.run(async () => {
+      const earlier = await users.getById(session.user.id);
+      const twoStep = totp ? toTotpFields(totp, earlier) : withoutTotp;
+      const user = toOfflineUser(session.user, earlier, { ...passwordFields, ...twoStep });
+      await this.retireNamesakes(user);
+      await accounts.save(user, earlier);
+      return user;
+    });
+  }
+
+  /**
+   * An account made here earlier gives up its login: the sign-in would pick either of the two. Its `updatedAt`
+   * stays, or the next sync would deactivate that person on every device of the clinic.
+   */
+  private async retireNamesakes(user: User): Promise<void> {
+    const { users } = this.deps;
+    const namesakes = await users.listByLoginNormalized(user.loginNormalized);
+    const deactivatedAt = new Date().toISOString();
+    await users.saveMany(
+      namesakes
+        .filter(({ id }) => id !== user.id)
+        .map((namesake) => ({ ...namesake, isActive: false, deactivatedAt, loginNormalized: namesake.id })),
+    );
+  }
+}

@@ -1,0 +1,158 @@
+import { createId } from '@/lib/ids.ts';
+import type { Stores, TransactionRunner } from '@/store/types.ts';
+import { missingRolePermissions, seedRoles } from '../model/authorization-seed.ts';
+import type { Outcome } from '../model/outcome.ts';
+import {
+  type AuthorizationResolution,
+  type RoleCarrier,
+  resolveAuthorization,
+} from '../model/permission-checks.ts';
+import {
+  createRolePermission,
+  type PermissionRecord,
+  type RolePermission,
+  type SecurityRole,
+  toPermissionRecord,
+  type UserPermissionException,
+  type UserRoleAssignment,
+} from '../model/permission-rows.ts';
+import { PERMISSION_CATALOG, type PermissionCode } from '../model/permissions.ts';
+import type { AccountRecords } from './account-records.ts';
+import type { CurrentSession } from './current-session.ts';
+
+export interface PermissionServiceDependencies {
+  stores: Pick<
+    Stores,
+    'roles' | 'permissions' | 'rolePermissions' | 'userRoleAssignments' | 'userPermissionExceptions'
+  >;
+  session: CurrentSession;
+  accounts: AccountRecords;
+  transaction: TransactionRunner;
+}
+
+export interface PermissionExceptionRequest
+  extends Pick<UserPermissionException, 'userId' | 'effect' | 'reason'> {
+  permissionCode: PermissionCode;
+}
+
+/** The stored side of the rights. Whether a user holds one is asked of `permission-checks.ts`. */
+export class PermissionService {
+  private readonly deps: PermissionServiceDependencies;
+
+  constructor(deps: PermissionServiceDependencies) {
+    this.deps = deps;
+  }
+
+  /** Writes the built-in roles and permissions over what the tables hold. */
+  async ensureAuthorizationSeed(): Promise<void> {
+    const { roles, permissions, rolePermissions } = this.deps.stores;
+    const now = new Date().toISOString();
+    await this.deps.transaction.run(async () => {
+      await roles.bulkUpsert(seedRoles(await roles.list(), now));
+      await permissions.bulkUpsert(getPermissionCatalog(now));
+      await rolePermissions.bulkUpsert(missingRolePermissions(await rolePermissions.list(), now));
+    });
+  }
+
+  /** For a bare id only what was assigned to it counts; without assignments that is a reader's rights. */
+  async resolveAuthorizationForUser(
+    user: string | (RoleCarrier & { id: string }),
+  ): Promise<AuthorizationResolution> {
+    const isId = typeof user === 'string';
+    const id = isId ? user : user.id;
+    const [assignments, exceptions] = await Promise.all([
+      this.listRoleAssignments(id),
+      this.listUserExceptions(id),
+    ]);
+    return resolveAuthorization(isId ? null : user, assignments, exceptions);
+  }
+
+  async listPermissions(): Promise<PermissionRecord[]> {
+    const stored = await this.deps.stores.permissions.list();
+    return stored.length > 0 ? dedupeByCode(stored.sort(byLatestChange)) : getPermissionCatalog();
+  }
+
+  async listSecurityRoles(): Promise<SecurityRole[]> {
+    const stored = await this.deps.stores.roles.list();
+    return dedupeByCode(stored.sort((a, b) => b.priority - a.priority || byLatestChange(a, b)));
+  }
+
+  listRolePermissions(roleCode: string): Promise<RolePermission[]> {
+    return this.deps.stores.rolePermissions.listByRoleCodes([roleCode]);
+  }
+
+  listRoleAssignments(userId: string): Promise<UserRoleAssignment[]> {
+    return this.deps.stores.userRoleAssignments.listByUser(userId);
+  }
+
+  listUserExceptions(userId: string): Promise<UserPermissionException[]> {
+    return this.deps.stores.userPermissionExceptions.listByUser(userId);
+  }
+
+  async assignRole(userId: string, roleCode: string, assignedBy: string, reason: string): Promise<void> {
+    const { userRoleAssignments } = this.deps.stores;
+    await this.deps.transaction.run(async () => {
+      const assignments = await this.listRoleAssignments(userId);
+      if (assignments.some((each) => each.roleCode === roleCode && !each.validUntil)) return;
+      await userRoleAssignments.upsert({
+        id: createId('ura'),
+        userId,
+        roleCode,
+        assignedBy,
+        reason,
+        ...validFromNow(),
+      });
+    });
+  }
+
+  /** Gives the user one right more or one less, whatever the roles say. The latest exception decides. */
+  async setUserException(request: PermissionExceptionRequest): Promise<Outcome> {
+    const granted = this.deps.session.authorize('usuarios.user.manage-exception');
+    if (!granted.ok) return granted;
+    await this.deps.stores.userPermissionExceptions.upsert({
+      id: createId('upex'),
+      ...request,
+      grantedBy: granted.actor.id,
+      ...validFromNow(),
+    });
+    return { ok: true };
+  }
+
+  /** Replaces what the role matrix shows of a role; the built-in sets go on deciding what it may do. */
+  async updateRolePermissions(roleCode: string, permissionCodes: readonly string[]): Promise<Outcome> {
+    const granted = this.deps.session.authorize('perfis.role.update');
+    if (!granted.ok) return granted;
+    const { stores, accounts, transaction } = this.deps;
+    const now = new Date().toISOString();
+    const pairs = permissionCodes.map((code) => createRolePermission(roleCode, code, now));
+    const change = { roleCode, permissionCodes };
+    await transaction.run(async () => {
+      await stores.rolePermissions.replaceRolePermissions(roleCode, pairs);
+      await accounts.record({
+        eventType: 'security.role.permissions.updated',
+        entityId: roleCode,
+        actor: { id: granted.actor.id },
+        payload: change,
+        after: change,
+      });
+    });
+    return { ok: true };
+  }
+}
+
+function getPermissionCatalog(now = new Date().toISOString()): PermissionRecord[] {
+  return PERMISSION_CATALOG.map((definition) => toPermissionRecord(definition, now));
+}
+
+function validFromNow() {
+  const now = new Date().toISOString();
+  return { validFrom: now, validUntil: null, createdAt: now, updatedAt: now };
+}
+
+function byLatestChange(a: { updatedAt: string }, b: { updatedAt: string }): number {
+  return Number(a.updatedAt < b.updatedAt) - Number(a.updatedAt > b.updatedAt);
+}
+
+function dedupeByCode<Row extends { code: string }>(rows: readonly Row[]): Row[] {
+  return rows.filter(({ code }, place) => rows.findIndex((row) => row.code === code) === place);
+}

@@ -1,0 +1,142 @@
+import { requestSync } from '@/platform/window-events.ts';
+import type {
+  RemoteLoginRequest,
+  RemoteMasterRegistration,
+  RemotePasswordReset,
+  RemoteSignIn,
+} from '@/sync/model/identity-api.ts';
+import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
+import { type Outcome, refuse } from '../model/outcome.ts';
+import { passwordProblem } from '../model/password-fields.ts';
+import { actorOf, type SecurityEvent } from '../model/security-event.ts';
+import type { SignInOutcome } from '../model/sign-in.ts';
+import {
+  CLEARED_TOTP_FIELDS,
+  isTwoStepOn,
+  normalizeLogin,
+  type TotpFields,
+  type User,
+} from '../model/user.ts';
+import type { AccountRecords } from './account-records.ts';
+import type { AuthService } from './auth-service.ts';
+import type { ClinicBinding } from './clinic-binding.ts';
+import type { OfflineAccounts } from './offline-accounts.ts';
+
+export interface ServerSignInDependencies {
+  remoteIdentity: RemoteIdentity;
+  binding: ClinicBinding;
+  offlineAccounts: OfflineAccounts;
+  authService: AuthService;
+  accounts: AccountRecords;
+}
+
+/** What goes through the clinic's server: a new device, a new clinic, a forgotten password. */
+export class ServerSignIn {
+  private readonly deps: ServerSignInDependencies;
+
+  constructor(deps: ServerSignInDependencies) {
+    this.deps = deps;
+  }
+
+  async loginExistingAccount({ tenantSlug = '', ...request }: RemoteLoginRequest): Promise<SignInOutcome> {
+    if (!normalizeLogin(request.login)) return refuse('Informe o login do usuário.');
+    if (!request.password.trim()) return refuse('Informe a senha.');
+    const slug = tenantSlug.trim();
+    const reply = await this.deps.remoteIdentity.login({ ...request, ...(slug && { tenantSlug: slug }) });
+    if (!reply.ok) return reply;
+    const eventType = 'security.auth.remote_login_bootstrap_succeeded';
+    const admitted = await this.admit(reply, request.password, eventType);
+    return admitted.ok ? this.deps.authService.rotateSession(admitted.user) : admitted;
+  }
+
+  async registerRemoteTenantMaster(registration: RemoteMasterRegistration): Promise<SignInOutcome> {
+    const { remoteIdentity, binding, authService } = this.deps;
+    const problem = registrationProblem(registration) ?? (await binding.refusalOfNewClinic());
+    if (problem) return refuse(problem);
+    const tenantSlug = registration.tenantSlug.trim();
+    const reply = await remoteIdentity.registerMaster({ ...registration, tenantSlug });
+    if (!reply.ok) return reply;
+    const eventType = 'security.auth.remote_master_registered';
+    const admitted = await this.admit(asMaster(reply), registration.password, eventType);
+    return admitted.ok ? authService.rotateSession(admitted.user) : admitted;
+  }
+
+  async requestRemotePasswordReset({ login }: { login: string }): Promise<{ ok: boolean; message: string }> {
+    if (!normalizeLogin(login)) return refuse('Informe login ou e-mail para recuperação.');
+    return this.deps.remoteIdentity.requestPasswordReset({ login });
+  }
+
+  async confirmRemotePasswordReset(reset: RemotePasswordReset): Promise<SignInOutcome> {
+    const problem = resetProblem(reset);
+    if (problem) return refuse(problem);
+    const { newPassword } = reset;
+    const request = { token: reset.token.trim(), newPassword, deviceId: reset.deviceId.trim() };
+    const reply = await this.deps.remoteIdentity.confirmPasswordReset(request);
+    if (!reply.ok) return reply;
+    const eventType = 'security.auth.remote_password_reset_confirmed';
+    // A forgotten password says nothing about the second factor: it stays as this device knows it.
+    const admitted = await this.admit(reply, newPassword, eventType, {});
+    if (!admitted.ok) return refuse(`Senha redefinida. ${admitted.message}`);
+    if (!isTwoStepOn(admitted.user)) return this.deps.authService.rotateSession(admitted.user);
+    // The sign-in that follows is a local one, which starts no sync.
+    requestSync({ reason: 'password-reset' });
+    return refuse('Senha redefinida. Entre com a nova senha e o código do aplicativo autenticador.');
+  }
+
+  /** Ties the device to the account's clinic and keeps the account for sign-ins without a network. */
+  private async admit(
+    reply: RemoteSignIn,
+    password: string,
+    eventType: SecurityEvent['eventType'],
+    withoutTotp: Partial<TotpFields> = CLEARED_TOTP_FIELDS,
+  ): Promise<Outcome<{ user: User }>> {
+    const { binding, offlineAccounts, accounts } = this.deps;
+    const { tenantId, tenantSlug, bootstrapExpiresAt, user: account } = reply.session;
+    const bound = await binding.bind(reply);
+    if (bound.action === 'blocked') {
+      await accounts.record({
+        eventType: 'security.auth.tenant_switch_blocked',
+        entityId: bound.previousTenantId,
+        actor: { id: 'system', login: normalizeLogin(account.login) },
+        payload: {
+          previousTenantId: bound.previousTenantId,
+          incomingTenantId: tenantId,
+          pendingOutboxCount: bound.pendingCount,
+        },
+      });
+      return refuse(bound.message);
+    }
+    const user = await offlineAccounts.seedRemoteUserForOfflineLogin(reply, password, withoutTotp);
+    const event = { entityId: user.id, actor: actorOf(user) };
+    if (bound.action === 'wipe') {
+      await accounts.record({
+        ...event,
+        eventType: 'security.auth.tenant_switch_wiped_local_data',
+        payload: { previousTenantId: bound.previousTenantId, incomingTenantId: tenantId },
+      });
+    }
+    const { deviceAuthProvisioned } = bound;
+    const payload = { tenantSlug, tenantId, bootstrapExpiresAt, deviceAuthProvisioned };
+    await accounts.record({ ...event, eventType, payload });
+    return { ok: true, user };
+  }
+}
+
+function registrationProblem(registration: RemoteMasterRegistration): string | null {
+  if (!registration.tenantSlug.trim()) return 'Informe o código da conta/cliente.';
+  if (!registration.tenantName.trim()) return 'Informe o nome da conta/cliente.';
+  if (!normalizeLogin(registration.login)) return 'Login obrigatório.';
+  return passwordProblem(registration.password);
+}
+
+function resetProblem({ token, newPassword, deviceId }: RemotePasswordReset): string | null {
+  if (!token.trim()) return 'Token de recuperação obrigatório.';
+  return passwordProblem(newPassword) ?? (deviceId.trim() ? null : 'Dispositivo obrigatório.');
+}
+
+/** Who registers a clinic is its master, whether or not the server names the role. */
+function asMaster(reply: RemoteSignIn): RemoteSignIn {
+  const { user } = reply.session;
+  if (user.roleCodes.length > 0) return reply;
+  return { ...reply, session: { ...reply.session, user: { ...user, roleCodes: ['system_master'] } } };
+}

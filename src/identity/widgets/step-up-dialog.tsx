@@ -1,0 +1,69 @@
+import { useRef, useState } from 'react';
+import { authService } from '@/container/index.ts';
+import { DialogForm, Input } from '@/ui/index.ts';
+
+export interface StepUpDialogProps {
+  /** What the password is asked for: "estornar pagamento". */
+  reason: string;
+  onAnswer: (isConfirmed: boolean) => void;
+}
+
+export function StepUpDialog({ reason, onAnswer }: StepUpDialogProps) {
+  const [password, setPassword] = useState('');
+  const [error, setError] = useState('');
+  const [isChecking, setIsChecking] = useState(false);
+  const field = useRef<HTMLInputElement>(null);
+
+  async function confirm() {
+    if (!password) {
+      setError('Informe sua senha para confirmar.');
+      return;
+    }
+    setIsChecking(true);
+    setError('');
+    const problem = await checkPassword(password);
+    if (problem === null) {
+      onAnswer(true);
+      return;
+    }
+    setError(problem);
+    setPassword('');
+    setIsChecking(false);
+    field.current?.focus();
+  }
+
+  return (
+    <DialogForm
+      open
+      size="sm"
+      title="Confirmar identidade"
+      description={`Esta ação exige confirmar sua senha: ${reason}.`}
+      saveLabel={isChecking ? 'Validando…' : 'Confirmar'}
+      saving={isChecking}
+      onSave={confirm}
+      onClose={() => onAnswer(false)}
+    >
+      <Input
+        ref={field}
+        className="c12"
+        type="password"
+        label="Senha"
+        autoComplete="current-password"
+        value={password}
+        error={error}
+        onChange={(event) => setPassword(event.target.value)}
+      />
+    </DialogForm>
+  );
+}
+
+/** Null when it is the signed-in person's. */
+async function checkPassword(password: string): Promise<string | null> {
+  try {
+    const answer = await authService.confirmIdentity(password);
+    if (answer.ok) return null;
+    return answer.canRetry ? `${answer.message} Tente novamente.` : answer.message;
+  } catch {
+    return 'Não foi possível validar a senha. Tente novamente.';
+  }
+}

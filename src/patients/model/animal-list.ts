@@ -1,0 +1,44 @@
+import type { Animal } from './animal.ts';
+import { foldSearchText } from './client.ts';
+
+/** Empty texts filter nothing. */
+export interface AnimalFilters {
+  search: string;
+  breed: string;
+  species: string;
+  clientId: string;
+  status: string;
+}
+
+export const DEFAULT_ANIMAL_FILTERS: Readonly<AnimalFilters> = {
+  search: '',
+  breed: '',
+  species: '',
+  clientId: '',
+  status: '',
+};
+
+const EXACT_FILTERS = ['breed', 'species', 'clientId', 'status'] as const;
+
+/** Dead animals show only when somebody looks for them. */
+export function filterAnimals(animals: readonly Animal[], filters: AnimalFilters): Animal[] {
+  const search = foldSearchText(filters.search);
+  const showsDeceased = filters.status === 'obito' || search !== '';
+  return animals.filter(
+    (animal) =>
+      (showsDeceased || animal.status !== 'obito') &&
+      animal.normalizedSearch.includes(search) &&
+      EXACT_FILTERS.every((field) => filters[field] === '' || filters[field] === animal[field]),
+  );
+}
+
+export interface AnimalMetrics {
+  total: number;
+  active: number;
+  inactive: number;
+}
+
+export function countAnimals(animals: readonly Animal[]): AnimalMetrics {
+  const active = animals.filter(({ status }) => status === 'ativo').length;
+  return { total: animals.length, active, inactive: animals.length - active };
+}

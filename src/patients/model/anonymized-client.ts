@@ -1,0 +1,31 @@
+import { readFields } from '@/lib/stored-values.ts';
+import { CLIENT_ADDRESS_FIELDS, type Client } from './client.ts';
+
+/** Clients may ask for their personal data to be erased; their medical and fiscal records have to stay. */
+export const ANONYMIZED_CLIENT_NAME = 'Titular anonimizado (LGPD)';
+
+export function isAnonymizedClient(client: Pick<Client, 'name'>): boolean {
+  return client.name === ANONYMIZED_CLIENT_NAME;
+}
+
+export function anonymizeClientRecord(client: Client, now: string): Client {
+  return { ...withoutPersonalData(client), updatedAt: now };
+}
+
+/** Takes the copies that wait to be sent as well. `raw` holds the client as it was once imported. */
+export function withoutPersonalData<Copy extends object>({ raw: _raw, ...client }: Copy & { raw?: unknown }) {
+  return {
+    ...client,
+    name: ANONYMIZED_CLIENT_NAME,
+    tradeName: '',
+    document: '',
+    documentDigits: '',
+    phone: '',
+    email: '',
+    whatsapp: false,
+    ...readFields({}, CLIENT_ADDRESS_FIELDS, () => ''),
+    recurringProcedure: '',
+    notes: '',
+    normalizedSearch: ANONYMIZED_CLIENT_NAME.toLowerCase(),
+  };
+}

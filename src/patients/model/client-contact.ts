@@ -1,0 +1,15 @@
+import type { CompanyProfile } from '@/admin/model/company-profile.ts';
+import { firstNonBlankText } from '@/lib/values.ts';
+import { buildWhatsAppLink } from '@/lib/whatsapp.ts';
+import type { Client } from './client.ts';
+
+/** Null for a client that WhatsApp doesn't reach. A clinic without a name introduces itself with none. */
+export function clientWhatsAppLink(
+  { name, phone, whatsapp }: Pick<Client, 'name' | 'phone' | 'whatsapp'>,
+  { tradeName, legalName }: Pick<CompanyProfile, 'tradeName' | 'legalName'>,
+): string | null {
+  if (!whatsapp) return null;
+  const clinic = firstNonBlankText(tradeName, legalName);
+  const greeting = `Olá ${firstNonBlankText(name, 'tutor(a)')}!`;
+  return buildWhatsAppLink(phone, clinic ? `${greeting} Aqui é da ${clinic}.` : greeting);
+}

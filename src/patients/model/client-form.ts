@@ -1,0 +1,122 @@
+import { createId } from '@/lib/ids.ts';
+import { presentFields, readFields } from '@/lib/stored-values.ts';
+import { isValidCnpj, isValidCpf, onlyDigits } from '@/lib/tax-numbers.ts';
+import { firstNonBlankText } from '@/lib/values.ts';
+import {
+  CLIENT_ADDRESS_FIELDS,
+  CLIENT_SCHEMA_VERSION,
+  type Client,
+  type ClientStatus,
+  type ClientType,
+  foldSearchText,
+  isNonEmptyId,
+} from './client.ts';
+import { parseCreditLimit } from './credit-limit.ts';
+import { formatClientDocument, formatClientPhone } from './input-masks.ts';
+
+/** Texts that the form shows as they are stored. */
+const PLAIN_TEXTS = [
+  ...CLIENT_ADDRESS_FIELDS,
+  ...(['name', 'tradeName', 'email', 'recurringProcedure', 'notes'] as const),
+] as const;
+type FormText =
+  (typeof PLAIN_TEXTS)[number] | 'id' | 'document' | 'phone' | 'defaultTermDays' | 'creditLimit';
+
+/** A client as the clients screen edits it: numbers as typed, document and phone with their punctuation. */
+export interface ClientForm extends Record<FormText, string> {
+  type: ClientType;
+  status: ClientStatus;
+  whatsapp: boolean;
+}
+
+export type ClientFormErrors = Partial<Record<keyof ClientForm, string>>;
+
+export function createEmptyClientForm(): ClientForm {
+  return {
+    ...readFields({}, PLAIN_TEXTS, () => ''),
+    id: '',
+    type: 'PF',
+    document: '',
+    status: 'ativo',
+    phone: '',
+    whatsapp: false,
+    defaultTermDays: '0',
+    creditLimit: '0,00',
+  };
+}
+
+export function clientToForm(client: Client): ClientForm {
+  return {
+    ...readFields(client, PLAIN_TEXTS, String),
+    id: client.id,
+    type: client.type,
+    document: formatClientDocument(client.document, client.type),
+    status: client.status,
+    phone: formatClientPhone(client.phone),
+    whatsapp: client.whatsapp,
+    defaultTermDays: String(client.defaultTermDays),
+    creditLimit: String(client.creditLimit).replace('.', ','),
+  };
+}
+
+export function clientFromForm(form: ClientForm, existing: Client | null): Client {
+  const now = new Date().toISOString();
+  const texts = readFields(form, PLAIN_TEXTS, (text) => String(text).trim());
+  const document = onlyDigits(form.document);
+  const client = {
+    ...texts,
+    name: firstNonBlankText(form.name, form.tradeName),
+    document,
+    documentDigits: document,
+    phone: onlyDigits(form.phone),
+    stateCode: texts.stateCode.toUpperCase(),
+    ibgeCode: onlyDigits(form.ibgeCode),
+  };
+  return {
+    ...client,
+    id: [existing?.id, form.id].find(isNonEmptyId) ?? createId('client'),
+    schemaVersion: CLIENT_SCHEMA_VERSION,
+    type: form.type,
+    status: form.status,
+    whatsapp: form.whatsapp,
+    defaultTermDays: readTermDays(form) || 0,
+    creditLimit: parseCreditLimit(form.creditLimit),
+    normalizedSearch: clientSearchText(client),
+    ...presentFields({ raw: existing?.raw }),
+    createdAt: existing?.createdAt || now,
+    updatedAt: now,
+  };
+}
+
+/** Other writers of the stored search text put other fields into it; its readers bear with all of them. */
+export function clientSearchText(
+  client: Pick<Client, 'name' | 'tradeName' | 'document' | 'phone' | 'email' | 'city'>,
+): string {
+  const { name, tradeName, document, phone, email, city } = client;
+  return foldSearchText([name, tradeName, document, phone, email, city].join(' '));
+}
+
+/** Empty for a valid form. */
+export function validateClientForm(form: ClientForm): ClientFormErrors {
+  const email = form.email.trim();
+  const stateCode = form.stateCode.trim();
+  const document = onlyDigits(form.document);
+  return presentFields({
+    name: firstNonBlankText(form.name, form.tradeName) ? null : 'Informe o nome ou nome fantasia.',
+    email: email === '' || /^\S+@\S+\.\S+$/.test(email) ? null : 'Informe um e-mail válido.',
+    stateCode: stateCode === '' || stateCode.length === 2 ? null : 'UF deve conter 2 letras.',
+    defaultTermDays: readTermDays(form) >= 0 ? null : 'Prazo padrão inválido.',
+    document: findDocumentError(document),
+  });
+}
+
+/** The number of digits tells a CPF from a CNPJ: a company's papers may name its owner's CPF. */
+function findDocumentError(digits: string): string | null {
+  if (digits.length === 11 && !isValidCpf(digits)) return 'CPF inválido — confira os dígitos.';
+  if (digits.length === 14 && !isValidCnpj(digits)) return 'CNPJ inválido — confira os dígitos.';
+  return null;
+}
+
+function readTermDays({ defaultTermDays }: ClientForm): number {
+  return Number.parseInt(defaultTermDays || '0', 10);
+}

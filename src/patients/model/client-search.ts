@@ -1,0 +1,44 @@
+import { onlyDigits } from '@/lib/tax-numbers.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import { type Client, foldSearchText, hasClientName } from './client.ts';
+import { clientSearchText } from './client-form.ts';
+
+/** A client with its texts folded once: folding five thousand at each keystroke would be felt. */
+export interface SearchableClient {
+  readonly client: Client;
+  readonly text: string;
+  /** Of the document and of the phone, with a blank between them. */
+  readonly digits: string;
+}
+
+/** The clients that the list shows; those without any name stay out. */
+export function prepareClientSearch(clients: readonly Client[]): SearchableClient[] {
+  return clients.filter(hasClientName).map((client) => ({
+    client,
+    text: clientSearchText(client),
+    digits: `${onlyDigits(client.document)} ${onlyDigits(client.phone)}`,
+  }));
+}
+
+/** A number typed with its punctuation also finds the document or phone that is stored without. */
+export function searchClients(clients: readonly SearchableClient[], search: string): Client[] {
+  const text = foldSearchText(search);
+  const digits = /\p{L}/u.test(text) ? '' : onlyDigits(text);
+  return clients
+    .filter((entry) => entry.text.includes(text) || (digits !== '' && entry.digits.includes(digits)))
+    .map(({ client }) => client);
+}
+
+export interface ClientMetrics {
+  total: number;
+  active: number;
+  withDocument: number;
+}
+
+export function countClients(clients: readonly SearchableClient[]): ClientMetrics {
+  return {
+    total: clients.length,
+    active: clients.filter(({ client }) => client.status === 'ativo').length,
+    withDocument: clients.filter(({ client }) => isNonBlankText(client.document)).length,
+  };
+}

@@ -1,0 +1,31 @@
+import { onlyDigits } from '@/lib/tax-numbers.ts';
+import type { ClientType } from './client.ts';
+
+/** Lays the digits of a text into a pattern of zeros; a separator appears once a digit follows it. */
+export function layOutDigits(text: string, pattern: string): string {
+  const digits = onlyDigits(text);
+  let laidOut = '';
+  let used = 0;
+  for (const place of pattern) {
+    if (used === digits.length) break;
+    laidOut += place === '0' ? digits.charAt(used++) : place;
+  }
+  return laidOut;
+}
+
+export function formatClientDocument(text: string, type: ClientType): string {
+  return layOutDigits(text, type === 'PJ' ? '00.000.000/0000-00' : '000.000.000-00');
+}
+
+export function formatClientPhone(text: string): string {
+  return layOutDigits(text, onlyDigits(text).length > 10 ? '(00) 00000-0000' : '(00) 0000-0000');
+}
+
+export function formatCep(text: string): string {
+  return layOutDigits(text, '00000-000');
+}
+
+/** For a birth date as it is typed. */
+export function maskDateInput(text: string): string {
+  return layOutDigits(text, '00/00/0000');
+}

@@ -1,0 +1,54 @@
+import { isWholeSplit, sumOwnerPercents, validateOwnerSplit } from '@/encounters/domain/model/owner-split.ts';
+import { isFiniteNumber } from '@/lib/values.ts';
+import type { OwnerShare } from './animal.ts';
+import type { Client } from './client.ts';
+
+/** A co-owner as the animal form edits it. */
+export interface OwnerShareRow {
+  clientId: string;
+  percent: string;
+}
+
+/** The first press splits the bill between the main owner and somebody else. */
+export function addOwnerShareRow(rows: readonly OwnerShareRow[], mainOwnerId: string): OwnerShareRow[] {
+  const added = { clientId: '', percent: '' };
+  return rows.length === 0 ? [{ clientId: mainOwnerId, percent: '' }, added] : [...rows, added];
+}
+
+export interface OwnerShareTotal {
+  total: number;
+  isWhole: boolean;
+}
+
+/** For the running total under the rows; what can't be read yet counts as 0. */
+export function sumOwnerShareRows(rows: readonly OwnerShareRow[]): OwnerShareTotal {
+  const total = sumOwnerPercents(rows.map(({ percent }) => ({ percent: readPercent(percent) || 0 })));
+  return { total, isWhole: isWholeSplit(total) };
+}
+
+export function findOwnerSharesError(rows: readonly OwnerShareRow[]): string | null {
+  if (rows.length === 0) return null;
+  const validation = validateOwnerSplit(rows.map((row) => readRow(row)));
+  return validation.valid ? null : validation.error;
+}
+
+/** Absent unless two or more owners share the bills. */
+export function ownerSharesFromRows(
+  rows: readonly OwnerShareRow[],
+  clients: readonly Client[],
+): { ownerShares?: OwnerShare[] } {
+  const shares = rows
+    .map((row) => readRow(row, clients))
+    .filter(({ clientId, percent }) => clientId !== '' && isFiniteNumber(percent));
+  return shares.length > 1 ? { ownerShares: shares } : {};
+}
+
+function readRow(row: OwnerShareRow, clients: readonly Client[] = []): OwnerShare {
+  const clientId = row.clientId.trim();
+  const clientName = clients.find(({ id }) => id === clientId)?.name ?? '';
+  return { clientId, clientName, percent: readPercent(row.percent) };
+}
+
+function readPercent(text: string): number {
+  return Number(text.replace(',', '.'));
+}

@@ -1,0 +1,114 @@
+import { type ReactNode, useRef } from 'react';
+import type { RouteKey } from '@/app/modules.ts';
+import type { Navigate } from '@/app/navigation.ts';
+import { APP_VERSION, formatBuildLabel } from '@/platform/build-identity.ts';
+import { ToastStack } from '@/ui/index.ts';
+import { ErrorBoundary } from '../error-boundary.tsx';
+import { AccountFoot } from '../top-bar/account.tsx';
+import { TopBar } from '../top-bar/top-bar.tsx';
+import { PrimaryNavigation } from './primary-navigation.tsx';
+import { StatusBar } from './status-bar.tsx';
+import { useNavigationPanel } from './use-navigation-panel.ts';
+import { useOpenDrawer } from './use-open-drawer.ts';
+import { useRailWheel } from './use-rail-wheel.ts';
+import { useViewportLayout } from './viewport.ts';
+
+interface AppShellProps {
+  route: RouteKey;
+  onNavigate: Navigate;
+  onSignOut: (() => unknown) | undefined;
+  /** The open module. */
+  children: ReactNode;
+}
+
+export function AppShell(props: AppShellProps) {
+  return (
+    <ErrorBoundary>
+      <Frame {...props} />
+      <ToastStack />
+    </ErrorBoundary>
+  );
+}
+
+function Frame({ route, onNavigate, onSignOut, children }: AppShellProps) {
+  const layout = useViewportLayout();
+  const sidebar = useRef<HTMLElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const panel = useNavigationPanel(route, layout, content);
+  const { navigationMode } = layout;
+  const isOverlay = navigationMode === 'drawer';
+  const isNarrowRail = navigationMode === 'rail' && !panel.railPinned;
+  useOpenDrawer(panel.drawerOpen, sidebar, panel.closeDrawer);
+  useRailWheel(isNarrowRail, sidebar, content);
+
+  function navigate(chosen: RouteKey) {
+    panel.closeDrawer();
+    onNavigate(chosen);
+  }
+
+  return (
+    <>
+      {/* A link to "#erp-main-content" would be a change of module. */}
+      <button type="button" className="erp-skip" onClick={() => content.current?.focus()}>
+        Ir para o conteúdo principal
+      </button>
+      <div
+        className="erp-frame"
+        data-viewport={layout.viewport}
+        data-density={layout.densityMode}
+        data-navigation-mode={navigationMode}
+        data-navigation-overlay={isOverlay}
+        data-rail-pinned={panel.railPinned}
+        data-sidebar-collapsed={panel.isCollapsed}
+      >
+        <TopBar
+          route={route}
+          mode={navigationMode}
+          drawerOpen={panel.drawerOpen}
+          onToggleNavigation={panel.toggle}
+          onNavigate={onNavigate}
+          onSignOut={onSignOut}
+        />
+        <aside
+          ref={sidebar}
+          className="erp-sidebar"
+          data-open={panel.drawerOpen}
+          inert={isOverlay && !panel.drawerOpen}
+        >
+          <PrimaryNavigation
+            route={route}
+            mode={navigationMode}
+            isCollapsed={panel.isCollapsed}
+            onToggle={layout.supportsUserCollapse || navigationMode === 'rail' ? panel.toggle : undefined}
+            onClose={isOverlay ? panel.closeDrawer : undefined}
+            onNavigate={navigate}
+          />
+          <footer className="erp-sidebar__foot">
+            {isOverlay && <AccountFoot onSignOut={onSignOut} />}
+            <p className="erp-version" title={formatBuildLabel()}>
+              v{APP_VERSION}
+            </p>
+          </footer>
+        </aside>
+        {panel.drawerOpen && (
+          <button
+            type="button"
+            className="erp-drawer-backdrop"
+            aria-label="Fechar navegação"
+            onClick={panel.closeDrawer}
+          />
+        )}
+        <div
+          ref={content}
+          id="erp-main-content"
+          className={`erp-main erp-main--${route}`}
+          tabIndex={-1}
+          inert={panel.drawerOpen}
+        >
+          <StatusBar />
+          {children}
+        </div>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,54 @@
+import { type ComponentType, Suspense, use } from 'react';
+import { getModuleTitle, type RouteKey } from '@/app/modules.ts';
+import { Page, PageHeader } from '@/ui/index.ts';
+import { ModuleErrorBoundary } from './error-boundary.tsx';
+import { MODULE_SCREENS } from './module-screens.ts';
+import { UnderConstruction } from './under-construction.tsx';
+
+export function ModuleRoute({ route }: { route: RouteKey }) {
+  return (
+    // With a key of its own, a module that failed doesn't leave its error to the next one.
+    <ModuleErrorBoundary key={route} moduleName={route} onRetry={() => requestedScreens.delete(route)}>
+      <Suspense fallback={<ModuleLoadingFallback />}>
+        <ModuleScreen route={route} />
+      </Suspense>
+    </ModuleErrorBoundary>
+  );
+}
+
+/** All that were asked for in this page. One that failed stays until the user asks again. */
+const requestedScreens = new Map<RouteKey, Promise<ComponentType>>();
+
+function requestScreen(route: RouteKey): Promise<ComponentType> | undefined {
+  const screen = requestedScreens.get(route) ?? MODULE_SCREENS[route]?.().catch(explainFailedLoad);
+  if (screen) requestedScreens.set(route, screen);
+  return screen;
+}
+
+function explainFailedLoad(cause: unknown): never {
+  throw new Error('Esta parte do sistema não está neste aparelho. Verifique a conexão.', { cause });
+}
+
+function ModuleScreen({ route }: { route: RouteKey }) {
+  const requested = requestScreen(route);
+  if (!requested) return <ModuleUnderConstruction route={route} />;
+  const Screen = use(requested);
+  return <Screen />;
+}
+
+function ModuleUnderConstruction({ route }: { route: RouteKey }) {
+  return (
+    <Page>
+      <PageHeader title={getModuleTitle(route)} />
+      <UnderConstruction />
+    </Page>
+  );
+}
+
+function ModuleLoadingFallback() {
+  return (
+    <Page className="erp-module-loading">
+      <p role="status">Carregando módulo…</p>
+    </Page>
+  );
+}

@@ -1,0 +1,35 @@
+import type { ComponentType } from 'react';
+import type { RouteKey } from '@/app/modules.ts';
+
+/** The one list of what the menu shows and nobody has built yet. */
+const MODULES_UNDER_CONSTRUCTION = [
+  'dashboard',
+  'clientes',
+  'animais',
+  'agenda',
+  'atendimentos',
+  'internacao',
+  'vacinas',
+  'reproducao',
+  'catalogo',
+  'servicos',
+  'exames',
+  'financeiro',
+  'relatorios',
+  'batch-closing',
+  'contaspagar',
+  'fiscal',
+  'fornecedores',
+  'compras',
+  'importacaoxml',
+  'usuarios',
+  'empresa',
+  'backup',
+] as const satisfies readonly RouteKey[];
+
+type BuiltModule = Exclude<RouteKey, (typeof MODULES_UNDER_CONSTRUCTION)[number]>;
+type ScreenLoader = () => Promise<ComponentType>;
+
+/** Each module's screen is a unit of its own, fetched when the module is first opened. */
+export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> = {
+} satisfies Record<BuiltModule, ScreenLoader>;

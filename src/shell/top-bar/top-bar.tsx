@@ -1,0 +1,90 @@
+import { List, Menu } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { useAppState, useCurrentUser } from '@/app/app-state.tsx';
+import { getModuleTitle, type RouteKey } from '@/app/modules.ts';
+import type { Navigate } from '@/app/navigation.ts';
+import { useTenantVertical } from '@/app/vertical.ts';
+import { IconButton } from '@/ui/index.ts';
+import { PRIMARY_NAVIGATION_ID } from '../frame/primary-navigation.tsx';
+import { readSyncCounts } from '../frame/sync-counts.ts';
+import type { ViewportLayout } from '../frame/viewport.ts';
+import { AccountName, SignOutButton } from './account.tsx';
+import { CompanyMark } from './company-mark.tsx';
+import { DensityToggle, ThemeToggle } from './display-settings.tsx';
+import { SyncCentre } from './sync-centre.tsx';
+import { describeSync } from './sync-headline.ts';
+import { SyncStatusTrigger } from './sync-status-trigger.tsx';
+
+const HOME_LABEL = 'Ir para o dashboard — Ostrel Vidoda';
+
+interface TopBarProps {
+  route: RouteKey;
+  mode: ViewportLayout['navigationMode'];
+  drawerOpen: boolean;
+  onToggleNavigation: () => void;
+  onNavigate: Navigate;
+  onSignOut: (() => unknown) | undefined;
+}
+
+export function TopBar({ route, mode, drawerOpen, onToggleNavigation, onNavigate, onSignOut }: TopBarProps) {
+  const { state } = useAppState();
+  const { user } = useCurrentUser();
+  const { logoSrc } = useTenantVertical();
+  const [syncCentreOpen, setSyncCentreOpen] = useState(false);
+  const title = getModuleTitle(route);
+  // The drawer holds them at its foot, near the thumb.
+  const hasAccount = mode !== 'drawer';
+
+  return (
+    <header className="erp-topbar" aria-label="Barra superior do sistema">
+      <Group label="Navegação e identidade do sistema">
+        {mode === 'drawer' ? (
+          <IconButton
+            icon={<Menu className="icon icon--20" />}
+            label="Abrir navegação"
+            aria-expanded={drawerOpen}
+            aria-controls={PRIMARY_NAVIGATION_ID}
+            onClick={onToggleNavigation}
+          />
+        ) : (
+          <IconButton
+            icon={<List className="icon icon--20" />}
+            label="Alternar densidade da navegação"
+            onClick={onToggleNavigation}
+          />
+        )}
+        <button type="button" aria-label={HOME_LABEL} title={HOME_LABEL} onClick={() => onNavigate('dashboard')}>
+          <img className="erp-logo" src={logoSrc} alt="" />
+        </button>
+      </Group>
+      <Group label="Módulo atual e breadcrumb" className="erp-topbar__module">
+        <span className="sr">Módulo atual</span>
+        <b>{title}</b>
+        <span>Operação / {title}</span>
+      </Group>
+      <Group label="Estado operacional">
+        <SyncStatusTrigger
+          headline={describeSync(state.syncStatus, readSyncCounts(state))}
+          onOpen={() => setSyncCentreOpen(true)}
+        />
+        {hasAccount && user && <AccountName user={user} />}
+      </Group>
+      <Group label="Conta, saída e identidade da empresa">
+        {hasAccount && <DensityToggle />}
+        {hasAccount && <ThemeToggle />}
+        {hasAccount && onSignOut && <SignOutButton onSignOut={onSignOut} />}
+        <CompanyMark profile={state.companyProfile} />
+      </Group>
+      <SyncCentre open={syncCentreOpen} onClose={() => setSyncCentreOpen(false)} />
+    </header>
+  );
+}
+
+function Group({ label, className = '', children }: { label: string; className?: string; children: ReactNode }) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: these are no form fields
+    <div className={`erp-topbar__group ${className}`} role="group" aria-label={label}>
+      {children}
+    </div>
+  );
+}

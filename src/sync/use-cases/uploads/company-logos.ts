@@ -1,0 +1,115 @@
+import type { CompanyLogo, CompanyProfile } from '@/admin/model/company-profile.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import { blobToDataUrl } from '@/platform/images.ts';
+import {
+  COMPANY_LOGO_SLOTS,
+  COMPANY_PROFILE_ID,
+  type CompanyLogoSlot,
+  companyLogoBlobKey,
+  isCompanyLogoPendingDownload,
+  isCompanyLogoPendingUpload,
+} from '@/sync/model/company-logos.ts';
+import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
+import { buildSyncApiUrl } from '../server-api/base-address.ts';
+import type { FileContents } from './file-contents.ts';
+import { readFile, requestFile } from './file-requests.ts';
+import { uploadPhoto } from './photo-endpoint.ts';
+import { createUploadRunCounters, type UploadRunCounters } from './upload-run.ts';
+
+export interface CompanyProfileStore {
+  loadCompanyProfile(): CompanyProfile;
+  /** Queues the change for the other devices. */
+  saveCompanyProfile(profile: CompanyProfile): Promise<unknown>;
+  persistCompanyProfileLocalOnly(profile: CompanyProfile): Promise<unknown>;
+}
+
+interface Transfer {
+  isPending(logo: CompanyLogo | null): logo is CompanyLogo;
+  /** Gives what the logo gained; null, or an exception, when it did not arrive. */
+  move(slot: CompanyLogoSlot, logo: CompanyLogo, signal: AbortSignal): Promise<Partial<CompanyLogo> | null>;
+  save(profile: CompanyProfile): Promise<unknown>;
+}
+
+/** Brings the clinic's logos to the server, and those that another device brought there to this one. */
+export class CompanyLogos {
+  private readonly company: CompanyProfileStore;
+  private readonly files: FileContents;
+
+  constructor(company: CompanyProfileStore, files: FileContents) {
+    this.company = company;
+    this.files = files;
+  }
+
+  uploadCompanyLogos(watch: SyncCycleWatch): Promise<UploadRunCounters> {
+    return this.transfer(watch, {
+      isPending: isCompanyLogoPendingUpload,
+      move: (slot, logo, signal) => this.upload(slot, logo, signal),
+      save: (profile) =>
+        this.company.saveCompanyProfile({ ...profile, updatedAt: new Date().toISOString() }),
+    });
+  }
+
+  /** The profile's time stays: the other devices have nothing to learn. */
+  downloadCompanyLogos(watch: SyncCycleWatch): Promise<UploadRunCounters> {
+    return this.transfer(watch, {
+      isPending: isCompanyLogoPendingDownload,
+      move: (slot, logo, signal) => this.download(slot, logo, signal),
+      save: (profile) => this.company.persistCompanyProfileLocalOnly(profile),
+    });
+  }
+
+  private async transfer(
+    { signal, progressed }: SyncCycleWatch,
+    { isPending, move, save }: Transfer,
+  ): Promise<UploadRunCounters> {
+    const counters = createUploadRunCounters();
+    const moved: { slot: CompanyLogoSlot; logo: CompanyLogo; gained: Partial<CompanyLogo> }[] = [];
+    for (const slot of COMPANY_LOGO_SLOTS) {
+      if (signal.aborted) break;
+      const logo = this.company.loadCompanyProfile()[slot];
+      if (!isPending(logo)) {
+        counters.skipped += 1;
+        continue;
+      }
+      counters.attempted += 1;
+      const gained = await move(slot, logo, signal).catch(() => null);
+      counters[gained ? 'succeeded' : 'failed'] += 1;
+      if (gained) moved.push({ slot, logo, gained });
+      progressed();
+    }
+    // Somebody may have edited the profile, or chosen another logo, while the files were on their way.
+    const profile = this.company.loadCompanyProfile();
+    const arrived = moved.filter(({ slot, logo }) => isSameLogo(profile[slot], logo));
+    if (arrived.length > 0) {
+      await save(arrived.reduce((next, { slot, logo, gained }) => {
+        return { ...next, [slot]: { ...logo, ...gained } };
+      }, profile));
+    }
+    return counters;
+  }
+
+  private async upload(slot: CompanyLogoSlot, logo: CompanyLogo, signal: AbortSignal) {
+    const content = this.files.base64ToBlob(logo.content, logo.mimeType);
+    await this.files.putBlob(companyLogoBlobKey(slot), content);
+    const file = { fileName: logo.fileName.trim() || `${slot}.png`, mimeType: logo.mimeType, content };
+    const result = await uploadPhoto('company', COMPANY_PROFILE_ID, file, signal);
+    return result.ok ? { storageKey: result.storageKey, remoteUrl: result.publicUrl } : null;
+  }
+
+  private async download(slot: CompanyLogoSlot, logo: CompanyLogo, signal: AbortSignal) {
+    const content = await readFile(await requestFile(companyLogoDownloadUrl(logo), signal));
+    if (content === null) return null;
+    await this.files.putBlob(companyLogoBlobKey(slot), content);
+    return { content: await blobToDataUrl(content) };
+  }
+}
+
+/** The server's address changes with its name; the key stays. */
+function companyLogoDownloadUrl({ storageKey, remoteUrl = '' }: CompanyLogo): string {
+  if (!isNonBlankText(storageKey)) return remoteUrl;
+  return buildSyncApiUrl(`/files/${encodeURIComponent(storageKey.trim())}`);
+}
+
+function isSameLogo(current: CompanyLogo | null, sent: CompanyLogo): boolean {
+  return (['content', 'storageKey', 'remoteUrl'] as const).every((field) => current?.[field] === sent[field]);
+}

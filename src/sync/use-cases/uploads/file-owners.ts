@@ -1,0 +1,70 @@
+import { nonBlankOrAbsent } from '@/lib/stored-values.ts';
+import type { Stores } from '@/store/types.ts';
+import type { OutboxEnqueueInput, OutboxItem } from '@/sync/model/outbox.ts';
+import type { TransactionOver } from '../push-transaction.ts';
+import type { RecordStore } from '../table-records.ts';
+
+export interface FollowUpQueue {
+  /** Gives null when it queued nothing. */
+  enqueueFollowUp(input: OutboxEnqueueInput): Promise<OutboxItem | null>;
+}
+
+export interface FileOwnersDependencies {
+  syncRecords: Pick<Stores['syncRecords'], 'getByEntity'>;
+  outbox: FollowUpQueue;
+  transactionOver: TransactionOver;
+}
+
+export interface ChangedOwner<Owner> {
+  record: Owner;
+  /** The change waits for the next push. */
+  isQueued: boolean;
+}
+
+/** Records of one kind that own files, as the uploads write them. */
+export class FileOwners<Owner extends { id: string; updatedAt: string }> {
+  private readonly name: string;
+  private readonly records: RecordStore<Owner>;
+  private readonly deps: FileOwnersDependencies;
+
+  constructor(name: string, records: RecordStore<Owner>, deps: FileOwnersDependencies) {
+    this.name = name;
+    this.records = records;
+    this.deps = deps;
+  }
+
+  /**
+   * Changes the record as it stands now: somebody may have edited it while its file was on its way. `change`
+   * gives null to leave it alone, as when the file was replaced meanwhile. What the server must learn is queued
+   * in the same transaction: a page closed in between would leave the other devices without the file.
+   */
+  async change(
+    id: string,
+    change: (record: Owner) => Owner | null,
+    isNewsToServer = false,
+  ): Promise<ChangedOwner<Owner> | null> {
+    return this.deps.transactionOver([this.name, 'outbox', 'syncRecords']).run(async () => {
+      const stored = await this.records.getById(id);
+      const record = stored ? change(stored) : null;
+      if (record === null) return null;
+      await this.records.upsert(record);
+      return { record, isQueued: isNewsToServer && (await this.queue(record)) };
+    });
+  }
+
+  private async queue(record: Owner): Promise<boolean> {
+    const { name } = this;
+    const { id, updatedAt } = record;
+    const sync = await this.deps.syncRecords.getByEntity(name, id);
+    const queued = await this.deps.outbox.enqueueFollowUp({
+      type: `sync.${name}.upsert`,
+      aggregateType: name,
+      aggregateId: id,
+      eventType: 'upsert',
+      dedupeKey: `${name}:${id}:upsert`,
+      baseRevision: nonBlankOrAbsent(sync?.remoteRevision)?.trim(),
+      payload: { id, entityName: name, aggregateId: id, updatedAt, record },
+    });
+    return queued !== null;
+  }
+}

@@ -1,0 +1,12 @@
+import { vi } from 'vitest';
+import { AuditService } from '@/audit/use-cases/audit-service.ts';
+import { buildIdentityUseCases } from '@/identity/container.ts';
+import type { User } from '@/identity/model/user.ts';
+import { setDatabase } from '@/store/database.ts';
+import { createStores } from '@/store/stores.ts';
+import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
+import { RemoteIdentityService } from '@/sync/use-cases/server-api/remote-identity.ts';
+import { createCentralServer } from '../../server/central/server.ts';
+import { SAMPLE_PASSWORD, createStaff } from './clinic/staff.ts';
+import { stubStringStorage } from './string-storage.ts';
+import { openTestClinic } from './test-clinic.ts';
