@@ -1,12 +1,82 @@
 import { vi } from 'vitest';
 import { AuditService } from '@/audit/use-cases/audit-service.ts';
 import { buildIdentityUseCases } from '@/identity/container.ts';
+import { createUser } from '@/identity/model/new-user.ts';
+import { PASSWORD_HASH_ALGORITHM } from '@/identity/model/password-fields.ts';
 import type { User } from '@/identity/model/user.ts';
-import { setDatabase } from '@/store/database.ts';
+import { hashPassword } from '@/identity/use-cases/passwords.ts';
 import { createStores } from '@/store/stores.ts';
 import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
 import { RemoteIdentityService } from '@/sync/use-cases/server-api/remote-identity.ts';
 import { createCentralServer } from '../../server/central/server.ts';
-import { SAMPLE_PASSWORD, createStaff } from './clinic/staff.ts';
+import { TestDevice } from '../../server/central/test-device.ts';
 import { stubStringStorage } from './string-storage.ts';
 import { openTestClinic } from './test-clinic.ts';
+
+export const PASSWORD = 'senha-da-ana';
+
+/** An installation in front of the central server, both in memory. */
+export async function openIdentityDevice() {
+  const texts = stubStringStorage();
+  const container = await openTestClinic();
+  const resetTokens: string[] = [];
+  const server = createCentralServer({
+    print: (line) => resetTokens.push(line.split(': ').at(-1) ?? ''),
+  });
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => server.fetch(new Request(url, init)));
+  const stores = createStores();
+  const surroundings = {
+    remoteIdentity: new RemoteIdentityService(),
+    countFilesToUpload: async () => 0,
+    stopRunningCycles: async () => {},
+    forgetCachedValues: () => {},
+  };
+  const identity = buildIdentityUseCases(
+    {
+      stores,
+      createAuditService: () => new AuditService(stores.audit),
+      createOutboxService: (audit) => new OutboxService(stores.outbox, audit),
+    },
+    surroundings,
+  );
+  return {
+    ...container,
+    ...identity,
+    stores,
+    surroundings,
+    resetTokens,
+    /** What the browser keeps for the installation: its clinic and its key for the server. */
+    texts,
+    /** Another device, which talks to the server by itself. */
+    otherDevice: (id = 'device-2') => new TestDevice(server, id),
+    /** An account on this device alone, with a password that is quickly checked. */
+    async addUser(known: Partial<User> = {}): Promise<User> {
+      const { role = 'user', roleCodes = [] } = known;
+      const account = { fullName: 'Ana Souza', login: 'ana@clinica.example', role, roleCodes };
+      const user = { ...createUser(account, await quicklyChecked(PASSWORD)), ...known };
+      await stores.users.upsert(user);
+      return user;
+    },
+    async storedUser(id: string): Promise<User> {
+      const user = await stores.users.getById(id);
+      if (!user) throw new Error(`No user ${id}`);
+      return user;
+    },
+    async eventTypes(): Promise<string[]> {
+      const events = await stores.audit.list();
+      return events.map(({ eventType }) => eventType);
+    },
+  };
+}
+
+export type IdentityDevice = Awaited<ReturnType<typeof openIdentityDevice>>;
+
+async function quicklyChecked(password: string) {
+  const passwordSalt = 'c2FsdA==';
+  return {
+    passwordHash: await hashPassword(password, passwordSalt, 1),
+    passwordSalt,
+    passwordIterations: 1,
+    passwordHashAlgorithm: PASSWORD_HASH_ALGORITHM,
+  };
+}

@@ -31,12 +31,12 @@ export function SignOutButton({ onSignOut }: { onSignOut: () => unknown }) {
 export function AccountFoot({ onSignOut }: { onSignOut: (() => unknown) | undefined }) {
   const { user } = useCurrentUser();
   return (
-    <div className="erp-account-foot">
+    <>
       {user && <AccountName user={user} />}
-      {onSignOut && <SignOutButton onSignOut={onSignOut} />}
       <DensityToggle />
       <ThemeToggle />
-    </div>
+      {onSignOut && <SignOutButton onSignOut={onSignOut} />}
+    </>
   );
 }
 

@@ -43,6 +43,20 @@ export function isSameFile(a: EncounterAttachment, b: EncounterAttachment): bool
   return a.id === b.id && a.contentHash === b.contentHash;
 }
 
+export function addOutcome(
+  { uploadError: _outdated, ...attachment }: EncounterAttachment,
+  outcome: AttachmentOutcome,
+): EncounterAttachment {
+  const now = new Date().toISOString();
+  return {
+    ...attachment,
+    ...outcome,
+    uploadAttempts: (attachment.uploadAttempts ?? 0) + 1,
+    lastUploadAttemptAt: now,
+    ...(outcome.uploadStatus === 'uploaded' && { uploadedAt: now }),
+  };
+}
+
 /** Whether the server would read something else about the file than before. */
 export function isNewsToServer(before: EncounterAttachment, after: EncounterAttachment): boolean {
   const [known, sent] = [toSentAttachment(before), toSentAttachment(after)];

@@ -68,3 +68,12 @@ export class FileOwners<Owner extends { id: string; updatedAt: string }> {
     return queued !== null;
   }
 }
+
+/** Null when the record no longer has the file. */
+export function changeFile<File>(
+  files: readonly File[],
+  isMeant: (file: File) => boolean,
+  change: (file: File) => File,
+): File[] | null {
+  return files.some(isMeant) ? files.map((file) => (isMeant(file) ? change(file) : file)) : null;
+}

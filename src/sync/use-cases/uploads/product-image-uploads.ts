@@ -4,7 +4,7 @@ import { logger } from '@/platform/log.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
 import { isProductAssetPendingUpload } from '@/sync/model/product-image.ts';
 import { type FileContents, findContent } from './file-contents.ts';
-import type { FileOwners } from './file-owners.ts';
+import { changeFile, type FileOwners } from './file-owners.ts';
 import type { OpenFiles } from './open-files.ts';
 import { uploadPhoto } from './photo-endpoint.ts';
 import { createUploadRunCounters, type UploadOutcome, type UploadRunCounters } from './upload-run.ts';
@@ -69,14 +69,12 @@ export class ProductImageUploads {
   ): Promise<boolean> {
     const updatedAt = new Date().toISOString();
     const addOutcome = (product: Product): Product | null => {
-      const current = product.assets.find(({ id }) => id === assetId);
-      if (current === undefined) return null;
-      const assets = product.assets.with(product.assets.indexOf(current), {
-        ...current,
-        ...outcome,
-        updatedAt,
-      });
-      return { ...product, assets, syncStatus: 'pending_update', updatedAt };
+      const assets = changeFile(
+        product.assets,
+        ({ id }) => id === assetId,
+        (asset) => ({ ...asset, ...outcome, updatedAt }),
+      );
+      return assets && { ...product, assets, syncStatus: 'pending_update', updatedAt };
     };
     return (await this.deps.products.change(productId, addOutcome, isNewsToServer)) !== null;
   }

@@ -1,0 +1,17 @@
+import { can } from '@/identity/model/permission-checks.ts';
+
+/** The permission codes of the user who acts. */
+export type UserPermissions = readonly string[];
+
+/** For every change to a client, the erasure of personal data included. */
+export const CLIENT_EDIT_PERMISSION = 'clientes.record.edit';
+export const ANIMAL_EDIT_PERMISSION = 'animais.record.edit';
+
+export function canEditClients(permissions: UserPermissions): boolean {
+  return can({ permissions }, CLIENT_EDIT_PERMISSION);
+}
+
+export function assertMayEditAnimals(permissions: UserPermissions): void {
+  if (can({ permissions }, ANIMAL_EDIT_PERMISSION)) return;
+  throw new Error(`Permissão insuficiente: ${ANIMAL_EDIT_PERMISSION} necessária.`);
+}

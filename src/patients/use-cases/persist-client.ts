@@ -1,0 +1,32 @@
+import type { Client } from '../model/client.ts';
+import { canEditClients, type UserPermissions } from '../model/edit-permissions.ts';
+import type { StampedRecords } from './stamped-records.ts';
+
+export interface PersistClientInput {
+  client: Client;
+  userPermissions: UserPermissions;
+}
+
+export type PersistClientResult =
+  | { success: true; client: Client }
+  | { success: false; code: 'PERMISSION_DENIED' }
+  | { success: false; code: 'PERSIST_ERROR'; error: string };
+
+export class PersistClientUseCase {
+  private readonly clients: StampedRecords<Client>;
+
+  constructor(clients: StampedRecords<Client>) {
+    this.clients = clients;
+  }
+
+  async execute({ client, userPermissions }: PersistClientInput): Promise<PersistClientResult> {
+    if (!canEditClients(userPermissions)) return { success: false, code: 'PERMISSION_DENIED' };
+    try {
+      const saved = await this.clients.change(client.id, () => client);
+      return { success: true, client: saved ?? client };
+    } catch (error) {
+      const message = error instanceof Error ? error.message : '';
+      return { success: false, code: 'PERSIST_ERROR', error: message || 'Falha ao salvar o cliente.' };
+    }
+  }
+}

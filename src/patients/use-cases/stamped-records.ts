@@ -1,0 +1,65 @@
+import { computeFieldHlc, type FieldClock } from '@/platform/clock.ts';
+import type { Stores, TransactionRunner } from '@/store/types.ts';
+import type { OutboxWriter } from '@/sync/model/outbox.ts';
+import { buildRecordChange, keyedByVersion } from '../model/record-change.ts';
+
+interface StampedRecord {
+  id: string;
+  updatedAt: string;
+  fieldHlc?: Record<string, string>;
+}
+
+export interface StampedRecordsDependencies<Entity> {
+  /** Of the table, and of its changes in the outbox. */
+  name: 'clients' | 'animals';
+  records: {
+    getById(id: string): Promise<Entity | undefined>;
+    upsert(record: Entity): Promise<void>;
+  };
+  syncRecords: Pick<Stores['syncRecords'], 'getByEntity'>;
+  outbox: OutboxWriter;
+  transaction: TransactionRunner;
+  fieldClock?: FieldClock | undefined;
+}
+
+/** Records that remember when each of their fields was last changed, and whose every change is sent. */
+export class StampedRecords<Entity extends StampedRecord> {
+  private readonly deps: StampedRecordsDependencies<Entity>;
+
+  constructor(deps: StampedRecordsDependencies<Entity>) {
+    this.deps = deps;
+  }
+
+  /**
+   * Stores what `change` makes of the record as it now stands, or nothing when it gives null. The record, its
+   * stamps and the change for the server land together or not at all.
+   */
+  async change(
+    id: string,
+    change: (stored: Entity | undefined) => Entity | null,
+  ): Promise<Entity | null> {
+    const { name, records, syncRecords, outbox, transaction } = this.deps;
+    // Its table is in none of the transactions, so that it has to be read before.
+    const revision = (await syncRecords.getByEntity(name, id))?.remoteRevision;
+    return transaction.run(async () => {
+      const stored = await records.getById(id);
+      const changed = change(stored);
+      if (changed === null) return null;
+      const stamped = this.stamp(changed, stored);
+      await records.upsert(stamped);
+      const sent = buildRecordChange(name, stored ? 'upsert' : 'create', stamped, revision);
+      await outbox.enqueue(keyedByVersion(sent, stamped));
+      return stamped;
+    });
+  }
+
+  private stamp(changed: Entity, stored: Entity | undefined): Entity {
+    const { fieldHlc: _outdated, ...nextRecord } = changed;
+    const { fieldHlc: previousFieldHlc = {}, ...previousRecord }: Partial<StampedRecord> = stored ?? {};
+    const clock = this.deps.fieldClock;
+    return {
+      ...changed,
+      fieldHlc: computeFieldHlc({ previousRecord, previousFieldHlc, nextRecord, clock }),
+    };
+  }
+}
