@@ -1,4 +1,4 @@
-import { liveQuery } from 'dexie';
+import Dexie, { liveQuery, type ObservabilitySet, RangeSet } from 'dexie';
 import { useEffect, useState } from 'react';
 import { logger } from '@/platform/log.ts';
 import { onSyncApplied } from '@/platform/window-events.ts';
@@ -49,4 +49,28 @@ export function useLiveQuery<T>(query: () => Promise<T>): T | undefined {
     return subscription.unsubscribe;
   }, [query]);
   return result;
+}
+
+/** Hears which records of a table were written, in this tab or another. Null: any of them may have been. */
+export function onRecordsWritten(
+  table: string,
+  listener: (ids: readonly string[] | null) => void,
+): () => void {
+  const hear = (parts: ObservabilitySet) => {
+    for (const [part, keys] of Object.entries(parts)) {
+      // "all" comes when the browser wakes a page that it kept asleep, and that heard nothing meanwhile.
+      if (part === 'all' || part.endsWith(`/${table}/`)) listener(singleIds(new RangeSet().add(keys)));
+    }
+  };
+  Dexie.on('storagemutated', hear);
+  return () => Dexie.on('storagemutated').unsubscribe(hear);
+}
+
+function singleIds(ranges: Iterable<{ from: unknown; to: unknown }>): string[] | null {
+  const ids: string[] = [];
+  for (const { from, to } of ranges) {
+    if (typeof from !== 'string' || from !== to) return null;
+    ids.push(from);
+  }
+  return ids;
 }

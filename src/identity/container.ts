@@ -77,6 +77,7 @@ export function buildIdentityUseCases(
       passwords,
       authService,
       accounts,
+      transaction,
       provisioning: new DeviceProvisioning({ remoteIdentity, binding }),
     }),
     serverSignIn: new ServerSignIn({

@@ -1,10 +1,11 @@
-import { vi } from 'vitest';
+import { onTestFinished, vi } from 'vitest';
 import { AuditService } from '@/audit/use-cases/audit-service.ts';
 import { buildIdentityUseCases } from '@/identity/container.ts';
-import { createUser } from '@/identity/model/new-user.ts';
+import { createUser, type NewUser } from '@/identity/model/new-user.ts';
 import { PASSWORD_HASH_ALGORITHM } from '@/identity/model/password-fields.ts';
 import type { User } from '@/identity/model/user.ts';
 import { hashPassword } from '@/identity/use-cases/passwords.ts';
+import type { Foundation } from '@/store/foundation.ts';
 import { createStores } from '@/store/stores.ts';
 import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
 import { RemoteIdentityService } from '@/sync/use-cases/server-api/remote-identity.ts';
@@ -15,8 +16,13 @@ import { openTestClinic } from './test-clinic.ts';
 
 export const PASSWORD = 'senha-da-ana';
 
+const ANA: NewUser = { fullName: 'Ana Souza', login: 'ana@clinica.example', role: 'user', roleCodes: [] };
+
 /** An installation in front of the central server, both in memory. */
 export async function openIdentityDevice() {
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+  });
   const texts = stubStringStorage();
   const container = await openTestClinic();
   const resetTokens: string[] = [];
@@ -28,17 +34,15 @@ export async function openIdentityDevice() {
   const surroundings = {
     remoteIdentity: new RemoteIdentityService(),
     countFilesToUpload: async () => 0,
-    stopRunningCycles: async () => {},
-    forgetCachedValues: () => {},
+    stopRunningCycles: vi.fn(async () => {}),
+    forgetCachedValues: vi.fn(),
   };
-  const identity = buildIdentityUseCases(
-    {
-      stores,
-      createAuditService: () => new AuditService(stores.audit),
-      createOutboxService: (audit) => new OutboxService(stores.outbox, audit),
-    },
-    surroundings,
-  );
+  const foundation: Foundation = {
+    stores,
+    createAuditService: () => new AuditService(stores.audit),
+    createOutboxService: (audit) => new OutboxService(stores.outbox, audit),
+  };
+  const identity = buildIdentityUseCases(foundation, surroundings);
   return {
     ...container,
     ...identity,
@@ -49,10 +53,14 @@ export async function openIdentityDevice() {
     texts,
     /** Another device, which talks to the server by itself. */
     otherDevice: (id = 'device-2') => new TestDevice(server, id),
+    /** Saves something that the server doesn't have yet. */
+    async queueChange(): Promise<void> {
+      const change = { type: 'sync.clients.upsert', aggregateType: 'clients', aggregateId: 'client_1' };
+      await foundation.createOutboxService().enqueue(change);
+    },
     /** An account on this device alone, with a password that is quickly checked. */
     async addUser(known: Partial<User> = {}): Promise<User> {
-      const { role = 'user', roleCodes = [] } = known;
-      const account = { fullName: 'Ana Souza', login: 'ana@clinica.example', role, roleCodes };
+      const account: NewUser = { ...ANA, ...known };
       const user = { ...createUser(account, await quicklyChecked(PASSWORD)), ...known };
       await stores.users.upsert(user);
       return user;

@@ -21,5 +21,7 @@ it.each([
     { action: 'blocked', message: expect.stringContaining(' tem 3 alterações ainda não sincronizadas da ') },
   ],
 ])('%s', (_, storedTenantId, incomingTenantId, pendingOutboxCount, decision) => {
-  expect(decideTenantSwitch({ storedTenantId, incomingTenantId, pendingOutboxCount })).toMatchObject(decision);
+  expect(decideTenantSwitch({ storedTenantId, incomingTenantId, pendingOutboxCount })).toMatchObject(
+    decision,
+  );
 });

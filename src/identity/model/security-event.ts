@@ -12,6 +12,9 @@ export interface SecurityEvent
 export function toAuditEntry(event: SecurityEvent): AuditCaptureInput {
   return {
     ...event,
+    // An entry without a number is numbered after its whole stream was read. Here that is every sign-in of ten
+    // years, and reading it would take longer than checking the password.
+    revision: String(Date.now()),
     entityName: 'security',
     module: 'usuarios',
     sensitivity: 'restricted',

@@ -1,5 +1,5 @@
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
-import type { Stores } from '@/store/types.ts';
+import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { refuse } from '../model/outcome.ts';
 import { actorOf } from '../model/security-event.ts';
 import {
@@ -25,6 +25,7 @@ export interface LocalSignInDependencies {
   authService: AuthService;
   provisioning: DeviceProvisioning;
   accounts: AccountRecords;
+  transaction: TransactionRunner;
 }
 
 /** Signing in against the accounts that this device knows: in the stable too, where there is no network. */
@@ -61,24 +62,27 @@ export class LocalSignIn {
     password: string,
     totpCode: string,
   ): Promise<SignInOutcome> {
-    const { accounts, authService, provisioning } = this.deps;
-    const lastLoginAt = new Date().toISOString();
-    const signedIn = await accounts.change(user.id, () => ({ ...trace, lastLoginAt }));
-    if (!signedIn) return refuse(WRONG_CREDENTIALS_MESSAGE);
-    const started = await authService.rotateSession(signedIn);
-    const { session, user: actor } = started.context;
+    const { accounts, authService, provisioning, transaction } = this.deps;
     const deviceAuthProvisioned = await provisioning.ensureSyncDeviceAuthForLocalLogin(
       user.login,
       password,
       totpCode,
     );
-    await accounts.record({
-      eventType: 'security.auth.login_succeeded',
-      entityId: user.id,
-      actor: actorOf(actor),
-      payload: { roleCodes: session.roleCodes, deviceAuthProvisioned },
+    const lastLoginAt = new Date().toISOString();
+    // Each transaction of its own would add to the time that the person waits.
+    return transaction.run(async () => {
+      const signedIn = await accounts.change(user.id, () => ({ ...trace, lastLoginAt }));
+      if (!signedIn) return refuse(WRONG_CREDENTIALS_MESSAGE);
+      const started = await authService.rotateSession(signedIn);
+      const { session, user: actor } = started.context;
+      await accounts.record({
+        eventType: 'security.auth.login_succeeded',
+        entityId: user.id,
+        actor: actorOf(actor),
+        payload: { roleCodes: session.roleCodes, deviceAuthProvisioned },
+      });
+      return started;
     });
-    return started;
   }
 
   private async askSecondFactor(

@@ -55,18 +55,19 @@ export function animalToForm(animal: Animal): AnimalForm {
 }
 
 export interface AnimalFormContext {
+  /** The main owner's. */
+  clientName: string;
   photo: AnimalPhoto | null;
   createdAt: string;
   updatedAt: string;
-  /** Whose names the record copies. */
+  /** For the names of those who share the bills. */
   clients: readonly Client[];
 }
 
 export function formToAnimal(
   form: AnimalForm,
-  { photo, createdAt, updatedAt, clients }: AnimalFormContext,
+  { clientName, photo, createdAt, updatedAt, clients }: AnimalFormContext,
 ): Animal {
-  const clientName = clients.find(({ id }) => id === form.clientId)?.name ?? '';
   const texts = readFields(form, PLAIN_TEXTS, (text) => String(text).trim());
   return {
     ...createEmptyAnimal(),

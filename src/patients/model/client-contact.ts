@@ -9,7 +9,8 @@ export function clientWhatsAppLink(
   { tradeName, legalName }: Pick<CompanyProfile, 'tradeName' | 'legalName'>,
 ): string | null {
   if (!whatsapp) return null;
-  const clinic = firstNonBlankText(tradeName, legalName);
+  // "Ltda." ends the sentence by itself.
+  const clinic = firstNonBlankText(tradeName, legalName).replace(/\.$/, '');
   const greeting = `Olá ${firstNonBlankText(name, 'tutor(a)')}!`;
   return buildWhatsAppLink(phone, clinic ? `${greeting} Aqui é da ${clinic}.` : greeting);
 }

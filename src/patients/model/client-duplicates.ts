@@ -1,11 +1,11 @@
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import { isAnonymizedClient } from './anonymized-client.ts';
-import { type Client, clientDuplicateKey, hasClientName, isNonEmptyId } from './client.ts';
+import { type Client, clientDuplicateKey, foldSearchText, hasClientName, isNonEmptyId } from './client.ts';
 import { groupRecords } from './group-records.ts';
 
-/** Folding the texts of five thousand clients takes long enough to be felt, and every save asks again. */
-const preparedKeys = new WeakMap<Client, string>();
+/** Every load and every save asks about five thousand clients: only namesakes are compared any closer. */
+const foldedNames = new WeakMap<Client, string>();
 
 /**
  * The clients in groups, each one person or company. Whoever might be somebody else stays alone: joining two
@@ -14,17 +14,21 @@ const preparedKeys = new WeakMap<Client, string>();
 export function groupSameClients(clients: readonly Client[]): Client[][] {
   const known = clients.filter(isRecognisable);
   const unknown = clients.filter((client) => !isRecognisable(client));
-  const groups = [...groupRecords(known, preparedKeyOf).values()];
-  return [...groups.flatMap(separateNamesakes), ...unknown.map((client) => [client])];
+  const groups = [...groupRecords(known, foldedNameOf).values()]
+    .flatMap((namesakes) =>
+      namesakes.length > 1 ? [...groupRecords(namesakes, clientDuplicateKey).values()] : [namesakes],
+    )
+    .flatMap(separateByPhone);
+  return [...groups, ...unknown.map((client) => [client])];
 }
 
 /** The client that a new one was entered for a second time, if any. */
 export function findSameClient(clients: readonly Client[], entered: Client): Client | undefined {
-  const alike = clients.filter(
-    (client) =>
-      client.id !== entered.id && isNonEmptyId(client.id) && preparedKeyOf(client) === preparedKeyOf(entered),
+  const name = foldedNameOf(entered);
+  const namesakes = clients.filter(
+    (client) => foldedNameOf(client) === name && client.id !== entered.id && isNonEmptyId(client.id),
   );
-  const group = groupSameClients([entered, ...alike]).find((members) => members.includes(entered));
+  const group = groupSameClients([entered, ...namesakes]).find((members) => members.includes(entered));
   return group?.find((client) => client !== entered);
 }
 
@@ -33,7 +37,7 @@ function isRecognisable(client: Client): boolean {
 }
 
 /** Without document and e-mail only the phone tells two people of the same name and city apart. */
-function separateNamesakes(group: Client[]): Client[][] {
+function separateByPhone(group: Client[]): Client[][] {
   const [first] = group;
   if (!first || group.length === 1 || isNonBlankText(first.document) || isNonBlankText(first.email)) {
     return [group];
@@ -46,8 +50,8 @@ function separateNamesakes(group: Client[]): Client[][] {
   return [...byPhone.values(), ...withoutPhone.map((client) => [client])];
 }
 
-function preparedKeyOf(client: Client): string {
-  const prepared = preparedKeys.get(client) ?? clientDuplicateKey(client);
-  preparedKeys.set(client, prepared);
-  return prepared;
+function foldedNameOf(client: Client): string {
+  const folded = foldedNames.get(client) ?? foldSearchText(client.name);
+  foldedNames.set(client, folded);
+  return folded;
 }

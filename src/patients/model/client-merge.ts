@@ -14,7 +14,10 @@ export function isBlankValue(value: unknown): boolean {
   return String(value ?? '').trim() === '';
 }
 
-/** Fills what the surviving client lacks from the one that goes. Gives the names of the fields it filled. */
+/**
+ * Fills what the surviving client lacks from the one that goes. Gives the names of the fields it filled, and the
+ * client itself when there was nothing to fill.
+ */
 export function backfillClient(
   target: Client,
   source: Client,
@@ -30,5 +33,5 @@ export function backfillClient(
     client.whatsapp = true;
     backfilledFields.push('whatsapp');
   }
-  return { client, backfilledFields };
+  return { client: backfilledFields.length > 0 ? client : target, backfilledFields };
 }

@@ -22,8 +22,7 @@ export class PersistClientUseCase {
   async execute({ client, userPermissions }: PersistClientInput): Promise<PersistClientResult> {
     if (!canEditClients(userPermissions)) return { success: false, code: 'PERMISSION_DENIED' };
     try {
-      const saved = await this.clients.change(client.id, () => client);
-      return { success: true, client: saved ?? client };
+      return { success: true, client: await this.clients.change(client.id, () => client) };
     } catch (error) {
       const message = error instanceof Error ? error.message : '';
       return { success: false, code: 'PERSIST_ERROR', error: message || 'Falha ao salvar o cliente.' };

@@ -31,21 +31,16 @@ export class StampedRecords<Entity extends StampedRecord> {
   }
 
   /**
-   * Stores what `change` makes of the record as it now stands, or nothing when it gives null. The record, its
-   * stamps and the change for the server land together or not at all.
+   * Stores what `change` makes of the record as it now stands. The record, its stamps and the change for the
+   * server land together or not at all.
    */
-  async change(
-    id: string,
-    change: (stored: Entity | undefined) => Entity | null,
-  ): Promise<Entity | null> {
+  async change(id: string, change: (stored: Entity | undefined) => Entity): Promise<Entity> {
     const { name, records, syncRecords, outbox, transaction } = this.deps;
     // Its table is in none of the transactions, so that it has to be read before.
     const revision = (await syncRecords.getByEntity(name, id))?.remoteRevision;
     return transaction.run(async () => {
       const stored = await records.getById(id);
-      const changed = change(stored);
-      if (changed === null) return null;
-      const stamped = this.stamp(changed, stored);
+      const stamped = this.stamp(change(stored), stored);
       await records.upsert(stamped);
       const sent = buildRecordChange(name, stored ? 'upsert' : 'create', stamped, revision);
       await outbox.enqueue(keyedByVersion(sent, stamped));

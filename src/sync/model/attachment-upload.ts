@@ -1,6 +1,6 @@
 import { type EncounterAttachment, readAttachment } from '@/encounters/domain/model/attachment.ts';
 import { presentFields, readRecords } from '@/lib/stored-values.ts';
-import { firstNonBlankText, isNonBlankText, type PlainObject } from '@/lib/values.ts';
+import { firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
 
 /** What came of sending an attachment. A permanent failure is never tried again. */
 export type AttachmentOutcome =

@@ -9,11 +9,15 @@ export function companyLogoBlobKey(slot: CompanyLogoSlot): string {
   return `company:${COMPANY_PROFILE_ID}:${slot}`;
 }
 
-export function isCompanyLogoPendingUpload(logo: CompanyLogo | null): logo is CompanyLogo {
+export function isCompanyLogoPendingUpload(
+  logo: CompanyLogo | null,
+): logo is CompanyLogo & { remoteUrl?: '' } {
   return isNonBlankText(logo?.content) && !isNonBlankText(logo.remoteUrl);
 }
 
 /** Another device's logo, of which this one knows only where the server keeps it. */
-export function isCompanyLogoPendingDownload(logo: CompanyLogo | null): logo is CompanyLogo {
+export function isCompanyLogoPendingDownload(
+  logo: CompanyLogo | null,
+): logo is CompanyLogo & { content: '' } {
   return logo !== null && !logo.content.trim() && [logo.remoteUrl, logo.storageKey].some(isNonBlankText);
 }

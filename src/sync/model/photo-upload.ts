@@ -12,7 +12,7 @@ export function photoNeedsUpload(photo: AnimalPhoto, now = Date.now()): boolean 
   return hasFailed ? !storageKey : isStaleUploading(photo, now);
 }
 
-export function isStaleUploading({ uploadStatus, lastUploadAttemptAt = '' }: AnimalPhoto, now: number) {
+function isStaleUploading({ uploadStatus, lastUploadAttemptAt = '' }: AnimalPhoto, now: number): boolean {
   // Either way: after the device's clock was put right, the beginning may lie years ahead.
   const isRecent = Math.abs(now - Date.parse(lastUploadAttemptAt)) <= STALE_UPLOADING_MS;
   return uploadStatus === 'uploading' && !isRecent;

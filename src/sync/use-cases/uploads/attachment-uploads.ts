@@ -32,18 +32,18 @@ export class AttachmentUploads {
     this.deps = deps;
   }
 
-  /** Gives the encounters that were queued, so that the server learns how their files stand. */
-  async uploadPendingEncounterAttachments({ signal, progressed }: SyncCycleWatch): Promise<string[]> {
+  /** Gives how many encounters were queued, so that the server learns how their files stand. */
+  async uploadPendingEncounterAttachments({ signal, progressed }: SyncCycleWatch): Promise<number> {
     const queued = new Set<string>();
     for (const { id, attachments } of await this.deps.openFiles.listEncounters()) {
       for (const attachment of attachments.filter(attachmentNeedsUpload)) {
-        if (signal.aborted) return [...queued];
+        if (signal.aborted) return queued.size;
         if (attachmentHasNoSource(attachment)) await this.noteElsewhere(id, attachment);
         else if (await this.uploadEncounterAttachment(id, attachment, signal)) queued.add(id);
         progressed();
       }
     }
-    return [...queued];
+    return queued.size;
   }
 
   /** Tells the user of this device; the server knows from the device that has the file. */

@@ -17,7 +17,8 @@ import { uploadPhoto } from './photo-endpoint.ts';
 import { createUploadRunCounters, type UploadRunCounters } from './upload-run.ts';
 
 export interface CompanyProfileStore {
-  loadCompanyProfile(): CompanyProfile;
+  /** As it is stored: another window may have saved it since this one read it. */
+  reloadCompanyProfile(): Promise<CompanyProfile>;
   /** Queues the change for the other devices. */
   saveCompanyProfile(profile: CompanyProfile): Promise<unknown>;
   persistCompanyProfileLocalOnly(profile: CompanyProfile): Promise<unknown>;
@@ -44,8 +45,7 @@ export class CompanyLogos {
     return this.transfer(watch, {
       isPending: isCompanyLogoPendingUpload,
       move: (slot, logo, signal) => this.upload(slot, logo, signal),
-      save: (profile) =>
-        this.company.saveCompanyProfile({ ...profile, updatedAt: new Date().toISOString() }),
+      save: (profile) => this.company.saveCompanyProfile({ ...profile, updatedAt: new Date().toISOString() }),
     });
   }
 
@@ -64,9 +64,10 @@ export class CompanyLogos {
   ): Promise<UploadRunCounters> {
     const counters = createUploadRunCounters();
     const moved: { slot: CompanyLogoSlot; logo: CompanyLogo; gained: Partial<CompanyLogo> }[] = [];
+    const listed = await this.company.reloadCompanyProfile();
     for (const slot of COMPANY_LOGO_SLOTS) {
       if (signal.aborted) break;
-      const logo = this.company.loadCompanyProfile()[slot];
+      const logo = listed[slot];
       if (!isPending(logo)) {
         counters.skipped += 1;
         continue;
@@ -77,14 +78,12 @@ export class CompanyLogos {
       if (gained) moved.push({ slot, logo, gained });
       progressed();
     }
+    if (moved.length === 0) return counters;
     // Somebody may have edited the profile, or chosen another logo, while the files were on their way.
-    const profile = this.company.loadCompanyProfile();
+    const profile = { ...(await this.company.reloadCompanyProfile()) };
     const arrived = moved.filter(({ slot, logo }) => isSameLogo(profile[slot], logo));
-    if (arrived.length > 0) {
-      await save(arrived.reduce((next, { slot, logo, gained }) => {
-        return { ...next, [slot]: { ...logo, ...gained } };
-      }, profile));
-    }
+    for (const { slot, logo, gained } of arrived) profile[slot] = { ...logo, ...gained };
+    if (arrived.length > 0) await save(profile);
     return counters;
   }
 

@@ -1,6 +1,7 @@
 import { nonBlankOrAbsent } from '@/lib/stored-values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { OutboxEnqueueInput, OutboxItem } from '@/sync/model/outbox.ts';
+import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { TransactionOver } from '../push-transaction.ts';
 import type { RecordStore } from '../table-records.ts';
 
@@ -33,6 +34,10 @@ export class FileOwners<Owner extends { id: string; updatedAt: string }> {
     this.deps = deps;
   }
 
+  read(id: string): Promise<Owner | undefined> {
+    return this.records.getById(id);
+  }
+
   /**
    * Changes the record as it stands now: somebody may have edited it while its file was on its way. `change`
    * gives null to leave it alone, as when the file was replaced meanwhile. What the server must learn is queued
@@ -53,18 +58,9 @@ export class FileOwners<Owner extends { id: string; updatedAt: string }> {
   }
 
   private async queue(record: Owner): Promise<boolean> {
-    const { name } = this;
-    const { id, updatedAt } = record;
-    const sync = await this.deps.syncRecords.getByEntity(name, id);
-    const queued = await this.deps.outbox.enqueueFollowUp({
-      type: `sync.${name}.upsert`,
-      aggregateType: name,
-      aggregateId: id,
-      eventType: 'upsert',
-      dedupeKey: `${name}:${id}:upsert`,
-      baseRevision: nonBlankOrAbsent(sync?.remoteRevision)?.trim(),
-      payload: { id, entityName: name, aggregateId: id, updatedAt, record },
-    });
+    const sync = await this.deps.syncRecords.getByEntity(this.name, record.id);
+    const baseRevision = nonBlankOrAbsent(sync?.remoteRevision)?.trim();
+    const queued = await this.deps.outbox.enqueueFollowUp(buildRecordUpsert(this.name, record, baseRevision));
     return queued !== null;
   }
 }

@@ -8,7 +8,7 @@ export function buildUploadDeviceHeaders(): Record<string, string> {
   return { ...presentFields({ 'X-Device-Key': getDeviceKey(), 'X-Device-Id': getDeviceId() }) };
 }
 
-export function buildDeviceAuthHeaders(): Record<string, string> {
+function buildDeviceAuthHeaders(): Record<string, string> {
   return hasDeviceKey() ? buildUploadDeviceHeaders() : {};
 }
 

@@ -1,6 +1,6 @@
-import type { ProductAsset } from '@/catalog/model/types.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import {
   ATTACHMENT_ELSEWHERE_MESSAGE,
@@ -16,8 +16,131 @@ import { type FileContents, findContent } from './file-contents.ts';
 import type { OpenFiles } from './open-files.ts';
 
 const SHOWN_ATTACHMENTS = 12;
-const productNames = new Intl.Collator('pt-BR');
 
-/** What the user can be told about files that the server lacks. */
+interface WaitingFile {
+  key: string;
+  /** The file inline, in older records. */
+  content?: string | undefined;
+}
+
+/** What the user must know about files that the server lacks. */
 export class MissingFiles implements MissingFilesReader {
+  private readonly openFiles: OpenFiles;
+  private readonly files: FileContents;
+  private readonly company: Pick<CompanyProfileStore, 'reloadCompanyProfile'>;
+
+  constructor(
+    openFiles: OpenFiles,
+    files: FileContents,
+    company: Pick<CompanyProfileStore, 'reloadCompanyProfile'>,
+  ) {
+    this.openFiles = openFiles;
+    this.files = files;
+    this.company = company;
+  }
+
+  /** Files that a sync would still send from this device: wiped now, they are lost for everybody. */
+  async countUnsentFiles(): Promise<number> {
+    const profile = await this.company.reloadCompanyProfile();
+    const logos = COMPANY_LOGO_SLOTS.filter((slot) => isCompanyLogoPendingUpload(profile[slot]));
+    const waiting = await this.listWaitingFiles();
+    const areHere = await Promise.all(waiting.map((file) => file.content || this.isHere(file.key)));
+    return logos.length + areHere.filter(Boolean).length;
+  }
+
+  async listFailedEncounterAttachments(): Promise<AttachmentIssue[]> {
+    const encounters = await this.openFiles.listEncounters();
+    return encounters
+      .flatMap((encounter) => encounter.attachments.flatMap((file) => describeFailure(encounter, file) ?? []))
+      .sort((a, b) => Number(a.updatedAt < b.updatedAt) - Number(a.updatedAt > b.updatedAt))
+      .slice(0, SHOWN_ATTACHMENTS);
+  }
+
+  /** First those that only somebody else, or a new photo, can bring to the server. */
+  async listProductImagesPendingUpload(): Promise<ProductImageIssue[]> {
+    const products = await this.openFiles.listProducts();
+    const missing = products.flatMap((product) =>
+      product.assets.filter(isProductImageMissingOnServer).map((asset) => ({ product, asset })),
+    );
+    const issues = await Promise.all(
+      missing.map(async ({ product, asset }): Promise<ProductImageIssue> => {
+        const podeSubirDaqui = await this.isHere(asset.localBlobId).catch(() => false);
+        return {
+          productId: product.id,
+          productName: product.name || 'Produto sem nome',
+          assetId: asset.id,
+          fileName: firstNonBlankText(asset.fileNameOriginal, asset.fileNameStored, 'Imagem sem nome'),
+          podeSubirDaqui,
+          reason: podeSubirDaqui
+            ? 'Sobe na próxima sincronização deste aparelho.'
+            : 'O arquivo não está neste aparelho. Sincronize no aparelho onde a foto foi tirada, ou fotografe de novo.',
+        };
+      }),
+    );
+    return issues.sort(
+      (a, b) =>
+        Number(a.podeSubirDaqui) - Number(b.podeSubirDaqui) ||
+        compareAlphaNumeric(a.productName, b.productName),
+    );
+  }
+
+  /** Leaves out the images that never named a file of any device. */
+  async countProductPhotosPendingUpload(): Promise<{ semCopia: number; podemSubirDaqui: number }> {
+    const products = await this.openFiles.listProducts();
+    const pending = products.flatMap(({ assets }) => assets.filter(isProductAssetPendingUpload));
+    const areHere = await Promise.all(
+      pending.map(({ localBlobId }) => this.isHere(localBlobId).catch(() => false)),
+    );
+    return { semCopia: pending.length, podemSubirDaqui: areHere.filter(Boolean).length };
+  }
+
+  private async listWaitingFiles(): Promise<WaitingFile[]> {
+    const { openFiles, files } = this;
+    const [animals, products, encounters] = await Promise.all([
+      openFiles.listAnimals(),
+      openFiles.listProducts(),
+      openFiles.listEncounters(),
+    ]);
+    return [
+      ...animals.map(({ id, photo }) => ({
+        key: photo?.localBlobKey ?? files.photoBlobKey('animals', id),
+        content: photo?.content,
+      })),
+      ...products.flatMap(({ assets }) =>
+        assets.filter(isProductAssetPendingUpload).map(({ localBlobId }) => ({ key: localBlobId })),
+      ),
+      ...encounters.flatMap(({ id, attachments }) =>
+        attachments
+          .filter((file) => attachmentNeedsUpload(file) && !attachmentHasNoSource(file))
+          .map((file) => ({
+            key: file.localBlobKey ?? files.encounterAttachmentBlobKey(id, file.id),
+            content: file.content,
+          })),
+      ),
+    ];
+  }
+
+  private async isHere(key: string | undefined): Promise<boolean> {
+    return (await findContent(this.files, key)) !== null;
+  }
+}
+
+function describeFailure(encounter: Encounter, attachment: EncounterAttachment): AttachmentIssue | null {
+  const { id, fileName, uploadStatus, uploadedAt } = attachment;
+  if (uploadStatus !== 'failed' && uploadStatus !== 'failed_permanent') return null;
+  const needsReattach = uploadStatus === 'failed_permanent' && attachmentHasNoSource(attachment);
+  const ownReason =
+    uploadStatus === 'failed'
+      ? 'Falha de upload pendente para revisão.'
+      : 'Falha permanente do anexo. Reanexe um novo arquivo.';
+  return {
+    encounterId: encounter.id,
+    encounterNumber: encounter.encounterNumber || 'Atendimento sem número',
+    attachmentId: id,
+    fileName: firstNonBlankText(fileName, 'Arquivo sem nome'),
+    uploadStatus,
+    reason: needsReattach ? ATTACHMENT_ELSEWHERE_MESSAGE : ownReason,
+    needsReattach,
+    updatedAt: uploadedAt || encounter.updatedAt || new Date(0).toISOString(),
+  };
 }

@@ -10,8 +10,7 @@ export interface FileToUpload {
 }
 
 export type PhotoUploadResult =
-  | { ok: true; storageKey: string; publicUrl: string }
-  | { ok: false; error: string; retryable: boolean };
+  { ok: true; storageKey: string; publicUrl: string } | { ok: false; error: string; retryable: boolean };
 
 /** Sends the picture of an animal, a product or the clinic itself. */
 export async function uploadPhoto(
@@ -34,12 +33,12 @@ export async function uploadPhoto(
   }
 }
 
-export function photoUploadEndpoint(): string {
+function photoUploadEndpoint(): string {
   return buildSyncApiUrl('/upload/photo');
 }
 
 /** Files of older data lie here without their type, which the server goes by. */
-export function asUploadBlob(content: Blob, mimeType: string): Blob {
+function asUploadBlob(content: Blob, mimeType: string): Blob {
   if (/^image\//i.test(content.type)) return content;
   return new Blob([content], { type: mimeType.trim() || 'application/octet-stream' });
 }

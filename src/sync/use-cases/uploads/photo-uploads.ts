@@ -9,7 +9,7 @@ import type { OpenFiles } from './open-files.ts';
 import { type PhotoUploadResult, uploadPhoto } from './photo-endpoint.ts';
 import { createUploadRunCounters, type UploadOutcome, type UploadRunCounters } from './upload-run.ts';
 
-export const UPLOAD_SPACING_MS = 300;
+const UPLOAD_SPACING_MS = 300;
 const MAX_PHOTO_UPLOAD_ATTEMPTS = 3;
 
 const log = logger.module('upload-queue');
@@ -33,9 +33,11 @@ export class PhotoUploads {
 
   async processUploadQueue({ signal, progressed }: SyncCycleWatch): Promise<UploadRunCounters> {
     const counters = createUploadRunCounters();
-    for (const animal of await this.deps.openFiles.listAnimals()) {
+    for (const { id } of await this.deps.openFiles.listAnimals()) {
       if (signal.aborted) break;
-      if (!(await this.isOursToSend(animal))) {
+      // The photos before it may have taken minutes.
+      const animal = await this.deps.animals.read(id);
+      if (!animal || !(await this.isOursToSend(animal))) {
         counters.skipped += 1;
         continue;
       }
@@ -143,7 +145,7 @@ export class PhotoUploads {
     return 'failed';
   }
 
-  /** A photo taken while the one before was on its way is "pending", and keeps the answer from being its own. */
+  /** A photo taken meanwhile is "pending" again: the answer that comes now belongs to the one before it. */
   private changeSentPhoto(id: string, change: (photo: AnimalPhoto) => AnimalPhoto, isNewsToServer = false) {
     return this.changePhoto(
       id,
@@ -160,7 +162,9 @@ export class PhotoUploads {
     const changeAnimal = (animal: Animal): Animal | null => {
       const photo = animal.photo && change(animal.photo);
       if (!photo) return null;
-      return isNewsToServer ? { ...animal, photo, updatedAt: new Date().toISOString() } : { ...animal, photo };
+      return isNewsToServer
+        ? { ...animal, photo, updatedAt: new Date().toISOString() }
+        : { ...animal, photo };
     };
     return this.deps.animals.change(id, changeAnimal, isNewsToServer);
   }

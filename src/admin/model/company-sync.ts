@@ -1,0 +1,40 @@
+import { isCompanyLogoPendingUpload } from '@/sync/model/company-logos.ts';
+import { type CompanyLogo, type CompanyProfile, normalizeCompanyLogo } from './company-profile.ts';
+
+export const LOGO_SYNC_MAX_COMBINED_BYTES = 1_500_000;
+
+/**
+ * The profile as it goes to the server. The images travel as files of their own. A record that is still too long
+ * leaves its logos out, and the server keeps those it has; null would remove them.
+ */
+export function buildCompanySyncPayload(profile: CompanyProfile): object {
+  const { logoA, logoB, ...rest } = profile;
+  const payload = { ...rest, logoA: withoutContent(logoA), logoB: withoutContent(logoB) };
+  const byteLength = new TextEncoder().encode(JSON.stringify(payload)).length;
+  return byteLength > LOGO_SYNC_MAX_COMBINED_BYTES ? rest : payload;
+}
+
+export function shouldApplyRemoteProfile(localTime: string, remoteTime: string): boolean {
+  return remoteTime !== '' && (localTime === '' || localTime < remoteTime);
+}
+
+/** `pulled` is the slot of the server's record: absent when the record left its logos out, null when removed. */
+export function mergePulledLogo(pulled: unknown, own: CompanyLogo | null): CompanyLogo | null {
+  const logo = normalizeCompanyLogo(pulled);
+  // No other device has this image yet.
+  if (isCompanyLogoPendingUpload(own)) return logo && isUploadedAfter(own, logo) ? logo : own;
+  if (logo === null) return pulled === null ? null : own;
+  const isSameImage = logo.storageKey === own?.storageKey && logo.updatedAt === own?.updatedAt;
+  // Without a network the image could not be fetched again.
+  return isSameImage && !logo.content ? { ...logo, content: own?.content ?? '' } : logo;
+}
+
+function isUploadedAfter(own: CompanyLogo, { storageKey, remoteUrl, updatedAt }: CompanyLogo): boolean {
+  return Boolean(storageKey || remoteUrl) && updatedAt > own.updatedAt;
+}
+
+function withoutContent(logo: CompanyLogo | null): Omit<CompanyLogo, 'content'> | null {
+  if (logo === null) return null;
+  const { content: _sentAsFile, ...rest } = logo;
+  return rest;
+}

@@ -1,0 +1,128 @@
+import type { AuditWriter } from '@/audit/model/event.ts';
+import { actorOf } from '@/identity/model/security-event.ts';
+import type { UserSnapshot } from '@/identity/model/user.ts';
+import { textOr } from '@/lib/stored-values.ts';
+import { type PlainObject, type Stored, storedFields } from '@/lib/values.ts';
+import { getStoredTenantId } from '@/platform/device-values.ts';
+import type { PersistedValues, TransactionRunner } from '@/store/types.ts';
+import { COMPANY_PROFILE_ID } from '@/sync/model/company-logos.ts';
+import type { OutboxWriter } from '@/sync/model/outbox.ts';
+import { DEFAULT_TENANT_ID } from '@/sync/model/outbox-change.ts';
+import {
+  type CompanyProfile,
+  createDefaultCompanyProfile,
+  normalizeCompanyProfile,
+} from '../model/company-profile.ts';
+import { buildCompanySyncPayload, mergePulledLogo, shouldApplyRemoteProfile } from '../model/company-sync.ts';
+
+export interface CompanyProfileStoreDependencies {
+  values: PersistedValues;
+  audit: AuditWriter;
+  outbox: OutboxWriter;
+  transaction: TransactionRunner;
+  getCurrentUser: () => UserSnapshot | null;
+}
+
+/** The clinic's own data. Its operations are functions that the container hands out one by one. */
+export class CompanyProfileStore {
+  private readonly deps: CompanyProfileStoreDependencies;
+
+  constructor(deps: CompanyProfileStoreDependencies) {
+    this.deps = deps;
+  }
+
+  readonly loadCompanyProfile = (): CompanyProfile =>
+    this.deps.values.readPersistedValue('oeq.empresa', createDefaultCompanyProfile());
+
+  /** Also sees what another window saved since. */
+  readonly reloadCompanyProfile = async (): Promise<CompanyProfile> => {
+    await this.deps.values.hydrateFoundationCache();
+    return this.loadCompanyProfile();
+  };
+
+  /** Empty when nobody has saved the profile on this device. */
+  readonly readCompanySavedAt = (): string => this.deps.values.readPersistedValue('oeq.empresa.savedAt', '');
+
+  readonly saveCompanyProfile = async (profile: CompanyProfile): Promise<CompanyProfile> => {
+    await this.write(profile, new Date().toISOString());
+    return profile;
+  };
+
+  readonly clearCompanyProfile = async (): Promise<CompanyProfile> => {
+    const empty = createDefaultCompanyProfile();
+    await this.write(empty, '');
+    return empty;
+  };
+
+  /** For what this device fetched and the others have: there is nothing to record or to send. */
+  readonly persistCompanyProfileLocalOnly = async (profile: CompanyProfile): Promise<void> => {
+    await this.deps.values.persist('oeq.empresa', profile);
+    this.deps.values.hold('oeq.empresa', profile);
+  };
+
+  /** Takes over the profile of another device when it is newer than the one stored here. */
+  readonly applyPulledCompanyProfile = async (record: object): Promise<void> => {
+    const { values, transaction } = this.deps;
+    const pulled = storedFields<CompanyProfile>(record);
+    const applied = await transaction.run(async () => {
+      const stored = storedFields<CompanyProfile>(await values.readStored('oeq.empresa'));
+      if (!shouldApplyRemoteProfile(timeOf(stored), timeOf(pulled))) return null;
+      const own = normalizeCompanyProfile(stored);
+      const profile: CompanyProfile = {
+        ...normalizeCompanyProfile(pulled),
+        logoA: mergePulledLogo(pulled.logoA, own.logoA),
+        logoB: mergePulledLogo(pulled.logoB, own.logoB),
+      };
+      await values.persist('oeq.empresa', profile);
+      return profile;
+    });
+    if (applied) values.hold('oeq.empresa', applied);
+  };
+
+  private async write(profile: CompanyProfile, savedAt: string): Promise<void> {
+    const { values, transaction } = this.deps;
+    await transaction.run(async () => {
+      const previous = normalizeCompanyProfile(await values.readStored('oeq.empresa'));
+      await values.persist('oeq.empresa', profile);
+      await values.persist('oeq.empresa.savedAt', savedAt);
+      await this.recordChange(previous, normalizeCompanyProfile(profile));
+    });
+    values.hold('oeq.empresa', profile);
+    values.hold('oeq.empresa.savedAt', savedAt);
+  }
+
+  private async recordChange(previous: CompanyProfile, profile: CompanyProfile): Promise<void> {
+    const { audit, outbox, getCurrentUser } = this.deps;
+    const user = getCurrentUser();
+    await audit.capture({
+      entityName: 'company',
+      entityId: 'profile',
+      eventType: 'company.updated',
+      actor: user ? actorOf(user) : { id: 'system.local' },
+      module: 'company',
+      before: auditImage(previous),
+      after: auditImage(profile),
+      payload: { key: 'profile' },
+      sensitivity: 'confidential',
+      retentionClass: 'regulated',
+    });
+    await outbox.enqueue({
+      type: 'company.updated',
+      aggregateType: 'company',
+      aggregateId: COMPANY_PROFILE_ID,
+      eventType: 'company.updated',
+      payload: {
+        record: buildCompanySyncPayload(profile),
+        metadata: { tenantId: getStoredTenantId() ?? DEFAULT_TENANT_ID },
+      },
+    });
+  }
+}
+
+function timeOf({ updatedAt }: Stored<CompanyProfile>): string {
+  return textOr(updatedAt).trim();
+}
+
+function auditImage({ tradeName, legalName, city, stateCode, updatedAt }: CompanyProfile): PlainObject {
+  return { tradeName, legalName, city, stateCode, updatedAt };
+}

@@ -1,0 +1,2 @@
+export const BRAZILIAN_STATE_CODES: readonly string[] =
+  'AC AL AP AM BA CE DF ES GO MA MT MS MG PA PB PR PE PI RJ RN RS RO RR SC SP SE TO'.split(' ');

@@ -1,0 +1,41 @@
+import { Input } from '@/ui/index.ts';
+import { LoginField } from './login-field.tsx';
+import type { ModeFieldsProps } from './mode-fields.tsx';
+import { PasswordField } from './password-field.tsx';
+
+export function ExistingAccountFields({ signIn, showsPasswords }: ModeFieldsProps) {
+  const { form, change, availableUsers, selectedUser, asksForCode } = signIn;
+  return (
+    <>
+      <LoginField
+        label="Usuário (e-mail)"
+        helper="Informe o e-mail cadastrado. Em dispositivo conhecido, você também pode escolher na lista."
+        value={form.login}
+        suggestions={availableUsers}
+        onChange={(login) => change({ login })}
+      />
+      <PasswordField
+        label="Senha"
+        name="password"
+        autoComplete="current-password"
+        placeholder={selectedUser ? `Senha de ${selectedUser.fullName}` : 'Informe sua senha'}
+        value={form.password}
+        isShown={showsPasswords}
+        onChange={(password) => change({ password })}
+      />
+      {asksForCode && (
+        <Input
+          label="Código do aplicativo autenticador"
+          helper="6 dígitos do seu aplicativo (Google Authenticator, Authy…). Sem o celular? Use um código de recuperação."
+          name="totp"
+          autoComplete="one-time-code"
+          inputMode="numeric"
+          placeholder="000000"
+          autoFocus
+          value={form.totpCode}
+          onChange={(event) => change({ totpCode: event.target.value })}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,84 @@
+import type { useAuth } from '@/identity/widgets/use-auth.ts';
+import { normalizeAccountCode, type SignInForm, type SignInMode } from './sign-in-form.ts';
+
+export interface Attempt {
+  auth: Omit<ReturnType<typeof useAuth>, 'logout'>;
+  mode: SignInMode;
+  form: SignInForm;
+  /** Tells the person what is going on. */
+  report: (message: string) => void;
+  showCodeField: () => void;
+}
+
+/** Tries to let the person in; gives the message that stays. */
+export function attemptSignIn(attempt: Attempt): Promise<string> {
+  if (attempt.mode === 'new_remote') return registerClinic(attempt);
+  if (attempt.mode === 'forgot_password') return recoverPassword(attempt);
+  return signIn(attempt);
+}
+
+async function signIn(attempt: Attempt): Promise<string> {
+  const { auth, mode, form } = attempt;
+  if (!form.login.trim()) return 'Informe o e-mail cadastrado do usuário.';
+  if (!form.password.trim()) return 'Informe a senha.';
+  // A login in other letter case is left to the server.
+  const isListed = auth.availableUsers.some(({ login }) => login === form.login);
+  return mode === 'local' && isListed ? signInHere(attempt) : signInThroughServer(attempt);
+}
+
+async function signInHere(attempt: Attempt): Promise<string> {
+  const { auth, form, report } = attempt;
+  const { login, password, totpCode } = form;
+  report('Validando credenciais locais...');
+  const here = await auth.login(login, password, totpCode);
+  if (here.ok) return 'Acesso local liberado. Redirecionando...';
+  const codeMessage = here.requiresTotp && askForCode(attempt, here.message);
+  report(codeMessage || 'Credenciais locais não conferiram. Tentando reautorizar pela nuvem...');
+  // An administrator may have turned the second factor off, or the password may be a new one: the server knows.
+  const remote = await auth.loginExistingAccount({ login, password, totpCode });
+  if (remote.ok) return 'Conta reautorizada pela nuvem. A base local será reidratada pelo sync.';
+  if (codeMessage) return codeMessage;
+  if (remote.requiresTotp) return askForCode(attempt, remote.message);
+  return `Credenciais locais não conferiram. Reautorização pela nuvem não concluída: ${remote.message}`;
+}
+
+async function signInThroughServer(attempt: Attempt): Promise<string> {
+  const { auth, form, report } = attempt;
+  const { login, password, totpCode } = form;
+  report('Localizando a conta pelo e-mail e autorizando este dispositivo...');
+  const remote = await auth.loginExistingAccount({ login, password, totpCode });
+  if (remote.ok) return 'Conta autorizada. A base local será reidratada pelo sync.';
+  return remote.requiresTotp ? askForCode(attempt, remote.message) : remote.message;
+}
+
+function askForCode({ form, showCodeField }: Attempt, refusal: string): string {
+  showCodeField();
+  return form.totpCode.trim() ? refusal : 'Senha conferida. Digite o código do seu aplicativo autenticador.';
+}
+
+async function registerClinic({ auth, form, report }: Attempt): Promise<string> {
+  const { clinicName: tenantName, fullName, login, password, crmvUf, crmvNumber } = form;
+  const tenantSlug = normalizeAccountCode(form.accountCode);
+  if (![tenantSlug, tenantName, fullName, login].every((text) => text.trim())) {
+    return 'Preencha conta, nome da clínica/cliente, responsável e e-mail.';
+  }
+  report('Criando conta remota e usuário master...');
+  const master = { fullName, login, password, crmvUf, crmvNumber };
+  const registered = await auth.registerRemoteTenantMaster({ tenantSlug, tenantName, ...master });
+  return registered.ok ? 'Conta criada. A base local inicial será preparada pelo sync.' : registered.message;
+}
+
+async function recoverPassword({ auth, form, report }: Attempt): Promise<string> {
+  const { login, resetToken: token, newPassword } = form;
+  if (!token.trim()) {
+    if (!login.trim()) return 'Informe login ou e-mail para receber as instruções de recuperação.';
+    report('Solicitando recuperação de senha...');
+    return (await auth.requestRemotePasswordReset({ login })).message;
+  }
+  if (!newPassword.trim()) return 'Informe a nova senha para concluir a recuperação.';
+  report('Redefinindo senha e autorizando este dispositivo...');
+  const reset = await auth.confirmRemotePasswordReset({ token, newPassword });
+  return reset.ok
+    ? 'Senha redefinida. Dispositivo autorizado e base local preparada para uso offline.'
+    : reset.message;
+}

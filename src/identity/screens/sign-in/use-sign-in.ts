@@ -1,0 +1,66 @@
+import { useState } from 'react';
+import { useAuth } from '@/identity/widgets/use-auth.ts';
+import { logger } from '@/platform/log.ts';
+import { attemptSignIn } from './sign-in-attempts.ts';
+import { EMPTY_SIGN_IN_FORM, type SignInForm, type SignInMode } from './sign-in-form.ts';
+
+const signInLog = logger.module('sign-in');
+
+export const FAILED_OPERATION_MESSAGE = 'Erro ao concluir a operação. Tente novamente.';
+
+const NO_USERS_MESSAGE =
+  'Nenhum usuário local foi encontrado neste navegador. Informe o e-mail cadastrado para autorizar este dispositivo. Crie um master apenas quando esta for uma instalação inicial real.';
+
+const MESSAGE_OF_MODE: Readonly<Record<SignInMode, string>> = {
+  local: 'Informe usuário e senha.',
+  existing_remote: 'Informe usuário e senha.',
+  new_remote: 'Preencha os dados para criar a conta da sua clínica.',
+  forgot_password: 'Informe seu e-mail para receber o token de recuperação.',
+};
+
+export function useSignIn(bootstrapRequired: boolean) {
+  const auth = useAuth();
+  const [mode, setMode] = useState<SignInMode>(bootstrapRequired ? 'existing_remote' : 'local');
+  const [form, setForm] = useState(EMPTY_SIGN_IN_FORM);
+  const [message, setMessage] = useState(
+    bootstrapRequired ? NO_USERS_MESSAGE : 'Pronto. Informe usuário e senha.',
+  );
+  const [isBusy, setIsBusy] = useState(false);
+  const [asksForCode, setAsksForCode] = useState(false);
+
+  function changeMode(next: SignInMode) {
+    setMode(next);
+    setMessage(MESSAGE_OF_MODE[next]);
+  }
+
+  async function submit() {
+    if (isBusy) return;
+    setIsBusy(true);
+    try {
+      const showCodeField = () => setAsksForCode(true);
+      setMessage(await attemptSignIn({ auth, mode, form, report: setMessage, showCodeField }));
+    } catch (error) {
+      signInLog.error('Falha ao entrar', { error: String(error) });
+      setMessage(FAILED_OPERATION_MESSAGE);
+    } finally {
+      setIsBusy(false);
+    }
+  }
+
+  const { availableUsers } = auth;
+  return {
+    mode,
+    form,
+    message,
+    isBusy,
+    asksForCode,
+    availableUsers,
+    selectedUser: availableUsers.find(({ login }) => login === form.login),
+    change: (changes: Partial<SignInForm>) => setForm((typed) => ({ ...typed, ...changes })),
+    changeMode,
+    goBack: () => changeMode(availableUsers.length > 0 ? 'local' : 'existing_remote'),
+    submit,
+  };
+}
+
+export type SignIn = ReturnType<typeof useSignIn>;

@@ -1,0 +1,52 @@
+import type { ChangeEvent } from 'react';
+import { Button, InlineEmptyState, Input, showToast } from '@/ui/index.ts';
+import { prepareSignatureImage } from './signature-image.ts';
+import type { UserFieldsProps } from './user-edit-dialog.tsx';
+
+export function SignatureField({ form: { signature }, errors, onChange, onErrors }: UserFieldsProps) {
+  async function pick({ target }: ChangeEvent<HTMLInputElement>) {
+    const file = target.files?.[0];
+    // Otherwise picking the same file again would change nothing, and nothing would happen.
+    target.value = '';
+    if (!file) return;
+    try {
+      const prepared = await prepareSignatureImage(file);
+      onChange({ signature: prepared.signature });
+      showToast(
+        prepared.optimized
+          ? 'Assinatura otimizada e pronta para impressão.'
+          : 'Assinatura pronta para impressão.',
+        'success',
+      );
+    } catch (failure) {
+      const message = failure instanceof Error ? failure.message : '';
+      onErrors({ signature: message || 'Erro ao processar assinatura.' });
+    }
+  }
+
+  return (
+    <div className="c12 erp-signature">
+      <Input
+        type="file"
+        accept="image/png,image/jpeg,image/webp"
+        label="Assinatura digitalizada do veterinário"
+        helper="A imagem é otimizada automaticamente para impressão clínica, preservando transparência quando disponível."
+        error={errors.signature}
+        onChange={pick}
+      />
+      {signature ? (
+        <>
+          <img
+            src={`data:${signature.mimeType};base64,${signature.content}`}
+            alt="Prévia da assinatura digitalizada"
+          />
+          <Button size="sm" onClick={() => onChange({ signature: null })}>
+            Remover assinatura
+          </Button>
+        </>
+      ) : (
+        <InlineEmptyState>Nenhuma assinatura cadastrada.</InlineEmptyState>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,68 @@
+import { useState } from 'react';
+import type { User } from '@/identity/model/user.ts';
+import { focusScreenFlowAnchor } from '@/ui/index.ts';
+import { useAuthorizationDetail } from './use-authorization-detail.ts';
+import { useMediaQuery } from './use-media-query.ts';
+import { useUserAdministration } from './use-user-administration.ts';
+import { useUserList } from './use-user-list.ts';
+import { filterUsers, NO_USER_FILTERS } from './user-filters.ts';
+import { userToForm } from './user-form.ts';
+import { USER_LIST_SCOPE } from './user-list.tsx';
+import { USER_RECORD_SCOPE } from './user-record.tsx';
+import type { UsersDialog } from './users-dialogs.tsx';
+
+/** From this width on the list and the record stand beside each other. */
+const LIST_AND_RECORD_QUERY = '(min-width: 1440px)';
+
+export function useUsersScreen() {
+  const list = useUserList();
+  const administration = useUserAdministration();
+  const hasRoomForBoth = useMediaQuery(LIST_AND_RECORD_QUERY);
+  const [filters, setFilters] = useState(NO_USER_FILTERS);
+  const [chosenId, setChosenId] = useState<string>();
+  const [isOpen, setIsOpen] = useState(false);
+  const [dialog, setDialog] = useState<UsersDialog | null>(null);
+  const shown = filterUsers(list.users, filters);
+  const chosen = shown.find(({ id }) => id === chosenId);
+  const selected = chosen ?? shown[0];
+
+  function open(user: User) {
+    setChosenId(user.id);
+    setIsOpen(true);
+    if (!hasRoomForBoth) focusScreenFlowAnchor(user.id, USER_RECORD_SCOPE);
+  }
+
+  function close() {
+    setIsOpen(false);
+    focusScreenFlowAnchor(chosenId, USER_LIST_SCOPE);
+  }
+
+  function ask(user: User, question: UsersDialog) {
+    setChosenId(user.id);
+    setDialog(question);
+  }
+
+  return {
+    list,
+    administration,
+    filters,
+    setFilters,
+    shown,
+    selected,
+    chosenId,
+    authorization: useAuthorizationDetail(selected?.id),
+    hasRoomForBoth,
+    /** The record has taken the place of the list. */
+    isRecordAlone: !hasRoomForBoth && isOpen && chosen !== undefined,
+    open,
+    close,
+    dialog,
+    setDialog,
+    actions: {
+      canManage: administration.canManage,
+      currentUserId: administration.currentUserId,
+      onEdit: (user: User) => ask(user, { kind: 'edit', form: userToForm(user) }),
+      onToggleActive: (user: User) => ask(user, { kind: 'activation', user }),
+    },
+  };
+}

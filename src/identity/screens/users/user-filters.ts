@@ -1,0 +1,23 @@
+import type { LegacyRole } from '@/identity/model/permissions.ts';
+import type { User } from '@/identity/model/user.ts';
+
+export interface UserFilters {
+  search: string;
+  role: LegacyRole | 'all';
+  status: 'active' | 'inactive' | 'all';
+}
+
+export const NO_USER_FILTERS: UserFilters = { search: '', role: 'all', status: 'all' };
+
+export function filterUsers(users: readonly User[], { search, role, status }: UserFilters): User[] {
+  const wanted = search.trim().toLocaleLowerCase('pt-BR');
+  return users.filter(
+    (user) =>
+      (role === 'all' || user.role === role) &&
+      (status === 'all' || user.isActive === (status === 'active')) &&
+      [user.fullName, user.login, user.crmv, user.crmvUf]
+        .join(' ')
+        .toLocaleLowerCase('pt-BR')
+        .includes(wanted),
+  );
+}

@@ -1,0 +1,89 @@
+import type { ManagedUserChange, ManagedUserCreation } from '@/identity/model/managed-user.ts';
+import { type LegacyRole, roleCodesForLegacyRole } from '@/identity/model/permissions.ts';
+import { normalizeLogin, type User, type UserSignature } from '@/identity/model/user.ts';
+
+export interface UserForm {
+  /** Empty for a new account. */
+  id: string;
+  fullName: string;
+  login: string;
+  password: string;
+  role: LegacyRole;
+  crmv: string;
+  crmvUf: string;
+  signature: UserSignature | null;
+  isActive: boolean;
+  mustChangePassword: boolean;
+}
+
+export const EMPTY_USER_FORM: UserForm = {
+  id: '',
+  fullName: '',
+  login: '',
+  password: '',
+  role: 'user',
+  crmv: '',
+  crmvUf: '',
+  signature: null,
+  isActive: true,
+  mustChangePassword: true,
+};
+
+export function userToForm(user: User): UserForm {
+  const { id, fullName, login, role, signature, isActive, mustChangePassword } = user;
+  return {
+    id,
+    fullName,
+    login,
+    password: '',
+    role,
+    crmv: user.crmvNumber || user.crmv,
+    crmvUf: user.crmvUf ?? '',
+    signature,
+    isActive,
+    mustChangePassword,
+  };
+}
+
+/** What keeps the form from being saved, by the field that has to change. */
+export type UserFormErrors = Partial<
+  Record<'fullName' | 'login' | 'signature' | 'password' | 'account', string>
+>;
+
+const MINIMUM_PASSWORD_LENGTH = 8;
+
+/** The first problem only. */
+export function validateUserForm(form: UserForm): UserFormErrors | null {
+  const password = form.password.trim();
+  if (!form.fullName.trim()) return { fullName: 'Nome obrigatório.' };
+  if (!form.login.trim()) return { login: 'Login obrigatório.' };
+  if (!form.id && !password) return { password: 'Senha obrigatória para novo usuário.' };
+  if (password && password.length < MINIMUM_PASSWORD_LENGTH) {
+    return { password: 'Senha deve ter ao menos 8 caracteres.' };
+  }
+  return null;
+}
+
+export function toUserCreation(form: UserForm): ManagedUserCreation {
+  return { ...toAccount(form), roleCodes: roleCodesForLegacyRole(form.role) };
+}
+
+/** Only another profile changes the rights: those that the server gave stay through every other edit. */
+export function toUserChange(form: UserForm, stored: User): ManagedUserChange {
+  const roleCodes = form.role === stored.role ? [] : roleCodesForLegacyRole(form.role);
+  return { ...toAccount(form), userId: stored.id, roleCodes, isActive: form.isActive };
+}
+
+function toAccount(form: UserForm) {
+  const { password, signature, mustChangePassword } = form;
+  return {
+    fullName: form.fullName.trim(),
+    login: normalizeLogin(form.login),
+    password,
+    legacyRole: form.role,
+    crmvUf: form.crmvUf.trim() || null,
+    crmvNumber: form.crmv.trim() || null,
+    signature,
+    mustChangePassword,
+  };
+}

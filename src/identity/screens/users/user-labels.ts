@@ -1,0 +1,42 @@
+import type { LegacyRole } from '@/identity/model/permissions.ts';
+import type { User } from '@/identity/model/user.ts';
+import { MISSING_VALUE } from '@/lib/formats.ts';
+import type { StatusTone } from '@/ui/index.ts';
+
+const dateAndTime = new Intl.DateTimeFormat('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
+
+export function formatUserDateTime(time: string | null): string {
+  const instant = new Date(time ?? '');
+  return Number.isNaN(instant.getTime()) ? MISSING_VALUE : dateAndTime.format(instant);
+}
+
+interface Status {
+  label: string;
+  tone: StatusTone;
+}
+
+/** A lock that has run out still counts: it says that somebody has been guessing. */
+export function userStatus(user: User): Status {
+  if (user.lockedUntil) return { label: 'Bloqueado', tone: 'danger' };
+  if (user.mustChangePassword) return { label: 'Troca pendente', tone: 'warning' };
+  return user.isActive ? { label: 'Estável', tone: 'success' } : { label: 'Inativo', tone: 'neutral' };
+}
+
+export function userActivity({ isActive }: User): Status {
+  return isActive ? { label: 'Ativo', tone: 'success' } : { label: 'Inativo', tone: 'neutral' };
+}
+
+const ROLE_TONES: Readonly<Record<LegacyRole, StatusTone>> = {
+  master: 'danger',
+  admin: 'warning',
+  user: 'neutral',
+};
+
+export function legacyRoleTone(role: LegacyRole): StatusTone {
+  return ROLE_TONES[role];
+}
+
+/** "CRMV-SP 12345"; older registrations are a number alone. */
+export function registrationOf({ crmv }: User): string {
+  return !crmv || crmv.startsWith('CRMV') ? crmv : `CRMV ${crmv}`;
+}

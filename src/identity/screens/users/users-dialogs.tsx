@@ -1,0 +1,42 @@
+import type { PermissionCode } from '@/identity/model/permissions.ts';
+import type { User } from '@/identity/model/user.ts';
+import { PermissionExceptionDialog } from './permission-exception-dialog.tsx';
+import { TotpResetDialog } from './totp-reset-dialog.tsx';
+import type { UserAdministration } from './use-user-administration.ts';
+import { UserActivationDialog } from './user-activation-dialog.tsx';
+import { UserEditDialog } from './user-edit-dialog.tsx';
+import type { UserForm } from './user-form.ts';
+import type { PermissionEffect } from './user-security-panel.tsx';
+
+export type UsersDialog =
+  | { kind: 'edit'; form: UserForm }
+  | { kind: 'activation'; user: User }
+  | { kind: 'totp-reset'; user: User }
+  | { kind: 'exception'; userId: string; code: PermissionCode; effect: PermissionEffect };
+
+interface OpenUsersDialogProps {
+  dialog: UsersDialog;
+  administration: UserAdministration;
+  onClose: () => void;
+}
+
+export function OpenUsersDialog({ dialog, administration, onClose }: OpenUsersDialogProps) {
+  switch (dialog.kind) {
+    case 'edit':
+      return <UserEditDialog initialForm={dialog.form} {...administration} onClose={onClose} />;
+    case 'activation':
+      return <UserActivationDialog user={dialog.user} {...administration} onClose={onClose} />;
+    case 'totp-reset':
+      return <TotpResetDialog user={dialog.user} {...administration} onClose={onClose} />;
+    case 'exception':
+      return (
+        <PermissionExceptionDialog
+          userId={dialog.userId}
+          permissionCode={dialog.code}
+          initialEffect={dialog.effect}
+          {...administration}
+          onClose={onClose}
+        />
+      );
+  }
+}

@@ -1,0 +1,134 @@
+import { openIdentityDevice, PASSWORD } from '@tests/support/identity-device.ts';
+import { expect, it, vi } from 'vitest';
+import type { ManagedUserChange, ManagedUserCreation } from '../model/managed-user.ts';
+import type { User } from '../model/user.ts';
+
+const CLINIC = {
+  tenantSlug: 'aurora',
+  tenantName: 'Clínica Aurora',
+  fullName: 'Ana Souza',
+  login: 'ana@aurora.example',
+  password: PASSWORD,
+  crmvUf: '',
+  crmvNumber: '',
+  deviceId: 'device-1',
+};
+const BIA: ManagedUserCreation = {
+  fullName: 'Bia Reis',
+  login: 'bia@aurora.example',
+  password: PASSWORD,
+  legacyRole: 'user',
+  roleCodes: ['leitura'],
+};
+
+/** Ana, the master, has just given her password again; Bia reads. */
+async function openClinicOfTwo() {
+  const device = await openIdentityDevice();
+  const { serverSignIn, authService, userAccounts, stores } = device;
+  await serverSignIn.registerRemoteTenantMaster(CLINIC);
+  await authService.requireReauth(PASSWORD);
+  expect(await userAccounts.createManagedUser(BIA)).toEqual({ ok: true });
+  const findUser = async (login: string) => {
+    const [user] = await stores.users.listByLoginNormalized(login);
+    if (!user) throw new Error(`No user ${login}`);
+    return user;
+  };
+  return { ...device, findUser, ana: await findUser(CLINIC.login), bia: await findUser(BIA.login) };
+}
+
+function asItStands(user: User): ManagedUserChange {
+  const { id, fullName, login, role, crmvUf, crmvNumber, isActive, mustChangePassword } = user;
+  return { userId: id, fullName, login, legacyRole: role, crmvUf, crmvNumber, isActive, mustChangePassword };
+}
+
+it('creates nobody whom the server doesn’t take', async () => {
+  const { userAccounts, otherDevice, stores } = await openClinicOfTwo();
+  await otherDevice().registerClinic('haras', 'caio@haras.example');
+  const create = (login: string) => userAccounts.createManagedUser({ ...BIA, login });
+  expect(await create(' BIA@aurora.example')).toEqual({
+    ok: false,
+    message: 'Já existe usuário com este login.',
+  });
+  expect(await create('caio@haras.example')).toMatchObject({
+    message: expect.stringMatching(/^Não foi possível criar o usuário no servidor: ./),
+  });
+  vi.stubGlobal('navigator', { onLine: false });
+  expect(await create('davi@aurora.example')).toMatchObject({
+    message: 'Criar usuário exige conexão com o servidor. Reconecte e tente novamente.',
+  });
+  expect(await stores.users.count()).toBe(2);
+});
+
+it('gives a changed profile its rights, whatever was assigned before', async () => {
+  const { userAccounts, permissionService, bia, findUser } = await openClinicOfTwo();
+  const change: ManagedUserChange = {
+    ...asItStands(bia),
+    legacyRole: 'admin',
+    roleCodes: ['administrador'],
+  };
+  expect(await userAccounts.updateManagedUser(change)).toEqual({ ok: true });
+  const changed = await findUser(BIA.login);
+  expect((await permissionService.resolveAuthorizationForUser(changed)).roleCodes).toEqual(['administrador']);
+});
+
+it('saves a new password only once the server has it', async () => {
+  const { userAccounts, localSignIn, bia, otherDevice } = await openClinicOfTwo();
+  const changeTo = (password: string) => userAccounts.updateManagedUser({ ...asItStands(bia), password });
+  expect(await changeTo(' nova senha ')).toEqual({ ok: true });
+  expect(await otherDevice().signIn(BIA.login, ' nova senha ')).toMatchObject({ success: true });
+
+  vi.stubGlobal('fetch', async () => Response.json({ success: false, error: 'Senha já usada.' }));
+  expect(await changeTo('outra senha')).toEqual({ ok: false, message: 'Senha já usada.' });
+  expect(await localSignIn.login(BIA.login, ' nova senha ')).toMatchObject({ ok: true });
+});
+
+it('keeps the server’s time of a change, so that the two don’t go on overruling each other', async () => {
+  const { userAccounts, otherDevice, bia, findUser } = await openClinicOfTwo();
+  vi.setSystemTime(Date.now() + 60_000);
+  expect(await userAccounts.setUserActive(bia.id, false)).toEqual({ ok: true });
+  const clinic = otherDevice();
+  await clinic.signIn(CLINIC.login);
+  const { users } = await clinic.call('/auth/users');
+  const listed = users.find(({ id }: User) => id === bia.id);
+  expect(listed.status).toBe('inactive');
+  expect(await findUser(BIA.login)).toMatchObject({ isActive: false, updatedAt: listed.updatedAt });
+});
+
+it('takes a right of its own, and a fresh password, to change what somebody may do', async () => {
+  const { userAccounts, authService, permissionService, ana, bia } = await openClinicOfTwo();
+  const promote = () => userAccounts.updateManagedUser({ ...asItStands(bia), legacyRole: 'admin' });
+  const exception = { userId: ana.id, effect: 'deny', reason: 'Teste' } as const;
+  await permissionService.setUserException({ ...exception, permissionCode: 'usuarios.user.assign-role' });
+  await permissionService.setUserException({ ...exception, permissionCode: 'usuarios.user.activate' });
+  vi.setSystemTime(Date.now() + 300_000);
+  expect(await promote()).toMatchObject({ message: expect.stringMatching(/^Confirme sua senha/) });
+
+  await authService.validateSession();
+  const refused = { ok: false, message: 'Permissão insuficiente.' };
+  expect(await promote()).toEqual(refused);
+  expect(await userAccounts.updateManagedUser({ ...asItStands(bia), isActive: false })).toEqual(refused);
+  const renamed = { ...asItStands(bia), fullName: 'Beatriz Reis' };
+  expect(await userAccounts.updateManagedUser(renamed)).toEqual({ ok: true });
+});
+
+it('lets nobody lock themselves out', async () => {
+  const { userAccounts, ana } = await openClinicOfTwo();
+  const inactive = { ok: false, message: 'Não é possível inativar o próprio usuário.' };
+  expect(await userAccounts.setUserActive(ana.id, false)).toEqual(inactive);
+  expect(await userAccounts.updateManagedUser({ ...asItStands(ana), isActive: false })).toEqual(inactive);
+  expect(await userAccounts.updateManagedUser({ ...asItStands(ana), legacyRole: 'admin' })).toEqual({
+    ok: false,
+    message: 'Não é possível reduzir o próprio perfil.',
+  });
+});
+
+it.each([
+  ['a number that never had a state', null, { crmvNumber: '1234' }, '1234'],
+  ['a state that was cleared', 'SP', { crmvUf: null, crmvNumber: '1234' }, ''],
+])('prints %s as it should', async (_, crmvUf, registration, printed) => {
+  const { userAccounts, authService, addUser, storedUser } = await openIdentityDevice();
+  const vet = await addUser({ crmvUf, crmvNumber: '1234', crmv: '1234', role: 'master', roleCodes: [] });
+  await authService.rotateSession(vet);
+  await userAccounts.updateManagedUser({ ...asItStands(vet), ...registration });
+  expect((await storedUser(vet.id)).crmv).toBe(printed);
+});

@@ -1,0 +1,164 @@
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import * as blobStore from '@/store/blob-store.ts';
+import { getDatabase } from '@/store/database.ts';
+import { encounterMapper } from '@/store/mappers.ts';
+import { type PersistedValues, STORAGE_KEYS } from '@/store/persisted-values.ts';
+import {
+  AnimalTransaction,
+  ClientMergeTransaction,
+  ClientPersistTransaction,
+  transactionOver,
+} from '@/store/transactions.ts';
+import type { Foundation, Stores } from '@/store/types.ts';
+import { getSyncTabId, readLeaderLease } from '@/sync/use-cases/leader-lease.ts';
+import type { LocalFiles } from '@/sync/use-cases/outdated-files.ts';
+import { lookupCep } from '@/sync/use-cases/server-api/lookups.ts';
+import { syncedAnimals } from '@/sync/use-cases/synced-animals.ts';
+import { recordsOf, type SyncedRecords } from '@/sync/use-cases/table-records.ts';
+import { fetchBlobWithDeviceHeaders } from '@/sync/use-cases/uploads/file-requests.ts';
+import { normalizeAnimalCatalogs } from './model/animal-catalogs.ts';
+import { normalizeClient } from './model/client.ts';
+import { AnimalOptionLists } from './use-cases/animal-option-lists.ts';
+import { AnimalPictures } from './use-cases/animal-pictures.ts';
+import { AnonymizeClientUseCase } from './use-cases/anonymize-client.ts';
+import type { ClientMergeAgendaPort } from './use-cases/appointment-mover.ts';
+import { ChangeAnimalStatusUseCase } from './use-cases/change-animal-status.ts';
+import { ClientDeletion } from './use-cases/client-deletion.ts';
+import { CountClientLinksUseCase } from './use-cases/count-client-links.ts';
+import { LoadClientDataExportUseCase } from './use-cases/load-client-data-export.ts';
+import { LookupAddressByCepUseCase } from './use-cases/lookup-address-by-cep.ts';
+import { MergeClientsUseCase } from './use-cases/merge-clients.ts';
+import { OrderedOutbox } from './use-cases/ordered-outbox.ts';
+import { PersistAnimalUseCase } from './use-cases/persist-animal.ts';
+import { PersistClientUseCase } from './use-cases/persist-client.ts';
+import { RefreshEncounterClientNamesUseCase } from './use-cases/refresh-encounter-client-names.ts';
+import { RepairClientDuplicatesUseCase } from './use-cases/repair-client-duplicates.ts';
+import { SaveAnimalUseCase } from './use-cases/save-animal.ts';
+import { SaveClientUseCase } from './use-cases/save-client.ts';
+import { StampedRecords } from './use-cases/stamped-records.ts';
+import { type HeldConflicts, WaitingCopies } from './use-cases/waiting-copies.ts';
+
+/** What clients and animals need of the other modules. */
+export interface PatientsSurroundings {
+  agenda: ClientMergeAgendaPort;
+  values: Pick<PersistedValues, 'readStored' | 'writePersistedValue'>;
+  conflicts: HeldConflicts;
+  /** Whether this page is exchanging changes with the clinic's server. */
+  isSyncRunning: () => boolean;
+}
+
+/** How the changes of other devices to clients and animals are taken in. */
+export function patientsSyncedEntities(stores: Stores, files: LocalFiles): SyncedRecords[] {
+  return [recordsOf('clients', stores.clients, normalizeClient), syncedAnimals(stores.animals, files)];
+}
+
+export function buildPatientsUseCases(foundation: Foundation, surroundings: PatientsSurroundings) {
+  return {
+    clientsUseCases: buildClientsUseCases(foundation, surroundings),
+    animalsUseCases: buildAnimalsUseCases(foundation, surroundings),
+  };
+}
+
+export type PatientsUseCases = ReturnType<typeof buildPatientsUseCases>;
+
+function buildClientsUseCases(foundation: Foundation, surroundings: PatientsSurroundings) {
+  const { stores } = foundation;
+  const { agenda, conflicts, isSyncRunning } = surroundings;
+  const auditService = foundation.createAuditService();
+  const outboxService = new OrderedOutbox(foundation.createOutboxService(auditService), stores.outbox);
+  // What only follows from another change needs no entry of its own in the audit trail.
+  const clientsScreenOutbox = new OrderedOutbox(foundation.createOutboxService(), stores.outbox);
+  const clients = new StampedRecords({
+    name: 'clients',
+    records: stores.clients,
+    syncRecords: stores.syncRecords,
+    outbox: outboxService,
+    transaction: ClientPersistTransaction,
+  });
+  const screen = { stores, outbox: clientsScreenOutbox, transaction: ClientMergeTransaction };
+  const countClientLinks = new CountClientLinksUseCase(stores);
+  const persistClient = new PersistClientUseCase(clients);
+  const refreshEncounterClientNames = new RefreshEncounterClientNamesUseCase(screen);
+  return {
+    persistClient,
+    refreshEncounterClientNames,
+    countClientLinks,
+    saveClient: new SaveClientUseCase(persistClient, refreshEncounterClientNames),
+    clientDeletion: new ClientDeletion({
+      ...screen,
+      transaction: ClientPersistTransaction,
+      countLinks: countClientLinks,
+    }),
+    mergeClients: new MergeClientsUseCase({
+      stores,
+      outboxService,
+      auditService,
+      runInTransaction: ClientMergeTransaction.run,
+      agenda,
+    }),
+    repairClientDuplicates: new RepairClientDuplicatesUseCase({
+      ...screen,
+      listAllEncounters,
+      countLinks: countClientLinks,
+      agenda,
+      isPullRunning: () => isSyncRunning() || isAnotherPageSyncing(),
+    }),
+    loadClientDataExport: new LoadClientDataExportUseCase(stores),
+    anonymizeClient: new AnonymizeClientUseCase({
+      ...screen,
+      clients,
+      waitingCopies: new WaitingCopies(stores.outbox, conflicts),
+      listAllEncounters,
+      transaction: transactionOver(
+        'clients',
+        'animals',
+        'encounters',
+        'outbox',
+        'auditEvents',
+        'syncRecords',
+        'appState',
+      ),
+    }),
+    lookupAddressByCep: new LookupAddressByCepUseCase(lookupCep),
+  };
+}
+
+function buildAnimalsUseCases(foundation: Foundation, { values }: PatientsSurroundings) {
+  const { stores } = foundation;
+  const outbox = foundation.createOutboxService(foundation.createAuditService());
+  const persistAnimal = new PersistAnimalUseCase(
+    new StampedRecords({
+      name: 'animals',
+      records: stores.animals,
+      syncRecords: stores.syncRecords,
+      outbox: new OrderedOutbox(outbox, stores.outbox),
+      transaction: AnimalTransaction,
+    }),
+  );
+  const animalPictures = new AnimalPictures({
+    files: blobStore,
+    fetchBlobWithDeviceHeaders,
+    wait: (delayMs) => new Promise((resolve) => setTimeout(resolve, delayMs)),
+  });
+  return {
+    persistAnimal,
+    animalPictures,
+    saveAnimal: new SaveAnimalUseCase(persistAnimal, animalPictures),
+    changeAnimalStatus: new ChangeAnimalStatusUseCase(persistAnimal),
+    animalOptionLists: new AnimalOptionLists({
+      read: async () => normalizeAnimalCatalogs(await values.readStored(STORAGE_KEYS.catalogs)),
+      write: (catalogs) => values.writePersistedValue(STORAGE_KEYS.catalogs, catalogs),
+    }),
+  };
+}
+
+async function listAllEncounters(clientId: string): Promise<Encounter[]> {
+  const rows = await getDatabase().encounters.where('clientId').equals(clientId).toArray();
+  return rows.map(encounterMapper.toEntity);
+}
+
+/** Only the page that syncs knows whether a pull is running. */
+function isAnotherPageSyncing(): boolean {
+  const lease = readLeaderLease();
+  return lease !== null && lease.tabId !== getSyncTabId() && lease.expiresAt > Date.now();
+}

@@ -1,0 +1,143 @@
+import { aClient, anAnimal } from '@tests/support/records.ts';
+import { describe, expect, it, vi } from 'vitest';
+import {
+  type AnimalForm,
+  animalToForm,
+  EMPTY_ANIMAL_FORM,
+  formToAnimal,
+  validateAnimalForm,
+} from './animal-form.ts';
+import { validateBirthDate } from './birth-date.ts';
+import { addOwnerShareRow, sumOwnerShareRows } from './owner-share-rows.ts';
+import { resolveOwnerShares } from './owner-shares.ts';
+
+const now = '2026-03-10T13:00:00.000Z';
+const clients = [aClient({ id: 'ana', name: 'Ana Souza' }), aClient({ id: 'beto', name: 'Beto' })];
+const context = { clientName: 'Ana Souza', photo: null, createdAt: now, updatedAt: now, clients };
+const aForm = (known: Partial<AnimalForm>): AnimalForm => ({
+  ...EMPTY_ANIMAL_FORM,
+  name: 'Estrela',
+  clientId: 'ana',
+  ...known,
+});
+
+it.each([
+  ['', null],
+  ['29/02/2024', null],
+  // Late in the evening in São Paulo it is already the next day in UTC.
+  ['09/03/2026', null],
+  ['10/03/2026', 'Nascimento não pode ser no futuro.'],
+  ['29/02/2023', 'Data inexistente no calendário.'],
+  ['01/01/0026', 'Data inexistente no calendário.'],
+  ['1/2/2020', 'Informe a data no formato DD/MM/AAAA.'],
+  ['2020-02-01', 'Informe a data no formato DD/MM/AAAA.'],
+])('the birth date %j: %s', (typed, message) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T01:30:00.000Z') });
+  expect(validateBirthDate(typed)).toBe(message);
+  vi.useRealTimers();
+});
+
+describe('the form of an animal', () => {
+  it('brings a stored animal back as it was', () => {
+    const animal = anAnimal({
+      clientId: 'ana',
+      clientName: 'Ana Souza',
+      birthDate: '2020-02-29',
+      weightKg: 450.5,
+      ownerShares: [
+        { clientId: 'ana', clientName: 'Ana Souza', percent: 50.5 },
+        { clientId: 'beto', clientName: 'Beto', percent: 49.5 },
+      ],
+      createdAt: now,
+      updatedAt: now,
+    });
+    const form = animalToForm(animal);
+    expect(form).toMatchObject({ birthDate: '29/02/2020', weightKg: '450,5' });
+    expect({ ...formToAnimal(form, context), normalizedSearch: '' }).toEqual(animal);
+  });
+
+  it.each([
+    ['0', 0],
+    ['', null],
+    ['450.5', 450.5],
+    ['1.234,5', null],
+  ])('reads the weight %j as %s', (weightKg, kilograms) => {
+    expect(formToAnimal(aForm({ weightKg }), context).weightKg).toBe(kilograms);
+  });
+
+  it('needs two owners to split a bill', () => {
+    const ownerShares = [{ clientId: 'ana', percent: '100' }];
+    expect(formToAnimal(aForm({ ownerShares }), context)).not.toHaveProperty('ownerShares');
+    const [first, second] = addOwnerShareRow([], 'ana');
+    expect([first, second]).toEqual([
+      { clientId: 'ana', percent: '' },
+      { clientId: '', percent: '' },
+    ]);
+    expect(
+      sumOwnerShareRows([
+        { clientId: 'a', percent: '49,99' },
+        { clientId: 'b', percent: '50' },
+      ]),
+    ).toEqual({
+      total: 99.99000000000001,
+      isWhole: true,
+    });
+  });
+
+  it('says all that is wrong at once', () => {
+    const ownerShares = [
+      { clientId: 'ana', percent: '50' },
+      { clientId: 'beto', percent: '49,98' },
+    ];
+    expect(validateAnimalForm(aForm({ name: ' ', clientId: '', birthDate: '1', ownerShares }))).toEqual({
+      name: 'Nome obrigatório.',
+      clientId: 'Proprietário obrigatório.',
+      birthDate: 'Informe a data no formato DD/MM/AAAA.',
+      ownerShares: 'A soma dos percentuais deve ser 100% (atual: 99.98%).',
+    });
+    expect(validateAnimalForm(aForm({}))).toEqual({});
+  });
+});
+
+it.each([
+  [
+    [
+      ['a', 60],
+      ['b', 40],
+    ],
+    ['a', 'b'],
+  ],
+  [
+    [
+      ['a', 60],
+      ['b', 39.995],
+    ],
+    ['a', 'b'],
+  ],
+  [
+    [
+      ['a', 60],
+      ['b', 39.98],
+    ],
+    ['ana'],
+  ],
+  [
+    [
+      ['a', 50],
+      ['a', 50],
+    ],
+    ['ana'],
+  ],
+  [
+    [
+      ['a', 100],
+      ['b', 0],
+    ],
+    ['a'],
+  ],
+  [[], ['ana']],
+] as const)('bills for shares of %j go to %j', (shares, payers) => {
+  const ownerShares = shares.map(([clientId, percent]) => ({ clientId, clientName: '', percent }));
+  const resolved = resolveOwnerShares(anAnimal({ clientId: 'ana', ownerShares }));
+  expect(resolved.map(({ clientId }) => clientId)).toEqual(payers);
+});

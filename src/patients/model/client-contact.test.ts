@@ -1,0 +1,15 @@
+import { expect, it } from 'vitest';
+import { clientWhatsAppLink } from './client-contact.ts';
+
+const client = { name: 'Ana', phone: '11987654321', whatsapp: true };
+
+it.each([
+  [{ tradeName: 'Clínica Azul', legalName: 'Azul Ltda.' }, 'Olá Ana! Aqui é da Clínica Azul.'],
+  [{ tradeName: ' ', legalName: 'Azul Ltda.' }, 'Olá Ana! Aqui é da Azul Ltda.'],
+  [{ tradeName: '', legalName: '' }, 'Olá Ana!'],
+])('greets in the name of the clinic %j', (clinic, text) => {
+  expect(clientWhatsAppLink(client, clinic)).toBe(
+    `https://wa.me/5511987654321?text=${encodeURIComponent(text)}`,
+  );
+  expect(clientWhatsAppLink({ ...client, whatsapp: false }, clinic)).toBeNull();
+});

@@ -1,0 +1,70 @@
+import { aClient } from '@tests/support/records.ts';
+import { expect, it } from 'vitest';
+import { ANONYMIZED_CLIENT_NAME } from './anonymized-client.ts';
+import type { Client } from './client.ts';
+import { findSameClient, groupSameClients } from './client-duplicates.ts';
+import { registerClient } from './client-registration.ts';
+import { pickCanonicalClient } from './client-survivor.ts';
+
+const ana = (id: string, known: Partial<Client> = {}) => aClient({ id, name: 'Ana', ...known });
+
+it.each<[string, Client[], string[][]]>([
+  ['one client written in two ways', [ana('1', { city: 'Itú' }), ana('2', { city: 'itu ' })], [['1', '2']]],
+  [
+    'namesakes with phones of their own, and one who may be either',
+    [ana('1', { phone: '11987654321' }), ana('2', { phone: '1132520000' }), ana('3')],
+    [['1'], ['2'], ['3']],
+  ],
+  [
+    'one phone, stored with and without punctuation',
+    [ana('1', { phone: '(11) 98765-4321' }), ana('2', { phone: '11987654321' }), ana('3')],
+    [['1', '2', '3']],
+  ],
+  [
+    'one e-mail and two phones',
+    [ana('1', { phone: '1', email: 'a@b.c' }), ana('2', { phone: '2', email: 'A@b.c' })],
+    [['1', '2']],
+  ],
+  [
+    'clients whose personal data were erased',
+    [ana('1', { name: ANONYMIZED_CLIENT_NAME }), ana('2', { name: ANONYMIZED_CLIENT_NAME })],
+    [['1'], ['2']],
+  ],
+  ['clients without any name', [ana('1', { name: '' }), ana('2', { name: '' })], [['1'], ['2']]],
+])('tells who is the same: %s', (_case, clients, groups) => {
+  expect(groupSameClients(clients).map((group) => group.map(({ id }) => id))).toEqual(groups);
+});
+
+it('registering a client again adds to what is known and takes nothing away', () => {
+  const known = ana('1', {
+    document: '52998224725',
+    phone: '1132520000',
+    street: 'Rua A',
+    whatsapp: true,
+    creditLimit: 500,
+    createdAt: '2020-01-01T00:00:00.000Z',
+  });
+  const entered = ana('new', { document: '52998224725', phone: '11987654321', notes: 'Prefere manhãs' });
+  expect(registerClient(entered, [known, ana('2')])).toMatchObject({
+    id: '1',
+    phone: '11987654321',
+    notes: 'Prefere manhãs',
+    street: 'Rua A',
+    whatsapp: true,
+    creditLimit: 500,
+    createdAt: '2020-01-01T00:00:00.000Z',
+  });
+  expect(findSameClient([ana('2', { phone: '1' })], ana('new', { phone: '2' }))).toBeUndefined();
+});
+
+it.each<[string, Client, Client]>([
+  ['has more links', ana('1', { updatedAt: '2020' }), ana('none', { phone: '1', email: 'a@b.c' })],
+  ['says more', ana('x', { phone: '1' }), ana('y', { updatedAt: '2030-01-01' })],
+  ['was changed last', ana('x', { updatedAt: '2030-01-01' }), ana('a')],
+  ['comes first by its id', ana('á'), ana('B')],
+  ['has an id at all', ana('x'), ana(' ', { phone: '1' })],
+])('of two entries of a client, the one stays that %s', (_reason, kept, removed) => {
+  const links = new Map([['1', 2]]);
+  expect(pickCanonicalClient([kept, removed], links)).toBe(kept);
+  expect(pickCanonicalClient([removed, kept], links)).toBe(kept);
+});

@@ -1,0 +1,35 @@
+import { aClient } from '@tests/support/records.ts';
+import { expect, it } from 'vitest';
+import { countClients, prepareClientSearch, searchClients } from './client-search.ts';
+
+const clients = prepareClientSearch([
+  aClient({ id: 'ana', name: 'Ana São João', document: '52998224725', city: 'Jaguariúna' }),
+  aClient({
+    id: 'eden',
+    name: '',
+    tradeName: 'Haras Éden',
+    document: '11.222.333/0001-81',
+    status: 'inativo',
+  }),
+  aClient({ id: 'beto', name: 'Beto', phone: '11987654321', email: 'beto@example.com' }),
+  aClient({ id: 'nameless', name: ' ' }),
+]);
+
+it.each([
+  ['', ['ana', 'eden', 'beto']],
+  ['sao joao', ['ana']],
+  ['JAGUARIUNA', ['ana']],
+  ['529.982', ['ana']],
+  ['11222333', ['eden']],
+  ['(11) 98765', ['beto']],
+  // The end of a document and the beginning of a phone are no number.
+  ['8111987', []],
+  ['beto@', ['beto']],
+  ['.-', []],
+])('%j finds %j', (search, ids) => {
+  expect(searchClients(clients, search).map(({ id }) => id)).toEqual(ids);
+});
+
+it('counts the clients that are listed', () => {
+  expect(countClients(clients)).toEqual({ total: 3, active: 2, withDocument: 2 });
+});

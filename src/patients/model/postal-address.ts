@@ -1,0 +1,43 @@
+import { onlyDigits } from '@/lib/tax-numbers.ts';
+import { firstNonBlankText, type PlainObject } from '@/lib/values.ts';
+import { formatCep } from './input-masks.ts';
+
+export interface PostalAddress {
+  zipCode: string;
+  street: string;
+  complement: string;
+  district: string;
+  city: string;
+  stateCode: string;
+  ibgeCode: string;
+}
+
+/** Reads a postal-code service's reply; the public ones disagree about the names of the fields. */
+export function mapCepReply(reply: PlainObject, digits: string): PostalAddress {
+  const read = (...names: readonly string[]) => firstNonBlankText(...names.map((name) => reply[name]));
+  return {
+    zipCode: formatCep(read('cep') || digits),
+    street: read('logradouro', 'street'),
+    complement: read('complemento'),
+    district: read('bairro', 'neighborhood'),
+    city: read('localidade', 'cidade', 'city'),
+    stateCode: read('uf', 'state').slice(0, 2).toUpperCase(),
+    ibgeCode: onlyDigits(read('ibge')),
+  };
+}
+
+type AddressFields = { readonly [Field in keyof PostalAddress]: string };
+
+/** Lays a found address into a form. What the service doesn't know stays, and so does a typed complement. */
+export function fillAddress<Form extends AddressFields>(form: Form, found: PostalAddress): Form {
+  return {
+    ...form,
+    zipCode: found.zipCode || form.zipCode,
+    street: found.street || form.street,
+    complement: form.complement || found.complement,
+    district: found.district || form.district,
+    city: found.city || form.city,
+    stateCode: found.stateCode || form.stateCode,
+    ibgeCode: found.ibgeCode || form.ibgeCode,
+  };
+}

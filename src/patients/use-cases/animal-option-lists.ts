@@ -1,0 +1,65 @@
+import type { Animal } from '../model/animal.ts';
+import { type AnimalCatalogs, normalizeOptionList } from '../model/animal-catalogs.ts';
+import {
+  type AnimalOptionChange,
+  type AnimalOptionKind,
+  addAnimalOption,
+  listAnimalOptions,
+  removeAnimalOption,
+  renameAnimalOption,
+} from '../model/animal-options.ts';
+
+/** The clinic's option lists as they are stored now. Screens hold copies that may be older. */
+export interface StoredCatalogs {
+  read(): Promise<AnimalCatalogs>;
+  write(catalogs: AnimalCatalogs): Promise<void>;
+}
+
+export interface AnimalOptionOutcome {
+  /** All lists as they are now stored; absent when the change was refused. */
+  catalogs?: AnimalCatalogs;
+  /** For the user; empty when there is nothing to say. */
+  feedback: string;
+}
+
+/** The breeds and coats that the animal form offers. `animals` are all of the clinic's. */
+export class AnimalOptionLists {
+  private readonly stored: StoredCatalogs;
+
+  constructor(stored: StoredCatalogs) {
+    this.stored = stored;
+  }
+
+  addCatalogOption(kind: AnimalOptionKind, value: string, animals: readonly Animal[]) {
+    return this.change(kind, (catalogs) =>
+      addAnimalOption(kind, catalogs[kind], listAnimalOptions(kind, catalogs, animals), value),
+    );
+  }
+
+  updateCatalogOption(
+    kind: AnimalOptionKind,
+    names: { from: string; to: string },
+    animals: readonly Animal[],
+  ) {
+    return this.change(kind, (catalogs) =>
+      renameAnimalOption(kind, catalogs[kind], listAnimalOptions(kind, catalogs, animals), names),
+    );
+  }
+
+  removeCatalogOption(kind: AnimalOptionKind, value: string, animals: readonly Animal[]) {
+    return this.change(kind, (catalogs) => removeAnimalOption(kind, catalogs[kind], animals, value));
+  }
+
+  /** All lists lie in one value: written from a screen's copy, it would undo what other screens changed. */
+  private async change(
+    kind: AnimalOptionKind,
+    change: (catalogs: AnimalCatalogs) => AnimalOptionChange,
+  ): Promise<AnimalOptionOutcome> {
+    const stored = await this.stored.read();
+    const { options, feedback } = change(stored);
+    if (!options) return { feedback };
+    const catalogs = { ...stored, [kind]: normalizeOptionList(options) };
+    await this.stored.write(catalogs);
+    return { catalogs, feedback };
+  }
+}

@@ -1,0 +1,26 @@
+import type { AgendaAppointment } from '@/clinical/model/agenda.ts';
+import type { ClientLinkMove } from './client-link-mover.ts';
+
+/** The agenda as other modules see it. It has a write queue of its own: call it outside any transaction. */
+export interface ClientMergeAgendaPort {
+  loadAgendaAppointments(): Promise<readonly AgendaAppointment[]>;
+  upsertAgendaAppointment(appointment: AgendaAppointment): Promise<unknown>;
+}
+
+/** Gives how many appointments now belong to the other client. */
+export async function moveAppointments(
+  agenda: ClientMergeAgendaPort,
+  { sourceId, target, now }: Pick<ClientLinkMove, 'sourceId' | 'target' | 'now'>,
+): Promise<number> {
+  const appointments = await agenda.loadAgendaAppointments();
+  const moved = appointments.filter(({ clientId }) => clientId === sourceId);
+  for (const appointment of moved) {
+    await agenda.upsertAgendaAppointment({
+      ...appointment,
+      clientId: target.id,
+      clientName: target.name,
+      updatedAt: now,
+    });
+  }
+  return moved.length;
+}

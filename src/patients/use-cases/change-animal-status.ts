@@ -1,0 +1,33 @@
+import type { Animal, AnimalStatus } from '../model/animal.ts';
+import type { UserPermissions } from '../model/edit-permissions.ts';
+import type { PersistAnimalUseCase } from './persist-animal.ts';
+
+export interface ChangeAnimalStatusInput {
+  animalId: string;
+  status: AnimalStatus;
+  userPermissions: UserPermissions;
+}
+
+/** Marks an animal as deceased, and takes that back with the status that it gave. */
+export class ChangeAnimalStatusUseCase {
+  private readonly persistAnimal: PersistAnimalUseCase;
+
+  constructor(persistAnimal: PersistAnimalUseCase) {
+    this.persistAnimal = persistAnimal;
+  }
+
+  async execute(input: ChangeAnimalStatusInput): Promise<{ animal: Animal; previousStatus: AnimalStatus }> {
+    const { animalId, status, userPermissions } = input;
+    let previousStatus = status;
+    const animal = await this.persistAnimal.execute({
+      animalId,
+      userPermissions,
+      change: (stored) => {
+        if (!stored) throw new Error('Animal não encontrado.');
+        previousStatus = stored.status;
+        return { ...stored, status, updatedAt: new Date().toISOString() };
+      },
+    });
+    return { animal, previousStatus };
+  }
+}

@@ -1,0 +1,178 @@
+import type { AuditWriter } from '@/audit/model/event.ts';
+import type { PlainObject } from '@/lib/values.ts';
+import * as blobStore from '@/store/blob-store.ts';
+import { getDatabase } from '@/store/database.ts';
+import type { Foundation, Stores } from '@/store/types.ts';
+import type { RemoteIdentity } from './model/remote-identity.ts';
+import type { SyncSummary } from './model/sync-summary.ts';
+import { syncTableIndexes } from './table-indexes.ts';
+import { CatalogRequeue } from './use-cases/catalog-requeue.ts';
+import { CatalogReviews } from './use-cases/catalog-reviews.ts';
+import { ConflictResolutionService } from './use-cases/conflict-resolution.ts';
+import { SyncConflictStore } from './use-cases/conflict-store.ts';
+import { FirstSync } from './use-cases/first-sync.ts';
+import { SyncLeaderChannel } from './use-cases/leader-lease.ts';
+import { LocalSyncFigures } from './use-cases/local-sync-figures.ts';
+import { ManualSync } from './use-cases/manual-sync.ts';
+import { NetworkMonitor } from './use-cases/network-monitor.ts';
+import { OutboxDrain } from './use-cases/outbox-drain.ts';
+import { OutboxProcessor } from './use-cases/outbox-processor.ts';
+import { OutboxService } from './use-cases/outbox-service.ts';
+import { RemotePull } from './use-cases/pull.ts';
+import { PulledChanges } from './use-cases/pulled-changes.ts';
+import type { TransactionOver } from './use-cases/push-transaction.ts';
+import { RemoteSyncTransport } from './use-cases/push-transport.ts';
+import { Quarantine, type RequestManualSync } from './use-cases/quarantine.ts';
+import { hasDeviceKey } from './use-cases/server-api/device-headers.ts';
+import { getAttachmentBackendLimits } from './use-cases/server-api/health.ts';
+import { RemoteIdentityService } from './use-cases/server-api/remote-identity.ts';
+import { fetchSyncStatus, pullSyncEvents, pushSyncEvents } from './use-cases/server-api/sync-endpoints.ts';
+import { StartUpRepairs } from './use-cases/start-up-repairs.ts';
+import { SyncCycle, type SyncCycleSteps } from './use-cases/sync-cycle.ts';
+import { SyncEngine } from './use-cases/sync-engine.ts';
+import { type MissingFilesReader, SyncMonitor } from './use-cases/sync-monitor.ts';
+import { createSyncedRecords } from './use-cases/synced-records.ts';
+import type { SyncedRecords } from './use-cases/table-records.ts';
+import { startTimer } from './use-cases/timers.ts';
+import type { CompanyProfileStore } from './use-cases/uploads/company-logos.ts';
+import { createFileUploads, type FileUploads } from './use-cases/uploads/file-uploads.ts';
+import { UserRoster } from './use-cases/user-roster.ts';
+import { watchRows } from './watched-rows.ts';
+
+/** What syncing needs of the other modules. */
+export interface SyncSurroundings {
+  /** Kept in memory, and forgotten when the device changes its clinic. */
+  values: {
+    readSyncCursor(): string;
+    writeSyncCursor(cursor: string): Promise<void>;
+    readSyncSummary(): SyncSummary;
+  };
+  company: CompanyProfileStore;
+  /** Kinds of record whose own module decides how a change of another device is taken in. */
+  ownEntities: readonly SyncedRecords[];
+  /** The server's notice that this version is too old; null when it no longer is. */
+  setRequiredClientUpdate(notice: PlainObject | null): void;
+  /** Tells every open page through the background worker. */
+  requestWorkerSync(reason: string): Promise<unknown>;
+}
+
+const transactionOver: TransactionOver = (tables) => ({
+  run: async (work) => getDatabase().transaction('rw', [...tables], work),
+});
+
+export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurroundings) {
+  const { stores } = foundation;
+  const outbox = new OutboxService(stores.outbox, undefined, transactionOver(['outbox']));
+  const conflicts = new SyncConflictStore({
+    values: stores.appStateKV,
+    transaction: transactionOver(['appState']),
+  });
+  const shared: SharedParts = {
+    stores,
+    outbox,
+    conflicts,
+    entities: [...createSyncedRecords(stores, blobStore, outbox), ...surroundings.ownEntities],
+    transactionOver,
+    figures: new LocalSyncFigures(stores, syncTableIndexes),
+    audit: foundation.createAuditService(),
+  };
+  const remoteIdentity = new RemoteIdentityService();
+  const files = createFileUploads({
+    ...shared,
+    ...surroundings,
+    files: blobStore,
+    watchRows,
+    getAttachmentBackendLimits,
+    startTimer,
+  });
+  const steps = { ...files.steps, ...buildExchange(shared, surroundings, remoteIdentity, files) };
+  return {
+    remoteIdentity,
+    missingFiles: files.missingFiles,
+    syncConflictStore: conflicts,
+    ...buildEngine(shared, steps, files.missingFiles, surroundings.values.readSyncSummary),
+    ...buildReview(shared, surroundings),
+  };
+}
+
+export type SyncUseCases = ReturnType<typeof buildSyncUseCases>;
+
+interface SharedParts {
+  stores: Stores;
+  /** Leaves no entries in the audit trail: nobody acted. */
+  outbox: OutboxService;
+  conflicts: SyncConflictStore;
+  entities: readonly SyncedRecords[];
+  transactionOver: TransactionOver;
+  figures: LocalSyncFigures;
+  audit: AuditWriter;
+}
+
+/** The steps of a cycle that deal in records. */
+function buildExchange(
+  shared: SharedParts,
+  { values, setRequiredClientUpdate }: SyncSurroundings,
+  remoteIdentity: RemoteIdentity,
+  { prepareEnvelopeAttachments }: FileUploads,
+): Pick<SyncCycleSteps, 'push' | 'pull' | 'reconcileUserRoster'> {
+  const { stores, conflicts } = shared;
+  const transport = new RemoteSyncTransport({
+    pushSyncEvents: (request) => pushSyncEvents(request, prepareEnvelopeAttachments),
+    setRequiredClientUpdate,
+  });
+  const processor = new OutboxProcessor({ ...shared, transport, conflictRecorder: conflicts });
+  const changes = new PulledChanges({ ...shared, outbox: stores.outbox });
+  const remotePull = new RemotePull({ ...values, changes, pullSyncEvents, startTimer });
+  const userRoster = new UserRoster({ ...shared, remoteIdentity });
+  return {
+    push: (watch) => processor.process(watch),
+    pull: (watch, onPage) => remotePull.pull(watch, onPage),
+    reconcileUserRoster: () => userRoster.reconcileRemoteUserRoster(),
+  };
+}
+
+function buildEngine(
+  { stores, outbox, figures }: SharedParts,
+  steps: SyncCycleSteps,
+  missingFiles: MissingFilesReader,
+  readSyncSummary: () => SyncSummary,
+) {
+  const networkMonitor = new NetworkMonitor();
+  const connection = { isOnline: () => networkMonitor.isOnline(), hasDeviceKey };
+  const monitor = new SyncMonitor({
+    ...connection,
+    figures,
+    missingFiles,
+    fetchSyncStatus,
+    readSyncSummary,
+  });
+  const leader = typeof window === 'undefined' ? null : new SyncLeaderChannel();
+  const cycle = new SyncCycle({
+    ...connection,
+    steps,
+    monitor,
+    outbox: stores.outbox,
+    resetBackoffForManualSync: () => outbox.resetBackoffForManualSync(),
+    leader,
+  });
+  const countWaitingItems = () => figures.countWaitingItems();
+  const drain = new OutboxDrain({ ...connection, countWaitingItems, startTimer });
+  const syncEngine = new SyncEngine({ cycle, monitor, drain, network: networkMonitor, leader, startTimer });
+  return { networkMonitor, syncEngine, firstSync: new FirstSync({ ...connection, engine: syncEngine }) };
+}
+
+/** What people, and the start-up in their place, settle about refused changes. */
+function buildReview(shared: SharedParts, { requestWorkerSync }: SyncSurroundings) {
+  const { stores, outbox } = shared;
+  const manualSync = new ManualSync({ outbox, requestWorkerSync });
+  const requestManualSync: RequestManualSync = (mode, reason) => manualSync.request(mode, reason);
+  const catalog = new CatalogRequeue(shared);
+  const review = { ...shared, indexes: syncTableIndexes, catalog, requestManualSync };
+  return {
+    manualSync,
+    conflictResolutionService: new ConflictResolutionService(shared),
+    quarantine: new Quarantine(review),
+    catalogReviews: new CatalogReviews({ ...review, syncRecords: stores.syncRecords }),
+    startUpRepairs: new StartUpRepairs({ ...review, listSyncRecords: syncTableIndexes.listSyncRecords }),
+  };
+}
