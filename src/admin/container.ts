@@ -36,7 +36,10 @@ export type AdminUseCases = ReturnType<typeof buildAdminUseCases>;
 
 export function listAdminSyncedEntities({ companyProfile, legalAcceptances }: AdminUseCases): SyncedEntity[] {
   return [
-    takenInBy(companyProfile.applyPulledCompanyProfile, { pulledAs: ['company'], whileUnsent: 'apply' }),
+    takenInBy((record) => companyProfile.applyPulledCompanyProfile(record), {
+      pulledAs: ['company'],
+      whileUnsent: 'apply',
+    }),
     takenInBy((record) => legalAcceptances.applyRemoteLegalAcceptance(record), {
       pulledAs: ['legalAcceptances'],
       whileUnsent: 'skip',

@@ -9,8 +9,8 @@ export interface FormDraft<Form> {
   hasChanges: boolean;
   /** Begins anew with a copy of what is edited: no later change of the record touches what is being typed. */
   open: (form: Form) => void;
-  /** Fields that change lose their error. */
-  update: (fields: Partial<Form>) => void;
+  /** Fields that change lose their error. What arrives late is laid over what was typed meanwhile. */
+  update: (fields: Partial<Form> | ((form: Form) => Partial<Form>)) => void;
   setErrors: (errors: FormErrors<Form>) => void;
 }
 
@@ -24,12 +24,15 @@ export function useFormDraft<Form extends object>(createEmpty: () => Form): Form
     hasChanges: useMemo(() => JSON.stringify(form) !== opened, [form, opened]),
     open: useCallback((next) => setDraft(beginDraft(next)), []),
     update: useCallback(
-      (fields) =>
-        setDraft((current) => ({
-          ...current,
-          form: { ...current.form, ...fields },
-          errors: { ...current.errors, ...withoutErrors(fields) },
-        })),
+      (update) =>
+        setDraft((current) => {
+          const fields = typeof update === 'function' ? update(current.form) : update;
+          return {
+            ...current,
+            form: { ...current.form, ...fields },
+            errors: { ...current.errors, ...withoutErrors(fields) },
+          };
+        }),
       [],
     ),
     setErrors: useCallback((found) => setDraft((current) => ({ ...current, errors: found })), []),

@@ -26,3 +26,8 @@ export function resetScrollPosition(element?: Element | null): void {
   }
   window.scrollTo({ top: 0, left: 0, behavior: 'instant' });
 }
+
+/** A record that is opened from far down a list begins at its top. */
+export function scrollContentToTop(): void {
+  resetScrollPosition(document.getElementById('erp-main-content'));
+}

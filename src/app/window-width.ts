@@ -1,14 +1,23 @@
-import { useSyncExternalStore } from 'react';
-
-const PHONE = '(max-width: 767px)';
-
-function subscribe(onChange: () => void): () => void {
-  const phone = window.matchMedia(PHONE);
-  phone.addEventListener('change', onChange);
-  return () => phone.removeEventListener('change', onChange);
-}
+import { useCallback, useSyncExternalStore } from 'react';
 
 /** Whether the window is as narrow as a phone's: a screen's actions then lie where the thumb is. */
 export function useIsPhone(): boolean {
-  return useSyncExternalStore(subscribe, () => window.matchMedia(PHONE).matches);
+  return useMediaQuery('(max-width: 767px)');
+}
+
+/** Whether a worklist keeps its place beside the open record. */
+export function useHasRoomForBoth(): boolean {
+  return useMediaQuery('(min-width: 1440px)');
+}
+
+function useMediaQuery(query: string): boolean {
+  const subscribe = useCallback(
+    (onChange: () => void) => {
+      const list = window.matchMedia(query);
+      list.addEventListener('change', onChange);
+      return () => list.removeEventListener('change', onChange);
+    },
+    [query],
+  );
+  return useSyncExternalStore(subscribe, () => window.matchMedia(query).matches);
 }

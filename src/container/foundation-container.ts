@@ -1,16 +1,45 @@
+import { buildAdminUseCases, listAdminSyncedEntities } from '@/admin/container.ts';
 import { AuditService } from '@/audit/use-cases/audit-service.ts';
+import { buildClinicalUseCases, listClinicalSyncedEntities } from '@/clinical/container.ts';
+import { buildIdentityUseCases } from '@/identity/container.ts';
+import type { UserSnapshot } from '@/identity/model/user.ts';
+import { buildPatientsUseCases } from '@/patients/container.ts';
 import type { Foundation } from '@/store/foundation.ts';
+import { PersistedValues } from '@/store/persisted-values.ts';
 import { createStores } from '@/store/stores.ts';
+import { buildSyncUseCases } from '@/sync/container.ts';
 import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
+import { pageServices } from './page-services.ts';
 
 export type FoundationContainer = ReturnType<typeof createFoundationContainer>;
 
-/** Every store and every module's use cases, one line a module. Nothing here opens the database. */
+/** Every store and every module's use cases. Nothing here opens the database. */
 export function createFoundationContainer() {
   const foundation = createFoundation();
-  return {
-    ...foundation.stores,
-  };
+  const values = new PersistedValues(foundation.stores);
+  const getCurrentUser = (): UserSnapshot | null => identity.authService.getCurrentUserSnapshot();
+
+  const admin = buildAdminUseCases(foundation, { values, getCurrentUser });
+  const clinical = buildClinicalUseCases(foundation);
+  const sync = buildSyncUseCases(foundation, {
+    ...pageServices,
+    values,
+    company: admin.companyProfile,
+    ownEntities: [...listAdminSyncedEntities(admin), ...listClinicalSyncedEntities(clinical)],
+  });
+  const identity = buildIdentityUseCases(foundation, {
+    remoteIdentity: sync.remoteIdentity,
+    countFilesToUpload: () => sync.missingFiles.countUnsentFiles(),
+    stopRunningCycles: () => sync.syncEngine.stopRunningCycles(),
+    forgetCachedValues: values.forgetPersistedValues,
+  });
+  const patients = buildPatientsUseCases(foundation, {
+    values,
+    agenda: clinical.agenda,
+    conflicts: sync.syncConflictStore,
+    isSyncRunning: () => sync.syncEngine.isRunning(),
+  });
+  return { ...foundation.stores, values, ...admin, ...clinical, ...sync, ...identity, ...patients };
 }
 
 function createFoundation(): Foundation {

@@ -2,4 +2,8 @@
 export { onDatabaseTakeover } from '@/store/database.ts';
 export { isDataKeptInMemoryOnly } from '@/store/indexed-db.ts';
 export { initializeDatabase as initializeLocalDatabase } from '@/store/opening.ts';
+export { repairItemCostScale } from '@/store/repairs/repair-item-cost-scale.ts';
+export { setOutboxHlcClock } from '@/sync/use-cases/outbox-service.ts';
+export { fetchServerHealth } from '@/sync/use-cases/server-api/health.ts';
 export * from './accessors.ts';
+export { connectPageServices, type PageServices } from './page-services.ts';

@@ -1,15 +1,16 @@
+import { useState } from 'react';
 import { useAppState } from '@/app/app-state.tsx';
-import { EntrancePage } from '@/app/entrance-page.tsx';
 import { useModuleNavigation } from '@/app/navigation.ts';
+import { BootstrapMasterScreen } from '@/identity/screens/sign-in/bootstrap-master-screen.tsx';
+import { LoginScreen } from '@/identity/screens/sign-in/login-screen.tsx';
 import { AppShell } from './frame/app-shell.tsx';
 import { ModuleRoute } from './module-route.tsx';
 import { FailedStartScreen } from './start-up/failed-start-screen.tsx';
 import { InitialSyncScreen } from './start-up/initial-sync-screen.tsx';
-import { UnderConstruction } from './under-construction.tsx';
 import { useShownModule } from './use-shown-module.ts';
 
-/** What the application shows, for each state of its start and of the sign-in. */
-export function AppScreen({ onSignOut }: { onSignOut?: () => unknown }) {
+/** What the application shows in each state of its start and of the sign-in. */
+export function AppScreen() {
   const { bootStatus, authStatus } = useAppState().state;
   const route = useShownModule();
   const navigate = useModuleNavigation();
@@ -22,17 +23,33 @@ export function AppScreen({ onSignOut }: { onSignOut?: () => unknown }) {
       </p>
     );
   }
+  if (authStatus === 'bootstrap_required') return <FirstAccess />;
   if (authStatus === 'initial_sync') return <InitialSyncScreen />;
-  if (authStatus !== 'authenticated') {
+  if (authStatus === 'unauthenticated') return <LoginScreen />;
+  return (
+    <AppShell route={route} onNavigate={navigate}>
+      <ModuleRoute route={route} />
+    </AppShell>
+  );
+}
+
+/** An installation without users: sign in to a clinic that exists, or create its first master here. */
+function FirstAccess() {
+  const reason = useAppState().state.bootstrapReason ?? 'empty_installation';
+  const [wantsMaster, setWantsMaster] = useState(false);
+  if (!wantsMaster) {
     return (
-      <EntrancePage>
-        <UnderConstruction />
-      </EntrancePage>
+      <LoginScreen
+        bootstrapRequired
+        bootstrapReason={reason}
+        onCreateBootstrapMaster={() => setWantsMaster(true)}
+      />
     );
   }
   return (
-    <AppShell route={route} onNavigate={navigate} onSignOut={onSignOut}>
-      <ModuleRoute route={route} />
-    </AppShell>
+    <BootstrapMasterScreen
+      mode={reason === 'orphaned_local_database' ? 'recovery' : 'initial'}
+      onCancel={() => setWantsMaster(false)}
+    />
   );
 }

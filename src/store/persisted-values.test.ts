@@ -1,5 +1,6 @@
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
+import { defaultAnimalCatalogs } from '@/patients/model/animal-catalogs.ts';
 import { PersistedValues, STORAGE_KEYS } from './persisted-values.ts';
 
 async function openValues() {
@@ -16,7 +17,7 @@ it('gives usable values whatever lies in the rows', async () => {
 
   expect(values.readSyncSummary()).toMatchObject({ pendingCount: 0, failedCount: 2 });
   expect(values.readSyncCursor()).toBe('');
-  const catalogs = values.readPersistedValue(STORAGE_KEYS.catalogs, { ...missing() });
+  const catalogs = values.readPersistedValue(STORAGE_KEYS.catalogs, defaultAnimalCatalogs());
   expect(catalogs).toMatchObject({ breeds: [], species: ['Equino'] });
 });
 

@@ -41,8 +41,8 @@ const PLACES: { readonly [Key in PersistedKey]: Place<PersistedTypes[Key]> } = {
 };
 
 /**
- * The few stored values that screens read without waiting. What the rest of the system calls are functions of
- * their own, so that the container can hand them out one by one.
+ * The few stored values that screens read without waiting. Most operations are functions of their own, because
+ * the sync takes them one by one.
  */
 export class PersistedValues {
   private readonly stores: ValueStores;

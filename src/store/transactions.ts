@@ -11,7 +11,8 @@ export interface TransactionRunner {
 
 /** A write to any other table undoes the whole transaction. */
 export function transactionOver(...tables: readonly [StoreName, ...StoreName[]]): TransactionRunner {
-  return { run: async (work) => getDatabase().transaction('rw', [...tables], work) };
+  // A plain function that returns a promise would leave the transaction; an async one stays in it.
+  return { run: async (work) => getDatabase().transaction('rw', [...tables], async () => work()) };
 }
 
 export const FinanceTransaction = transactionOver(

@@ -1,5 +1,6 @@
 /** All that use cases may know of the store; the objects themselves are given to them. */
 export type { Foundation } from './foundation.ts';
+export type { PersistedValues } from './persisted-values.ts';
 export type { AnimalsRepository } from './repositories/animals-repository.ts';
 export type { AuditEventsRepository } from './repositories/audit-events-repository.ts';
 export type { AuthSessionsRepository } from './repositories/auth-sessions-repository.ts';

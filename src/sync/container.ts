@@ -57,7 +57,7 @@ export interface SyncSurroundings {
 }
 
 const transactionOver: TransactionOver = (tables) => ({
-  run: async (work) => getDatabase().transaction('rw', [...tables], work),
+  run: async (work) => getDatabase().transaction('rw', [...tables], async () => work()),
 });
 
 export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurroundings) {

@@ -1,7 +1,11 @@
 import { openAdminDevice } from '@tests/support/admin-device.ts';
 import { TEST_NOW } from '@tests/support/test-clinic.ts';
 import { describe, expect, it, vi } from 'vitest';
-import { type CompanyLogo, type CompanyProfile, createDefaultCompanyProfile } from '../model/company-profile.ts';
+import {
+  type CompanyLogo,
+  type CompanyProfile,
+  createDefaultCompanyProfile,
+} from '../model/company-profile.ts';
 import { buildCompanySyncPayload, LOGO_SYNC_MAX_COMBINED_BYTES } from '../model/company-sync.ts';
 
 const EARLIER = '2026-03-01T12:00:00.000Z';
@@ -13,7 +17,14 @@ function aProfile(known: Partial<CompanyProfile> = {}): CompanyProfile {
 }
 
 function aLogo(known: Partial<CompanyLogo> = {}): CompanyLogo {
-  return { fileName: 'logo.png', mimeType: 'image/png', size: 2, content: IMAGE, updatedAt: EARLIER, ...known };
+  return {
+    fileName: 'logo.png',
+    mimeType: 'image/png',
+    size: 2,
+    content: IMAGE,
+    updatedAt: EARLIER,
+    ...known,
+  };
 }
 
 it('saves the profile for every window, records what changed and tells the other devices', async () => {
@@ -24,8 +35,9 @@ it('saves the profile for every window, records what changed and tells the other
   const other = openWindow().companyProfile;
   expect(await other.reloadCompanyProfile()).toEqual(companyProfile.loadCompanyProfile());
   expect(other.readCompanySavedAt()).toBe(TEST_NOW);
-  expect((await stores.audit.list()).map(({ before, after }) => [before?.['tradeName'], after?.['tradeName']]))
-    .toContainEqual(['Haras Alfa', 'Haras Beta']);
+  expect(
+    (await stores.audit.list()).map(({ before, after }) => [before?.['tradeName'], after?.['tradeName']]),
+  ).toContainEqual(['Haras Alfa', 'Haras Beta']);
   const queued = await stores.outbox.listAll();
   expect(queued).toMatchObject([{ aggregateId: 'company_profile', payload: { record: { logoB: null } } }]);
   expect(JSON.stringify(queued)).not.toContain(IMAGE);
@@ -55,7 +67,7 @@ it('takes over the newer profile of another device, and queues nothing for it', 
   expect(await stores.outbox.listAll()).toEqual([]);
 });
 
-const uploaded = aLogo({ storageKey: 'company/1' });
+const uploaded = aLogo({ storageKey: 'company/1', remoteUrl: '/files/company%2F1' });
 const sent = { ...uploaded, content: '' };
 const unsent = aLogo();
 

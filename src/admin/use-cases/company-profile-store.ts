@@ -23,7 +23,7 @@ export interface CompanyProfileStoreDependencies {
   getCurrentUser: () => UserSnapshot | null;
 }
 
-/** The clinic's own data. Its operations are functions that the container hands out one by one. */
+/** The clinic's own data, which every printed page and the prices of the road take from here. */
 export class CompanyProfileStore {
   private readonly deps: CompanyProfileStoreDependencies;
 
@@ -31,37 +31,40 @@ export class CompanyProfileStore {
     this.deps = deps;
   }
 
-  readonly loadCompanyProfile = (): CompanyProfile =>
-    this.deps.values.readPersistedValue('oeq.empresa', createDefaultCompanyProfile());
+  loadCompanyProfile(): CompanyProfile {
+    return this.deps.values.readPersistedValue('oeq.empresa', createDefaultCompanyProfile());
+  }
 
   /** Also sees what another window saved since. */
-  readonly reloadCompanyProfile = async (): Promise<CompanyProfile> => {
+  async reloadCompanyProfile(): Promise<CompanyProfile> {
     await this.deps.values.hydrateFoundationCache();
     return this.loadCompanyProfile();
-  };
+  }
 
   /** Empty when nobody has saved the profile on this device. */
-  readonly readCompanySavedAt = (): string => this.deps.values.readPersistedValue('oeq.empresa.savedAt', '');
+  readCompanySavedAt(): string {
+    return this.deps.values.readPersistedValue('oeq.empresa.savedAt', '');
+  }
 
-  readonly saveCompanyProfile = async (profile: CompanyProfile): Promise<CompanyProfile> => {
+  async saveCompanyProfile(profile: CompanyProfile): Promise<CompanyProfile> {
     await this.write(profile, new Date().toISOString());
     return profile;
-  };
+  }
 
-  readonly clearCompanyProfile = async (): Promise<CompanyProfile> => {
+  async clearCompanyProfile(): Promise<CompanyProfile> {
     const empty = createDefaultCompanyProfile();
     await this.write(empty, '');
     return empty;
-  };
+  }
 
   /** For what this device fetched and the others have: there is nothing to record or to send. */
-  readonly persistCompanyProfileLocalOnly = async (profile: CompanyProfile): Promise<void> => {
+  async persistCompanyProfileLocalOnly(profile: CompanyProfile): Promise<void> {
     await this.deps.values.persist('oeq.empresa', profile);
     this.deps.values.hold('oeq.empresa', profile);
-  };
+  }
 
   /** Takes over the profile of another device when it is newer than the one stored here. */
-  readonly applyPulledCompanyProfile = async (record: object): Promise<void> => {
+  async applyPulledCompanyProfile(record: object): Promise<void> {
     const { values, transaction } = this.deps;
     const pulled = storedFields<CompanyProfile>(record);
     const applied = await transaction.run(async () => {
@@ -77,7 +80,7 @@ export class CompanyProfileStore {
       return profile;
     });
     if (applied) values.hold('oeq.empresa', applied);
-  };
+  }
 
   private async write(profile: CompanyProfile, savedAt: string): Promise<void> {
     const { values, transaction } = this.deps;

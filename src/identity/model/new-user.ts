@@ -10,6 +10,10 @@ export interface NewUser extends Pick<User, 'fullName' | 'login' | 'role' | 'rol
   mustChangePassword?: boolean | undefined;
 }
 
+export interface FirstMasterForm extends Pick<NewUser, 'fullName' | 'login' | 'crmvUf' | 'crmvNumber'> {
+  password: string;
+}
+
 /** An account made on this device. */
 export function createUser(known: NewUser, password: PasswordFields): User {
   const now = new Date().toISOString();

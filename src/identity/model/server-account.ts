@@ -28,15 +28,14 @@ export function toOfflineUser(
 
 /** The server may not know yet which codes were used here without a network: none of them works again. */
 export function toTotpFields(totp: RemoteTotp, earlier: User | undefined): TotpFields {
-  const isSameSecret = earlier?.totpSecret === totp.secret;
-  const usedStep = Math.max(totp.lastUsedStep ?? 0, (isSameSecret && earlier.totpLastUsedStep) || 0);
-  const knownHashes =
-    earlier?.totpRecoverySalt === totp.recoverySalt ? earlier?.totpRecoveryHashes : undefined;
+  const withSecret = earlier?.totpSecret === totp.secret ? earlier : undefined;
+  const withCodes = earlier?.totpRecoverySalt === totp.recoverySalt ? earlier : undefined;
+  const unused = (hash: string) => withCodes?.totpRecoveryHashes?.includes(hash) ?? true;
   return {
     totpSecret: totp.secret,
     totpEnabledAt: totp.enabledAt ?? new Date().toISOString(),
-    totpLastUsedStep: usedStep || null,
-    totpRecoveryHashes: totp.recoveryHashes.filter((hash) => knownHashes?.includes(hash) ?? true),
+    totpLastUsedStep: Math.max(totp.lastUsedStep ?? 0, withSecret?.totpLastUsedStep ?? 0),
+    totpRecoveryHashes: totp.recoveryHashes.filter(unused),
     totpRecoverySalt: totp.recoverySalt,
   };
 }

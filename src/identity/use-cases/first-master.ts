@@ -1,5 +1,5 @@
 import type { Stores } from '@/store/types.ts';
-import { createUser, type NewUser } from '../model/new-user.ts';
+import { createUser, type FirstMasterForm, type NewUser } from '../model/new-user.ts';
 import { refuse } from '../model/outcome.ts';
 import { passwordProblem } from '../model/password-fields.ts';
 import { actorOf, type SecurityEvent, userAuditImage } from '../model/security-event.ts';
@@ -14,10 +14,6 @@ export interface FirstMasterDependencies {
   authService: AuthService;
   accounts: AccountRecords;
   countBusinessRecords: () => Promise<number>;
-}
-
-export interface FirstMasterForm extends Pick<NewUser, 'fullName' | 'login' | 'crmvUf' | 'crmvNumber'> {
-  password: string;
 }
 
 /** The first account of an installation, or of a database that lost its users. */

@@ -8,11 +8,11 @@ import type {
   RemoteMasterRegistration,
   RemotePasswordReset,
 } from '@/sync/model/identity-api.ts';
+import type { FirstMasterForm } from '../model/new-user.ts';
 import type { SignInOutcome } from '../model/sign-in.ts';
 import { SIGNED_OUT_STATE, signedInState } from './auth-state.ts';
 
 type FromThisDevice<Request> = Omit<Request, 'deviceId'>;
-type FirstMasterForm = Parameters<typeof firstMaster.createBootstrapMaster>[0];
 
 const listLoginUsers = () => localSignIn.listLoginUsers();
 

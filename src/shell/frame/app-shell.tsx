@@ -16,7 +16,6 @@ import { useViewportLayout } from './viewport.ts';
 interface AppShellProps {
   route: RouteKey;
   onNavigate: Navigate;
-  onSignOut: (() => unknown) | undefined;
   /** The open module. */
   children: ReactNode;
 }
@@ -30,7 +29,7 @@ export function AppShell(props: AppShellProps) {
   );
 }
 
-function Frame({ route, onNavigate, onSignOut, children }: AppShellProps) {
+function Frame({ route, onNavigate, children }: AppShellProps) {
   const layout = useViewportLayout();
   const sidebar = useRef<HTMLElement>(null);
   const content = useRef<HTMLDivElement>(null);
@@ -67,7 +66,6 @@ function Frame({ route, onNavigate, onSignOut, children }: AppShellProps) {
           drawerOpen={panel.drawerOpen}
           onToggleNavigation={panel.toggle}
           onNavigate={onNavigate}
-          onSignOut={onSignOut}
         />
         <aside
           ref={sidebar}
@@ -84,7 +82,7 @@ function Frame({ route, onNavigate, onSignOut, children }: AppShellProps) {
             onNavigate={navigate}
           />
           <footer className="erp-sidebar__foot">
-            {isOverlay && <AccountFoot onSignOut={onSignOut} />}
+            {isOverlay && <AccountFoot />}
             <p className="erp-version" title={formatBuildLabel()}>
               v{APP_VERSION}
             </p>

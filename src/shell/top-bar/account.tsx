@@ -2,6 +2,7 @@ import { LogOut } from 'lucide-react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { LEGACY_ROLE_LABELS } from '@/identity/model/permissions.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
+import { useAuth } from '@/identity/widgets/use-auth.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import { Button } from '@/ui/index.ts';
@@ -19,23 +20,24 @@ export function AccountName({ user }: { user: UserSnapshot }) {
   );
 }
 
-export function SignOutButton({ onSignOut }: { onSignOut: () => unknown }) {
+export function SignOutButton() {
+  const { logout } = useAuth();
   return (
-    <Button tone="ghost" icon={<LogOut className="icon" />} onClick={onSignOut}>
+    <Button tone="ghost" icon={<LogOut className="icon" />} onClick={logout}>
       Sair
     </Button>
   );
 }
 
 /** At the foot of the drawer, near the thumb: there the top bar has no room for any of it. */
-export function AccountFoot({ onSignOut }: { onSignOut: (() => unknown) | undefined }) {
+export function AccountFoot() {
   const { user } = useCurrentUser();
   return (
     <>
       {user && <AccountName user={user} />}
       <DensityToggle />
       <ThemeToggle />
-      {onSignOut && <SignOutButton onSignOut={onSignOut} />}
+      <SignOutButton />
     </>
   );
 }

@@ -4,6 +4,7 @@ import { useAppState, useCurrentUser } from '@/app/app-state.tsx';
 import { getModuleTitle, type RouteKey } from '@/app/modules.ts';
 import type { Navigate } from '@/app/navigation.ts';
 import { useTenantVertical } from '@/app/vertical.ts';
+import { SyncCenterModal } from '@/sync/widgets/sync-centre/sync-center-modal.tsx';
 import { IconButton } from '@/ui/index.ts';
 import { PRIMARY_NAVIGATION_ID } from '../frame/primary-navigation.tsx';
 import { readSyncCounts } from '../frame/sync-counts.ts';
@@ -11,7 +12,6 @@ import type { ViewportLayout } from '../frame/viewport.ts';
 import { AccountName, SignOutButton } from './account.tsx';
 import { CompanyMark } from './company-mark.tsx';
 import { DensityToggle, ThemeToggle } from './display-settings.tsx';
-import { SyncCentre } from './sync-centre.tsx';
 import { describeSync } from './sync-headline.ts';
 import { SyncStatusTrigger } from './sync-status-trigger.tsx';
 
@@ -23,10 +23,9 @@ interface TopBarProps {
   drawerOpen: boolean;
   onToggleNavigation: () => void;
   onNavigate: Navigate;
-  onSignOut: (() => unknown) | undefined;
 }
 
-export function TopBar({ route, mode, drawerOpen, onToggleNavigation, onNavigate, onSignOut }: TopBarProps) {
+export function TopBar({ route, mode, drawerOpen, onToggleNavigation, onNavigate }: TopBarProps) {
   const { state } = useAppState();
   const { user } = useCurrentUser();
   const { logoSrc } = useTenantVertical();
@@ -72,10 +71,14 @@ export function TopBar({ route, mode, drawerOpen, onToggleNavigation, onNavigate
       <Group label="Conta, saída e identidade da empresa">
         {hasAccount && <DensityToggle />}
         {hasAccount && <ThemeToggle />}
-        {hasAccount && onSignOut && <SignOutButton onSignOut={onSignOut} />}
+        {hasAccount && <SignOutButton />}
         <CompanyMark profile={state.companyProfile} />
       </Group>
-      <SyncCentre open={syncCentreOpen} onClose={() => setSyncCentreOpen(false)} />
+      <SyncCenterModal
+        open={syncCentreOpen}
+        onClose={() => setSyncCentreOpen(false)}
+        onNavigate={onNavigate}
+      />
     </header>
   );
 }

@@ -61,6 +61,10 @@ export class SyncEngine {
     return this.deps.monitor.refresh(patchState);
   }
 
+  isRunning(): boolean {
+    return this.unfinishedCycles.size > 0;
+  }
+
   /** Folds a burst of signals into one cycle. */
   requestLifecycleSync(patchState: PatchSyncState, trigger: string): void {
     if (this.lifecycleTriggersSuppressed && isLifecycleTrigger(trigger)) {

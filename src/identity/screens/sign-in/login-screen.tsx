@@ -57,7 +57,7 @@ export function LoginScreen({
         </StatusMessage>
         {isSigningIn && selectedUser?.crmv && (
           <p className="erp-sign-in__who">
-            Profissional selecionado: <b>{selectedUser.fullName}</b> · {selectedUser.crmv}
+            Profissional selecionado: <b>{selectedUser.fullName}</b> · <span>{selectedUser.crmv}</span>
           </p>
         )}
         <Button type="submit" tone="primary" size="lg" fullWidth loading={isBusy}>

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { showRefusal } from '@/app/outcomes.ts';
 import type { PermissionCode } from '@/identity/model/permissions.ts';
 import { DialogForm, Select, showToast, Textarea } from '@/ui/index.ts';
 import { Fact, Facts } from './facts.tsx';
@@ -24,7 +25,7 @@ export function PermissionExceptionDialog(props: PermissionExceptionDialogProps)
     const registered = await setUserPermissionException({ userId, permissionCode, effect, reason });
     setIsSaving(false);
     if (!registered.ok) {
-      showToast(registered.message, 'danger');
+      showRefusal(registered.message);
       return;
     }
     showToast('Exceção registrada com sucesso.', 'success');

@@ -1,12 +1,10 @@
 import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
+import { useIsPhone } from '@/app/window-width.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { PERMISSION_CATALOG, type PermissionCode } from '@/identity/model/permissions.ts';
-import { CheckboxCard, EmptyState, InlineEmptyState, LoadingWorklist, Section, Select } from '@/ui/index.ts';
-import { useMediaQuery } from './use-media-query.ts';
+import { EmptyState, InlineEmptyState, LoadingWorklist, Section, Select } from '@/ui/index.ts';
 import { type MatrixRole, usePermissionMatrix } from './use-permission-matrix.ts';
-
-const WIDE_LAYOUT_QUERY = '(min-width: 48rem)';
 
 export function PermissionMatrixCard() {
   const { user } = useCurrentUser();
@@ -21,8 +19,7 @@ interface MatrixProps {
 
 function PermissionMatrix() {
   const { roles, message, canUpdate, toggle } = usePermissionMatrix();
-  const isWide = useMediaQuery(WIDE_LAYOUT_QUERY);
-  const Matrix = isWide ? MatrixTable : RolePermissionList;
+  const Matrix = useIsPhone() ? RolePermissionList : MatrixTable;
   return (
     <Section title="Matriz de permissões">
       <div role="status">{message && <InlineEmptyState tone="info">{message}</InlineEmptyState>}</div>
@@ -79,7 +76,7 @@ function RolePermissionList({ roles, canUpdate, onToggle }: MatrixProps) {
   const role = roles.find(({ code }) => code === chosenCode) ?? roles[0];
   if (!role) return null;
   return (
-    <div className="erp-role-permissions">
+    <>
       <Select
         label="Perfil de acesso"
         helper={`${role.permissionCodes.size} de ${PERMISSION_CATALOG.length} permissões ativas neste perfil.`}
@@ -87,16 +84,19 @@ function RolePermissionList({ roles, canUpdate, onToggle }: MatrixProps) {
         value={role.code}
         onChange={(event) => setChosenCode(event.target.value)}
       />
-      {PERMISSION_CATALOG.map(({ code, description }) => (
-        <CheckboxCard
-          key={code}
-          checked={role.permissionCodes.has(code)}
-          disabled={!canUpdate}
-          onChange={() => onToggle(role.code, code)}
-        >
-          {description}
-        </CheckboxCard>
-      ))}
-    </div>
+      <div className="erp-role-permissions">
+        {PERMISSION_CATALOG.map(({ code, description }) => (
+          <label key={code}>
+            <input
+              type="checkbox"
+              checked={role.permissionCodes.has(code)}
+              disabled={!canUpdate}
+              onChange={() => onToggle(role.code, code)}
+            />
+            {description}
+          </label>
+        ))}
+      </div>
+    </>
   );
 }

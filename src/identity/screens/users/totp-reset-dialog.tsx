@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { showRefusal } from '@/app/outcomes.ts';
 import type { User } from '@/identity/model/user.ts';
 import { ConfirmDialog, Input, showToast } from '@/ui/index.ts';
 import type { UserAdministration } from './use-user-administration.ts';
@@ -15,7 +16,7 @@ export function TotpResetDialog({ user, resetUserTotp, onClose }: TotpResetDialo
   async function reset() {
     const done = await resetUserTotp(user.id, password);
     if (!done.ok) {
-      showToast(done.message, 'danger');
+      showRefusal(done.message);
       return;
     }
     showToast(

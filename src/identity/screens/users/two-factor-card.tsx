@@ -54,7 +54,10 @@ export function TwoFactorCard({ user }: { user: User }) {
             setRecoveryCodes(codes);
             setSetup(null);
           }}
-          onCancel={() => setSetup(null)}
+          onCancel={() => {
+            setMessage(null);
+            setSetup(null);
+          }}
         />
       )}
       {!setup &&

@@ -1,8 +1,8 @@
 import { useState } from 'react';
+import { useHasRoomForBoth } from '@/app/window-width.ts';
 import type { User } from '@/identity/model/user.ts';
 import { focusScreenFlowAnchor } from '@/ui/index.ts';
 import { useAuthorizationDetail } from './use-authorization-detail.ts';
-import { useMediaQuery } from './use-media-query.ts';
 import { useUserAdministration } from './use-user-administration.ts';
 import { useUserList } from './use-user-list.ts';
 import { filterUsers, NO_USER_FILTERS } from './user-filters.ts';
@@ -11,13 +11,10 @@ import { USER_LIST_SCOPE } from './user-list.tsx';
 import { USER_RECORD_SCOPE } from './user-record.tsx';
 import type { UsersDialog } from './users-dialogs.tsx';
 
-/** From this width on the list and the record stand beside each other. */
-const LIST_AND_RECORD_QUERY = '(min-width: 1440px)';
-
 export function useUsersScreen() {
   const list = useUserList();
   const administration = useUserAdministration();
-  const hasRoomForBoth = useMediaQuery(LIST_AND_RECORD_QUERY);
+  const hasRoomForBoth = useHasRoomForBoth();
   const [filters, setFilters] = useState(NO_USER_FILTERS);
   const [chosenId, setChosenId] = useState<string>();
   const [isOpen, setIsOpen] = useState(false);
@@ -66,3 +63,5 @@ export function useUsersScreen() {
     },
   };
 }
+
+export type UsersScreenState = ReturnType<typeof useUsersScreen>;

@@ -1,3 +1,4 @@
+import { showRefusal } from '@/app/outcomes.ts';
 import type { User } from '@/identity/model/user.ts';
 import { ConfirmDialog, showToast } from '@/ui/index.ts';
 import type { UserAdministration } from './use-user-administration.ts';
@@ -15,7 +16,7 @@ export function UserActivationDialog({ user, setActive, onClose }: UserActivatio
   async function confirm() {
     const changed = await setActive(user.id, activates);
     if (!changed.ok) {
-      showToast(changed.message, 'danger');
+      showRefusal(changed.message);
       return;
     }
     showToast(activates ? 'Usuário ativado com sucesso.' : 'Usuário inativado com sucesso.', 'success');

@@ -91,7 +91,7 @@ export function UserEditDialog({ initialForm, saveUser, onClose }: UserEditDialo
         </ActionBar>
       }
     >
-      <FormErrorSummary errors={errors} />
+      <FormErrorSummary errors={errors} title={errors.account && 'O usuário não foi salvo'} />
       <FormGrid>
         <Fields form={form} errors={errors} onChange={change} onErrors={setErrors} />
       </FormGrid>

@@ -14,7 +14,7 @@ export type PermissionEffect = UserPermissionException['effect'];
 interface UserSecurityPanelProps {
   detail: AuthorizationDetail | undefined;
   /** Absent for somebody who may not grant exceptions. */
-  onGrantException: ((code: PermissionCode, effect: PermissionEffect) => void) | false;
+  onGrantException: ((userId: string, code: PermissionCode, effect: PermissionEffect) => void) | false;
 }
 
 export function UserSecurityPanel({ detail, onGrantException }: UserSecurityPanelProps) {
@@ -49,14 +49,14 @@ export function UserSecurityPanel({ detail, onGrantException }: UserSecurityPane
                   <Button
                     size="sm"
                     aria-label={`Permitir: ${describePermission(code)}`}
-                    onClick={() => onGrantException(code, 'allow')}
+                    onClick={() => onGrantException(detail.userId, code, 'allow')}
                   >
                     Permitir
                   </Button>
                   <Button
                     size="sm"
                     aria-label={`Negar: ${describePermission(code)}`}
-                    onClick={() => onGrantException(code, 'deny')}
+                    onClick={() => onGrantException(detail.userId, code, 'deny')}
                   >
                     Negar
                   </Button>

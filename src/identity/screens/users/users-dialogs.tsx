@@ -15,13 +15,16 @@ export type UsersDialog =
   | { kind: 'exception'; userId: string; code: PermissionCode; effect: PermissionEffect };
 
 interface OpenUsersDialogProps {
-  dialog: UsersDialog;
+  dialog: UsersDialog | null;
+  setDialog: (dialog: null) => void;
   administration: UserAdministration;
-  onClose: () => void;
 }
 
-export function OpenUsersDialog({ dialog, administration, onClose }: OpenUsersDialogProps) {
-  switch (dialog.kind) {
+export function OpenUsersDialog({ dialog, setDialog, administration }: OpenUsersDialogProps) {
+  const onClose = () => setDialog(null);
+  switch (dialog?.kind) {
+    case undefined:
+      return null;
     case 'edit':
       return <UserEditDialog initialForm={dialog.form} {...administration} onClose={onClose} />;
     case 'activation':

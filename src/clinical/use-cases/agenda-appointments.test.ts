@@ -1,0 +1,176 @@
+import { stubStringStorage } from '@tests/support/string-storage.ts';
+import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { createFoundationContainer } from '@/container/foundation-container.ts';
+import { setStoredTenantId } from '@/platform/device-values.ts';
+import { transactionOver } from '@/store/transactions.ts';
+import { PulledChanges } from '@/sync/use-cases/pulled-changes.ts';
+import { listClinicalSyncedEntities } from '../container.ts';
+import {
+  type AgendaAppointment,
+  buildAgendaAppointment,
+  createEmptyAppointmentForm,
+} from '../model/agenda.ts';
+
+const EARLIER = '2026-03-10T12:00:00.000Z';
+const LATER = '2026-03-10T14:00:00.000Z';
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+async function openAgenda() {
+  stubStringStorage();
+  setStoredTenantId('clinic');
+  const clinic = await openTestClinic();
+  const { agenda, outbox } = clinic;
+  const changes = new PulledChanges({
+    entities: listClinicalSyncedEntities(clinic),
+    outbox,
+    conflicts: clinic.syncConflictStore,
+    transactionOver: () => transactionOver('outbox'),
+  });
+  return {
+    agenda,
+    outbox,
+    receive: (record: object, operation = 'upsert') =>
+      changes.apply([{ aggregateType: 'agendaAppointments', operation, record }]),
+    listTitles: async () => (await agenda.loadAgendaAppointments()).map(({ title }) => title),
+  };
+}
+
+/** Its title is its id until the test says otherwise. */
+function anAppointment(id: string, known: Partial<AgendaAppointment> = {}): AgendaAppointment {
+  return { ...buildAgendaAppointment(createEmptyAppointmentForm(), null, id), title: id, ...known };
+}
+
+it('keeps every write of those made at once, in this window and in another', async () => {
+  const { agenda, outbox, receive, listTitles } = await openAgenda();
+  const otherWindow = createFoundationContainer().agenda;
+  await agenda.upsertAgendaAppointment(anAppointment('old'));
+  await Promise.all([
+    agenda.upsertAgendaAppointment(anAppointment('b', { startAt: LATER })),
+    otherWindow.upsertAgendaAppointment(anAppointment('a', { startAt: EARLIER })),
+    agenda.deleteAgendaAppointment('old'),
+    receive(anAppointment('c', { startAt: LATER })),
+  ]);
+
+  expect(await listTitles()).toEqual(['a', 'b', 'c']);
+  const sent = (await outbox.listAll()).map(({ dedupeKey }) => dedupeKey).sort();
+  expect(sent).toEqual(
+    ['a:upsert', 'b:upsert', 'old:delete', 'old:upsert'].map((change) => `agendaAppointments:${change}`),
+  );
+});
+
+it('leaves no trace of a write that fails, and goes on with the next', async () => {
+  const { agenda, outbox, listTitles } = await openAgenda();
+  await agenda.upsertAgendaAppointment(anAppointment('kept'));
+  vi.spyOn(outbox, 'put').mockRejectedValueOnce(new Error('Disco cheio'));
+  const [failed] = await Promise.allSettled([
+    agenda.deleteAgendaAppointment('kept'),
+    agenda.upsertAgendaAppointment(anAppointment('next')),
+  ]);
+
+  expect(failed).toMatchObject({ status: 'rejected', reason: { message: 'Disco cheio' } });
+  expect(await listTitles()).toEqual(['kept', 'next']);
+  expect((await outbox.listAll()).map(({ eventType }) => eventType)).toEqual(['upsert', 'upsert']);
+});
+
+it('tells the other devices the latest version and the deletion', async () => {
+  const { agenda, outbox } = await openAgenda();
+  const appointment = anAppointment('a');
+  await agenda.upsertAgendaAppointment(appointment);
+  await agenda.upsertAgendaAppointment({ ...appointment, status: 'done', updatedAt: LATER });
+  await agenda.deleteAgendaAppointment('a');
+  await agenda.deleteAgendaAppointment('a');
+
+  const deletion = { updatedAt: TEST_NOW, deletedAt: TEST_NOW };
+  const sent = await outbox.listAll();
+  expect(sent).toHaveLength(2);
+  expect(sent.sort((a, b) => (a.type < b.type ? 1 : -1))).toMatchObject([
+    {
+      type: 'sync.agendaAppointments.upsert',
+      idempotencyKey: `clinic:agendaAppointments:a:upsert:agendaAppointments:a:upsert:${LATER}`,
+      payload: { record: { ...appointment, status: 'done', updatedAt: LATER } },
+    },
+    {
+      type: 'sync.agendaAppointments.delete',
+      payload: { record: { ...appointment, status: 'done', ...deletion }, deletedAt: TEST_NOW },
+    },
+  ]);
+});
+
+describe('the return visit of an encounter', () => {
+  const first = anAppointment('first', { originEncounterId: 'enc_1', createdAt: EARLIER });
+
+  it('is moved when it is scheduled anew', async () => {
+    const { agenda } = await openAgenda();
+    await agenda.upsertAgendaAppointment(first);
+    const anew = anAppointment('anew', { originEncounterId: 'enc_1', startAt: LATER });
+    expect(await agenda.upsertAgendaAppointment(anew)).toEqual([
+      { ...anew, id: 'first', createdAt: EARLIER },
+    ]);
+  });
+
+  it('is the latest one when two devices scheduled it', async () => {
+    const { agenda, receive, listTitles } = await openAgenda();
+    await agenda.upsertAgendaAppointment(first);
+    await receive({ ...first, id: 'b', title: 'older', updatedAt: '2026-03-01T12:00:00.000Z' });
+    expect(await listTitles()).toEqual(['first']);
+    await receive({ ...first, id: 'b', title: 'newer', updatedAt: '2099-03-01T12:00:00.000Z' });
+    expect(await agenda.loadAgendaAppointments()).toMatchObject([{ id: 'first', title: 'newer' }]);
+  });
+
+  it('does not double an appointment that was stored before it knew its encounter', async () => {
+    const { agenda } = await openAgenda();
+    await agenda.upsertAgendaAppointment({ ...first, originEncounterId: null });
+    expect(await agenda.upsertAgendaAppointment(first)).toEqual([first]);
+  });
+});
+
+describe('an appointment of another device', () => {
+  it.each([
+    ['an older version', { updatedAt: EARLIER }, ['own']],
+    ['a version of the same time', { updatedAt: TEST_NOW }, ['pulled']],
+    ['a newer version', { updatedAt: LATER }, ['pulled']],
+    ['a version without a time', { updatedAt: undefined }, ['pulled']],
+    ['a version deleted before', { updatedAt: undefined, deletedAt: EARLIER }, ['own']],
+    ['a version deleted since', { updatedAt: undefined, deletedAt: LATER }, []],
+  ])('that comes in %s leaves the list right', async (_version, known, titles) => {
+    const { agenda, outbox, receive, listTitles } = await openAgenda();
+    const own = anAppointment('a', { title: 'own' });
+    await agenda.upsertAgendaAppointment(own, { source: 'remote' });
+    await receive({ ...own, title: 'pulled', ...known });
+    expect(await listTitles()).toEqual(titles);
+    expect(await outbox.listAll()).toEqual([]);
+  });
+
+  it('waits while this device has a change of it to send, but goes when it was deleted', async () => {
+    const { agenda, outbox, receive, listTitles } = await openAgenda();
+    await agenda.upsertAgendaAppointment(anAppointment('a'));
+    await receive(anAppointment('a', { title: 'pulled', updatedAt: LATER }));
+    expect(await listTitles()).toEqual(['a']);
+    await receive({ id: 'a' }, 'delete');
+    expect(await listTitles()).toEqual([]);
+    expect(await outbox.listAll()).toHaveLength(1);
+  });
+
+  it('is stored whole, whatever it lacks', async () => {
+    const { agenda, receive } = await openAgenda();
+    await receive({ id: 'a', type: 'surgery', status: 7, animalIds: ['x', 1], updatedAt: LATER });
+    expect(await agenda.loadAgendaAppointments()).toEqual([
+      {
+        id: 'a',
+        type: 'consultation',
+        status: 'scheduled',
+        durationMinutes: 60,
+        startAt: LATER,
+        createdAt: LATER,
+        updatedAt: LATER,
+        ...{ title: '', clientId: '', clientName: '', location: '', responsibleName: '', notes: '' },
+        ...{ animalIds: [], animalNames: [], originServiceIds: [] },
+        ...{ endAt: null, encounterId: null, originEncounterId: null },
+      },
+    ]);
+  });
+});

@@ -1,0 +1,103 @@
+import { ArrowLeft } from 'lucide-react';
+import { useIsPhone } from '@/app/window-width.ts';
+import { isAnonymizedClient } from '@/patients/model/anonymized-client.ts';
+import { ActionBar, Button, Divider, FootBar, IconButton, Menu, type MenuItem } from '@/ui/index.ts';
+import { exportClientData } from './export-client-data.ts';
+import type { ClientsScreenState } from './use-clients.ts';
+
+export const CLIENT_FORM_ID = 'client-form';
+
+interface ClientDetailActionsProps {
+  screen: ClientsScreenState;
+  onMerge: () => void;
+  onAnonymize: () => void;
+}
+
+export function ClientDetailActions(props: ClientDetailActionsProps) {
+  const { screen } = props;
+  const isPhone = useIsPhone();
+  const isViewing = screen.mode === 'view';
+  const { harmless, destructive } = listFurtherActions(props);
+  const edit = (
+    <Button disabled={!isViewing} onClick={screen.startEdit}>
+      Editar
+    </Button>
+  );
+  const save = (
+    <Button tone="primary" type="submit" form={CLIENT_FORM_ID} disabled={isViewing} loading={screen.saving}>
+      Salvar
+    </Button>
+  );
+  const cancel = (
+    <Button disabled={isViewing} onClick={screen.handleCancel}>
+      Cancelar
+    </Button>
+  );
+
+  if (isPhone) {
+    return (
+      <FootBar>
+        <IconButton
+          icon={<ArrowLeft className="icon icon--20" />}
+          label="Voltar"
+          onClick={screen.handleBackToList}
+        />
+        {isViewing ? (
+          edit
+        ) : (
+          <>
+            {cancel}
+            {save}
+          </>
+        )}
+        {screen.selectedClient && <Menu label="Mais ações" items={[...harmless, ...destructive]} />}
+      </FootBar>
+    );
+  }
+  return (
+    <FootBar
+      end={
+        <ActionBar>
+          <Divider />
+          {destructive.map(toButton)}
+        </ActionBar>
+      }
+    >
+      <Button tone="ghost" icon={<ArrowLeft className="icon" />} onClick={screen.handleBackToList}>
+        Voltar
+      </Button>
+      {edit}
+      {save}
+      {cancel}
+      {harmless.map(toButton)}
+    </FootBar>
+  );
+}
+
+function listFurtherActions({ screen, onMerge, onAnonymize }: ClientDetailActionsProps) {
+  const viewed = screen.mode === 'view' ? screen.selectedClient : null;
+  const harmless: MenuItem[] = [];
+  const destructive: MenuItem[] = [];
+  if (viewed) {
+    if (screen.clients.length > 1) harmless.push({ label: 'Unificar', onSelect: onMerge });
+    harmless.push({ label: 'Exportar dados (LGPD)', onSelect: () => exportClientData(viewed.id) });
+    if (!isAnonymizedClient(viewed)) {
+      destructive.push({ label: 'Anonimizar (LGPD)', tone: 'danger', onSelect: onAnonymize });
+    }
+  }
+  destructive.push({
+    label: 'Excluir',
+    tone: 'danger',
+    disabled: !screen.selectedClient,
+    onSelect: screen.handleDelete,
+  });
+  return { harmless, destructive };
+}
+
+function toButton({ label, tone, disabled, onSelect }: MenuItem) {
+  return (
+    <Button key={label} tone={tone} disabled={disabled} onClick={() => onSelect()}>
+      {label}
+    </Button>
+  );
+}

@@ -1,0 +1,151 @@
+import { ArrowLeft, Plus } from 'lucide-react';
+import { type FormEvent, useState } from 'react';
+import { useHasRoomForBoth } from '@/app/window-width.ts';
+import { CLIENT_STATUS_LABELS } from '@/patients/model/client.ts';
+import {
+  Badge,
+  Button,
+  ListAndRecord,
+  Page,
+  PageHeader,
+  RecordDetail,
+  type StatusTone,
+  SurfaceCard,
+} from '@/ui/index.ts';
+import { AnonymizeClientDialog } from './anonymize-client-dialog.tsx';
+import { CLIENT_FORM_ID, ClientDetailActions } from './client-detail-actions.tsx';
+import { ClientFormSections } from './client-form-sections.tsx';
+import { ClientMergeDialog } from './client-merge-dialog.tsx';
+import { ClientsTable } from './clients-table.tsx';
+import { ClientSearch, ListedCount } from './clients-worklist.tsx';
+import type { ClientsScreenState } from './use-clients.ts';
+
+interface RecordTexts {
+  eyebrow: string;
+  mode: string;
+  tone: StatusTone;
+  /** Stands for a client without a name. */
+  title: string;
+  description: string;
+}
+
+const TEXTS: Record<'create' | 'view' | 'edit', RecordTexts> = {
+  create: {
+    eyebrow: 'Novo cadastro',
+    mode: 'Cadastro',
+    tone: 'warning',
+    title: 'Novo cliente',
+    description: 'Preencha o cadastro base para liberar uso em agenda, animais e atendimentos.',
+  },
+  view: {
+    eyebrow: 'Workspace',
+    mode: 'Visualização',
+    tone: 'info',
+    title: 'Cliente selecionado',
+    description: 'Visualização protegida. Use “Editar” para alterar o cadastro.',
+  },
+  edit: {
+    eyebrow: 'Workspace',
+    mode: 'Edição',
+    tone: 'warning',
+    title: 'Editar cliente',
+    description: 'Modo de edição ativo. Salve as alterações para persistir o cadastro.',
+  },
+};
+
+interface ClientRecordProps {
+  screen: ClientsScreenState;
+  mode: keyof typeof TEXTS;
+}
+
+export function ClientRecord({ screen, mode }: ClientRecordProps) {
+  const hasRoomForBoth = useHasRoomForBoth();
+  const [dialog, setDialog] = useState<'merge' | 'anonymize' | null>(null);
+  const { selectedClient } = screen;
+  const closeDialog = () => setDialog(null);
+  return (
+    <Page>
+      <PageHeader
+        kicker="CRM · Cadastro"
+        title="Clientes"
+        description="Ficha dedicada de cliente para visualização, edição e manutenção cadastral."
+        actions={
+          <Button icon={<ArrowLeft className="icon" />} onClick={screen.handleBackToList}>
+            Voltar lista
+          </Button>
+        }
+      />
+      <ListAndRecord list={hasRoomForBoth && <OtherClients screen={screen} />}>
+        <RecordDetail
+          readOnly={mode === 'view'}
+          title="Ficha do cliente"
+          description="Tela dedicada para manutenção do cadastro sem competir com a worklist."
+        >
+          <ClientCard screen={screen} mode={mode} />
+          <ClientDetailActions
+            screen={screen}
+            onMerge={() => setDialog('merge')}
+            onAnonymize={() => setDialog('anonymize')}
+          />
+        </RecordDetail>
+      </ListAndRecord>
+      {selectedClient && dialog === 'merge' && (
+        <ClientMergeDialog baseClient={selectedClient} candidates={screen.clients} onClose={closeDialog} />
+      )}
+      {selectedClient && dialog === 'anonymize' && (
+        <AnonymizeClientDialog client={selectedClient} onClose={closeDialog} />
+      )}
+    </Page>
+  );
+}
+
+function ClientCard({ screen, mode }: ClientRecordProps) {
+  const { form, errors, selectedClient, saving, updateField } = screen;
+  const texts = TEXTS[mode];
+
+  function save(event: FormEvent) {
+    event.preventDefault();
+    screen.handleSave();
+  }
+
+  return (
+    <SurfaceCard
+      title={selectedClient?.name.trim() || texts.title}
+      description={texts.description}
+      eyebrow={
+        <>
+          {texts.eyebrow}
+          <Badge tone={texts.tone}>{texts.mode}</Badge>
+          <Badge tone={form.status === 'ativo' ? 'success' : 'neutral'}>
+            {CLIENT_STATUS_LABELS[form.status]}
+          </Badge>
+        </>
+      }
+    >
+      <form id={CLIENT_FORM_ID} noValidate autoComplete="off" onSubmit={save}>
+        <ClientFormSections
+          key={selectedClient?.id ?? 'new'}
+          fields={{ form, errors, updateField, readOnly: mode === 'view' || saving }}
+          lookup={screen.addressLookup}
+          isNew={mode === 'create'}
+        />
+      </form>
+    </SurfaceCard>
+  );
+}
+
+/** The worklist beside the record. */
+function OtherClients({ screen }: { screen: ClientsScreenState }) {
+  return (
+    <>
+      <ClientSearch screen={screen} />
+      <div className="erp-rail__head">
+        <ListedCount screen={screen} />
+        <Button size="sm" icon={<Plus className="icon" />} onClick={screen.openCreate}>
+          Novo cliente
+        </Button>
+      </div>
+      <ClientsTable screen={screen} isBesideRecord />
+    </>
+  );
+}

@@ -1,0 +1,148 @@
+import { Plus } from 'lucide-react';
+import { useAppState } from '@/app/app-state.tsx';
+import { CLIENT_STATUS_LABELS, type Client, clientDisplayName } from '@/patients/model/client.ts';
+import { clientWhatsAppLink } from '@/patients/model/client-contact.ts';
+import { formatClientDocument, formatClientPhone } from '@/patients/model/input-masks.ts';
+import { openExternalUrl } from '@/platform/external-links.ts';
+import {
+  Badge,
+  Button,
+  type Column,
+  DataTable,
+  EmptyState,
+  ErrorState,
+  IconButton,
+  WhatsAppIcon,
+} from '@/ui/index.ts';
+import { CLIENT_ROW_SCOPE } from './use-client-record.ts';
+import type { ClientsScreenState } from './use-clients.ts';
+
+const COLUMNS: readonly Column<Client>[] = [
+  {
+    id: 'name',
+    title: 'Cliente',
+    width: 18,
+    cell: ({ name }) => name.trim() || 'Sem nome',
+    detail: ({ tradeName }) => tradeName.trim(),
+  },
+  {
+    id: 'document',
+    title: 'Documento',
+    kind: 'code',
+    cell: ({ document, type }) => formatClientDocument(document, type),
+    missing: 'Não informado',
+  },
+  { id: 'contact', title: 'Contato', cell: contactOf, missing: 'Não informado' },
+  { id: 'city', title: 'Cidade', cell: ({ city }) => city.trim(), missing: 'Não informada' },
+  { id: 'status', title: 'Status', kind: 'status', cell: (client) => <ClientStatusBadge {...client} /> },
+];
+
+interface ClientsTableProps {
+  screen: ClientsScreenState;
+  /** Beside an open record there is room for names only. */
+  isBesideRecord?: boolean;
+}
+
+export function ClientsTable({ screen, isBesideRecord = false }: ClientsTableProps) {
+  const { companyProfile } = useAppState().state;
+  return (
+    <DataTable
+      label="Clientes"
+      rows={screen.visibleClients}
+      rowKey={({ id }) => id}
+      columns={COLUMNS}
+      summary={(client) => ({
+        title: clientDisplayName(client),
+        detail: [client.city.trim(), contactOf(client)].filter(Boolean).join(' · '),
+        status: client.status !== 'ativo' && <ClientStatusBadge {...client} />,
+        action: !isBesideRecord && (
+          <WhatsAppAction link={clientWhatsAppLink(client, companyProfile)} name={client.name} isIcon />
+        ),
+      })}
+      actions={(client) => (
+        <>
+          <WhatsAppAction link={clientWhatsAppLink(client, companyProfile)} name={client.name} />
+          <Button
+            size="sm"
+            aria-label={`Abrir ficha de ${client.name.trim() || 'cliente sem nome'}`}
+            onClick={() => screen.openView(client)}
+          >
+            Abrir
+          </Button>
+        </>
+      )}
+      onOpen={screen.openView}
+      selectedKey={screen.selectedClient?.id}
+      revealKey={screen.lastClientId}
+      anchorScope={CLIENT_ROW_SCOPE}
+      loading={
+        screen.loading && {
+          title: 'Carregando clientes',
+          description: 'Os cadastros e indicadores comerciais estão sendo preparados.',
+        }
+      }
+      empty={<NoClients screen={screen} />}
+    />
+  );
+}
+
+interface WhatsAppActionProps {
+  link: string | null;
+  name: string;
+  isIcon?: boolean;
+}
+
+function WhatsAppAction({ link, name, isIcon = false }: WhatsAppActionProps) {
+  if (!link) return null;
+  const label = `Enviar WhatsApp para ${name.trim() || 'cliente'}`;
+  const open = () => openExternalUrl(link);
+  if (isIcon) return <IconButton icon={<WhatsAppIcon className="icon--20" />} label={label} onClick={open} />;
+  return (
+    <Button size="sm" icon={<WhatsAppIcon />} aria-label={label} onClick={open}>
+      WhatsApp
+    </Button>
+  );
+}
+
+export function ClientStatusBadge({ status }: Pick<Client, 'status'>) {
+  return (
+    <Badge size="sm" tone={status === 'ativo' ? 'success' : 'neutral'}>
+      {CLIENT_STATUS_LABELS[status]}
+    </Badge>
+  );
+}
+
+function NoClients({ screen }: { screen: ClientsScreenState }) {
+  if (screen.hasFailed) {
+    return (
+      <ErrorState
+        title="Não foi possível carregar os clientes"
+        description="Os cadastros continuam guardados neste aparelho."
+        actions={<Button onClick={screen.reload}>Tentar novamente</Button>}
+      />
+    );
+  }
+  if (screen.metrics.total > 0) {
+    return (
+      <EmptyState
+        title="Nenhum cliente encontrado"
+        description="Ajuste o termo da busca para localizar um cadastro existente."
+      />
+    );
+  }
+  return (
+    <EmptyState
+      title="Nenhum cliente cadastrado"
+      description="Comece criando o primeiro cadastro para alimentar atendimentos, agenda e faturamento."
+      actions={
+        <Button icon={<Plus className="icon" />} onClick={screen.openCreate}>
+          Novo cliente
+        </Button>
+      }
+    />
+  );
+}
+
+function contactOf({ phone, email }: Client): string {
+  return formatClientPhone(phone) || email.trim();
+}

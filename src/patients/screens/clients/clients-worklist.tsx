@@ -1,0 +1,128 @@
+import { Plus, RefreshCw } from 'lucide-react';
+import { useIsPhone } from '@/app/window-width.ts';
+import { pluralize } from '@/lib/formats.ts';
+import {
+  Button,
+  Field,
+  FigureRow,
+  FootBar,
+  IconButton,
+  Page,
+  PageHeader,
+  SearchInput,
+  Section,
+  WorklistTools,
+} from '@/ui/index.ts';
+import { ClientsTable } from './clients-table.tsx';
+import type { ClientsScreenState } from './use-clients.ts';
+
+export function ClientsWorklist({ screen }: { screen: ClientsScreenState }) {
+  const isPhone = useIsPhone();
+  const create = (
+    <Button tone="primary" icon={<Plus className="icon" />} onClick={screen.openCreate}>
+      Novo cliente
+    </Button>
+  );
+  return (
+    <Page>
+      <PageHeader
+        kicker="CRM · Cadastro"
+        title="Clientes"
+        description="Workspace de cadastro e manutenção de clientes com lista operacional previsível."
+        actions={
+          !isPhone && (
+            <>
+              <Button tone="ghost" icon={<RefreshCw className="icon" />} onClick={screen.reload}>
+                Atualizar lista
+              </Button>
+              {create}
+            </>
+          )
+        }
+      />
+      <WorklistTools>
+        <ClientFigures screen={screen} />
+        <search aria-label="Filtros de clientes">
+          <Field label="Busca rápida" htmlFor="clients-search">
+            <ClientSearch screen={screen} />
+          </Field>
+        </search>
+      </WorklistTools>
+      <Section
+        title="Fila operacional"
+        description="Worklist com leitura rápida, seleção direta e acesso imediato à ficha do cliente."
+        actions={
+          <>
+            <ListedCount screen={screen} />
+            {!isPhone && (
+              <Button size="sm" icon={<Plus className="icon" />} onClick={screen.openCreate}>
+                Novo cliente
+              </Button>
+            )}
+          </>
+        }
+      >
+        <ClientsTable screen={screen} />
+      </Section>
+      {isPhone && (
+        <FootBar>
+          <IconButton
+            icon={<RefreshCw className="icon icon--20" />}
+            label="Atualizar lista"
+            onClick={screen.reload}
+          />
+          {create}
+        </FootBar>
+      )}
+    </Page>
+  );
+}
+
+function ClientFigures({ screen }: { screen: ClientsScreenState }) {
+  const { total, active, withDocument } = screen.metrics;
+  const withoutDocument = total - withDocument;
+  return (
+    <FigureRow
+      figures={[
+        { id: 'total', label: 'Total', value: total, description: 'clientes cadastrados' },
+        { id: 'active', label: 'Ativos', value: active, description: 'com cadastro ativo', tone: 'success' },
+        {
+          id: 'documented',
+          label: 'Com documento',
+          value: withDocument,
+          description: 'com CPF/CNPJ informado',
+          tone: 'info',
+        },
+        {
+          id: 'undocumented',
+          label: 'Sem documento',
+          value: withoutDocument,
+          description: 'exigem revisão cadastral',
+          tone: withoutDocument > 0 ? 'warning' : 'success',
+        },
+        {
+          id: 'listed',
+          label: 'Listados',
+          value: screen.visibleClients.length,
+          description: 'no recorte atual',
+        },
+      ]}
+    />
+  );
+}
+
+export function ClientSearch({ screen }: { screen: ClientsScreenState }) {
+  return (
+    <SearchInput
+      id="clients-search"
+      value={screen.search}
+      onChange={screen.setSearch}
+      placeholder="Nome, documento, telefone ou cidade"
+      ariaLabel="Buscar cliente por nome, documento, telefone ou cidade"
+    />
+  );
+}
+
+export function ListedCount({ screen }: { screen: ClientsScreenState }) {
+  return <span>{pluralize(screen.visibleClients.length, 'cliente listado', 'clientes listados')}</span>;
+}

@@ -1,0 +1,53 @@
+import { useState } from 'react';
+import { type Client, clientDisplayName } from '@/patients/model/client.ts';
+import { Button, InlineEmptyState, SearchInput } from '@/ui/index.ts';
+import { type CountedClient, describeMergeImpact, nameOf } from './use-link-counts.ts';
+
+const SHOWN_CANDIDATES = 8;
+
+interface MergeCandidatesProps {
+  base: CountedClient;
+  candidates: readonly Client[];
+  chosen: Client | undefined;
+  onChoose: (client: Client) => void;
+}
+
+export function MergeCandidates({ base, candidates, chosen, onChoose }: MergeCandidatesProps) {
+  const [search, setSearch] = useState('');
+  const text = search.trim().toLowerCase();
+  const shown = candidates
+    .filter((client) => client.id !== base.client.id)
+    .filter((client) => `${clientDisplayName(client)} ${client.document}`.toLowerCase().includes(text))
+    .slice(0, SHOWN_CANDIDATES);
+  return (
+    <>
+      <section>
+        <h3>Cadastro atual</h3>
+        <p>
+          {nameOf(base.client)} · {describeMergeImpact(base)}
+        </p>
+      </section>
+      <section>
+        <h3>Selecione o cadastro duplicado (mesmo dono)</h3>
+        <SearchInput
+          value={search}
+          onChange={setSearch}
+          placeholder="Buscar por nome ou documento…"
+          ariaLabel="Buscar cadastro duplicado"
+        />
+        {shown.length === 0 && (
+          <InlineEmptyState tone="info">Nenhum outro cadastro encontrado.</InlineEmptyState>
+        )}
+        <ul>
+          {shown.map((client) => (
+            <li key={client.id}>
+              <Button size="sm" fullWidth aria-pressed={client === chosen} onClick={() => onChoose(client)}>
+                {[nameOf(client), client.document].filter(Boolean).join(' · ')}
+              </Button>
+            </li>
+          ))}
+        </ul>
+      </section>
+    </>
+  );
+}

@@ -1,0 +1,40 @@
+import { useCallback } from 'react';
+import { useLiveQuery } from '@/app/live-query.ts';
+import { clientsUseCases } from '@/container/index.ts';
+import { type Client, clientDisplayName } from '@/patients/model/client.ts';
+import type { ClientLinkCounts } from '@/patients/model/client-links.ts';
+
+/** A client with the records that name it; without counts until these are read. */
+export interface CountedClient {
+  client: Client;
+  counts: ClientLinkCounts | undefined;
+}
+
+export function useLinkCounts(clientId: string | undefined): ClientLinkCounts | undefined {
+  const counted = useLiveQuery(
+    useCallback(
+      async () => clientId && { clientId, counts: await clientsUseCases.countClientLinks.execute(clientId) },
+      [clientId],
+    ),
+  );
+  // For a moment the counts are still those of the client that was chosen before.
+  return counted && counted.clientId === clientId ? counted.counts : undefined;
+}
+
+/** The entry with more of these is the one that people work with. */
+export function clientMergeWeight(counts: ClientLinkCounts | undefined): number {
+  return counts ? counts.animals + counts.charges : 0;
+}
+
+export function describeMergeImpact({ client, counts }: CountedClient): string {
+  const document = client.document.trim();
+  return [
+    `${counts?.animals ?? 0} animais`,
+    `${counts?.charges ?? 0} cobranças`,
+    ...(document ? [`CPF/CNPJ ${document}`] : []),
+  ].join(' · ');
+}
+
+export function nameOf(client: Client): string {
+  return clientDisplayName(client) || '—';
+}

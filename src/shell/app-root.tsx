@@ -1,0 +1,23 @@
+import { useEffect } from 'react';
+import { useAppState } from '@/app/app-state.tsx';
+import { AppScreen } from './app-screen.tsx';
+import { bootstrapApplicationOnce } from './start-up/bootstrap.ts';
+import { runPostLoginBootstrap } from './start-up/post-login.ts';
+
+export function AppRoot() {
+  const { state, patchState } = useAppState();
+  const { authStatus } = state;
+
+  useEffect(() => {
+    bootstrapApplicationOnce(patchState).catch((error: unknown) => {
+      const healthError = error instanceof Error ? error.message : 'Falha no bootstrap da aplicação.';
+      patchState({ bootStatus: 'error', syncStatus: 'error', healthError });
+    });
+  }, [patchState]);
+
+  useEffect(() => {
+    if (authStatus === 'initial_sync') void runPostLoginBootstrap(patchState);
+  }, [authStatus, patchState]);
+
+  return <AppScreen />;
+}

@@ -1,0 +1,34 @@
+import { StrictMode } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { AppStateProvider, INITIAL_APP_STATE } from '@/app/app-state.tsx';
+import { readModuleFromLocation } from '@/app/module-urls.ts';
+import { StepUpAuthProvider } from '@/identity/widgets/step-up.tsx';
+import '@/ui/styles/index.css';
+import './shell.css';
+import { AppRoot } from './app-root.tsx';
+
+declare global {
+  /** Kept across evaluations of this file: a second root in one element would show two applications. */
+  var __ostrelVidodaRoot__: Root | undefined;
+}
+
+// A print window that is still empty loads this page from its own address, behind the document to be printed.
+const isPrintWindow = window.opener !== null && window.location.pathname.startsWith('/print-runtime/');
+if (!isPrintWindow) renderApp();
+
+function renderApp(): void {
+  const container = document.getElementById('root');
+  if (!container) throw new Error('[main] Container #root não encontrado.');
+  globalThis.__ostrelVidodaRoot__ ??= createRoot(container);
+  // The address is read before the first render, which writes the shown module back into it.
+  const activeModule = readModuleFromLocation(window.location);
+  globalThis.__ostrelVidodaRoot__.render(
+    <StrictMode>
+      <AppStateProvider initialState={{ ...INITIAL_APP_STATE, activeModule }}>
+        <StepUpAuthProvider>
+          <AppRoot />
+        </StepUpAuthProvider>
+      </AppStateProvider>
+    </StrictMode>,
+  );
+}

@@ -1,0 +1,30 @@
+import type { PatchState } from '@/app/app-state.tsx';
+import { fetchServerHealth, firstSync, networkMonitor, syncEngine } from '@/container/index.ts';
+import { removeStaleRestoreMarker } from '@/platform/restore-marker.ts';
+import { registerBackgroundWorker } from '../worker-registration/register.ts';
+import { logFailure } from './bootstrap-log.ts';
+import { rehydrateCompanyProfile } from './company-state.ts';
+import { runUpkeep } from './upkeep.ts';
+
+/** What follows the first screen, while the user already works. */
+export async function runPostBootstrapTasks(patchState: PatchState): Promise<void> {
+  await logFailure('Falha nas tarefas que seguem o início do sistema.', async () => {
+    await checkServerHealth(patchState);
+    await removeStaleRestoreMarker();
+    await firstSync.afterStartUp(patchState, () =>
+      logFailure('Falha ao registrar service worker durante o bootstrap.', registerBackgroundWorker),
+    );
+    await rehydrateCompanyProfile(patchState);
+    await syncEngine.refreshSyncMonitor(patchState);
+    await runUpkeep();
+  });
+}
+
+async function checkServerHealth(patchState: PatchState): Promise<void> {
+  try {
+    patchState({ health: await fetchServerHealth(), healthError: '', online: networkMonitor.isOnline() });
+  } catch (error) {
+    const healthError = error instanceof Error ? error.message : 'Falha ao consultar a API de sincronização.';
+    patchState({ health: null, healthError, online: networkMonitor.isOnline() });
+  }
+}

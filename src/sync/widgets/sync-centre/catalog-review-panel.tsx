@@ -1,0 +1,101 @@
+import { useCurrentUser } from '@/app/app-state.tsx';
+import type { RouteKey } from '@/app/modules.ts';
+import type { CatalogConflictReview } from '@/sync/model/catalog-review.ts';
+import { Badge, Button, InlineEmptyState, SurfaceCard } from '@/ui/index.ts';
+import { explainCatalogReview } from './explanations.ts';
+import { resendCatalogRecord } from './review-actions.ts';
+import { SyncCenterList, SyncItem } from './sync-center-list.tsx';
+import { formatDateTimeBR } from './sync-labels.ts';
+import { useRunningChoice } from './use-running-choice.ts';
+import type { SyncReview } from './use-sync-review.ts';
+
+interface CatalogReviewPanelProps {
+  review: SyncReview;
+  onOpenModule: (route: RouteKey) => void;
+}
+
+export function CatalogReviewPanel({ review, onOpenModule }: CatalogReviewPanelProps) {
+  const { catalog, isLoading, notice, perform } = review;
+  const countOf = (entityName: CatalogConflictReview['entityName']) =>
+    catalog.filter((record) => record.entityName === entityName).length;
+  return (
+    <SurfaceCard
+      className="erp-sync-catalog"
+      title="Revisão manual de catálogos"
+      eyebrow={<Badge tone={catalog.length > 0 ? 'danger' : 'success'}>{catalog.length}</Badge>}
+    >
+      <p className="erp-sync-counts">
+        <span>Produtos: {countOf('products')}</span>
+        <span>Serviços: {countOf('services')}</span>
+        <span>Exames: {countOf('exams')}</span>
+      </p>
+      <InlineEmptyState tone="info">
+        Catálogos exigem revisão humana antes de uma nova tentativa. Abra o cadastro, valide preço, código e
+        status, e só então reenvie a versão local.
+      </InlineEmptyState>
+      <div className="erp-sync-notice" role="status">
+        {notice && <InlineEmptyState tone={notice.tone}>{notice.text}</InlineEmptyState>}
+      </div>
+      {isLoading && catalog.length === 0 ? (
+        <InlineEmptyState tone="info">Carregando conflitos manuais…</InlineEmptyState>
+      ) : (
+        <SyncCenterList
+          items={catalog}
+          empty="Nenhum conflito manual aberto em produtos, serviços ou exames."
+          renderItem={(record) => (
+            <CatalogReviewCard key={record.id} record={record} perform={perform} onOpenModule={onOpenModule} />
+          )}
+        />
+      )}
+    </SurfaceCard>
+  );
+}
+
+interface CatalogReviewCardProps {
+  record: CatalogConflictReview;
+  perform: SyncReview['perform'];
+  onOpenModule: (route: RouteKey) => void;
+}
+
+function CatalogReviewCard({ record, perform, onOpenModule }: CatalogReviewCardProps) {
+  const { userId } = useCurrentUser();
+  const { running, choose } = useRunningChoice(perform);
+  return (
+    <SyncItem
+      title={`${record.entityLabel} · ${record.title}`}
+      badge={
+        <Badge tone="danger">
+          {record.syncStatus === 'dead_letter' ? 'Quarentena técnica' : 'Conflito manual'}
+        </Badge>
+      }
+      actions={
+        <>
+          <Button size="sm" onClick={() => onOpenModule(record.route)}>
+            Abrir cadastro
+          </Button>
+          <Button
+            size="sm"
+            tone="primary"
+            disabled={!record.localExists || running !== null}
+            onClick={() => choose('resend', resendCatalogRecord(record, userId))}
+          >
+            {running ? 'Preparando...' : 'Reenviar versão local'}
+          </Button>
+        </>
+      }
+    >
+      <p>{record.subtitle}</p>
+      <p>{explainCatalogReview(record)}</p>
+      <p className="muted">{record.errorMessage || 'Sem detalhe adicional do servidor.'}</p>
+      <ul className="muted">
+        {record.summaryLines.map((line) => (
+          <li key={line}>{line}</li>
+        ))}
+      </ul>
+      <p className="muted">
+        Atualizado localmente em {formatDateTimeBR(record.localUpdatedAt)} · Versão local:{' '}
+        {record.localRevision ?? '—'} · Versão remota: {record.remoteRevision ?? '—'}
+      </p>
+    </SyncItem>
+  );
+}

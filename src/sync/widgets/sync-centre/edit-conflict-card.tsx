@@ -1,0 +1,77 @@
+import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
+import { describeConflictFieldDiffs } from '@/sync/model/conflict-description.ts';
+import { Badge, Button, type ButtonTone } from '@/ui/index.ts';
+import { recordName, toReadableRecord } from './readable-record.ts';
+import { acceptRemote, dismissConflict, keepLocal, type ReviewAction } from './review-actions.ts';
+import { SyncItem } from './sync-center-list.tsx';
+import { formatDateTimeBR, kindLabel } from './sync-labels.ts';
+
+interface Choice {
+  label: string;
+  tone: ButtonTone;
+  actionOn: (conflict: SyncConflictRecord) => ReviewAction;
+}
+
+const CHOICES: readonly Choice[] = [
+  { label: 'Manter a mais recente', tone: 'primary', actionOn: acceptRemote },
+  { label: 'Salvar minha versão', tone: 'secondary', actionOn: keepLocal },
+  { label: 'Dispensar', tone: 'ghost', actionOn: dismissConflict },
+];
+
+interface EditConflictCardProps {
+  conflict: SyncConflictRecord;
+  /** The conflict that is being settled. */
+  running: string | null;
+  onChoose: (action: ReviewAction) => Promise<void>;
+}
+
+export function EditConflictCard({ conflict, running, onChoose }: EditConflictCardProps) {
+  const { id, aggregateType, aggregateId, localRecord, remoteRevision, detectedAt } = conflict;
+  const label = kindLabel(aggregateType);
+  return (
+    <SyncItem
+      title={recordName(localRecord) || label}
+      badge={<Badge tone="warning">Conflito de edição</Badge>}
+      actions={CHOICES.map(({ label: choice, tone, actionOn }) => (
+        <Button
+          key={choice}
+          size="sm"
+          tone={tone}
+          disabled={running !== null}
+          onClick={() => onChoose(actionOn(conflict))}
+        >
+          {running === id ? 'Processando...' : choice}
+        </Button>
+      ))}
+    >
+      <p className="muted">
+        <b>
+          {label} · {aggregateId}
+        </b>
+        <br />
+        Detectado em {formatDateTimeBR(detectedAt)} · Versão remota: {remoteRevision ?? '—'}
+      </p>
+      <Differences {...conflict} />
+    </SyncItem>
+  );
+}
+
+function Differences({ localRecord, remoteRecord }: SyncConflictRecord) {
+  const differences = describeConflictFieldDiffs({
+    localRecord: toReadableRecord(localRecord),
+    remoteRecord: remoteRecord && toReadableRecord(remoteRecord),
+  });
+  if (differences.length === 0) {
+    return <p>Sua versão e a do servidor diferem na data de atualização.</p>;
+  }
+  return (
+    <div className="erp-sync-differences">
+      <p>Sua versão → versão do servidor</p>
+      <ul>
+        {differences.map((line) => (
+          <li key={line}>{line}</li>
+        ))}
+      </ul>
+    </div>
+  );
+}

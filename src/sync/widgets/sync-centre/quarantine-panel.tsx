@@ -1,0 +1,72 @@
+import type { QuarantinedRecord } from '@/sync/model/quarantine.ts';
+import { Badge, Button, InlineEmptyState, SurfaceCard } from '@/ui/index.ts';
+import { explainRefusal } from './explanations.ts';
+import { dismissQuarantined, resendQuarantined } from './review-actions.ts';
+import { SyncCenterList, SyncItem } from './sync-center-list.tsx';
+import { formatDateTimeBR, kindLabel } from './sync-labels.ts';
+import { useRunningChoice } from './use-running-choice.ts';
+import type { SyncReview } from './use-sync-review.ts';
+
+export function QuarantinePanel({ review: { quarantined, perform } }: { review: SyncReview }) {
+  if (quarantined.length === 0) return null;
+  return (
+    <SurfaceCard
+      title="Quarentena técnica — outros dados"
+      eyebrow={<Badge tone="danger">{quarantined.length}</Badge>}
+    >
+      <InlineEmptyState tone="warning">
+        Estes registros falharam permanentemente durante a sincronização. O dado está salvo localmente. Descarte
+        a quarentena se não precisar reenviar ao servidor.
+      </InlineEmptyState>
+      <SyncCenterList
+        items={quarantined}
+        empty="Nenhum registro em quarentena."
+        renderItem={(record) => <QuarantineCard key={record.id} record={record} perform={perform} />}
+      />
+    </SurfaceCard>
+  );
+}
+
+interface QuarantineCardProps {
+  record: QuarantinedRecord;
+  perform: SyncReview['perform'];
+}
+
+function QuarantineCard({ record, perform }: QuarantineCardProps) {
+  const { running, choose } = useRunningChoice<'resend' | 'dismiss'>(perform);
+  const { reason, advice } = explainRefusal(record);
+  return (
+    <SyncItem
+      title={`${kindLabel(record.entityName)} · ${record.entityId.slice(-8)}`}
+      badge={<Badge tone="danger">Quarentena</Badge>}
+      actions={
+        <>
+          <Button
+            size="sm"
+            tone="primary"
+            disabled={running !== null}
+            onClick={() => choose('resend', resendQuarantined(record))}
+          >
+            {running === 'resend' ? 'Reenviando…' : 'Reenviar'}
+          </Button>
+          <Button
+            size="sm"
+            disabled={running !== null}
+            onClick={() => choose('dismiss', dismissQuarantined(record))}
+          >
+            {running === 'dismiss' ? 'Descartando…' : 'Descartar quarentena'}
+          </Button>
+        </>
+      }
+    >
+      <p>
+        {reason} {advice}
+      </p>
+      <p className="muted">{record.errorMessage}</p>
+      <p className="muted">
+        Tipo de falha: {record.failureKind ?? 'desconhecido'} · Última tentativa:{' '}
+        {formatDateTimeBR(record.updatedAt)}
+      </p>
+    </SyncItem>
+  );
+}

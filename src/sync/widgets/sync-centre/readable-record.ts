@@ -1,0 +1,78 @@
+import { ENCOUNTER_STATUS_LABELS } from '@/encounters/domain/model/status.ts';
+import { HYDRATION_LABELS, INTENSITY_LABELS } from '@/encounters/domain/model/vital-signs.ts';
+import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
+import { listOf, readRecords } from '@/lib/stored-values.ts';
+import { asPlainObject, firstNonBlankText, optionalString, type PlainObject } from '@/lib/values.ts';
+import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
+import { PURCHASE_ORDER_STATUS_LABELS } from '@/purchasing/model/order-status.ts';
+import { FIELD_LABELS } from './field-labels.ts';
+import { formatDateTimeBR } from './sync-labels.ts';
+
+type ValueReader = (value: unknown) => unknown;
+
+/** Values that aren't stored as people know them. */
+const VALUE_READERS: Readonly<Record<string, ValueReader>> = {
+  status: labelFrom({ ...PURCHASE_ORDER_STATUS_LABELS, ...ENCOUNTER_STATUS_LABELS, ...ANIMAL_STATUS_LABELS }),
+  hydration: labelFrom(HYDRATION_LABELS),
+  pain: labelFrom(INTENSITY_LABELS),
+  whatsapp: (value) => (value ? 'Sim' : 'Não'),
+  birthDate: (value) => formatDateBR(optionalString(value)),
+  encounterDate: (value) => formatDateTimeBR(optionalString(value)),
+  deletedAt: (value) => formatDateTimeBR(optionalString(value)),
+  financialSnapshot: (value) => value && formatCurrencyBRL(asPlainObject(value)['totalAmount']),
+  photo: (value) => value && formatDateTimeBR(optionalString(asPlainObject(value)['updatedAt'])),
+  animalNames: (value) => (Array.isArray(value) ? value.join(', ') : value),
+  tags: (value) => (Array.isArray(value) ? value.join(', ') : value),
+  attachments: listEach(({ fileName }) => fileName),
+  ownerShares: listEach(({ clientName, percent }) => `${clientName} ${percent}%`),
+  items: listEach(({ productName, quantityOrdered }) => `${quantityOrdered} × ${productName}`),
+};
+
+/** "Trovão da Serra", "ATD-2026-00212 · Haras Serra do Cipó": how people find the record again. */
+export function recordName({
+  name,
+  encounterNumber,
+  number,
+  clientName,
+  supplierName,
+}: PlainObject): string {
+  const parts = [firstNonBlankText(encounterNumber, number, name), firstNonBlankText(clientName, supplierName)];
+  return parts.filter(Boolean).join(' · ');
+}
+
+/** What people filled in, under the names of their screens: two versions of a record can then be compared. */
+export function toReadableRecord({ clinicalRecord, vitalSigns, ...record }: PlainObject): PlainObject {
+  return {
+    ...readFields(record),
+    ...readFields(asPlainObject(clinicalRecord)),
+    ...readVitalSigns(asPlainObject(vitalSigns), record),
+  };
+}
+
+function readFields(record: PlainObject, subject = ''): PlainObject {
+  return Object.fromEntries(
+    Object.entries(record).flatMap(([field, value]) => {
+      const label = FIELD_LABELS[field];
+      return label ? [[`${label}${subject}`, VALUE_READERS[field]?.(value) ?? value]] : [];
+    }),
+  );
+}
+
+/** They are kept by animal; an encounter may treat several. */
+function readVitalSigns(signsByAnimal: PlainObject, { animalIds, animalNames }: PlainObject): PlainObject {
+  const ids = listOf(animalIds, String);
+  const names = listOf(animalNames, String);
+  const readings = Object.entries(signsByAnimal).map(([animalId, signs]) => {
+    const name = names[ids.indexOf(animalId)];
+    return readFields(asPlainObject(signs), name && ` de ${name}`);
+  });
+  return Object.assign({}, ...readings);
+}
+
+function labelFrom(labels: Readonly<Record<string, string>>): ValueReader {
+  return (code) => labels[String(code)];
+}
+
+function listEach(describe: (entry: PlainObject) => unknown): ValueReader {
+  return (entries) => readRecords(entries, describe).join(', ');
+}

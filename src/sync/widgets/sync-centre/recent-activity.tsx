@@ -1,0 +1,97 @@
+import type { SyncMonitorSnapshot } from '@/sync/model/monitor.ts';
+import { Badge, type StatusTone, SurfaceCard } from '@/ui/index.ts';
+import { SyncCenterList, SyncItem } from './sync-center-list.tsx';
+import { formatDateTimeBR, kindLabel, triggerLabel } from './sync-labels.ts';
+
+export function RecentConflicts({ items, count }: { items: SyncMonitorSnapshot['recentConflicts']; count: number }) {
+  return (
+    <SurfaceCard
+      title="Conflitos recentes"
+      eyebrow={<Badge tone={count > 0 ? 'danger' : 'success'}>{count}</Badge>}
+    >
+      <SyncCenterList
+        items={items}
+        empty="Nenhum conflito aberto no momento."
+        renderItem={({ id, entityName, syncStatus, errorMessage, updatedAt }) => (
+          <SyncItem key={id} title={kindLabel(entityName)}>
+            <p>{syncStatus === 'dead_letter' ? 'Quarentena técnica' : 'Conflito aguardando revisão'}</p>
+            <p className="muted">{errorMessage || formatDateTimeBR(updatedAt)}</p>
+          </SyncItem>
+        )}
+      />
+    </SurfaceCard>
+  );
+}
+
+export function MissingProductImages({ items }: { items: SyncMonitorSnapshot['productImageIssues'] }) {
+  return (
+    <SurfaceCard
+      title="Imagens de produto sem cópia no servidor"
+      eyebrow={<Badge tone={toneOfImages(items)}>{items.length}</Badge>}
+    >
+      <SyncCenterList
+        items={items}
+        empty="Todas as imagens de produto têm cópia no servidor."
+        renderItem={({ productId, assetId, productName, reason, podeSubirDaqui }) => (
+          <SyncItem key={`${productId}:${assetId}`} title={productName}>
+            <p>{reason}</p>
+            <p className="muted">
+              {podeSubirDaqui ? 'Sobe deste aparelho' : 'Precisa do aparelho onde a foto foi tirada'}
+            </p>
+          </SyncItem>
+        )}
+      />
+    </SurfaceCard>
+  );
+}
+
+export function FailedAttachments({ items }: { items: SyncMonitorSnapshot['attachmentIssues'] }) {
+  return (
+    <SurfaceCard
+      title="Anexos com falha"
+      eyebrow={<Badge tone={items.length > 0 ? 'warning' : 'success'}>{items.length}</Badge>}
+    >
+      <SyncCenterList
+        items={items}
+        empty="Nenhum anexo com falha detectado."
+        renderItem={({ encounterId, attachmentId, encounterNumber, fileName, ...issue }) => (
+          <SyncItem key={`${encounterId}:${attachmentId}`} title={`${encounterNumber} · ${fileName}`}>
+            <p>{issue.reason}</p>
+            <p className="muted">
+              {issue.needsReattach
+                ? 'Reanexo manual necessário'
+                : `Atualizado em ${formatDateTimeBR(issue.updatedAt)}`}
+            </p>
+          </SyncItem>
+        )}
+      />
+    </SurfaceCard>
+  );
+}
+
+export function RecentRuns({ items }: { items: SyncMonitorSnapshot['recentRuns'] }) {
+  return (
+    <SurfaceCard
+      title="Últimas execuções auditadas"
+      eyebrow={<Badge tone={items.length > 0 ? 'info' : 'neutral'}>{items.length}</Badge>}
+    >
+      <SyncCenterList
+        items={items}
+        empty="Nenhuma execução remota auditada ainda."
+        renderItem={({ id, trigger, acceptedItems, conflictItems, failedItems, startedAt }) => (
+          <SyncItem key={id} title={triggerLabel(trigger)}>
+            <p>
+              {acceptedItems} aceitos · {conflictItems} conflitos · {failedItems} falhas
+            </p>
+            <p className="muted">Início: {formatDateTimeBR(startedAt)}</p>
+          </SyncItem>
+        )}
+      />
+    </SurfaceCard>
+  );
+}
+
+function toneOfImages(images: SyncMonitorSnapshot['productImageIssues']): StatusTone {
+  if (images.some(({ podeSubirDaqui }) => !podeSubirDaqui)) return 'warning';
+  return images.length > 0 ? 'info' : 'success';
+}

@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react';
+import { ActionBar, InlineEmptyState } from '@/ui/index.ts';
+
+interface SyncCenterListProps<Item> {
+  items: readonly Item[];
+  empty: string;
+  /** Gives a `SyncItem` with a key. */
+  renderItem: (item: Item) => ReactNode;
+}
+
+export function SyncCenterList<Item>({ items, empty, renderItem }: SyncCenterListProps<Item>) {
+  if (items.length === 0) return <InlineEmptyState>{empty}</InlineEmptyState>;
+  return <ul className="erp-sync-list">{items.map(renderItem)}</ul>;
+}
+
+interface SyncItemProps {
+  title: string;
+  badge?: ReactNode;
+  actions?: ReactNode;
+  children: ReactNode;
+}
+
+export function SyncItem({ title, badge, actions, children }: SyncItemProps) {
+  return (
+    <li className="erp-sync-item">
+      <div className="erp-sync-item__head">
+        <b>{title}</b>
+        {badge}
+      </div>
+      {children}
+      {actions && <ActionBar>{actions}</ActionBar>}
+    </li>
+  );
+}

@@ -1,0 +1,105 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useAppState } from '@/app/app-state.tsx';
+import { catalogReviews, manualSync, quarantine, syncConflictStore, syncEngine } from '@/container/index.ts';
+import { logger } from '@/platform/log.ts';
+import type { CatalogConflictReview } from '@/sync/model/catalog-review.ts';
+import {
+  EMPTY_CONFLICT_TELEMETRY,
+  type SyncConflictRecord,
+  type SyncConflictTelemetry,
+} from '@/sync/model/conflict.ts';
+import type { QuarantinedRecord, SyncCenterCounts } from '@/sync/model/quarantine.ts';
+import { messageOf, type ReviewAction, type ReviewNotice } from './review-actions.ts';
+
+const syncCentreLog = logger.module('sync-centre');
+
+/** Everything that waits for a person's choice. */
+interface ReviewLists {
+  catalog: CatalogConflictReview[];
+  conflicts: SyncConflictRecord[];
+  telemetry: SyncConflictTelemetry;
+  quarantined: QuarantinedRecord[];
+  counts: SyncCenterCounts;
+}
+
+const NOTHING_TO_REVIEW: ReviewLists = {
+  catalog: [],
+  conflicts: [],
+  telemetry: EMPTY_CONFLICT_TELEMETRY,
+  quarantined: [],
+  counts: { pendingCount: 0, conflictCount: 0, deadLetterCount: 0 },
+};
+
+/** The lists of the open sync centre. `perform` carries out a choice and never fails: the notice tells. */
+export function useSyncReview() {
+  const { state, patchState } = useAppState();
+  const [lists, setLists] = useState(NOTHING_TO_REVIEW);
+  const [isLoading, setIsLoading] = useState(false);
+  const [notice, setNotice] = useState<ReviewNotice | null>(null);
+  const latestLoad = useRef(0);
+
+  const load = useCallback(async () => {
+    latestLoad.current += 1;
+    const turn = latestLoad.current;
+    setIsLoading(true);
+    try {
+      const loaded = await readReviewLists();
+      // An earlier load that ends later would bring settled records back.
+      if (turn === latestLoad.current) setLists(loaded);
+    } catch (error) {
+      setNotice(failed(error, 'Falha ao carregar a revisão manual de conflitos.'));
+    }
+    if (turn === latestLoad.current) setIsLoading(false);
+  }, []);
+
+  const { finishedAt } = state.syncMonitor.progress;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a cycle that ended settled some records and refused others
+  useEffect(() => {
+    void load();
+  }, [load, finishedAt]);
+
+  async function reload() {
+    setNotice(null);
+    await load();
+  }
+
+  async function perform({ run, done, failure }: ReviewAction) {
+    setNotice(null);
+    const outcome = await run().then(
+      () => done,
+      (error: unknown) => failed(error, failure),
+    );
+    await load();
+    setNotice(outcome);
+    // Without it the top bar would go on calling for the choice that was just made.
+    syncEngine.refreshSyncMonitor(patchState).catch((error: unknown) => {
+      syncCentreLog.warn('Falha ao atualizar monitor após revisão.', { error: messageOf(error) });
+    });
+  }
+
+  async function syncNow() {
+    setNotice(null);
+    await manualSync.request('incremental').catch((error: unknown) => {
+      setNotice(failed(error, 'Falha ao pedir a sincronização.'));
+    });
+  }
+
+  return { ...lists, isLoading, notice, reload, perform, syncNow };
+}
+
+export type SyncReview = ReturnType<typeof useSyncReview>;
+
+async function readReviewLists(): Promise<ReviewLists> {
+  const [catalog, conflicts, telemetry, quarantined, counts] = await Promise.all([
+    catalogReviews.listCatalogConflictReviews(),
+    syncConflictStore.list(),
+    syncConflictStore.telemetry(),
+    quarantine.listQuarantinedRecords(),
+    quarantine.readSyncCenterCounts(),
+  ]);
+  return { catalog, conflicts, telemetry, quarantined, counts };
+}
+
+function failed(error: unknown, fallback: string): ReviewNotice {
+  return { tone: 'danger', text: messageOf(error) || fallback };
+}
