@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import { createContext, type ReactNode, useContext, useState, useSyncExternalStore } from 'react';
 import {
   type CompanyProfile,
   companyDisplayName,
@@ -53,14 +53,22 @@ export const INITIAL_APP_STATE: AppState = {
 
 export type PatchState = (patch: Partial<AppState>) => void;
 
-export interface AppStateContextValue {
-  state: AppState;
+export interface AppStateOperations {
   patchState: PatchState;
   setActiveModule: (route: RouteKey) => void;
   setCompanyProfile: (profile: CompanyProfile) => void;
 }
 
-const AppStateContext = createContext<AppStateContextValue | null>(null);
+export interface AppStateContextValue extends AppStateOperations {
+  state: AppState;
+}
+
+interface AppStateStore extends AppStateOperations {
+  readState: () => AppState;
+  subscribe: (listener: () => void) => () => void;
+}
+
+const AppStateContext = createContext<AppStateStore | null>(null);
 
 export function AppStateProvider({
   children,
@@ -69,37 +77,63 @@ export function AppStateProvider({
   children: ReactNode;
   initialState?: AppState;
 }) {
-  const [state, setState] = useState(initialState);
-  const operations = useMemo(() => {
-    const patchState: PatchState = (patch) => setState((current) => ({ ...current, ...patch }));
-    return {
-      patchState,
-      setActiveModule: (activeModule: RouteKey) => patchState({ activeModule }),
-      setCompanyProfile: (companyProfile: CompanyProfile) =>
-        patchState({ companyProfile, companyName: companyDisplayName(companyProfile) }),
-    };
-  }, []);
-  const value = useMemo(() => ({ state, ...operations }), [state, operations]);
-  return <AppStateContext value={value}>{children}</AppStateContext>;
+  const [store] = useState(() => createStore(initialState));
+  return <AppStateContext value={store}>{children}</AppStateContext>;
 }
 
+/** All of the state: a component that reads it is drawn again several times a second while a sync runs. */
 export function useAppState(): AppStateContextValue {
-  const context = useContext(AppStateContext);
-  if (!context) throw new Error('useAppState deve ser usado dentro de AppStateProvider.');
-  return context;
+  const { readState, subscribe, ...operations } = useStore();
+  return { state: useSyncExternalStore(subscribe, readState), ...operations };
+}
+
+/** One field of the state, and no word of the others. */
+export function useAppField<Field extends keyof AppState>(field: Field): AppState[Field] {
+  const { readState, subscribe } = useStore();
+  return useSyncExternalStore(subscribe, () => readState()[field]);
+}
+
+export function useAppStateOperations(): AppStateOperations {
+  return useStore();
 }
 
 export function useOnlineStatus(): boolean {
-  return useAppState().state.online;
+  return useAppField('online');
 }
 
 export function useSyncStatus(): Pick<AppState, 'syncStatus' | 'syncSummary'> {
-  const { syncStatus, syncSummary } = useAppState().state;
-  return { syncStatus, syncSummary };
+  return { syncStatus: useAppField('syncStatus'), syncSummary: useAppField('syncSummary') };
 }
 
 /** The acting user that screens pass to the operations they call. */
 export function useCurrentUser(): { userId: string; user: UserSnapshot | null } {
-  const { currentUser, currentUserId } = useAppState().state;
-  return { userId: currentUser?.id ?? currentUserId, user: currentUser };
+  const user = useAppField('currentUser');
+  const userId = useAppField('currentUserId');
+  return { userId: user?.id ?? userId, user };
+}
+
+function createStore(initialState: AppState): AppStateStore {
+  let state = initialState;
+  const listeners = new Set<() => void>();
+  const patchState: PatchState = (patch) => {
+    state = { ...state, ...patch };
+    for (const listener of listeners) listener();
+  };
+  return {
+    readState: () => state,
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    patchState,
+    setActiveModule: (activeModule) => patchState({ activeModule }),
+    setCompanyProfile: (companyProfile) =>
+      patchState({ companyProfile, companyName: companyDisplayName(companyProfile) }),
+  };
+}
+
+function useStore(): AppStateStore {
+  const store = useContext(AppStateContext);
+  if (!store) throw new Error('useAppState deve ser usado dentro de AppStateProvider.');
+  return store;
 }

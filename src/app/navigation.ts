@@ -1,5 +1,5 @@
 import { useCallback } from 'react';
-import { useAppState } from './app-state.tsx';
+import { useAppStateOperations } from './app-state.tsx';
 import { pushModuleRoute } from './module-urls.ts';
 import type { RouteKey } from './modules.ts';
 
@@ -7,7 +7,7 @@ export type Navigate = (route: RouteKey, options?: { href?: string }) => void;
 
 /** Opens a module; `href` opens it with query parameters. */
 export function useModuleNavigation(): Navigate {
-  const { setActiveModule } = useAppState();
+  const { setActiveModule } = useAppStateOperations();
   return useCallback(
     (route, options) => {
       if (options?.href) window.history.pushState(window.history.state, '', options.href);

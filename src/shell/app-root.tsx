@@ -1,12 +1,13 @@
 import { useEffect } from 'react';
-import { useAppState } from '@/app/app-state.tsx';
+import { useAppField, useAppStateOperations } from '@/app/app-state.tsx';
 import { AppScreen } from './app-screen.tsx';
+import { ErrorBoundary } from './error-boundary.tsx';
 import { bootstrapApplicationOnce } from './start-up/bootstrap.ts';
 import { runPostLoginBootstrap } from './start-up/post-login.ts';
 
 export function AppRoot() {
-  const { state, patchState } = useAppState();
-  const { authStatus } = state;
+  const { patchState } = useAppStateOperations();
+  const authStatus = useAppField('authStatus');
 
   useEffect(() => {
     bootstrapApplicationOnce(patchState).catch((error: unknown) => {
@@ -19,5 +20,9 @@ export function AppRoot() {
     if (authStatus === 'initial_sync') void runPostLoginBootstrap(patchState);
   }, [authStatus, patchState]);
 
-  return <AppScreen />;
+  return (
+    <ErrorBoundary>
+      <AppScreen />
+    </ErrorBoundary>
+  );
 }

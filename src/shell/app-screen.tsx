@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useAppState } from '@/app/app-state.tsx';
+import { useAppField } from '@/app/app-state.tsx';
 import { useModuleNavigation } from '@/app/navigation.ts';
 import { BootstrapMasterScreen } from '@/identity/screens/sign-in/bootstrap-master-screen.tsx';
 import { LoginScreen } from '@/identity/screens/sign-in/login-screen.tsx';
@@ -8,10 +8,12 @@ import { ModuleRoute } from './module-route.tsx';
 import { FailedStartScreen } from './start-up/failed-start-screen.tsx';
 import { InitialSyncScreen } from './start-up/initial-sync-screen.tsx';
 import { useShownModule } from './use-shown-module.ts';
+import './start-up/start-up.css';
 
 /** What the application shows in each state of its start and of the sign-in. */
 export function AppScreen() {
-  const { bootStatus, authStatus } = useAppState().state;
+  const bootStatus = useAppField('bootStatus');
+  const authStatus = useAppField('authStatus');
   const route = useShownModule();
   const navigate = useModuleNavigation();
 
@@ -35,7 +37,7 @@ export function AppScreen() {
 
 /** An installation without users: sign in to a clinic that exists, or create its first master here. */
 function FirstAccess() {
-  const reason = useAppState().state.bootstrapReason ?? 'empty_installation';
+  const reason = useAppField('bootstrapReason') ?? 'empty_installation';
   const [wantsMaster, setWantsMaster] = useState(false);
   if (!wantsMaster) {
     return (

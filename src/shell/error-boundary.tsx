@@ -10,7 +10,7 @@ interface ErrorBoundaryProps {
   onRetry?: () => void;
 }
 
-/** Around the frame. What reaches it has taken everything down. */
+/** Around everything: without it, the page would go blank. */
 export function ErrorBoundary(props: ErrorBoundaryProps) {
   return (
     <Boundary

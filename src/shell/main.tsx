@@ -1,11 +1,11 @@
+import '@/ui/styles/index.css';
 import { StrictMode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { AppStateProvider, INITIAL_APP_STATE } from '@/app/app-state.tsx';
 import { readModuleFromLocation } from '@/app/module-urls.ts';
 import { StepUpAuthProvider } from '@/identity/widgets/step-up.tsx';
-import '@/ui/styles/index.css';
-import './shell.css';
 import { AppRoot } from './app-root.tsx';
+import { followDatabaseTakeover } from './start-up/database-takeover.ts';
 
 declare global {
   /** Kept across evaluations of this file: a second root in one element would show two applications. */
@@ -14,7 +14,10 @@ declare global {
 
 // A print window that is still empty loads this page from its own address, behind the document to be printed.
 const isPrintWindow = window.opener !== null && window.location.pathname.startsWith('/print-runtime/');
-if (!isPrintWindow) renderApp();
+if (!isPrintWindow) {
+  followDatabaseTakeover();
+  renderApp();
+}
 
 function renderApp(): void {
   const container = document.getElementById('root');

@@ -1,20 +1,19 @@
-import { type ComponentType, Suspense, use } from 'react';
+import { type ComponentType, memo, Suspense, use } from 'react';
 import { getModuleTitle, type RouteKey } from '@/app/modules.ts';
 import { Page, PageHeader } from '@/ui/index.ts';
 import { ModuleErrorBoundary } from './error-boundary.tsx';
 import { MODULE_SCREENS } from './module-screens.ts';
 import { UnderConstruction } from './under-construction.tsx';
 
-export function ModuleRoute({ route }: { route: RouteKey }) {
-  return (
-    // With a key of its own, a module that failed doesn't leave its error to the next one.
-    <ModuleErrorBoundary key={route} moduleName={route} onRetry={() => requestedScreens.delete(route)}>
-      <Suspense fallback={<ModuleLoadingFallback />}>
-        <ModuleScreen route={route} />
-      </Suspense>
-    </ModuleErrorBoundary>
-  );
-}
+/** Drawn again by what the module itself uses, not by every change in the frame around it. */
+export const ModuleRoute = memo(({ route }: { route: RouteKey }) => (
+  // With a key of its own, a module that failed doesn't leave its error to the next one.
+  <ModuleErrorBoundary key={route} moduleName={route} onRetry={() => requestedScreens.delete(route)}>
+    <Suspense fallback={<ModuleLoadingFallback />}>
+      <ModuleScreen route={route} />
+    </Suspense>
+  </ModuleErrorBoundary>
+));
 
 /** All that were asked for in this page. One that failed stays until the user asks again. */
 const requestedScreens = new Map<RouteKey, Promise<ComponentType>>();

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { useAppState } from '@/app/app-state.tsx';
+import { useAppField, useAppStateOperations } from '@/app/app-state.tsx';
 import { readModuleFromLocation, replaceModuleRoute } from '@/app/module-urls.ts';
 import type { RouteKey } from '@/app/modules.ts';
 import { canRoute } from '@/identity/model/permission-checks.ts';
@@ -7,8 +7,9 @@ import type { UserSnapshot } from '@/identity/model/user.ts';
 
 /** The module that the address asks for, or the dashboard; the address then names the one that is shown. */
 export function useShownModule(): RouteKey {
-  const { state, setActiveModule } = useAppState();
-  const { activeModule, currentUser } = state;
+  const { setActiveModule } = useAppStateOperations();
+  const activeModule = useAppField('activeModule');
+  const currentUser = useAppField('currentUser');
 
   useEffect(() => {
     const follow = () => {

@@ -1,3 +1,5 @@
+import '@/ui/styles/index.css';
+import { loadClinic } from '@tests/support/clinic/load-clinic.ts';
 import { SAMPLE_PASSWORD } from '@tests/support/clinic/staff.ts';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
@@ -7,10 +9,7 @@ import { companyProfileStore, initializeLocalDatabase, localSignIn } from '@/con
 import { signedInState } from '@/identity/widgets/auth-state.ts';
 import { StepUpAuthProvider } from '@/identity/widgets/step-up.tsx';
 import { AppScreen } from '@/shell/app-screen.tsx';
-import { loadClinic } from '@tests/support/clinic/load-clinic.ts';
 import { SHELL_SCENES } from './shell-scenes.ts';
-import '@/ui/styles/index.css';
-import '@/shell/shell.css';
 
 /**
  * The application without its start-up, for pictures: "?user=recepcao&scene=offline" signs in somebody of the

@@ -23,7 +23,7 @@ async function openAgenda() {
   stubStringStorage();
   setStoredTenantId('clinic');
   const clinic = await openTestClinic();
-  const { agenda, outbox } = clinic;
+  const { agenda, outbox, appStateKV } = clinic;
   const changes = new PulledChanges({
     entities: listClinicalSyncedEntities(clinic),
     outbox,
@@ -33,6 +33,7 @@ async function openAgenda() {
   return {
     agenda,
     outbox,
+    appStateKV,
     receive: (record: object, operation = 'upsert') =>
       changes.apply([{ aggregateType: 'agendaAppointments', operation, record }]),
     listTitles: async () => (await agenda.loadAgendaAppointments()).map(({ title }) => title),
@@ -62,10 +63,11 @@ it('keeps every write of those made at once, in this window and in another', asy
   );
 });
 
-it('leaves no trace of a write that fails, and goes on with the next', async () => {
-  const { agenda, outbox, listTitles } = await openAgenda();
+it.each(['outbox', 'appStateKV'] as const)('leaves no trace of a write that fails in %s', async (store) => {
+  const { agenda, outbox, appStateKV, listTitles } = await openAgenda();
   await agenda.upsertAgendaAppointment(anAppointment('kept'));
-  vi.spyOn(outbox, 'put').mockRejectedValueOnce(new Error('Disco cheio'));
+  const written: { put: (...row: never[]) => Promise<void> } = { outbox, appStateKV }[store];
+  vi.spyOn(written, 'put').mockRejectedValueOnce(new Error('Disco cheio'));
   const [failed] = await Promise.allSettled([
     agenda.deleteAgendaAppointment('kept'),
     agenda.upsertAgendaAppointment(anAppointment('next')),
@@ -101,7 +103,11 @@ it('tells the other devices the latest version and the deletion', async () => {
 });
 
 describe('the return visit of an encounter', () => {
-  const first = anAppointment('first', { originEncounterId: 'enc_1', createdAt: EARLIER });
+  const first = anAppointment('first', {
+    originEncounterId: 'enc_1',
+    createdAt: EARLIER,
+    updatedAt: TEST_NOW,
+  });
 
   it('is moved when it is scheduled anew', async () => {
     const { agenda } = await openAgenda();
@@ -115,9 +121,9 @@ describe('the return visit of an encounter', () => {
   it('is the latest one when two devices scheduled it', async () => {
     const { agenda, receive, listTitles } = await openAgenda();
     await agenda.upsertAgendaAppointment(first);
-    await receive({ ...first, id: 'b', title: 'older', updatedAt: '2026-03-01T12:00:00.000Z' });
+    await receive({ ...first, id: 'b', title: 'older', updatedAt: EARLIER });
     expect(await listTitles()).toEqual(['first']);
-    await receive({ ...first, id: 'b', title: 'newer', updatedAt: '2099-03-01T12:00:00.000Z' });
+    await receive({ ...first, id: 'b', title: 'newer', updatedAt: LATER });
     expect(await agenda.loadAgendaAppointments()).toMatchObject([{ id: 'first', title: 'newer' }]);
   });
 

@@ -3,7 +3,6 @@ import type { RouteKey } from '@/app/modules.ts';
 import type { Navigate } from '@/app/navigation.ts';
 import { APP_VERSION, formatBuildLabel } from '@/platform/build-identity.ts';
 import { ToastStack } from '@/ui/index.ts';
-import { ErrorBoundary } from '../error-boundary.tsx';
 import { AccountFoot } from '../top-bar/account.tsx';
 import { TopBar } from '../top-bar/top-bar.tsx';
 import { PrimaryNavigation } from './primary-navigation.tsx';
@@ -12,6 +11,7 @@ import { useNavigationPanel } from './use-navigation-panel.ts';
 import { useOpenDrawer } from './use-open-drawer.ts';
 import { useRailWheel } from './use-rail-wheel.ts';
 import { useViewportLayout } from './viewport.ts';
+import './navigation.css';
 
 interface AppShellProps {
   route: RouteKey;
@@ -20,22 +20,15 @@ interface AppShellProps {
   children: ReactNode;
 }
 
-export function AppShell(props: AppShellProps) {
-  return (
-    <ErrorBoundary>
-      <Frame {...props} />
-      <ToastStack />
-    </ErrorBoundary>
-  );
-}
-
-function Frame({ route, onNavigate, children }: AppShellProps) {
+export function AppShell({ route, onNavigate, children }: AppShellProps) {
   const layout = useViewportLayout();
   const sidebar = useRef<HTMLElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const panel = useNavigationPanel(route, layout, content);
   const { navigationMode } = layout;
   const isOverlay = navigationMode === 'drawer';
+  const hasOneForm = navigationMode === 'sidebar' && !layout.supportsUserCollapse;
+  const toggle = hasOneForm ? undefined : panel.toggle;
   const isNarrowRail = navigationMode === 'rail' && !panel.railPinned;
   useOpenDrawer(panel.drawerOpen, sidebar, panel.closeDrawer);
   useRailWheel(isNarrowRail, sidebar, content);
@@ -64,7 +57,7 @@ function Frame({ route, onNavigate, children }: AppShellProps) {
           route={route}
           mode={navigationMode}
           drawerOpen={panel.drawerOpen}
-          onToggleNavigation={panel.toggle}
+          onToggleNavigation={toggle}
           onNavigate={onNavigate}
         />
         <aside
@@ -77,7 +70,7 @@ function Frame({ route, onNavigate, children }: AppShellProps) {
             route={route}
             mode={navigationMode}
             isCollapsed={panel.isCollapsed}
-            onToggle={layout.supportsUserCollapse || navigationMode === 'rail' ? panel.toggle : undefined}
+            onToggle={isOverlay ? undefined : toggle}
             onClose={isOverlay ? panel.closeDrawer : undefined}
             onNavigate={navigate}
           />
@@ -107,6 +100,7 @@ function Frame({ route, onNavigate, children }: AppShellProps) {
           {children}
         </div>
       </div>
+      <ToastStack />
     </>
   );
 }

@@ -30,11 +30,7 @@ export function PrimaryNavigation(props: PrimaryNavigationProps) {
 
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: over the content it is a dialog in all but its role
-    <nav
-      id={PRIMARY_NAVIGATION_ID}
-      aria-label="Navegação principal"
-      aria-modal={onClose ? true : undefined}
-    >
+    <nav id={PRIMARY_NAVIGATION_ID} aria-label="Navegação principal" aria-modal={onClose ? true : undefined}>
       <div className="erp-sidebar__head">
         <div>
           <b>Módulos</b>
@@ -55,6 +51,7 @@ export function PrimaryNavigation(props: PrimaryNavigationProps) {
       <div className="erp-nav">
         {groups.map(({ label, items }) => (
           <section key={label}>
+            {/* biome-ignore lint/a11y/useHeadingContent: folded, only the list keeps the group's name */}
             <h2 aria-hidden={isCollapsed || undefined}>{label}</h2>
             <ul aria-label={label}>
               {items.map((entry) => (

@@ -28,7 +28,10 @@ export function syncStatusItem(status: SyncStatus, counts: SyncCounts): StatusBa
   return item('Operação estável', 'success');
 }
 
-export function apiStatusItem({ health, healthError }: Pick<AppState, 'health' | 'healthError'>): StatusBarItem {
+export function apiStatusItem({
+  health,
+  healthError,
+}: Pick<AppState, 'health' | 'healthError'>): StatusBarItem {
   const item = (value: string, tone: StatusTone) => ({ label: 'API', value, tone });
   const error = sanitizeApiErrorText(healthError);
   if (error !== '') return item(error, 'danger');
@@ -39,8 +42,7 @@ export function apiStatusItem({ health, healthError }: Pick<AppState, 'health' |
 const SYNC_UNAVAILABLE_MESSAGE = 'Sincronização indisponível. Verifique a configuração do dispositivo.';
 
 /** Names of settings, stored keys and headers: words for whoever repairs the system, not for a clinic. */
-const TECHNICAL_TEXT_PATTERN =
-  /\b(VITE_[A-Z0-9_]+|frontend|build|storage local|erp:[\w:-]+|X-Device-Key)\b/i;
+const TECHNICAL_TEXT_PATTERN = /\b(VITE_[A-Z0-9_]+|frontend|build|storage local|erp:[\w:-]+|X-Device-Key)\b/i;
 
 /** What browsers say, in English, when no server answers. */
 const NO_ANSWER_PATTERN = /^(failed to fetch|load failed|networkerror\b.*)$/i;

@@ -17,7 +17,9 @@ export function useNavigationPanel(
 ) {
   const [drawerOpen, setDrawerOpen] = useState(false);
   const [railPinned, setRailPinned] = useState(() => readBooleanPreference(RAIL_PINNED_KEY));
-  const [sidebarCollapsed, setSidebarCollapsed] = useState(() => readBooleanPreference(SIDEBAR_COLLAPSED_KEY));
+  const [sidebarCollapsed, setSidebarCollapsed] = useState(() =>
+    readBooleanPreference(SIDEBAR_COLLAPSED_KEY),
+  );
   // The first route was not chosen here, so it folds nothing.
   const lastRoute = useRef(route);
 

@@ -22,7 +22,11 @@ const WIDESCREEN: ViewportLayout = {
 
 const drawer = { navigationMode: 'drawer', densityMode: 'compact', supportsUserCollapse: false } as const;
 const rail = { navigationMode: 'rail', densityMode: 'compact', supportsUserCollapse: false } as const;
-const sidebar = { navigationMode: 'sidebar', densityMode: 'comfortable', supportsUserCollapse: true } as const;
+const sidebar = {
+  navigationMode: 'sidebar',
+  densityMode: 'comfortable',
+  supportsUserCollapse: true,
+} as const;
 
 const VIEWPORT_LAYOUTS: readonly ViewportLayout[] = [
   { viewport: 'mobile', maxWidth: 767, ...drawer },

@@ -2,7 +2,9 @@ import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import type { AppState, PatchState } from '@/app/app-state.tsx';
 import { companyProfileStore } from '@/container/index.ts';
 
-export function companyState(companyProfile: CompanyProfile): Pick<AppState, 'companyProfile' | 'companyName'> {
+export function companyState(
+  companyProfile: CompanyProfile,
+): Pick<AppState, 'companyProfile' | 'companyName'> {
   const companyName = companyProfile.tradeName || companyProfile.legalName || 'Ostrel Vidoda';
   return { companyProfile, companyName };
 }

@@ -1,10 +1,10 @@
-import { useAppState } from '@/app/app-state.tsx';
+import { useAppField } from '@/app/app-state.tsx';
 import { EntrancePage } from '@/app/entrance-page.tsx';
 import { reloadApp } from '@/app/reload.ts';
 import { Button, ErrorState } from '@/ui/index.ts';
 
 export function FailedStartScreen() {
-  const { healthError } = useAppState().state;
+  const healthError = useAppField('healthError');
   return (
     <EntrancePage>
       <ErrorState

@@ -5,12 +5,13 @@ import { EntrancePage } from '@/app/entrance-page.tsx';
 export function InitialSyncScreen() {
   const { online, syncMonitor } = useAppState().state;
   const { status, message } = syncMonitor.progress;
+  const isWaiting = status === 'idle';
   return (
-    <EntrancePage isBusy={online && (status === 'running' || status === 'idle')}>
+    <EntrancePage isBusy={online && (isWaiting || status === 'running')}>
       <h1>{online ? 'Carregando seus dados' : 'Configurando acesso offline'}</h1>
       <p className="erp-desc" role="status">
         {online
-          ? message || 'Conectando ao servidor e transferindo dados…'
+          ? (!isWaiting && message) || 'Conectando ao servidor e transferindo dados…'
           : 'Sem conexão com a internet. O sistema abrirá com os dados disponíveis localmente.'}
       </p>
       {online && <Progress {...syncMonitor.progress} />}

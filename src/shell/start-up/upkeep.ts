@@ -1,4 +1,3 @@
-import { repairItemCostScale } from '@/container/index.ts';
 import type { LogContext } from '@/platform/log.ts';
 import { bootstrapLogger, logFailure } from './bootstrap-log.ts';
 

@@ -24,16 +24,16 @@ export function ThemeToggle() {
 export function DensityToggle() {
   const { density, setDensity } = useTableDensity();
   return (
-    <Segments
-      label="Densidade das tabelas"
-      options={DENSITY_OPTIONS}
-      value={density}
-      onChange={setDensity}
-    />
+    <Segments label="Densidade das tabelas" options={DENSITY_OPTIONS} value={density} onChange={setDensity} />
   );
 }
 
-function option<const Value extends string>(value: Value, word: string, tooltip: string, icon: React.ReactNode) {
+function option<const Value extends string>(
+  value: Value,
+  word: string,
+  tooltip: string,
+  icon: React.ReactNode,
+) {
   return { value, label: icon, name: `${word} — ${tooltip}`, tooltip };
 }
 

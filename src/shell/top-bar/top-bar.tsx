@@ -14,6 +14,7 @@ import { CompanyMark } from './company-mark.tsx';
 import { DensityToggle, ThemeToggle } from './display-settings.tsx';
 import { describeSync } from './sync-headline.ts';
 import { SyncStatusTrigger } from './sync-status-trigger.tsx';
+import './top-bar.css';
 
 const HOME_LABEL = 'Ir para o dashboard — Ostrel Vidoda';
 
@@ -21,7 +22,8 @@ interface TopBarProps {
   route: RouteKey;
   mode: ViewportLayout['navigationMode'];
   drawerOpen: boolean;
-  onToggleNavigation: () => void;
+  /** Missing where the navigation has only one form. */
+  onToggleNavigation: (() => void) | undefined;
   onNavigate: Navigate;
 }
 
@@ -35,24 +37,28 @@ export function TopBar({ route, mode, drawerOpen, onToggleNavigation, onNavigate
   const hasAccount = mode !== 'drawer';
 
   return (
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: the page's own header is a banner, which has a name
     <header className="erp-topbar" aria-label="Barra superior do sistema">
       <Group label="Navegação e identidade do sistema">
-        {mode === 'drawer' ? (
+        {onToggleNavigation && (
           <IconButton
-            icon={<Menu className="icon icon--20" />}
-            label="Abrir navegação"
-            aria-expanded={drawerOpen}
-            aria-controls={PRIMARY_NAVIGATION_ID}
-            onClick={onToggleNavigation}
-          />
-        ) : (
-          <IconButton
-            icon={<List className="icon icon--20" />}
-            label="Alternar densidade da navegação"
+            {...(mode === 'drawer'
+              ? {
+                  icon: <Menu className="icon icon--20" />,
+                  label: 'Abrir navegação',
+                  'aria-expanded': drawerOpen,
+                  'aria-controls': PRIMARY_NAVIGATION_ID,
+                }
+              : { icon: <List className="icon icon--20" />, label: 'Alternar densidade da navegação' })}
             onClick={onToggleNavigation}
           />
         )}
-        <button type="button" aria-label={HOME_LABEL} title={HOME_LABEL} onClick={() => onNavigate('dashboard')}>
+        <button
+          type="button"
+          aria-label={HOME_LABEL}
+          title={HOME_LABEL}
+          onClick={() => onNavigate('dashboard')}
+        >
           <img className="erp-logo" src={logoSrc} alt="" />
         </button>
       </Group>
@@ -83,7 +89,15 @@ export function TopBar({ route, mode, drawerOpen, onToggleNavigation, onNavigate
   );
 }
 
-function Group({ label, className = '', children }: { label: string; className?: string; children: ReactNode }) {
+function Group({
+  label,
+  className = '',
+  children,
+}: {
+  label: string;
+  className?: string;
+  children: ReactNode;
+}) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: these are no form fields
     <div className={`erp-topbar__group ${className}`} role="group" aria-label={label}>

@@ -32,8 +32,9 @@ async function signInHere(attempt: Attempt): Promise<string> {
   report('Validando credenciais locais...');
   const here = await auth.login(login, password, totpCode);
   if (here.ok) return 'Acesso local liberado. Redirecionando...';
+  // The code can be typed while the server is being asked.
   const codeMessage = here.requiresTotp && askForCode(attempt, here.message);
-  report(codeMessage || 'Credenciais locais não conferiram. Tentando reautorizar pela nuvem...');
+  if (!codeMessage) report('Credenciais locais não conferiram. Tentando reautorizar pela nuvem...');
   // An administrator may have turned the second factor off, or the password may be a new one: the server knows.
   const remote = await auth.loginExistingAccount({ login, password, totpCode });
   if (remote.ok) return 'Conta reautorizada pela nuvem. A base local será reidratada pelo sync.';

@@ -15,6 +15,7 @@ export function AccessFields({ form, errors, onChange }: UserFieldsProps) {
       <Input
         className="c7"
         type="password"
+        autoFocus
         label={isNew ? 'Senha inicial' : 'Nova senha (opcional)'}
         required={isNew}
         placeholder={isNew ? 'Mínimo 8 caracteres' : 'Deixe em branco para manter'}

@@ -11,6 +11,7 @@ export function IdentificationFields(props: UserFieldsProps) {
         label="Nome completo"
         required
         placeholder="Nome completo do usuário"
+        autoFocus
         autoComplete="off"
         value={form.fullName}
         error={errors.fullName}

@@ -39,7 +39,7 @@ export function AddressFields({ fields, lookup }: AddressFieldsProps) {
       <ClientFormField
         fields={fields}
         field="stateCode"
-        className="c1"
+        className="client-state"
         label="UF"
         maxLength={2}
         mask={(typed) => typed.toUpperCase()}

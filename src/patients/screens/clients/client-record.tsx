@@ -1,17 +1,8 @@
-import { ArrowLeft, Plus } from 'lucide-react';
+import { Plus } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
-import { useHasRoomForBoth } from '@/app/window-width.ts';
+import { RecordPage } from '@/app/record-page.tsx';
 import { CLIENT_STATUS_LABELS } from '@/patients/model/client.ts';
-import {
-  Badge,
-  Button,
-  ListAndRecord,
-  Page,
-  PageHeader,
-  RecordDetail,
-  type StatusTone,
-  SurfaceCard,
-} from '@/ui/index.ts';
+import { Badge, Button, RecordDetail, type StatusTone, SurfaceCard } from '@/ui/index.ts';
 import { AnonymizeClientDialog } from './anonymize-client-dialog.tsx';
 import { CLIENT_FORM_ID, ClientDetailActions } from './client-detail-actions.tsx';
 import { ClientFormSections } from './client-form-sections.tsx';
@@ -59,43 +50,37 @@ interface ClientRecordProps {
 }
 
 export function ClientRecord({ screen, mode }: ClientRecordProps) {
-  const hasRoomForBoth = useHasRoomForBoth();
   const [dialog, setDialog] = useState<'merge' | 'anonymize' | null>(null);
   const { selectedClient } = screen;
   const closeDialog = () => setDialog(null);
   return (
-    <Page>
-      <PageHeader
-        kicker="CRM · Cadastro"
-        title="Clientes"
-        description="Ficha dedicada de cliente para visualização, edição e manutenção cadastral."
-        actions={
-          <Button icon={<ArrowLeft className="icon" />} onClick={screen.handleBackToList}>
-            Voltar lista
-          </Button>
-        }
-      />
-      <ListAndRecord list={hasRoomForBoth && <OtherClients screen={screen} />}>
-        <RecordDetail
-          readOnly={mode === 'view'}
-          title="Ficha do cliente"
-          description="Tela dedicada para manutenção do cadastro sem competir com a worklist."
-        >
-          <ClientCard screen={screen} mode={mode} />
-          <ClientDetailActions
-            screen={screen}
-            onMerge={() => setDialog('merge')}
-            onAnonymize={() => setDialog('anonymize')}
-          />
-        </RecordDetail>
-      </ListAndRecord>
+    <RecordPage
+      kicker="CRM · Cadastro"
+      title="Clientes"
+      description="Ficha dedicada de cliente para visualização, edição e manutenção cadastral."
+      onBack={screen.handleBackToList}
+      list={<OtherClients screen={screen} />}
+    >
+      <RecordDetail
+        key={selectedClient?.id ?? 'new'}
+        readOnly={mode === 'view'}
+        title="Ficha do cliente"
+        description="Tela dedicada para manutenção do cadastro sem competir com a worklist."
+      >
+        <ClientCard screen={screen} mode={mode} />
+        <ClientDetailActions
+          screen={screen}
+          onMerge={() => setDialog('merge')}
+          onAnonymize={() => setDialog('anonymize')}
+        />
+      </RecordDetail>
       {selectedClient && dialog === 'merge' && (
         <ClientMergeDialog baseClient={selectedClient} candidates={screen.clients} onClose={closeDialog} />
       )}
       {selectedClient && dialog === 'anonymize' && (
         <AnonymizeClientDialog client={selectedClient} onClose={closeDialog} />
       )}
-    </Page>
+    </RecordPage>
   );
 }
 
@@ -124,7 +109,6 @@ function ClientCard({ screen, mode }: ClientRecordProps) {
     >
       <form id={CLIENT_FORM_ID} noValidate autoComplete="off" onSubmit={save}>
         <ClientFormSections
-          key={selectedClient?.id ?? 'new'}
           fields={{ form, errors, updateField, readOnly: mode === 'view' || saving }}
           lookup={screen.addressLookup}
           isNew={mode === 'create'}

@@ -2,6 +2,7 @@ import { ConfirmDialog } from '@/ui/index.ts';
 import { ClientRecord } from './client-record.tsx';
 import { ClientsWorklist } from './clients-worklist.tsx';
 import { useClients } from './use-clients.ts';
+import './clients.css';
 
 export function ClientsModuleScreen() {
   const screen = useClients();

@@ -1,45 +1,22 @@
-import { Plus, RefreshCw } from 'lucide-react';
+import { Plus } from 'lucide-react';
 import { useIsPhone } from '@/app/window-width.ts';
+import { WorklistPage } from '@/app/worklist-page.tsx';
 import { pluralize } from '@/lib/formats.ts';
-import {
-  Button,
-  Field,
-  FigureRow,
-  FootBar,
-  IconButton,
-  Page,
-  PageHeader,
-  SearchInput,
-  Section,
-  WorklistTools,
-} from '@/ui/index.ts';
+import { Button, Field, FigureRow, SearchInput, Section, WorklistTools } from '@/ui/index.ts';
 import { ClientsTable } from './clients-table.tsx';
 import type { ClientsScreenState } from './use-clients.ts';
 
 export function ClientsWorklist({ screen }: { screen: ClientsScreenState }) {
   const isPhone = useIsPhone();
-  const create = (
-    <Button tone="primary" icon={<Plus className="icon" />} onClick={screen.openCreate}>
-      Novo cliente
-    </Button>
-  );
   return (
-    <Page>
-      <PageHeader
-        kicker="CRM · Cadastro"
-        title="Clientes"
-        description="Workspace de cadastro e manutenção de clientes com lista operacional previsível."
-        actions={
-          !isPhone && (
-            <>
-              <Button tone="ghost" icon={<RefreshCw className="icon" />} onClick={screen.reload}>
-                Atualizar lista
-              </Button>
-              {create}
-            </>
-          )
-        }
-      />
+    <WorklistPage
+      kicker="CRM · Cadastro"
+      title="Clientes"
+      description="Workspace de cadastro e manutenção de clientes com lista operacional previsível."
+      createLabel="Novo cliente"
+      onCreate={screen.openCreate}
+      onReload={screen.reload}
+    >
       <WorklistTools>
         <ClientFigures screen={screen} />
         <search aria-label="Filtros de clientes">
@@ -64,17 +41,7 @@ export function ClientsWorklist({ screen }: { screen: ClientsScreenState }) {
       >
         <ClientsTable screen={screen} />
       </Section>
-      {isPhone && (
-        <FootBar>
-          <IconButton
-            icon={<RefreshCw className="icon icon--20" />}
-            label="Atualizar lista"
-            onClick={screen.reload}
-          />
-          {create}
-        </FootBar>
-      )}
-    </Page>
+    </WorklistPage>
   );
 }
 

@@ -1,17 +1,10 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { type RecordSource, useLiveRecords } from '@/app/live-records.ts';
-import { clientsRepository, clientsUseCases } from '@/container/index.ts';
-import { type Client, compareClientsByName } from '@/patients/model/client.ts';
+import { useLiveRecords } from '@/app/live-records.ts';
+import { clientsUseCases } from '@/container/index.ts';
+import type { Client } from '@/patients/model/client.ts';
 import { countClients, prepareClientSearch, searchClients } from '@/patients/model/client-search.ts';
+import { CLIENTS } from '@/patients/widgets/live-patients.ts';
 import { logger } from '@/platform/log.ts';
-
-const CLIENTS: RecordSource<Client> = {
-  table: 'clients',
-  list: () => clientsRepository.list(),
-  getById: (id) => clientsRepository.getById(id),
-  isListed: ({ deletedAt }) => !deletedAt,
-  compare: compareClientsByName,
-};
 
 const NO_CLIENTS: readonly Client[] = [];
 

@@ -5,7 +5,7 @@ import { Badge, Button, InlineEmptyState, SurfaceCard } from '@/ui/index.ts';
 import { explainCatalogReview } from './explanations.ts';
 import { resendCatalogRecord } from './review-actions.ts';
 import { SyncCenterList, SyncItem } from './sync-center-list.tsx';
-import { formatDateTimeBR } from './sync-labels.ts';
+import { formatDateTimeBR, revisionLabel } from './sync-labels.ts';
 import { useRunningChoice } from './use-running-choice.ts';
 import type { SyncReview } from './use-sync-review.ts';
 
@@ -24,11 +24,11 @@ export function CatalogReviewPanel({ review, onOpenModule }: CatalogReviewPanelP
       title="Revisão manual de catálogos"
       eyebrow={<Badge tone={catalog.length > 0 ? 'danger' : 'success'}>{catalog.length}</Badge>}
     >
-      <p className="erp-sync-counts">
-        <span>Produtos: {countOf('products')}</span>
-        <span>Serviços: {countOf('services')}</span>
-        <span>Exames: {countOf('exams')}</span>
-      </p>
+      <ul className="erp-sync-facts">
+        <li>Produtos: {countOf('products')}</li>
+        <li>Serviços: {countOf('services')}</li>
+        <li>Exames: {countOf('exams')}</li>
+      </ul>
       <InlineEmptyState tone="info">
         Catálogos exigem revisão humana antes de uma nova tentativa. Abra o cadastro, valide preço, código e
         status, e só então reenvie a versão local.
@@ -43,7 +43,12 @@ export function CatalogReviewPanel({ review, onOpenModule }: CatalogReviewPanelP
           items={catalog}
           empty="Nenhum conflito manual aberto em produtos, serviços ou exames."
           renderItem={(record) => (
-            <CatalogReviewCard key={record.id} record={record} perform={perform} onOpenModule={onOpenModule} />
+            <CatalogReviewCard
+              key={record.id}
+              record={record}
+              perform={perform}
+              onOpenModule={onOpenModule}
+            />
           )}
         />
       )}
@@ -63,7 +68,7 @@ function CatalogReviewCard({ record, perform, onOpenModule }: CatalogReviewCardP
   return (
     <SyncItem
       title={`${record.entityLabel} · ${record.title}`}
-      badge={
+      state={
         <Badge tone="danger">
           {record.syncStatus === 'dead_letter' ? 'Quarentena técnica' : 'Conflito manual'}
         </Badge>
@@ -84,17 +89,17 @@ function CatalogReviewCard({ record, perform, onOpenModule }: CatalogReviewCardP
         </>
       }
     >
-      <p>{record.subtitle}</p>
+      <p className="muted">{record.subtitle}</p>
       <p>{explainCatalogReview(record)}</p>
       <p className="muted">{record.errorMessage || 'Sem detalhe adicional do servidor.'}</p>
-      <ul className="muted">
+      <ul className="erp-sync-facts">
         {record.summaryLines.map((line) => (
           <li key={line}>{line}</li>
         ))}
       </ul>
       <p className="muted">
         Atualizado localmente em {formatDateTimeBR(record.localUpdatedAt)} · Versão local:{' '}
-        {record.localRevision ?? '—'} · Versão remota: {record.remoteRevision ?? '—'}
+        {revisionLabel(record.localRevision)} · Versão remota: {revisionLabel(record.remoteRevision)}
       </p>
     </SyncItem>
   );

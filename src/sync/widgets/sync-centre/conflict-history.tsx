@@ -8,26 +8,18 @@ interface ConflictHistoryProps {
 }
 
 export function ConflictHistory({ telemetry, heldCount }: ConflictHistoryProps) {
-  const { detected, lastDetectedAt } = telemetry;
+  const { detected, resolvedKeepLocal, resolvedAcceptRemote, resolvedDismissed, lastDetectedAt } = telemetry;
   if (detected === 0) return null;
-  const facts: [label: string, value: string | number][] = [
-    ['Detectados (total)', detected],
-    ['Pendentes agora', heldCount],
-    ['Minha versão por cima', telemetry.resolvedKeepLocal],
-    ['Versão do servidor', telemetry.resolvedAcceptRemote],
-    ['Descartados', telemetry.resolvedDismissed],
-  ];
-  if (lastDetectedAt) facts.push(['Último conflito', formatDateTimeBR(lastDetectedAt)]);
   return (
     <SurfaceCard title="Histórico de conflitos de sync" eyebrow={<Badge>{detected}</Badge>}>
-      <dl className="erp-sync-facts">
-        {facts.map(([label, value]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+      <ul className="erp-sync-facts">
+        <li>Detectados (total): {detected}</li>
+        <li>Pendentes agora: {heldCount}</li>
+        <li>Minha versão por cima: {resolvedKeepLocal}</li>
+        <li>Versão do servidor: {resolvedAcceptRemote}</li>
+        <li>Descartados: {resolvedDismissed}</li>
+        {lastDetectedAt && <li>Último conflito: {formatDateTimeBR(lastDetectedAt)}</li>}
+      </ul>
     </SurfaceCard>
   );
 }

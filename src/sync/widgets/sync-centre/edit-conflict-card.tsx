@@ -1,10 +1,9 @@
 import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
-import { describeConflictFieldDiffs } from '@/sync/model/conflict-description.ts';
 import { Badge, Button, type ButtonTone } from '@/ui/index.ts';
-import { recordName, toReadableRecord } from './readable-record.ts';
+import { describeDifferences, recordName } from './readable-record.ts';
 import { acceptRemote, dismissConflict, keepLocal, type ReviewAction } from './review-actions.ts';
 import { SyncItem } from './sync-center-list.tsx';
-import { formatDateTimeBR, kindLabel } from './sync-labels.ts';
+import { formatDateTimeBR, kindLabel, revisionLabel } from './sync-labels.ts';
 
 interface Choice {
   label: string;
@@ -31,7 +30,7 @@ export function EditConflictCard({ conflict, running, onChoose }: EditConflictCa
   return (
     <SyncItem
       title={recordName(localRecord) || label}
-      badge={<Badge tone="warning">Conflito de edição</Badge>}
+      state={<Badge tone="warning">Conflito de edição</Badge>}
       actions={CHOICES.map(({ label: choice, tone, actionOn }) => (
         <Button
           key={choice}
@@ -49,24 +48,21 @@ export function EditConflictCard({ conflict, running, onChoose }: EditConflictCa
           {label} · {aggregateId}
         </b>
         <br />
-        Detectado em {formatDateTimeBR(detectedAt)} · Versão remota: {remoteRevision ?? '—'}
+        Detectado em {formatDateTimeBR(detectedAt)} · Versão remota: {revisionLabel(remoteRevision)}
       </p>
       <Differences {...conflict} />
     </SyncItem>
   );
 }
 
-function Differences({ localRecord, remoteRecord }: SyncConflictRecord) {
-  const differences = describeConflictFieldDiffs({
-    localRecord: toReadableRecord(localRecord),
-    remoteRecord: remoteRecord && toReadableRecord(remoteRecord),
-  });
+function Differences(conflict: SyncConflictRecord) {
+  const differences = describeDifferences(conflict);
   if (differences.length === 0) {
     return <p>Sua versão e a do servidor diferem na data de atualização.</p>;
   }
   return (
-    <div className="erp-sync-differences">
-      <p>Sua versão → versão do servidor</p>
+    <div>
+      <b>Sua versão → versão do servidor</b>
       <ul>
         {differences.map((line) => (
           <li key={line}>{line}</li>

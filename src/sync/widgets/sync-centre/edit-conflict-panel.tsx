@@ -25,8 +25,8 @@ export function EditConflictPanel({ review: { conflicts, perform } }: { review: 
       eyebrow={<Badge tone="warning">{conflicts.length}</Badge>}
     >
       <InlineEmptyState tone="info">
-        Outro dispositivo alterou estes registros enquanto você editava — a versão mais recente está no servidor.{' '}
-        <b>Manter a mais recente</b> aplica a versão do servidor (descarta sua edição antiga).{' '}
+        Outro dispositivo alterou estes registros enquanto você editava — a versão mais recente está no
+        servidor. <b>Manter a mais recente</b> aplica a versão do servidor (descarta sua edição antiga).{' '}
         <b>Salvar minha versão</b> reenvia a sua por cima. Na dúvida, mantenha a mais recente.
       </InlineEmptyState>
       <Button

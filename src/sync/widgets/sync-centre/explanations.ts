@@ -38,8 +38,8 @@ const ADVICE: Readonly<Record<Exclude<SyncStatus, 'offline' | 'syncing'>, string
   synced: '',
   pending: '',
   conflict: 'Escolha abaixo o que fazer com cada registro. Até lá, sua versão continua salva neste aparelho.',
-  degraded: 'O sistema tenta de novo sozinho. Veja abaixo o que ficou sem enviar.',
-  error: 'Recarregue a página. Se o erro voltar, fale com o suporte.',
+  degraded: 'O sistema tenta de novo sozinho. Veja abaixo se algo depende de você.',
+  error: '',
 };
 
 function explainFailure(healthError: string): Pick<SyncExplanation, 'message' | 'advice'> {
@@ -57,21 +57,22 @@ function explainFailure(healthError: string): Pick<SyncExplanation, 'message' | 
 }
 
 /** Why a change was given up, and what brings it to the server all the same. */
-export function explainRefusal({
-  syncStatus,
-  failureKind,
-}: Pick<QuarantinedRecord, 'syncStatus' | 'failureKind'>): { reason: string; advice: string } {
+export function explainRefusal(
+  { syncStatus, failureKind }: Pick<QuarantinedRecord, 'syncStatus' | 'failureKind'>,
+  isHeldForChoice: boolean,
+): { reason: string; advice: string } {
   if (syncStatus === 'conflict' || failureKind === 'conflict') {
     return {
       reason: 'Outro aparelho alterou este registro antes de a sua alteração chegar ao servidor.',
-      advice:
-        'Escolha a versão em “Conflitos de edição”. Se o registro não estiver lá, reenvie: se for preciso escolher, ele aparece.',
+      advice: isHeldForChoice
+        ? 'Escolha entre as duas versões em “Conflitos de edição”, acima.'
+        : 'Reenvie. Se for preciso escolher entre as duas versões, a escolha aparece em “Conflitos de edição”.',
     };
   }
   if (failureKind === 'permanent') {
     return {
       reason: 'O servidor não aceitou os dados desta alteração.',
-      advice: 'Abra o registro, corrija o que a mensagem aponta e salve: ele será enviado de novo.',
+      advice: 'Abra o registro, corrija o que a mensagem abaixo aponta e salve: ele será enviado de novo.',
     };
   }
   return {
@@ -81,7 +82,10 @@ export function explainRefusal({
 }
 
 /** What to do with such a record stands above the list of them. */
-export function explainCatalogReview({ syncStatus, localExists }: CatalogConflictReview): string {
+export function explainCatalogReview({
+  syncStatus,
+  localExists,
+}: Pick<CatalogConflictReview, 'syncStatus' | 'localExists'>): string {
   if (!localExists) return 'Este cadastro não está mais neste aparelho: não há versão local para reenviar.';
   return syncStatus === 'dead_letter'
     ? 'O servidor não aceitou esta alteração em nenhuma das tentativas.'

@@ -7,7 +7,7 @@ import { formatDateTimeBR, kindLabel } from './sync-labels.ts';
 import { useRunningChoice } from './use-running-choice.ts';
 import type { SyncReview } from './use-sync-review.ts';
 
-export function QuarantinePanel({ review: { quarantined, perform } }: { review: SyncReview }) {
+export function QuarantinePanel({ review: { quarantined, conflicts, perform } }: { review: SyncReview }) {
   if (quarantined.length === 0) return null;
   return (
     <SurfaceCard
@@ -15,13 +15,20 @@ export function QuarantinePanel({ review: { quarantined, perform } }: { review: 
       eyebrow={<Badge tone="danger">{quarantined.length}</Badge>}
     >
       <InlineEmptyState tone="warning">
-        Estes registros falharam permanentemente durante a sincronização. O dado está salvo localmente. Descarte
-        a quarentena se não precisar reenviar ao servidor.
+        Estes registros falharam permanentemente durante a sincronização. O dado está salvo localmente.
+        Descarte a quarentena se não precisar reenviar ao servidor.
       </InlineEmptyState>
       <SyncCenterList
         items={quarantined}
         empty="Nenhum registro em quarentena."
-        renderItem={(record) => <QuarantineCard key={record.id} record={record} perform={perform} />}
+        renderItem={(record) => (
+          <QuarantineCard
+            key={record.id}
+            record={record}
+            isHeldForChoice={conflicts.some(({ aggregateId }) => aggregateId === record.entityId)}
+            perform={perform}
+          />
+        )}
       />
     </SurfaceCard>
   );
@@ -29,16 +36,17 @@ export function QuarantinePanel({ review: { quarantined, perform } }: { review: 
 
 interface QuarantineCardProps {
   record: QuarantinedRecord;
+  isHeldForChoice: boolean;
   perform: SyncReview['perform'];
 }
 
-function QuarantineCard({ record, perform }: QuarantineCardProps) {
+function QuarantineCard({ record, isHeldForChoice, perform }: QuarantineCardProps) {
   const { running, choose } = useRunningChoice<'resend' | 'dismiss'>(perform);
-  const { reason, advice } = explainRefusal(record);
+  const { reason, advice } = explainRefusal(record, isHeldForChoice);
   return (
     <SyncItem
       title={`${kindLabel(record.entityName)} · ${record.entityId.slice(-8)}`}
-      badge={<Badge tone="danger">Quarentena</Badge>}
+      state={<Badge tone="danger">Quarentena</Badge>}
       actions={
         <>
           <Button
@@ -59,11 +67,13 @@ function QuarantineCard({ record, perform }: QuarantineCardProps) {
         </>
       }
     >
+      <p>{reason}</p>
       <p>
-        {reason} {advice}
+        <b>O que fazer:</b> {advice}
       </p>
-      <p className="muted">{record.errorMessage}</p>
       <p className="muted">
+        {record.errorMessage}
+        <br />
         Tipo de falha: {record.failureKind ?? 'desconhecido'} · Última tentativa:{' '}
         {formatDateTimeBR(record.updatedAt)}
       </p>

@@ -5,6 +5,8 @@ import { listOf, readRecords } from '@/lib/stored-values.ts';
 import { asPlainObject, firstNonBlankText, optionalString, type PlainObject } from '@/lib/values.ts';
 import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
 import { PURCHASE_ORDER_STATUS_LABELS } from '@/purchasing/model/order-status.ts';
+import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
+import { describeConflictFieldDiffs } from '@/sync/model/conflict-description.ts';
 import { FIELD_LABELS } from './field-labels.ts';
 import { formatDateTimeBR } from './sync-labels.ts';
 
@@ -19,8 +21,8 @@ const VALUE_READERS: Readonly<Record<string, ValueReader>> = {
   birthDate: (value) => formatDateBR(optionalString(value)),
   encounterDate: (value) => formatDateTimeBR(optionalString(value)),
   deletedAt: (value) => formatDateTimeBR(optionalString(value)),
-  financialSnapshot: (value) => value && formatCurrencyBRL(asPlainObject(value)['totalAmount']),
-  photo: (value) => value && formatDateTimeBR(optionalString(asPlainObject(value)['updatedAt'])),
+  financialSnapshot: (value) => formatCurrencyBRL(asPlainObject(value)['totalAmount']),
+  photo: (value) => formatDateTimeBR(optionalString(asPlainObject(value)['updatedAt'])),
   animalNames: (value) => (Array.isArray(value) ? value.join(', ') : value),
   tags: (value) => (Array.isArray(value) ? value.join(', ') : value),
   attachments: listEach(({ fileName }) => fileName),
@@ -29,19 +31,29 @@ const VALUE_READERS: Readonly<Record<string, ValueReader>> = {
 };
 
 /** "Trovão da Serra", "ATD-2026-00212 · Haras Serra do Cipó": how people find the record again. */
-export function recordName({
-  name,
-  encounterNumber,
-  number,
-  clientName,
-  supplierName,
-}: PlainObject): string {
-  const parts = [firstNonBlankText(encounterNumber, number, name), firstNonBlankText(clientName, supplierName)];
+export function recordName(record: unknown): string {
+  const { name, encounterNumber, number, clientName, supplierName } = storedFields<NamedRecord>(record);
+  const parts = [
+    firstNonBlankText(encounterNumber, number, name),
+    firstNonBlankText(clientName, supplierName),
+  ];
   return parts.filter(Boolean).join(' · ');
 }
 
-/** What people filled in, under the names of their screens: two versions of a record can then be compared. */
-export function toReadableRecord({ clinicalRecord, vitalSigns, ...record }: PlainObject): PlainObject {
+/** In which of the things that people fill in the two versions differ, under the names of their screens. */
+export function describeDifferences({
+  localRecord,
+  remoteRecord,
+}: Pick<SyncConflictRecord, 'localRecord' | 'remoteRecord'>): string[] {
+  return describeConflictFieldDiffs({
+    localRecord: toReadableRecord(localRecord),
+    remoteRecord: toReadableRecord(remoteRecord),
+  });
+}
+
+/** Conflicts of earlier versions may lack either record. */
+function toReadableRecord(value: unknown): PlainObject {
+  const { clinicalRecord, vitalSigns, ...record } = asPlainObject(value);
   return {
     ...readFields(record),
     ...readFields(asPlainObject(clinicalRecord)),
@@ -53,9 +65,16 @@ function readFields(record: PlainObject, subject = ''): PlainObject {
   return Object.fromEntries(
     Object.entries(record).flatMap(([field, value]) => {
       const label = FIELD_LABELS[field];
-      return label ? [[`${label}${subject}`, VALUE_READERS[field]?.(value) ?? value]] : [];
+      return label ? [[`${label}${subject}`, inWords(field, value)]] : [];
     }),
   );
+}
+
+/** An empty field and a missing one are the same to people. */
+function inWords(field: string, value: unknown): unknown {
+  if (value === null || value === '') return null;
+  const shown = VALUE_READERS[field]?.(value) ?? value;
+  return shown === '' ? null : shown;
 }
 
 /** They are kept by animal; an encounter may treat several. */

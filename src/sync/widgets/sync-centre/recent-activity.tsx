@@ -3,7 +3,13 @@ import { Badge, type StatusTone, SurfaceCard } from '@/ui/index.ts';
 import { SyncCenterList, SyncItem } from './sync-center-list.tsx';
 import { formatDateTimeBR, kindLabel, triggerLabel } from './sync-labels.ts';
 
-export function RecentConflicts({ items, count }: { items: SyncMonitorSnapshot['recentConflicts']; count: number }) {
+export function RecentConflicts({
+  items,
+  count,
+}: {
+  items: SyncMonitorSnapshot['recentConflicts'];
+  count: number;
+}) {
   return (
     <SurfaceCard
       title="Conflitos recentes"
@@ -13,9 +19,12 @@ export function RecentConflicts({ items, count }: { items: SyncMonitorSnapshot['
         items={items}
         empty="Nenhum conflito aberto no momento."
         renderItem={({ id, entityName, syncStatus, errorMessage, updatedAt }) => (
-          <SyncItem key={id} title={kindLabel(entityName)}>
-            <p>{syncStatus === 'dead_letter' ? 'Quarentena técnica' : 'Conflito aguardando revisão'}</p>
-            <p className="muted">{errorMessage || formatDateTimeBR(updatedAt)}</p>
+          <SyncItem
+            key={id}
+            title={kindLabel(entityName)}
+            state={syncStatus === 'dead_letter' ? 'Quarentena técnica' : 'Conflito aguardando revisão'}
+          >
+            <p>{errorMessage || formatDateTimeBR(updatedAt)}</p>
           </SyncItem>
         )}
       />
@@ -33,11 +42,12 @@ export function MissingProductImages({ items }: { items: SyncMonitorSnapshot['pr
         items={items}
         empty="Todas as imagens de produto têm cópia no servidor."
         renderItem={({ productId, assetId, productName, reason, podeSubirDaqui }) => (
-          <SyncItem key={`${productId}:${assetId}`} title={productName}>
+          <SyncItem
+            key={`${productId}:${assetId}`}
+            title={productName}
+            state={podeSubirDaqui ? 'Sobe deste aparelho' : 'Precisa do aparelho onde a foto foi tirada'}
+          >
             <p>{reason}</p>
-            <p className="muted">
-              {podeSubirDaqui ? 'Sobe deste aparelho' : 'Precisa do aparelho onde a foto foi tirada'}
-            </p>
           </SyncItem>
         )}
       />
@@ -55,12 +65,18 @@ export function FailedAttachments({ items }: { items: SyncMonitorSnapshot['attac
         items={items}
         empty="Nenhum anexo com falha detectado."
         renderItem={({ encounterId, attachmentId, encounterNumber, fileName, ...issue }) => (
-          <SyncItem key={`${encounterId}:${attachmentId}`} title={`${encounterNumber} · ${fileName}`}>
-            <p>{issue.reason}</p>
-            <p className="muted">
-              {issue.needsReattach
+          <SyncItem
+            key={`${encounterId}:${attachmentId}`}
+            title={`${encounterNumber} · ${fileName}`}
+            state={
+              issue.needsReattach
                 ? 'Reanexo manual necessário'
-                : `Atualizado em ${formatDateTimeBR(issue.updatedAt)}`}
+                : `Atualizado em ${formatDateTimeBR(issue.updatedAt)}`
+            }
+          >
+            <p>
+              {issue.reason}
+              {issue.uploadStatus === 'failed' && ' O sistema tenta de novo a cada sincronização.'}
             </p>
           </SyncItem>
         )}
@@ -79,11 +95,10 @@ export function RecentRuns({ items }: { items: SyncMonitorSnapshot['recentRuns']
         items={items}
         empty="Nenhuma execução remota auditada ainda."
         renderItem={({ id, trigger, acceptedItems, conflictItems, failedItems, startedAt }) => (
-          <SyncItem key={id} title={triggerLabel(trigger)}>
+          <SyncItem key={id} title={triggerLabel(trigger)} state={`Início: ${formatDateTimeBR(startedAt)}`}>
             <p>
               {acceptedItems} aceitos · {conflictItems} conflitos · {failedItems} falhas
             </p>
-            <p className="muted">Início: {formatDateTimeBR(startedAt)}</p>
           </SyncItem>
         )}
       />

@@ -15,17 +15,18 @@ export function SyncCenterList<Item>({ items, empty, renderItem }: SyncCenterLis
 
 interface SyncItemProps {
   title: string;
-  badge?: ReactNode;
+  /** Its state, at the end of the title's line. */
+  state: ReactNode;
   actions?: ReactNode;
   children: ReactNode;
 }
 
-export function SyncItem({ title, badge, actions, children }: SyncItemProps) {
+export function SyncItem({ title, state, actions, children }: SyncItemProps) {
   return (
     <li className="erp-sync-item">
       <div className="erp-sync-item__head">
         <b>{title}</b>
-        {badge}
+        <span>{state}</span>
       </div>
       {children}
       {actions && <ActionBar>{actions}</ActionBar>}

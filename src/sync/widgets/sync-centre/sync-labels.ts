@@ -31,6 +31,11 @@ export function formatDateTimeBR(text: string | null | undefined): string {
   return time > 0 ? dateAndTime.format(time) : MISSING_VALUE;
 }
 
+/** Servers count revisions; a device names its own by their time. */
+export function revisionLabel(revision: string | null | undefined): string {
+  return revision?.includes('T') ? formatDateTimeBR(revision) : revision || MISSING_VALUE;
+}
+
 /** Kinds of record that were never named in the singular. */
 const KIND_LABELS: Readonly<Record<string, string>> = {
   encounterItems: 'Item de atendimento',

@@ -1,6 +1,7 @@
 import { useAppState } from '@/app/app-state.tsx';
 import { formatBuildLabel } from '@/platform/build-identity.ts';
-import { Badge, InlineEmptyState, QuantityBar } from '@/ui/index.ts';
+import type { SyncProgress } from '@/sync/model/monitor.ts';
+import { Badge, QuantityBar } from '@/ui/index.ts';
 import { explainSync } from './explanations.ts';
 import { formatDateTimeBR, SYNC_STATUS_LABELS, syncCenterTone, triggerLabel } from './sync-labels.ts';
 
@@ -16,9 +17,9 @@ export function SyncStateHead({ conflictsAndQuarantine }: { conflictsAndQuaranti
       <div className="erp-sync-head__state">
         <Badge tone={tone}>{SYNC_STATUS_LABELS[status]}</Badge>
         <b>{message}</b>
+        {advice && <p>{advice}</p>}
       </div>
       <Progress {...syncMonitor.progress} />
-      {advice && <InlineEmptyState tone={tone}>{advice}</InlineEmptyState>}
       <p className="erp-desc">
         Última sincronização: {formatDateTimeBR(syncSummary.lastSyncAt)} · Atualizado em{' '}
         {formatDateTimeBR(syncSummary.updatedAt)}
@@ -29,7 +30,7 @@ export function SyncStateHead({ conflictsAndQuarantine }: { conflictsAndQuaranti
   );
 }
 
-function Progress({ trigger, percent }: { trigger: string; percent: number }) {
+function Progress({ status, trigger, percent }: SyncProgress) {
   return (
     <div className="erp-sync-head__progress">
       <span>{triggerLabel(trigger)}</span>
@@ -41,7 +42,7 @@ function Progress({ trigger, percent }: { trigger: string; percent: number }) {
         aria-valuemax={100}
         aria-valuenow={Math.min(100, Math.max(0, percent))}
       >
-        <QuantityBar share={percent / 100} tone="info" />
+        <QuantityBar share={percent / 100} tone={status === 'running' ? 'info' : 'neutral'} />
       </div>
     </div>
   );

@@ -1,0 +1,31 @@
+import { ArrowLeft } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { Button, ListAndRecord, Page, PageHeader, type PageHeaderProps } from '@/ui/index.ts';
+import { useHasRoomForBoth } from './window-width.ts';
+import './record-page.css';
+
+interface RecordPageProps extends Omit<PageHeaderProps, 'actions'> {
+  onBack: () => unknown;
+  /** The worklist, for windows with room for both. */
+  list: ReactNode;
+  /** The `RecordDetail`. */
+  children: ReactNode;
+}
+
+/** An open record in the place of its worklist, or beside it. */
+export function RecordPage({ onBack, list, children, ...header }: RecordPageProps) {
+  const hasRoomForBoth = useHasRoomForBoth();
+  return (
+    <Page className="erp-record-page">
+      <PageHeader
+        {...header}
+        actions={
+          <Button icon={<ArrowLeft className="icon" />} onClick={onBack}>
+            Voltar lista
+          </Button>
+        }
+      />
+      <ListAndRecord list={hasRoomForBoth && list}>{children}</ListAndRecord>
+    </Page>
+  );
+}

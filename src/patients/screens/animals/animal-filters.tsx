@@ -1,0 +1,77 @@
+import { SlidersHorizontal } from 'lucide-react';
+import { useState } from 'react';
+import { useTenantVertical } from '@/app/vertical.ts';
+import { useIsPhone } from '@/app/window-width.ts';
+import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
+import { ClientSelect } from '@/patients/widgets/client-select.tsx';
+import { SuggestingInput } from '@/patients/widgets/suggesting-input.tsx';
+import { Button, Field, IconButton, SearchInput, Select } from '@/ui/index.ts';
+import type { AnimalsState } from './use-animals-state.ts';
+
+const STATUS_OPTIONS = Object.entries(ANIMAL_STATUS_LABELS).map(([value, label]) => ({ value, label }));
+
+export function AnimalFilterFields({ screen }: { screen: AnimalsState }) {
+  const isPhone = useIsPhone();
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <search className="animal-filters" aria-label="Filtros de animais">
+      <Field className="animal-filters__search" label="Busca rápida" htmlFor="animals-search">
+        <SearchInput
+          id="animals-search"
+          value={screen.filters.search}
+          onChange={(text) => screen.updateFilter('search', text)}
+          placeholder="Buscar por nome, chip, passaporte ou raça"
+        />
+      </Field>
+      {isPhone && (
+        <IconButton
+          icon={<SlidersHorizontal className="icon icon--20" />}
+          label="Mais filtros"
+          aria-expanded={isOpen}
+          onClick={() => setIsOpen(!isOpen)}
+        />
+      )}
+      {(!isPhone || isOpen) && <FurtherFilters screen={screen} />}
+    </search>
+  );
+}
+
+function FurtherFilters({ screen }: { screen: AnimalsState }) {
+  const { filters, updateFilter } = screen;
+  const { ownerTerm } = useTenantVertical();
+  return (
+    <>
+      <ClientSelect
+        label="Recorte operacional"
+        placeholder={`Filtrar por ${ownerTerm.toLowerCase()}`}
+        clients={screen.clients}
+        value={filters.clientId}
+        onChange={(clientId) => updateFilter('clientId', clientId)}
+      />
+      <SuggestingInput
+        label="Raça"
+        placeholder="Filtrar por raça"
+        suggestions={screen.breeds}
+        value={filters.breed}
+        onChange={(breed) => updateFilter('breed', breed)}
+      />
+      <Select
+        label="Status"
+        placeholder="Todos os status"
+        options={STATUS_OPTIONS}
+        value={filters.status}
+        onChange={({ target }) => updateFilter('status', target.value)}
+      />
+      <SuggestingInput
+        label="Espécie"
+        placeholder="Ex.: Equino"
+        suggestions={screen.species}
+        value={filters.species}
+        onChange={(species) => updateFilter('species', species)}
+      />
+      <Button tone="ghost" onClick={screen.clearFilters}>
+        Limpar filtros
+      </Button>
+    </>
+  );
+}

@@ -1,0 +1,54 @@
+import { PRESCRIPTION_KIND_TITLES, type Prescription } from '@/encounters/workspace/model/prescription.ts';
+import { formatAnimalDate } from '@/patients/model/animal-texts.ts';
+import { type Column, DataTable } from '@/ui/index.ts';
+import { listPrescriptions } from './animal-records.ts';
+import { NoRecords, SHOWN_RECORDS } from './no-records.tsx';
+import { useRecordsOfAnimal } from './use-records-of-animal.ts';
+
+const COLUMNS: readonly Column<Prescription>[] = [
+  { id: 'number', title: 'Número', kind: 'code', cell: ({ prescriptionNumber }) => prescriptionNumber },
+  { id: 'issued', title: 'Emissão', kind: 'date', cell: ({ issuedAt }) => formatAnimalDate(issuedAt) },
+  { id: 'kind', title: 'Tipo', width: 9, cell: ({ kind }) => PRESCRIPTION_KIND_TITLES[kind] },
+  { id: 'drugs', title: 'Medicamentos', width: 12, cell: listDrugs },
+  { id: 'author', title: 'Prescritor', width: 9, cell: ({ veterinarianName }) => veterinarianName },
+];
+
+export function PrescriptionsTable({ animalId }: { animalId: string }) {
+  const prescriptions = useRecordsOfAnimal(animalId, listPrescriptions);
+  return (
+    <DataTable
+      label="Receituário"
+      rows={prescriptions.records?.slice(0, SHOWN_RECORDS) ?? []}
+      rowKey={({ id }) => id}
+      columns={COLUMNS}
+      summary={(prescription) => ({
+        title: prescription.prescriptionNumber,
+        detail: [formatAnimalDate(prescription.issuedAt), listDrugs(prescription)]
+          .filter(Boolean)
+          .join(' · '),
+      })}
+      empty={
+        <NoRecords
+          reading={prescriptions}
+          none={{
+            title: 'Sem receitas emitidas',
+            description: 'As receitas emitidas nos atendimentos deste animal aparecerão aqui.',
+          }}
+          failed={{
+            title: 'Não foi possível ler as receitas',
+            description:
+              "Sem isto, a lista vazia significaria 'nenhuma receita' — e não é o caso. Feche e abra o prontuário para tentar de novo.",
+          }}
+          loading={{
+            title: 'Carregando receitas…',
+            description: 'Buscando o histórico de prescrição deste animal.',
+          }}
+        />
+      }
+    />
+  );
+}
+
+function listDrugs({ items }: Prescription): string {
+  return items.map(({ drugName }) => drugName).join(' · ');
+}

@@ -1,0 +1,43 @@
+import { useId, useState } from 'react';
+import { Button, Field } from '@/ui/index.ts';
+import { SuggestingInput } from '../suggesting-input.tsx';
+import { CatalogOptionManager } from './catalog-option-manager.tsx';
+import type { AnimalFormState } from './use-animal-form.ts';
+
+interface CatalogOptionFieldProps {
+  form: AnimalFormState;
+  field: 'breed' | 'coat';
+  label: string;
+  /** Suggested before the clinic's own options: what is usual for the species. */
+  further: readonly string[];
+}
+
+/** A breed or coat: free text, suggested from a list that the clinic edits here. */
+export function CatalogOptionField({ form: state, field, label, further }: CatalogOptionFieldProps) {
+  const id = useId();
+  const [isManaging, setIsManaging] = useState(false);
+  return (
+    <Field label={label} htmlFor={id}>
+      <span className="animal-form__managed">
+        <SuggestingInput
+          id={id}
+          suggestions={[...further, ...state.options[field]]}
+          value={state.form[field]}
+          onChange={(text) => state.updateField(field, text)}
+        />
+        <Button tone="ghost" aria-label={`Gerenciar ${label}`} onClick={() => setIsManaging(true)}>
+          Gerenciar
+        </Button>
+      </span>
+      {isManaging && (
+        <CatalogOptionManager
+          options={state.ownOptions[field]}
+          onAdd={(value) => state.addCatalogOption(field, value)}
+          onRename={(from, to) => state.updateCatalogOption(field, from, to)}
+          onRemove={(value) => state.removeCatalogOption(field, value)}
+          onClose={() => setIsManaging(false)}
+        />
+      )}
+    </Field>
+  );
+}

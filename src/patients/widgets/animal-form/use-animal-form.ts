@@ -1,0 +1,73 @@
+import { useState } from 'react';
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { useFormDraft } from '@/app/form-draft.ts';
+import { attempt } from '@/app/outcomes.ts';
+import { animalsUseCases } from '@/container/index.ts';
+import type { Animal } from '@/patients/model/animal.ts';
+import {
+  type AnimalForm,
+  animalToForm,
+  EMPTY_ANIMAL_FORM,
+  validateAnimalForm,
+} from '@/patients/model/animal-form.ts';
+import type { Client } from '@/patients/model/client.ts';
+import { useAnimalOptions } from './use-animal-options.ts';
+import { useAnimalPhoto } from './use-animal-photo.ts';
+
+export type AnimalFormStep = 'identity' | 'clinical' | 'photo';
+
+export interface AnimalFormInput {
+  /** The animal to edit, as it stands when the form opens; without one, a new animal is registered. */
+  animal?: Animal | undefined;
+  /** What is already known of a new animal: its owner. */
+  prefill?: Partial<AnimalForm> | undefined;
+  animals: readonly Animal[];
+  /** By name. */
+  clients: readonly Client[];
+  onSaved: (animal: Animal) => unknown;
+}
+
+/** An animal that is being typed. It lives as long as the dialog: another animal begins with a fresh one. */
+export function useAnimalForm({ animal, prefill, animals, clients, onSaved }: AnimalFormInput) {
+  const { user } = useCurrentUser();
+  const [step, setStep] = useState<AnimalFormStep>('identity');
+  const [saving, setSaving] = useState(false);
+  const draft = useFormDraft<AnimalForm>(() =>
+    animal ? animalToForm(animal) : { ...EMPTY_ANIMAL_FORM, ...prefill },
+  );
+  const photo = useAnimalPhoto(animal?.photo ?? null);
+  const { form } = draft;
+
+  async function handleSave() {
+    const errors = validateAnimalForm(form);
+    draft.setErrors(errors);
+    // All that can be wrong is typed in the first step.
+    if (Object.keys(errors).length > 0) return setStep('identity');
+    const userPermissions = user?.permissionSnapshot ?? [];
+    setSaving(true);
+    const saved = await attempt(
+      () => animalsUseCases.saveAnimal.execute({ form, photo: photo.photoChange, clients, userPermissions }),
+      (message) => `Erro ao salvar: ${message}`,
+    );
+    if (saved) await onSaved(saved);
+    setSaving(false);
+  }
+
+  return {
+    ...photo,
+    ...useAnimalOptions(animals, form, draft.update),
+    form,
+    errors: draft.errors,
+    hasChanges: draft.hasChanges || photo.photoChange !== 'kept',
+    clients,
+    step,
+    setStep,
+    saving,
+    handleSave,
+    updateField<Field extends keyof AnimalForm>(field: Field, value: AnimalForm[Field]) {
+      draft.update({ [field]: value });
+    },
+  };
+}
+
+export type AnimalFormState = ReturnType<typeof useAnimalForm>;

@@ -1,0 +1,38 @@
+const RETRY_MS = 60_000;
+const REQUESTS_AT_ONCE = 4;
+
+/**
+ * Has the background worker keep every file of the application, so that modules never opened on this device open
+ * without a network too. An `import()` would not do: it requests nothing that the page already has.
+ */
+export async function keepFilesForOffline(): Promise<void> {
+  while (!(await fetchMissingFiles().catch(() => false))) {
+    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+  }
+}
+
+/** False when some are still missing. */
+async function fetchMissingFiles(): Promise<boolean> {
+  const list = await fetch('/build-files.json', { cache: 'no-store' });
+  const files: string[] = await list.json();
+  const remaining = files.values();
+  const fetchRemaining = async () => {
+    for (const file of remaining) {
+      if (await caches.match(file)) continue;
+      await idleTime();
+      const { ok } = await fetch(file, { priority: 'low' });
+      if (!ok) return false;
+    }
+    return true;
+  };
+  const results = await Promise.all(Array.from({ length: REQUESTS_AT_ONCE }, fetchRemaining));
+  return results.every(Boolean);
+}
+
+/** Soon in any case: the visit may be short. */
+function idleTime(): Promise<unknown> {
+  return new Promise((resolve) => {
+    if ('requestIdleCallback' in window) window.requestIdleCallback(resolve, { timeout: 500 });
+    else setTimeout(resolve, 100);
+  });
+}

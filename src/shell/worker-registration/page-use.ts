@@ -1,0 +1,46 @@
+import { reloadApp } from '@/app/reload.ts';
+import { syncEngine } from '@/container/index.ts';
+import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';
+
+const QUIET_MS = 5_000;
+const CHECK_PERIOD_MS = 1_000;
+
+let lastInputAt = 0;
+/** The module in which the user last typed, picked or clicked something. */
+let usedModule: string | null = null;
+
+/** Listens at the document, so that no screen has to report what the user does. */
+export function watchPageUse(): void {
+  // What was done before this moment went unnoticed.
+  if (navigator.userActivation?.hasBeenActive !== false) noteUse();
+  for (const type of ['input', 'change', 'click', 'drop']) document.addEventListener(type, noteUse, true);
+  for (const type of ['pointerdown', 'keydown', 'wheel']) {
+    document.addEventListener(type, noteInput, { capture: true, passive: true });
+  }
+}
+
+/** A page under which somebody works must stay: notes that aren't saved yet would be gone. */
+export function reloadOnceNothingIsLost(): void {
+  setInterval(() => {
+    if (isUnused()) reloadApp();
+  }, CHECK_PERIOD_MS);
+}
+
+function isUnused(): boolean {
+  return (
+    Date.now() - lastInputAt >= QUIET_MS &&
+    usedModule !== location.hash &&
+    document.querySelector('[aria-modal="true"]') === null &&
+    !syncEngine.isRunning() &&
+    !isCriticalRestoreInProgress()
+  );
+}
+
+function noteUse(): void {
+  noteInput();
+  usedModule = location.hash;
+}
+
+function noteInput(): void {
+  lastInputAt = Date.now();
+}

@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest';
+import { INITIAL_APP_STATE } from '@/app/app-state.tsx';
+import type { SyncStatus } from '@/sync/model/monitor.ts';
+import { explainSync } from './explanations.ts';
+
+const KEY_MISSING = 'Sincronização indisponível. Verifique a configuração do dispositivo.';
+
+it.each<[SyncStatus, string, SyncStatus, RegExp]>([
+  // The figures know of nothing left to send: only the failure tells that the device is cut off.
+  ['synced', KEY_MISSING, 'degraded', /não está autorizado.*saia e entre de novo/],
+  ['degraded', 'HTTP 401 em /sync/pull', 'degraded', /não está autorizado/],
+  ['conflict', 'HTTP 503 em /sync/push', 'conflict', /servidor não respondeu.*sozinho/],
+  ['offline', 'Failed to fetch', 'offline', /Continue trabalhando/],
+  ['syncing', 'HTTP 503 em /sync/push', 'syncing', /^Sem ciclos/],
+  ['synced', '', 'synced', /^Sem ciclos/],
+])('explains "%s" with the failure "%s"', (syncStatus, healthError, status, text) => {
+  const explained = explainSync({ ...INITIAL_APP_STATE, syncStatus, healthError });
+  expect(explained.status).toBe(status);
+  expect(`${explained.message} ${explained.advice}`).toMatch(text);
+});

@@ -1,0 +1,45 @@
+const HASHED_ASSET_PATTERN = /\/assets\/[^/]+-[\w-]{8,}\.(?:m?js|css|wasm|woff2?)$/;
+const EXECUTABLE_ASSET_PATTERN = /\.(?:m?js|css|wasm|woff2?)$/;
+const STATIC_MEDIA_PATTERN = /\.(?:svg|png|jpe?g|webp|ico)$/;
+
+export function isKeptAsset(path: string): boolean {
+  return HASHED_ASSET_PATTERN.test(path) || STATIC_MEDIA_PATTERN.test(path);
+}
+
+/** These files never change under the same name, so a kept copy needs no question to the network. */
+export async function cacheFirstAsset(request: Request, cacheName: string): Promise<Response> {
+  const kept = await caches.match(request);
+  if (kept && isValidAssetResponse(request, kept)) return kept;
+  const cache = await caches.open(cacheName);
+  if (kept) await cache.delete(request);
+  try {
+    const response = await fetch(request, { cache: 'reload' });
+    if (!response.ok) return response;
+    if (!isValidAssetResponse(request, response)) return refuse(502, 'Asset inválido no deploy ativo.');
+    // A full disk must not keep the page from loading.
+    await cache.put(request, response.clone()).catch(() => {});
+    return response;
+  } catch {
+    return refuse(503, 'Asset indisponível offline.');
+  }
+}
+
+export function isHtmlResponse(response: Response): boolean {
+  return response.headers.get('Content-Type')?.toLowerCase().includes('text/html') ?? false;
+}
+
+/** After a deployment some hosts answer the name of a script that is gone with a page. */
+function isValidAssetResponse(request: Request, response: Response): boolean {
+  return !(EXECUTABLE_ASSET_PATTERN.test(new URL(request.url).pathname) && isHtmlResponse(response));
+}
+
+export function refuse(status: number, text: string): Response {
+  return new Response(text, {
+    status,
+    headers: {
+      'Content-Type': 'text/plain; charset=utf-8',
+      'Cache-Control': 'no-store',
+      'X-Content-Type-Options': 'nosniff',
+    },
+  });
+}

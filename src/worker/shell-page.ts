@@ -1,0 +1,51 @@
+import { cacheFirstAsset, isHtmlResponse, refuse } from './assets.ts';
+import { ASSET_CACHE, SHELL_CACHE } from './caches.ts';
+
+/** Every address of the application is answered with the same page, so one copy serves them all. */
+const SHELL_PAGE = '/index.html';
+const ICON_VERSION = '20260401a';
+const IDENTITY_FILES = ['manifest.webmanifest', 'favicon.svg', 'favicon.ico', 'icon-192.png', 'icon-512.png'];
+const NETWORK_PATIENCE_MS = 2_000;
+
+const NAMED_ASSET = /(?<=["'])\/assets\/[^"']+(?=["'])/g;
+
+/** Completes whatever goes wrong: a worker without a page to show still relays sync requests. */
+export async function installShell(): Promise<void> {
+  const cache = await caches.open(SHELL_CACHE);
+  await Promise.allSettled([
+    fetch('/', { cache: 'reload' }).then(cacheShell),
+    ...IDENTITY_FILES.map((file) => cache.add(`/${file}?v=${ICON_VERSION}`)),
+  ]);
+}
+
+/**
+ * Stores the page for the next start without a network, once the files that it names are stored as well:
+ * without them it would stay white. A page that names none is not the application's.
+ */
+export async function cacheShell(response: Response): Promise<void> {
+  if (!response.ok || !isHtmlResponse(response)) return;
+  const page = await response.text();
+  const assets = page.match(NAMED_ASSET) ?? [];
+  const stored = await Promise.all(
+    assets.map((path) => cacheFirstAsset(new Request(new URL(path, location.origin)), ASSET_CACHE)),
+  );
+  if (stored.length === 0 || !stored.every(({ ok }) => ok)) return;
+  const cache = await caches.open(SHELL_CACHE);
+  await cache.put(SHELL_PAGE, new Response(page, { headers: response.headers }));
+}
+
+/** `reply` is the network's: on a weak connection it can take minutes, and a failing server gives no page. */
+export async function networkFirstNavigation(reply: Promise<Response>): Promise<Response> {
+  const unanswered = new Promise<null>((resolve) => {
+    setTimeout(resolve, NETWORK_PATIENCE_MS, null);
+  });
+  const response = await Promise.race([reply.catch(() => null), unanswered]);
+  if (response && response.status < 500) return response;
+  const kept = await readShellPage();
+  return kept ?? reply.catch(() => refuse(503, 'Offline — shell indisponível.'));
+}
+
+async function readShellPage(): Promise<Response | undefined> {
+  const cache = await caches.open(SHELL_CACHE);
+  return (await cache.match(SHELL_PAGE)) ?? caches.match(SHELL_PAGE);
+}

@@ -1,0 +1,195 @@
+import { randomUUID } from 'node:crypto';
+import { type Browser, expect, type Page, test } from '@playwright/test';
+import { readAuthenticator } from '@tests/support/authenticator.ts';
+
+const PASSWORD = 'cavalo-no-pasto';
+
+/** Tests run side by side on one server: each has clinics and people of its own. */
+function inventLogin(name: string): string {
+  return `${name}.${randomUUID().slice(0, 8)}@haras.com.br`;
+}
+
+function button(page: Page, name: string) {
+  return page.getByRole('button', { name, exact: true });
+}
+
+async function openDevice(browser: Browser): Promise<Page> {
+  const page = await (await browser.newContext()).newPage();
+  await page.goto('/');
+  return page;
+}
+
+async function registerClinic(page: Page, login: string): Promise<void> {
+  await button(page, 'Criar nova conta').click();
+  await page.getByLabel('Código da nova conta/cliente').fill(login);
+  await page.getByLabel('Nome da clínica/cliente').fill('Haras Boa Vista');
+  await page.getByLabel('Responsável master').fill('Ana Prado');
+  await page.getByLabel('E-mail do master').fill(login);
+  await page.getByLabel('Senha do master').fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await expectSignedIn(page);
+}
+
+/** From the first field on with the keyboard alone. */
+async function signIn(page: Page, login: string, password = PASSWORD): Promise<void> {
+  await page.getByLabel('Usuário (e-mail)').fill(login);
+  await page.keyboard.press('Tab');
+  await page.keyboard.type(password);
+  await page.keyboard.press('Enter');
+}
+
+async function signOut(page: Page): Promise<void> {
+  await button(page, 'Sair').click();
+  await expect(page.getByRole('heading', { name: 'Acesse sua conta' })).toBeVisible();
+}
+
+async function expectSignedIn(page: Page): Promise<void> {
+  await expect(button(page, 'Sair')).toBeVisible();
+}
+
+async function openUsers(page: Page): Promise<void> {
+  await page.goto('/#usuarios');
+  await expect(page.getByRole('heading', { name: 'Workspace de usuários' })).toBeVisible();
+}
+
+async function confirmIdentity(page: Page): Promise<void> {
+  const dialog = page.getByRole('dialog', { name: 'Confirmar identidade' });
+  await dialog.getByLabel('Senha').fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await expect(dialog).toBeHidden();
+}
+
+test('an empty installation gets its first master, and whoever guesses is locked out', async ({ page }) => {
+  await page.goto('/');
+  await expect(page.getByRole('alert')).toContainText('Nenhum usuário local foi encontrado');
+  await button(page, 'Criar usuário master somente local').click();
+  await page.getByLabel('Nome completo').fill('Ana Prado');
+  await page.getByLabel('E-mail').fill('ana@haras.com.br');
+  await page.getByLabel('Senha').fill(PASSWORD);
+  await page.getByLabel('Número CRMV').fill('12345');
+  await page.keyboard.press('Enter');
+  await expectSignedIn(page);
+  await signOut(page);
+
+  // After five guesses the right password opens nothing either. Each refusal is checked with the server.
+  for (const password of ['palpite-1', 'palpite-2', 'palpite-3', 'palpite-4', 'palpite-5', PASSWORD]) {
+    const answered = page.waitForResponse('**/auth/login');
+    await page.getByLabel('Senha', { exact: true }).clear();
+    await signIn(page, 'ana@haras.com.br', password);
+    await answered;
+    await expect(button(page, 'Continuar')).toBeVisible();
+  }
+  await page.clock.setFixedTime(Date.now() + 6 * 60_000);
+  await page.getByLabel('Senha', { exact: true }).press('Enter');
+  await expectSignedIn(page);
+});
+
+test('two-step verification guards an account on its own device and on the next', async ({ browser }) => {
+  const login = inventLogin('ana');
+  const office = await openDevice(browser);
+  await registerClinic(office, login);
+  await openUsers(office);
+  await button(office, 'Ativar verificação em 2 etapas').click();
+  const key = (await office.locator('code').textContent()) ?? '';
+  const usedCode = readAuthenticator(key);
+  await office.getByLabel('Código do aplicativo').fill(usedCode);
+  await office.getByLabel('Sua senha').fill(PASSWORD);
+  await office.keyboard.press('Enter');
+  const shownCodes = office.getByRole('status').filter({ hasText: 'Guarde estes' }).getByRole('listitem');
+  await expect(shownCodes).toHaveCount(8);
+  const recoveryCodes = await shownCodes.allTextContents();
+  await button(office, 'Já guardei').click();
+  await signOut(office);
+
+  const code = (page: Page) => page.getByLabel('Código do aplicativo autenticador');
+  await signIn(office, login);
+  await expect(code(office)).toBeFocused();
+  await expect(office.getByRole('status')).toContainText('Senha conferida.');
+  await code(office).fill(usedCode);
+  await office.keyboard.press('Enter');
+  await expect(office.getByRole('alert')).toContainText('Código inválido ou já utilizado.');
+  await code(office).fill(readAuthenticator(key, 1));
+  await office.keyboard.press('Enter');
+  await expectSignedIn(office);
+
+  const stable = await openDevice(browser);
+  await signIn(stable, login);
+  await code(stable).fill(recoveryCodes[0] ?? '');
+  await stable.keyboard.press('Enter');
+  await expectSignedIn(stable);
+  await openUsers(stable);
+  await expect(stable.getByText('Ativa', { exact: true }).first()).toBeVisible();
+});
+
+test('somebody new gets a forgotten password back, and is shut out of a second device', async ({
+  browser,
+  request,
+}) => {
+  const login = inventLogin('bia');
+  const office = await openDevice(browser);
+  await registerClinic(office, inventLogin('ana'));
+  await openUsers(office);
+  await button(office, 'Novo usuário').click();
+  await office.getByLabel('Nome completo').fill('Bia Souza');
+  await office.getByLabel('Login (e-mail)').fill(login);
+  await office.keyboard.press('Enter');
+  await office.getByLabel('Senha inicial').fill(PASSWORD);
+  await office.keyboard.press('Enter');
+  await confirmIdentity(office);
+  await expect(office.getByText('Usuário criado com sucesso.')).toBeVisible();
+
+  const stable = await openDevice(browser);
+  await button(stable, 'Esqueci minha senha').click();
+  await stable.getByLabel('E-mail cadastrado').fill(login);
+  await stable.keyboard.press('Enter');
+  await expect(stable.getByText('Se a conta existir')).toBeVisible();
+  const reply = await request.get('/__sync_api__/test/reset-token', { params: { login } });
+  await stable.getByLabel('Token recebido por e-mail').fill((await reply.json()).token);
+  await stable.getByLabel('Nova senha').fill('outra-senha-boa');
+  await stable.keyboard.press('Enter');
+  await expectSignedIn(stable);
+
+  await button(office, 'Abrir Bia Souza').click();
+  await button(office, 'Inativar usuário').click();
+  await button(office, 'Inativar').click();
+  await expect(office.getByText('Usuário inativado com sucesso.')).toBeVisible();
+  // Coming back to the network starts a sync.
+  await stable.context().setOffline(true);
+  await stable.context().setOffline(false);
+  await expect(stable.getByRole('heading', { name: 'Acesse sua conta' })).toBeVisible({ timeout: 20_000 });
+  await signIn(stable, login, 'outra-senha-boa');
+  await expect(stable.getByText('Usuário inativo.')).toBeVisible();
+});
+
+test('a device changes clinics only once nothing of the old one would be lost', async ({ browser }) => {
+  const [ana, caio] = [inventLogin('ana'), inventLogin('caio')];
+  await registerClinic(await openDevice(browser), caio);
+  const device = await openDevice(browser);
+  await registerClinic(device, ana);
+  await device.route('**/sync/push', (route) => route.abort());
+  await device.goto('/#clientes');
+  await button(device, 'Novo cliente').first().click();
+  await device.getByLabel('Nome / Razão social').fill('Haras da Ana');
+  await button(device, 'Salvar').click();
+  await expect(device.getByText('Haras da Ana').first()).toBeVisible();
+  await signOut(device);
+
+  await signIn(device, caio);
+  await expect(device.getByText('Este aparelho tem 1 alteração ainda não sincronizada')).toBeVisible();
+  await device.unroute('**/sync/push');
+  await device.getByLabel('Senha', { exact: true }).clear();
+  await signIn(device, ana);
+  await expectSignedIn(device);
+  const pushed = device.waitForResponse('**/sync/push');
+  await device.getByRole('button', { name: /^Abrir central de sincronização/ }).click();
+  await button(device, 'Sincronizar agora').click();
+  await pushed;
+  await device.keyboard.press('Escape');
+  await signOut(device);
+
+  await signIn(device, caio);
+  await expect(device.getByText('0 clientes listados')).toBeVisible();
+  await signOut(device);
+  await signIn(device, ana);
+  await expect(device.getByText('1 cliente listado')).toBeVisible();
+});

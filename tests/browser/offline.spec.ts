@@ -1,0 +1,74 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { appendFileSync, cpSync, readFileSync } from 'node:fs';
+import { expect, type Page, test } from '@playwright/test';
+
+interface Site {
+  address: string;
+  /** The folder that it hosts: what changes there is a new version. */
+  client: string;
+  goDown: () => Promise<void>;
+}
+
+/** A host of its own for each test, which can go down or get a new version. */
+const hosted = test.extend<{ site: Site }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the fixtures' names from this pattern
+  site: async ({}, use, testInfo) => {
+    const client = testInfo.outputPath('client');
+    cpSync('dist/client', client, { recursive: true });
+    const port = String(4190 + testInfo.parallelIndex);
+    const options = ['--port', port, '--client', client, '--data', testInfo.outputPath('data')];
+    const server: ChildProcess = spawn('node', ['dist/server/main.js', ...options]);
+    if (server.stdout) await once(server.stdout, 'data');
+    const goDown = async () => {
+      if (server.exitCode !== null || !server.kill()) return;
+      await once(server, 'exit');
+    };
+    await use({ address: `http://localhost:${port}`, client, goDown });
+    await goDown();
+  },
+});
+
+hosted('after one visit everything opens without a network', async ({ page, site }) => {
+  const files: string[] = JSON.parse(readFileSync('dist/client/build-files.json', 'utf8'));
+  await page.goto(site.address);
+  await expect.poll(() => countKept(page, files), { timeout: 30_000 }).toBe(files.length);
+
+  await site.goDown();
+  await page.goto(`${site.address}/clientes?origem=atalho`);
+  await expect(page.getByRole('heading').first()).toBeVisible();
+  const units = files.filter((file) => file.endsWith('.js'));
+  await page.evaluate((paths) => Promise.all(paths.map((path) => import(path))), units);
+});
+
+hosted('a new version reloads no page in which somebody has typed', async ({ context, page, site }) => {
+  const untouched = await context.newPage();
+  for (const opened of [page, untouched]) {
+    await opened.goto(site.address, { waitUntil: 'networkidle' });
+    await opened.waitForFunction(() => navigator.serviceWorker.controller !== null);
+  }
+  const field = page.getByRole('textbox').first();
+  await field.fill('Cólica desde as 22h');
+  const reloaded = untouched.waitForEvent('load');
+
+  appendFileSync(`${site.client}/sw.js`, '// a new version');
+  await page.evaluate(async () => {
+    const taken = new Promise((resolve) => {
+      navigator.serviceWorker.addEventListener('controllerchange', resolve, { once: true });
+    });
+    await (await navigator.serviceWorker.ready).update();
+    await taken;
+  });
+
+  await reloaded;
+  // Both pages have been at rest for the same time by now, and a little longer.
+  await page.waitForTimeout(2_000);
+  await expect(field).toHaveValue('Cólica desde as 22h');
+});
+
+function countKept(page: Page, files: readonly string[]): Promise<number> {
+  return page.evaluate(async (paths) => {
+    const kept = await Promise.all(paths.map((path) => caches.match(path)));
+    return kept.filter(Boolean).length;
+  }, files);
+}

@@ -1,0 +1,24 @@
+import { foundationContainer as container } from '@/container/foundation-container.ts';
+import { defaultFieldClock } from '@/platform/clock.ts';
+import { initializeDatabase } from '@/store/opening.ts';
+import { setOutboxHlcClock } from '@/sync/use-cases/outbox-service.ts';
+
+/*
+ * What runs on a simulated device. It is bundled once and evaluated for each of them, as each page of the
+ * application evaluates its own: nothing here is shared, not even the clock.
+ */
+
+export { createClinicWork } from './clinic-work.ts';
+export { readFiles, readRecords } from './device-contents.ts';
+export { container };
+
+/** The start of the application, as far as it concerns the data. */
+export async function start(): Promise<void> {
+  setOutboxHlcClock(defaultFieldClock);
+  await initializeDatabase();
+  await container.startUpRepairs.reconcileLegacyServiceConflicts();
+  await container.startUpRepairs.reconcileCatalogConflictsByLastWriter();
+  await container.values.hydrateFoundationCache();
+  const [master] = await container.users.list();
+  if (master) await container.authService.rotateSession(master);
+}

@@ -1,0 +1,134 @@
+import type { FoundationContainer } from '@/container/foundation-container.ts';
+import { buildAgendaAppointment, createEmptyAppointmentForm } from '@/clinical/model/agenda.ts';
+import { createId } from '@/lib/ids.ts';
+import { animalToForm } from '@/patients/model/animal-form.ts';
+import {
+  aCharge,
+  aClient,
+  anAnimal,
+  anEncounterItem,
+  aPayment,
+  aProduct,
+} from '../support/records.ts';
+import { editOf, type Work } from './edit.ts';
+import { workOnEncounters } from './encounter-work.ts';
+import { workOnNotes } from './written-records.ts';
+
+const EDITOR = { userPermissions: ['clientes.record.edit', 'animais.record.edit'] };
+
+/** What the people of a clinic do with its records, through the use cases that the screens call. */
+export function createClinicWork(container: FoundationContainer) {
+  return {
+    clients: workOnClients(container),
+    animals: workOnAnimals(container),
+    agendaAppointments: workOnAgenda(container),
+    company: workOnCompany(container),
+    users: workOnUsers(container),
+    encounters: workOnEncounters(container),
+    encounterItems: workOnNotes(container, 'encounterItems', container.encounterItems, anEncounterItem, {
+      isBased: true,
+    }),
+    products: workOnNotes(container, 'products', container.products, aProduct, { isBased: true }),
+    charges: workOnNotes(container, 'charges', container.charges, aCharge),
+    payments: workOnNotes(container, 'payments', container.payments, aPayment, { isFinal: true }),
+  } satisfies Record<string, Work>;
+}
+
+export type ClinicWork = ReturnType<typeof createClinicWork>;
+export type WorkName = keyof ClinicWork;
+
+function workOnClients({ clients, clientsUseCases }: FoundationContainer): Work {
+  const { persistClient, clientDeletion } = clientsUseCases;
+  return {
+    listIds: async () => (await clients.list()).map(({ id }) => id),
+    async save(id, text) {
+      const before = id === null ? undefined : await clients.getById(id);
+      const client = { ...(before ?? aClient({ name: text })), notes: text, updatedAt: now() };
+      const saved = await persistClient.execute({ client, ...EDITOR });
+      return saved.success ? editOf(before, saved.client) : null;
+    },
+    async delete(id) {
+      const before = await clients.getById(id);
+      const deletion = before?.deletedAt
+        ? clientDeletion.undoClientDeletion({ clientId: id, ...EDITOR })
+        : clientDeletion.softDeleteClient({ clientId: id, ...EDITOR });
+      const after = (await deletion).success && (await clients.getById(id));
+      return after ? editOf(before, after) : null;
+    },
+  };
+}
+
+function workOnAnimals({ animals, animalsUseCases }: FoundationContainer): Work {
+  return {
+    listIds: async () => (await animals.list()).map(({ id }) => id),
+    async save(id, text, variety) {
+      const before = id === null ? undefined : await animals.getById(id);
+      const form = { ...animalToForm(before ?? anAnimal({ id: createId('animal') })), notes: text };
+      const picture = new File([text], `${text}.jpg`, { type: 'image/jpeg' });
+      const photo = variety < 0.3 ? picture : variety < 0.4 ? 'removed' : 'kept';
+      const saved = await animalsUseCases.saveAnimal.execute({ form, photo, clients: [], ...EDITOR });
+      return editOf(before, saved);
+    },
+  };
+}
+
+function workOnAgenda({ agenda }: FoundationContainer): Work {
+  const find = async (id: string | null) =>
+    (await agenda.loadAgendaAppointments()).find((appointment) => appointment.id === id);
+  return {
+    listIds: async () => (await agenda.loadAgendaAppointments()).map(({ id }) => id),
+    async save(id, text) {
+      const before = await find(id);
+      const created = buildAgendaAppointment(createEmptyAppointmentForm(), null, createId('appointment'));
+      const appointment = { ...(before ?? created), title: text, notes: text, updatedAt: now() };
+      await agenda.upsertAgendaAppointment(appointment);
+      return editOf(before, appointment);
+    },
+    async delete(id) {
+      const before = await find(id);
+      await agenda.deleteAgendaAppointment(id);
+      return before ? editOf(before, { ...before, updatedAt: now() }) : null;
+    },
+  };
+}
+
+function workOnCompany({ companyProfile }: FoundationContainer): Work {
+  return {
+    listIds: async () => ['company_profile'],
+    async save(_id, text, variety) {
+      const before = await companyProfile.reloadCompanyProfile();
+      const profile = { ...before, notes: text, updatedAt: now() };
+      if (variety < 0.3) profile.logoA = variety < 0.05 ? null : createLogo(text);
+      await companyProfile.saveCompanyProfile(profile);
+      return editOf(before, profile);
+    },
+  };
+}
+
+function createLogo(text: string) {
+  const content = `data:image/png;base64,${btoa(text)}`;
+  return { fileName: `${text}.png`, mimeType: 'image/png', size: text.length, content, updatedAt: now() };
+}
+
+function workOnUsers({ users, userAccounts }: FoundationContainer): Work {
+  const find = async (id: string | null) => {
+    const user = id === null ? undefined : await users.getById(id);
+    return user && { ...user, notes: user.fullName };
+  };
+  return {
+    listIds: async () => (await users.list()).map(({ id }) => id),
+    async save(id, text) {
+      const before = await find(id);
+      if (!before) return null;
+      const { login, role: legacyRole, isActive, mustChangePassword } = before;
+      const change = { userId: before.id, fullName: text, login, legacyRole, isActive, mustChangePassword };
+      const outcome = await userAccounts.updateManagedUser(change);
+      const after = await find(id);
+      return outcome.ok && after ? editOf(before, after) : null;
+    },
+  };
+}
+
+function now(): string {
+  return new Date().toISOString();
+}

@@ -1,0 +1,111 @@
+import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
+import { SeededRandom } from '../support/clinic/random.ts';
+import { Life } from './life.ts';
+import { type DeviceGlobals, loadProgram } from './load-program.ts';
+
+type Program = Awaited<ReturnType<typeof loadProgram>>;
+
+/** The true time, which no device knows exactly. */
+export interface Clock {
+  now: number;
+}
+
+export interface DeviceSurroundings {
+  clock: Clock;
+  seed: number;
+  /** What the browser keeps for the installation: its clinic and its key for the server. */
+  texts: Iterable<readonly [key: string, text: string]>;
+  fetch(device: Device, request: Request): Promise<Response>;
+}
+
+/** An installation of the application. Its databases outlive every crash. */
+export class Device {
+  readonly name: string;
+  /** How far the device's clock is ahead of the true time, in milliseconds. */
+  clockError = 0;
+  readonly log: string[] = [];
+  readonly #surroundings: DeviceSurroundings;
+  readonly #random: SeededRandom;
+  readonly #texts: Map<string, string>;
+  readonly #databases = new IDBFactory();
+  #life: Life | null = null;
+  #program: Promise<Program> | null = null;
+
+  constructor(name: string, surroundings: DeviceSurroundings) {
+    this.name = name;
+    this.#surroundings = surroundings;
+    this.#random = new SeededRandom(surroundings.seed);
+    this.#texts = new Map(surroundings.texts);
+  }
+
+  /** Runs the task in the application, which is started when it isn't running. Null: it was killed before the end. */
+  async run<Result>(task: (program: Program) => Promise<Result>): Promise<Result | null> {
+    if (!this.#life || this.#life.isOver) {
+      this.#life = new Life();
+      this.#program = this.#start(this.#life);
+    }
+    const life = this.#life;
+    const work = Promise.resolve(this.#program).then((program) => program && task(program));
+    try {
+      return await Promise.race([life.end, work]);
+    } catch (failure) {
+      if (life.isOver) return null;
+      throw failure;
+    }
+  }
+
+  /** Kills the application, at once or after a few more transactions. */
+  crash(afterTransactions = 0): void {
+    if (!this.#life) return;
+    if (afterTransactions > 0) this.#life.transactionsLeft = afterTransactions;
+    else this.#life.finish();
+  }
+
+  async #start(life: Life): Promise<Program> {
+    const program = await loadProgram(this.#createGlobals(life));
+    await program.start();
+    return program;
+  }
+
+  #createGlobals(life: Life): DeviceGlobals {
+    const { clock, fetch } = this.#surroundings;
+    const texts = this.#texts;
+    const random = this.#random;
+    const now = () => clock.now + this.clockError;
+    const never = new Promise<never>(() => {});
+    const log = (...parts: unknown[]) => void this.log.push(parts.map(describe).join(' '));
+    return {
+      indexedDB: life.open(this.#databases),
+      IDBKeyRange,
+      localStorage: {
+        getItem: (key) => texts.get(key) ?? null,
+        setItem: (key, text) => void (life.isOver || texts.set(key, text)),
+        removeItem: (key) => void (life.isOver || texts.delete(key)),
+      },
+      crypto: {
+        subtle: crypto.subtle,
+        randomUUID: () => `${random.id('')}-0-0-0-0`,
+        getRandomValues: (bytes) => bytes,
+      },
+      fetch: async (address, init) => {
+        if (life.isOver) return never;
+        const answer = await fetch(this, new Request(address, init));
+        return life.isOver ? never : answer;
+      },
+      Date: new Proxy(Date, {
+        construct: (target, given, newTarget) =>
+          Reflect.construct(target, given.length > 0 ? given : [now()], newTarget),
+        get: (target, name) => (name === 'now' ? now : Reflect.get(target, name)),
+      }),
+      Math: Object.create(Math, { random: { value: () => random.next() } }),
+      // Waits of a few seconds are over at once, and time limits are never reached.
+      setTimeout: (action, delayMs) => (delayMs < 5_000 ? setImmediate(action) : null),
+      clearTimeout() {},
+      console: { debug: log, info: log, warn: log, error: log },
+    };
+  }
+}
+
+function describe(part: unknown): string {
+  return typeof part === 'string' ? part : JSON.stringify(part);
+}

@@ -1,0 +1,60 @@
+import { fileURLToPath } from 'node:url';
+import { compileFunction } from 'node:vm';
+import { build } from 'vite';
+
+type ClientProgram = typeof import('./client-program.ts');
+
+/**
+ * What the program finds in place of the browser's globals. Each device has its own, so that several of them
+ * can run in one thread without sharing a clock, a string store or an identifier.
+ */
+export interface DeviceGlobals {
+  indexedDB: IDBFactory;
+  IDBKeyRange: typeof IDBKeyRange;
+  localStorage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
+  crypto: Pick<Crypto, 'randomUUID' | 'getRandomValues' | 'subtle'>;
+  fetch: typeof fetch;
+  Date: DateConstructor;
+  Math: Math;
+  setTimeout: (action: () => void, delayMs: number) => unknown;
+  clearTimeout: (timer: unknown) => void;
+  console: Pick<Console, 'debug' | 'info' | 'warn' | 'error'>;
+}
+
+/** Without a page there are no other windows to share with, and no events. */
+const ABSENT_GLOBALS = ['window', 'sessionStorage', 'navigator', 'BroadcastChannel'] as const;
+
+let bundling: Promise<string> | null = null;
+
+/** Evaluates the client's data layer anew. */
+export async function loadProgram(globals: DeviceGlobals): Promise<ClientProgram> {
+  bundling ??= bundle();
+  // Modules look at `globalThis` too, and the database library changes it.
+  const ownGlobals = Object.create(globalThis, Object.getOwnPropertyDescriptors({ Promise, ...globals }));
+  for (const name of ABSENT_GLOBALS) ownGlobals[name] = undefined;
+  ownGlobals.globalThis = ownGlobals;
+  const names = ['globalThis', ...ABSENT_GLOBALS, ...Object.keys(globals)];
+  const evaluate = compileFunction(`${await bundling}\nreturn program;`, names, { filename: 'client-program.js' });
+  return evaluate(...names.map((name) => ownGlobals[name]));
+}
+
+async function bundle(): Promise<string> {
+  const entry = fileURLToPath(new URL('client-program.ts', import.meta.url));
+  const output = await build({
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    resolve: { tsconfigPaths: true, alias: { dexie: 'dexie/dist/dexie.mjs' } },
+    build: {
+      write: false,
+      minify: false,
+      target: 'esnext',
+      lib: { entry, formats: ['iife'], name: 'program' },
+      rolldownOptions: { external: ['fake-indexeddb'], output: { codeSplitting: false } },
+    },
+  });
+  const [bundled] = Array.isArray(output) ? output : [];
+  const [chunk] = bundled?.output ?? [];
+  if (!chunk) throw new Error('The client was not bundled.');
+  return chunk.code;
+}

@@ -1,0 +1,63 @@
+import type { SeededRandom } from '../support/clinic/random.ts';
+import type { Clock, Device } from './device.ts';
+import type { FragileServer } from './fragile-server.ts';
+
+/** What goes wrong with a request. */
+const TROUBLES = [
+  { trouble: 'no-connection', share: 3 },
+  { trouble: 'reply-lost', share: 4 },
+  { trouble: 'reply-too-late', share: 2 },
+  { trouble: 'delivered-again', share: 3 },
+  { trouble: 'server-crash', share: 2 },
+  { trouble: 'device-crash', share: 2 },
+] as const;
+
+export interface NetworkOptions {
+  server: FragileServer;
+  clock: Clock;
+  random: SeededRandom;
+  /** What people do meanwhile. */
+  meanwhile(device: Device): Promise<void>;
+}
+
+/** Carries the requests of all devices: some get lost, some arrive twice, and nobody waits for them. */
+export class PoorNetwork {
+  /** How many of a hundred requests meet with trouble. */
+  troublePercent = 0;
+  readonly offline = new Set<Device>();
+  /** Requests that brought changes. */
+  pushes = 0;
+  readonly #options: NetworkOptions;
+  /** Copies that still wander about. */
+  #strays: Request[] = [];
+
+  constructor(options: NetworkOptions) {
+    this.#options = options;
+  }
+
+  async carry(device: Device, request: Request): Promise<Response> {
+    const { server, clock, random, meanwhile } = this.#options;
+    clock.now += random.between(5, 400);
+    if (request.url.endsWith('/sync/push')) this.pushes += 1;
+    const hasTrouble = random.chance(this.troublePercent / 100);
+    const trouble = hasTrouble ? random.pickByShare(TROUBLES).trouble : null;
+    if (this.offline.has(device) || trouble === 'no-connection') throw new TypeError('fetch failed');
+    if (trouble === 'delivered-again') this.#strays.push(request.clone());
+    if (this.troublePercent > 0) await meanwhile(device);
+    const answer = server.answer(request);
+    if (trouble === 'server-crash') server.crash();
+    const response = await answer;
+    if (this.troublePercent > 0) await meanwhile(device);
+    if (trouble === 'device-crash') device.crash();
+    if (trouble === 'reply-lost') throw new TypeError('fetch failed');
+    if (trouble === 'reply-too-late') throw new DOMException('This operation was aborted', 'AbortError');
+    return response;
+  }
+
+  /** Requests that their devices gave up long ago reach the server after all. */
+  async deliverStrays(): Promise<void> {
+    const strays = this.#strays;
+    this.#strays = [];
+    for (const request of strays) await this.#options.server.answer(request);
+  }
+}
