@@ -2,7 +2,7 @@ import { ArrowLeft } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button, ListAndRecord, Page, PageHeader, type PageHeaderProps } from '@/ui/index.ts';
 import { useHasRoomForBoth } from './window-width.ts';
-import './record-page.css';
+import './pages.css';
 
 interface RecordPageProps extends Omit<PageHeaderProps, 'actions'> {
   onBack: () => unknown;

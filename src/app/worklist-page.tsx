@@ -2,6 +2,7 @@ import { Plus, RefreshCw } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button, FootBar, IconButton, Page, PageHeader, type PageHeaderProps } from '@/ui/index.ts';
 import { useIsPhone } from './window-width.ts';
+import './pages.css';
 
 interface WorklistPageProps extends Omit<PageHeaderProps, 'actions'> {
   /** "Novo cliente" */

@@ -4,6 +4,7 @@ export { isDataKeptInMemoryOnly } from '@/store/indexed-db.ts';
 export { initializeDatabase as initializeLocalDatabase } from '@/store/opening.ts';
 export { repairItemCostScale } from '@/store/repairs/repair-item-cost-scale.ts';
 export { setOutboxHlcClock } from '@/sync/use-cases/outbox-service.ts';
+export { SYNC_API_BASE_URL } from '@/sync/use-cases/server-api/base-address.ts';
 export { fetchServerHealth } from '@/sync/use-cases/server-api/health.ts';
 export * from './accessors.ts';
 export { connectPageServices, type PageServices } from './page-services.ts';

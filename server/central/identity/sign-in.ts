@@ -16,7 +16,7 @@ async function signIn(identity: Identity, body: PlainObject) {
   const found = accounts.findByLogin(readStringField(body, 'login'));
   const isInClinic = found && (!slug || clinics.get(found.tenantId)?.slug === slug);
   if (!isInClinic || !(await isPasswordOf(found.passwordHash, readStringField(body, 'password')))) {
-    throw new Refusal('Login ou senha incorretos.', 401);
+    throw new Refusal('Login ou senha inválidos.', 401);
   }
 
   // Read again: another sign-in may have used a code while the password was being checked.

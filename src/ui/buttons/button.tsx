@@ -1,4 +1,4 @@
-import { type ComponentProps, type MouseEvent, type ReactNode, useState } from 'react';
+import { type ComponentProps, type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { joinClassNames } from '../class-names.ts';
 import { Spinner } from '../states/spinner.tsx';
 
@@ -30,8 +30,18 @@ export function Button({
 }: ButtonProps) {
   const [waiting, setWaiting] = useState(false);
   const busy = loading || waiting;
+  const clicked = useRef<HTMLButtonElement>(null);
+
+  // Busy, it is disabled and loses the focus: after a refusal the keyboard would have to start from the top.
+  useEffect(() => {
+    if (!busy) return;
+    return () => {
+      if (document.activeElement === document.body) clicked.current?.focus();
+    };
+  }, [busy]);
 
   async function click(event: MouseEvent<HTMLButtonElement>) {
+    clicked.current = event.currentTarget;
     const result = onClick?.(event);
     if (!(result instanceof Promise)) return;
     setWaiting(true);

@@ -8,7 +8,6 @@ import { BRAZILIAN_STATE_CODES } from './brazilian-states.ts';
 import { LoginField } from './login-field.tsx';
 import { PasswordField } from './password-field.tsx';
 import { isBootstrapStatusError, StatusMessage } from './status-message.tsx';
-import { SubmitButton } from './submit-button.tsx';
 import { FAILED_OPERATION_MESSAGE } from './use-sign-in.ts';
 import './sign-in.css';
 
@@ -89,7 +88,9 @@ export function BootstrapMasterScreen({ mode = 'initial', onCancel }: BootstrapM
               Voltar ao login
             </Button>
           )}
-          <SubmitButton isBusy={isBusy}>{isBusy ? texts.workingLabel : texts.submitLabel}</SubmitButton>
+          <Button type="submit" tone="primary" size="lg" loading={isBusy}>
+            {isBusy ? texts.workingLabel : texts.submitLabel}
+          </Button>
         </div>
       </form>
     </EntrancePage>

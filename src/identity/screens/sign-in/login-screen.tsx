@@ -1,12 +1,11 @@
 import { type FormEvent, useState } from 'react';
 import type { BootstrapReason } from '@/app/app-state.tsx';
 import { EntrancePage } from '@/app/entrance-page.tsx';
-import { PlainButton } from '@/ui/index.ts';
+import { Button, PlainButton } from '@/ui/index.ts';
 import { AccessRecovery } from './access-recovery.tsx';
 import { ModeFields } from './mode-fields.tsx';
 import { describeMode } from './sign-in-form.ts';
 import { isErrorStatusMessage, StatusMessage } from './status-message.tsx';
-import { SubmitButton } from './submit-button.tsx';
 import { type SignIn, useSignIn } from './use-sign-in.ts';
 import './sign-in.css';
 
@@ -61,7 +60,9 @@ export function LoginScreen({
             Profissional selecionado: <b>{selectedUser.fullName}</b> · <span>{selectedUser.crmv}</span>
           </p>
         )}
-        <SubmitButton isBusy={isBusy}>{isBusy ? 'Processando...' : 'Continuar'}</SubmitButton>
+        <Button type="submit" tone="primary" size="lg" loading={isBusy}>
+          {isBusy ? 'Processando...' : 'Continuar'}
+        </Button>
       </form>
       {isSigningIn && signIn.availableUsers.length === 0 && onCreateBootstrapMaster && (
         <AccessRecovery reason={bootstrapReason} onCreateMaster={onCreateBootstrapMaster} />

@@ -58,7 +58,7 @@ export function ClientDetailActions(props: ClientDetailActionsProps) {
     <FootBar
       end={
         <ActionBar>
-          <Divider />
+          {isViewing && <Divider />}
           {destructive.map(toButton)}
         </ActionBar>
       }

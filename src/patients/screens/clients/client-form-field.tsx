@@ -1,3 +1,4 @@
+import { MISSING_VALUE } from '@/lib/formats.ts';
 import type { ClientForm } from '@/patients/model/client-form.ts';
 import { MaskedInput } from '@/patients/widgets/masked-input.tsx';
 import { Input, type InputProps } from '@/ui/index.ts';
@@ -20,12 +21,10 @@ interface ClientFormFieldProps extends Omit<InputProps, 'value' | 'onChange' | '
 
 /** A text of the client's form: its label, the control, then its error or else its hint. */
 export function ClientFormField({ fields, field, mask, ...input }: ClientFormFieldProps) {
-  const control = {
-    ...input,
-    readOnly: fields.readOnly,
-    value: fields.form[field],
-    error: fields.errors[field],
-  };
+  const { form, errors, readOnly } = fields;
+  // What is only read asks for nothing and gives no examples.
+  const reading = readOnly && { readOnly, required: false, placeholder: MISSING_VALUE };
+  const control = { ...input, ...reading, value: form[field], error: errors[field] };
   const change = (text: string) => fields.updateField(field, text);
   if (mask) return <MaskedInput {...control} mask={mask} onChange={change} />;
   return <Input {...control} onChange={(event) => change(event.target.value)} />;

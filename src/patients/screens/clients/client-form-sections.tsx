@@ -1,3 +1,4 @@
+import { MISSING_VALUE } from '@/lib/formats.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { CLIENT_STATUS_LABELS, type ClientType } from '@/patients/model/client.ts';
@@ -35,6 +36,7 @@ export function ClientFormSections({ fields, lookup, isNew }: ClientFormSections
           label="Notas internas"
           rows={5}
           readOnly={fields.readOnly}
+          placeholder={fields.readOnly ? MISSING_VALUE : ''}
           value={fields.form.notes}
           onChange={({ target }) => fields.updateField('notes', target.value)}
         />

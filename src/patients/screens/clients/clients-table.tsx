@@ -21,7 +21,7 @@ const COLUMNS: readonly Column<Client>[] = [
   {
     id: 'name',
     title: 'Cliente',
-    width: 18,
+    width: 14,
     cell: ({ name }) => name.trim() || 'Sem nome',
     detail: ({ tradeName }) => tradeName.trim(),
   },
@@ -32,9 +32,15 @@ const COLUMNS: readonly Column<Client>[] = [
     cell: ({ document, type }) => formatClientDocument(document, type),
     missing: 'Não informado',
   },
-  { id: 'contact', title: 'Contato', cell: contactOf, missing: 'Não informado' },
-  { id: 'city', title: 'Cidade', cell: ({ city }) => city.trim(), missing: 'Não informada' },
-  { id: 'status', title: 'Status', kind: 'status', cell: (client) => <ClientStatusBadge {...client} /> },
+  { id: 'contact', title: 'Contato', width: 9.5, cell: contactOf, missing: 'Não informado' },
+  { id: 'city', title: 'Cidade', width: 8.5, cell: ({ city }) => city.trim(), missing: 'Não informada' },
+  {
+    id: 'status',
+    title: 'Status',
+    kind: 'status',
+    width: 6.5,
+    cell: (client) => <ClientStatusBadge {...client} />,
+  },
 ];
 
 interface ClientsTableProps {
@@ -71,6 +77,7 @@ export function ClientsTable({ screen, isBesideRecord = false }: ClientsTablePro
           </Button>
         </>
       )}
+      actionsWidth={13}
       onOpen={screen.openView}
       selectedKey={screen.selectedClient?.id}
       revealKey={screen.lastClientId}

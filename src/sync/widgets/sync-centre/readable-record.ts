@@ -32,7 +32,7 @@ const VALUE_READERS: Readonly<Record<string, ValueReader>> = {
 
 /** "Trovão da Serra", "ATD-2026-00212 · Haras Serra do Cipó": how people find the record again. */
 export function recordName(record: unknown): string {
-  const { name, encounterNumber, number, clientName, supplierName } = storedFields<NamedRecord>(record);
+  const { name, encounterNumber, number, clientName, supplierName } = asPlainObject(record);
   const parts = [
     firstNonBlankText(encounterNumber, number, name),
     firstNonBlankText(clientName, supplierName),
@@ -72,7 +72,7 @@ function readFields(record: PlainObject, subject = ''): PlainObject {
 
 /** An empty field and a missing one are the same to people. */
 function inWords(field: string, value: unknown): unknown {
-  if (value === null || value === '') return null;
+  if ((value ?? '') === '') return null;
   const shown = VALUE_READERS[field]?.(value) ?? value;
   return shown === '' ? null : shown;
 }

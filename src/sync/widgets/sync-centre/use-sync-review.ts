@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { useAppState } from '@/app/app-state.tsx';
+import { type AppState, useAppState } from '@/app/app-state.tsx';
 import { catalogReviews, manualSync, quarantine, syncConflictStore, syncEngine } from '@/container/index.ts';
 import { logger } from '@/platform/log.ts';
 import type { CatalogConflictReview } from '@/sync/model/catalog-review.ts';
@@ -22,18 +22,22 @@ interface ReviewLists {
   counts: SyncCenterCounts;
 }
 
-const NOTHING_TO_REVIEW: ReviewLists = {
-  catalog: [],
-  conflicts: [],
-  telemetry: EMPTY_CONFLICT_TELEMETRY,
-  quarantined: [],
-  counts: { pendingCount: 0, conflictCount: 0, deadLetterCount: 0 },
-};
+/** Until the lists are read, the monitor's figures stand: zeros would say for a moment that all is well. */
+function awaitLists({ syncSummary, syncMonitor }: AppState): ReviewLists {
+  const { conflictCount, deadLetterCount } = syncMonitor;
+  return {
+    catalog: [],
+    conflicts: [],
+    telemetry: EMPTY_CONFLICT_TELEMETRY,
+    quarantined: [],
+    counts: { pendingCount: syncSummary.pendingCount, conflictCount, deadLetterCount },
+  };
+}
 
 /** The lists of the open sync centre. `perform` carries out a choice and never fails: the notice tells. */
 export function useSyncReview() {
   const { state, patchState } = useAppState();
-  const [lists, setLists] = useState(NOTHING_TO_REVIEW);
+  const [lists, setLists] = useState(() => awaitLists(state));
   const [isLoading, setIsLoading] = useState(false);
   const [notice, setNotice] = useState<ReviewNotice | null>(null);
   const latestLoad = useRef(0);

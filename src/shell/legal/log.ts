@@ -1,0 +1,3 @@
+import { logger } from '@/platform/log.ts';
+
+export const legalAcceptanceLogger = logger.module('legal-acceptance');
