@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { readdirSync } from 'node:fs';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import packageJson from './package.json' with { type: 'json' };
@@ -21,7 +22,10 @@ function listBuildFiles(): Plugin {
     name: 'list-build-files',
     apply: 'build',
     generateBundle(_options, bundle) {
-      const files = Object.keys(bundle)
+      const pictures = readdirSync('public', { recursive: true, encoding: 'utf8' })
+        .filter((file) => /\.(png|jpg|svg|ico)$/.test(file))
+        .map((file) => file.replaceAll('\\', '/'));
+      const files = [...Object.keys(bundle), ...pictures]
         .filter((file) => !file.endsWith('.html') && !file.endsWith('.map'))
         .map((file) => `/${file}`);
       this.emitFile({ type: 'asset', fileName: 'build-files.json', source: JSON.stringify(files) });

@@ -60,9 +60,9 @@ const MIXED: VerticalProfile = {
   speciesSuggestions: [...SMALL_SPECIES, ...LARGE_SPECIES],
 };
 
-export const VERTICAL_PROFILES: readonly VerticalProfile[] = [EQUINE, SMALL_ANIMALS, MIXED];
+const VERTICAL_PROFILES: readonly VerticalProfile[] = [EQUINE, SMALL_ANIMALS, MIXED];
 
-export function lookupVerticalProfile(key: unknown): VerticalProfile {
+function lookupVerticalProfile(key: unknown): VerticalProfile {
   return VERTICAL_PROFILES.find((profile) => profile.key === key) ?? EQUINE;
 }
 

@@ -1,9 +1,10 @@
 import { useState } from 'react';
-import { useAppField } from '@/app/app-state.tsx';
+import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { useModuleNavigation } from '@/app/navigation.ts';
 import { BootstrapMasterScreen } from '@/identity/screens/sign-in/bootstrap-master-screen.tsx';
 import { LoginScreen } from '@/identity/screens/sign-in/login-screen.tsx';
 import { AppShell } from './frame/app-shell.tsx';
+import { LegalAcceptanceGate } from './legal/acceptance-gate.tsx';
 import { ModuleRoute } from './module-route.tsx';
 import { FailedStartScreen } from './start-up/failed-start-screen.tsx';
 import { InitialSyncScreen } from './start-up/initial-sync-screen.tsx';
@@ -14,6 +15,7 @@ import './start-up/start-up.css';
 export function AppScreen() {
   const bootStatus = useAppField('bootStatus');
   const authStatus = useAppField('authStatus');
+  const { user } = useCurrentUser();
   const route = useShownModule();
   const navigate = useModuleNavigation();
 
@@ -31,6 +33,7 @@ export function AppScreen() {
   return (
     <AppShell route={route} onNavigate={navigate}>
       <ModuleRoute route={route} />
+      {user && <LegalAcceptanceGate key={user.login} userLogin={user.login} />}
     </AppShell>
   );
 }

@@ -3,9 +3,12 @@ import { StrictMode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { AppStateProvider, INITIAL_APP_STATE } from '@/app/app-state.tsx';
 import { readModuleFromLocation } from '@/app/module-urls.ts';
+import { connectPageServices } from '@/container/index.ts';
 import { StepUpAuthProvider } from '@/identity/widgets/step-up.tsx';
 import { AppRoot } from './app-root.tsx';
 import { followDatabaseTakeover } from './start-up/database-takeover.ts';
+import { setRequiredClientUpdate } from './updates/required-client-update.ts';
+import { requestWorkerSync } from './worker-registration/worker-sync.ts';
 
 declare global {
   /** Kept across evaluations of this file: a second root in one element would show two applications. */
@@ -15,6 +18,7 @@ declare global {
 // A print window that is still empty loads this page from its own address, behind the document to be printed.
 const isPrintWindow = window.opener !== null && window.location.pathname.startsWith('/print-runtime/');
 if (!isPrintWindow) {
+  connectPageServices({ requestWorkerSync, setRequiredClientUpdate });
   followDatabaseTakeover();
   renderApp();
 }

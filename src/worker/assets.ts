@@ -8,20 +8,26 @@ export function isKeptAsset(path: string): boolean {
 
 /** These files never change under the same name, so a kept copy needs no question to the network. */
 export async function cacheFirstAsset(request: Request, cacheName: string): Promise<Response> {
-  const kept = await caches.match(request);
-  if (kept && isValidAssetResponse(request, kept)) return kept;
-  const cache = await caches.open(cacheName);
-  if (kept) await cache.delete(request);
+  const kept = await findKept(request);
+  if (kept) return kept;
   try {
     const response = await fetch(request, { cache: 'reload' });
     if (!response.ok) return response;
     if (!isValidAssetResponse(request, response)) return refuse(502, 'Asset inválido no deploy ativo.');
+    const cache = await caches.open(cacheName);
     // A full disk must not keep the page from loading.
     await cache.put(request, response.clone()).catch(() => {});
     return response;
   } catch {
-    return refuse(503, 'Asset indisponível offline.');
+    // An icon of another version is better than none.
+    const similar = await findKept(request, { ignoreSearch: true });
+    return similar ?? refuse(503, 'Asset indisponível offline.');
   }
+}
+
+async function findKept(request: Request, options?: CacheQueryOptions): Promise<Response | null> {
+  const kept = await caches.match(request, options);
+  return kept && isValidAssetResponse(request, kept) ? kept : null;
 }
 
 export function isHtmlResponse(response: Response): boolean {

@@ -10,10 +10,11 @@ export const ASSET_CACHE = `${CACHE_VERSION}-assets`;
 export async function deleteOutdatedCaches(): Promise<void> {
   const names = await caches.keys();
   const versions = names.flatMap((name) => name.match(/^oeq-v\d+/)?.[0] ?? []);
-  const previous = versions
-    .filter((version) => version !== CACHE_VERSION)
-    .sort((one, other) => one.localeCompare(other, 'en', { numeric: true }))
-    .at(-1) ?? CACHE_VERSION;
+  const previous =
+    versions
+      .filter((version) => version !== CACHE_VERSION)
+      .sort((one, other) => one.localeCompare(other, 'en', { numeric: true }))
+      .at(-1) ?? CACHE_VERSION;
   const kept = [CACHE_VERSION, previous].flatMap((version) => [`${version}-shell`, `${version}-assets`]);
   await Promise.all(names.filter((name) => !kept.includes(name)).map((name) => caches.delete(name)));
 }

@@ -1,5 +1,12 @@
 import { expect, type Page } from '@playwright/test';
 
+export async function acceptLegalDocuments(page: Page): Promise<void> {
+  const documents = page.getByRole('alertdialog', { name: 'Termos de Uso e Política de Privacidade' });
+  await documents.getByRole('checkbox').check();
+  await documents.getByRole('button', { name: 'Aceitar e continuar' }).click();
+  await expect(documents).toBeHidden();
+}
+
 /** Opens the application on a new device and signs in as the first user of its clinic, who may do everything. */
 export async function enterNewClinic(page: Page, address = '/'): Promise<void> {
   await page.goto(address);
@@ -9,5 +16,5 @@ export async function enterNewClinic(page: Page, address = '/'): Promise<void> {
   await page.getByLabel('Senha').fill('cavalo-no-pasto');
   await page.getByLabel('Número CRMV').fill('12345');
   await page.keyboard.press('Enter');
-  await expect(page.getByRole('banner')).toBeVisible();
+  await acceptLegalDocuments(page);
 }

@@ -9,6 +9,7 @@ function withMonitor(changes: Partial<SyncMonitorSnapshot>): Partial<AppState> {
 
 /** States of the system that are hard to bring about, by name. */
 export const SHELL_SCENES: Readonly<Record<string, Partial<AppState>>> = {
+  'legal-documents': {},
   starting: { bootStatus: 'booting', authStatus: 'loading' },
   'failed-start': {
     bootStatus: 'error',

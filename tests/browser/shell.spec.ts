@@ -1,6 +1,8 @@
 import { expect, type Page, test } from '@playwright/test';
 import { enterNewClinic } from './first-access.ts';
 
+/** The development server has the sample clinic, whose receptionist may open seven modules. */
+const SAMPLE_CLINIC = 'http://localhost:4182/tests/browser/shell.html';
 const PHONE = { width: 390, height: 844 };
 
 function moduleLink(page: Page, module: string) {
@@ -9,7 +11,7 @@ function moduleLink(page: Page, module: string) {
 
 async function expectModule(page: Page, title: string, address: string): Promise<void> {
   await expect(page.getByRole('heading', { level: 1, name: title })).toBeVisible();
-  expect(await page.evaluate(() => location.href.slice(location.origin.length))).toBe(address);
+  await expect.poll(() => page.evaluate(() => location.href.slice(location.origin.length))).toBe(address);
 }
 
 test('an address opens its module, and the browser goes back and forth between modules', async ({ page }) => {
@@ -29,6 +31,16 @@ test('an address opens its module, and the browser goes back and forth between m
 
   await page.goto('/clientes/123');
   await expectModule(page, 'Dashboard', '/#dashboard');
+});
+
+test('a module that the user may not open gives way to the dashboard, however often it is asked for', async ({
+  page,
+}) => {
+  await page.goto(`${SAMPLE_CLINIC}?user=recepcao#usuarios`);
+  await expectModule(page, 'Dashboard', '/?user=recepcao#dashboard');
+  await expect(page.getByRole('navigation').getByRole('listitem')).toHaveCount(7);
+  await page.evaluate(() => location.assign('#usuarios'));
+  await expectModule(page, 'Dashboard', '/?user=recepcao#dashboard');
 });
 
 test('the keyboard reaches the content and every module without a mouse', async ({ page }) => {

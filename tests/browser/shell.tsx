@@ -5,7 +5,12 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { type AppState, AppStateProvider, INITIAL_APP_STATE } from '@/app/app-state.tsx';
 import { readModuleFromLocation } from '@/app/module-urls.ts';
-import { companyProfileStore, initializeLocalDatabase, localSignIn } from '@/container/index.ts';
+import {
+  companyProfileStore,
+  initializeLocalDatabase,
+  legalAcceptances,
+  localSignIn,
+} from '@/container/index.ts';
 import { signedInState } from '@/identity/widgets/auth-state.ts';
 import { StepUpAuthProvider } from '@/identity/widgets/step-up.tsx';
 import { AppScreen } from '@/shell/app-screen.tsx';
@@ -20,6 +25,10 @@ async function openScene(): Promise<void> {
   const database = await initializeLocalDatabase();
   if ((await database.users.count()) === 0) await loadClinic(database, { clients: 40, years: 1 });
   const signIn = await localSignIn.login(asked.get('user') ?? 'marina', SAMPLE_PASSWORD);
+  const scene = asked.get('scene') ?? '';
+  if (scene !== 'legal-documents') {
+    await legalAcceptances.recordLegalAcceptance({ acceptedByEmail: 'marina', userAgent: null });
+  }
   const root = document.getElementById('root');
   if (!signIn.ok || !root) throw new Error('Nobody of the sample clinic has this login.');
   const initialState: AppState = {
@@ -30,7 +39,7 @@ async function openScene(): Promise<void> {
     companyProfile: await companyProfileStore.reloadCompanyProfile(),
     health: { status: 'ok' },
     activeModule: readModuleFromLocation(window.location),
-    ...SHELL_SCENES[asked.get('scene') ?? ''],
+    ...SHELL_SCENES[scene],
   };
   createRoot(root).render(
     <StrictMode>

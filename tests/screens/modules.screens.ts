@@ -45,6 +45,7 @@ async function press(page: Page, name: string): Promise<void> {
 
 /** A row of a table has a button for it; where there is room for a list only, the row is the button. */
 async function openFirstRow(page: Page): Promise<void> {
-  const opener = page.getByRole('button', { name: /^Abrir (?!central|naveg)/ });
-  await opener.or(page.locator('button.erp-items__lines')).first().click();
+  const content = page.locator('#erp-main-content');
+  const opener = content.getByRole('button', { name: /^Abrir / });
+  await opener.or(content.locator('button.erp-items__lines')).first().click();
 }

@@ -1,10 +1,13 @@
 import { type ReactNode, useRef } from 'react';
 import type { RouteKey } from '@/app/modules.ts';
 import type { Navigate } from '@/app/navigation.ts';
+import { isDataKeptInMemoryOnly } from '@/container/index.ts';
 import { APP_VERSION, formatBuildLabel } from '@/platform/build-identity.ts';
-import { ToastStack } from '@/ui/index.ts';
+import { InlineEmptyState, ToastStack } from '@/ui/index.ts';
 import { AccountFoot } from '../top-bar/account.tsx';
 import { TopBar } from '../top-bar/top-bar.tsx';
+import { ClientUpdateBanner } from '../updates/client-update-banner.tsx';
+import { AppUpdateDialog } from '../updates/update-dialog.tsx';
 import { PrimaryNavigation } from './primary-navigation.tsx';
 import { StatusBar } from './status-bar.tsx';
 import { useNavigationPanel } from './use-navigation-panel.ts';
@@ -96,10 +99,17 @@ export function AppShell({ route, onNavigate, children }: AppShellProps) {
           tabIndex={-1}
           inert={panel.drawerOpen}
         >
+          {isDataKeptInMemoryOnly() && (
+            <InlineEmptyState tone="danger">
+              Este navegador não guarda dados: tudo o que for registrado se perde ao fechar esta página.
+            </InlineEmptyState>
+          )}
+          <ClientUpdateBanner />
           <StatusBar />
           {children}
         </div>
       </div>
+      <AppUpdateDialog />
       <ToastStack />
     </>
   );

@@ -20,7 +20,7 @@ export function LegalAcceptanceGate({ userLogin }: { userLogin: string }) {
     return () => {
       isShown = false;
     };
-  }, [userLogin]);
+  }, []);
 
   return Dialog && <Dialog userLogin={userLogin} onAccepted={() => setDialog(null)} />;
 }

@@ -20,7 +20,7 @@ export function createLegalDocuments(provider: LegalProvider = LEGAL_PROVIDER): 
 }
 
 function readDocument(type: LegalDocumentType, title: string, text: string): LegalDocument {
-  const [summary = '', ...sections] = text.split(/^## /m).map(splitIntoParagraphs);
+  const [summary = [], ...sections] = text.split(/^## /m).map(splitIntoParagraphs);
   return {
     type,
     title,
@@ -31,8 +31,12 @@ function readDocument(type: LegalDocumentType, title: string, text: string): Leg
 }
 
 function splitIntoParagraphs(text: string): string[] {
-  return text
-    .trim()
-    .split(/\n{2,}/)
-    .map((paragraph) => paragraph.replace(/\s+/g, ' ').trim());
+  return (
+    text
+      .trim()
+      .split(/\n{2,}/)
+      .map((paragraph) => paragraph.replace(/\s+/g, ' ').trim())
+      // A sentence that ends with "Ltda." has its full stop.
+      .map((paragraph) => paragraph.replaceAll('..', '.'))
+  );
 }

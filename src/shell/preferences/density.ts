@@ -2,14 +2,14 @@ import { useState } from 'react';
 import { readPersistentString, writePersistentString } from '@/platform/string-store.ts';
 
 /** The page's own script reads it too, before the first paint. */
-export const DENSITY_STORAGE_KEY = 'ost-density';
-export type TableDensity = 'comfortable' | 'compact';
+const DENSITY_STORAGE_KEY = 'ost-density';
+type TableDensity = 'comfortable' | 'compact';
 
-export function readDensityPreference(): TableDensity {
+function readDensityPreference(): TableDensity {
   return readPersistentString(DENSITY_STORAGE_KEY) === 'compact' ? 'compact' : 'comfortable';
 }
 
-export function applyDensityPreference(density: TableDensity): void {
+function applyDensityPreference(density: TableDensity): void {
   if (density === 'compact') document.documentElement.dataset['density'] = density;
   else delete document.documentElement.dataset['density'];
   writePersistentString(DENSITY_STORAGE_KEY, density);

@@ -3,11 +3,11 @@ import { isOneOf } from '@/lib/values.ts';
 import { readPersistentString, writePersistentString } from '@/platform/string-store.ts';
 
 /** The page's own script reads it too, before the first paint. */
-export const THEME_STORAGE_KEY = 'ost-theme';
+const THEME_STORAGE_KEY = 'ost-theme';
 const THEME_PREFERENCES = ['system', 'light', 'dark'] as const;
 export type ThemePreference = (typeof THEME_PREFERENCES)[number];
 
-export function readThemePreference(): ThemePreference {
+function readThemePreference(): ThemePreference {
   const stored = readPersistentString(THEME_STORAGE_KEY);
   return isOneOf(THEME_PREFERENCES, stored) ? stored : 'light';
 }

@@ -28,7 +28,7 @@ export function bootstrapApplicationOnce(patchState: PatchState): Promise<void> 
   return start;
 }
 
-export async function bootstrapApplication(patchState: PatchState): Promise<void> {
+async function bootstrapApplication(patchState: PatchState): Promise<void> {
   // First of all: whatever the start itself queues for the server needs its stamp.
   setOutboxHlcClock(defaultFieldClock);
   const online = networkMonitor.isOnline();

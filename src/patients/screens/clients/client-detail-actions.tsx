@@ -1,16 +1,21 @@
 import { ArrowLeft } from 'lucide-react';
 import { useIsPhone } from '@/app/window-width.ts';
 import { isAnonymizedClient } from '@/patients/model/anonymized-client.ts';
+import type { Client } from '@/patients/model/client.ts';
 import { ActionBar, Button, Divider, FootBar, IconButton, Menu, type MenuItem } from '@/ui/index.ts';
 import { exportClientData } from './export-client-data.ts';
 import type { ClientsScreenState } from './use-clients.ts';
 
 export const CLIENT_FORM_ID = 'client-form';
 
-interface ClientDetailActionsProps {
+/** What opens a dialog of its own. */
+export interface ClientDialogs {
+  onMerge: (client: Client) => void;
+  onAnonymize: (client: Client) => void;
+}
+
+interface ClientDetailActionsProps extends ClientDialogs {
   screen: ClientsScreenState;
-  onMerge: () => void;
-  onAnonymize: () => void;
 }
 
 export function ClientDetailActions(props: ClientDetailActionsProps) {
@@ -79,10 +84,10 @@ function listFurtherActions({ screen, onMerge, onAnonymize }: ClientDetailAction
   const harmless: MenuItem[] = [];
   const destructive: MenuItem[] = [];
   if (viewed) {
-    if (screen.clients.length > 1) harmless.push({ label: 'Unificar', onSelect: onMerge });
+    if (screen.clients.length > 1) harmless.push({ label: 'Unificar', onSelect: () => onMerge(viewed) });
     harmless.push({ label: 'Exportar dados (LGPD)', onSelect: () => exportClientData(viewed.id) });
     if (!isAnonymizedClient(viewed)) {
-      destructive.push({ label: 'Anonimizar (LGPD)', tone: 'danger', onSelect: onAnonymize });
+      destructive.push({ label: 'Anonimizar (LGPD)', tone: 'danger', onSelect: () => onAnonymize(viewed) });
     }
   }
   destructive.push({

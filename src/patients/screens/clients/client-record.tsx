@@ -1,12 +1,10 @@
 import { Plus } from 'lucide-react';
-import { type FormEvent, useState } from 'react';
+import type { FormEvent } from 'react';
 import { RecordPage } from '@/app/record-page.tsx';
 import { CLIENT_STATUS_LABELS } from '@/patients/model/client.ts';
 import { Badge, Button, RecordDetail, type StatusTone, SurfaceCard } from '@/ui/index.ts';
-import { AnonymizeClientDialog } from './anonymize-client-dialog.tsx';
-import { CLIENT_FORM_ID, ClientDetailActions } from './client-detail-actions.tsx';
+import { CLIENT_FORM_ID, ClientDetailActions, type ClientDialogs } from './client-detail-actions.tsx';
 import { ClientFormSections } from './client-form-sections.tsx';
-import { ClientMergeDialog } from './client-merge-dialog.tsx';
 import { ClientsTable } from './clients-table.tsx';
 import { ClientSearch, ListedCount } from './clients-worklist.tsx';
 import type { ClientsScreenState } from './use-clients.ts';
@@ -49,10 +47,8 @@ interface ClientRecordProps {
   mode: keyof typeof TEXTS;
 }
 
-export function ClientRecord({ screen, mode }: ClientRecordProps) {
-  const [dialog, setDialog] = useState<'merge' | 'anonymize' | null>(null);
+export function ClientRecord({ screen, mode, ...dialogs }: ClientRecordProps & ClientDialogs) {
   const { selectedClient } = screen;
-  const closeDialog = () => setDialog(null);
   return (
     <RecordPage
       kicker="CRM · Cadastro"
@@ -68,18 +64,8 @@ export function ClientRecord({ screen, mode }: ClientRecordProps) {
         description="Tela dedicada para manutenção do cadastro sem competir com a worklist."
       >
         <ClientCard screen={screen} mode={mode} />
-        <ClientDetailActions
-          screen={screen}
-          onMerge={() => setDialog('merge')}
-          onAnonymize={() => setDialog('anonymize')}
-        />
+        <ClientDetailActions screen={screen} {...dialogs} />
       </RecordDetail>
-      {selectedClient && dialog === 'merge' && (
-        <ClientMergeDialog baseClient={selectedClient} candidates={screen.clients} onClose={closeDialog} />
-      )}
-      {selectedClient && dialog === 'anonymize' && (
-        <AnonymizeClientDialog client={selectedClient} onClose={closeDialog} />
-      )}
     </RecordPage>
   );
 }

@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import { useAppState } from '@/app/app-state.tsx';
+import { useAppField } from '@/app/app-state.tsx';
 import { CLIENT_STATUS_LABELS, type Client, clientDisplayName } from '@/patients/model/client.ts';
 import { clientWhatsAppLink } from '@/patients/model/client-contact.ts';
 import { formatClientDocument, formatClientPhone } from '@/patients/model/input-masks.ts';
@@ -50,7 +50,7 @@ interface ClientsTableProps {
 }
 
 export function ClientsTable({ screen, isBesideRecord = false }: ClientsTableProps) {
-  const { companyProfile } = useAppState().state;
+  const companyProfile = useAppField('companyProfile');
   return (
     <DataTable
       label="Clientes"

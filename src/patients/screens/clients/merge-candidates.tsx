@@ -21,24 +21,27 @@ export function MergeCandidates({ base, candidates, chosen, onChoose }: MergeCan
     .slice(0, SHOWN_CANDIDATES);
   return (
     <>
-      <section>
+      <section className="client-merge">
         <h3>Cadastro atual</h3>
         <p>
           {nameOf(base.client)} · {describeMergeImpact(base)}
         </p>
       </section>
-      <section>
+      <section className="client-merge">
         <h3>Selecione o cadastro duplicado (mesmo dono)</h3>
-        <SearchInput
-          value={search}
-          onChange={setSearch}
-          placeholder="Buscar por nome ou documento…"
-          ariaLabel="Buscar cadastro duplicado"
-        />
+        {/* In a dialog Enter confirms; whoever is still searching has confirmed nothing. */}
+        <search onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}>
+          <SearchInput
+            value={search}
+            onChange={setSearch}
+            placeholder="Buscar por nome ou documento…"
+            ariaLabel="Buscar cadastro duplicado"
+          />
+        </search>
         {shown.length === 0 && (
           <InlineEmptyState tone="info">Nenhum outro cadastro encontrado.</InlineEmptyState>
         )}
-        <ul>
+        <ul aria-label="Cadastros encontrados">
           {shown.map((client) => (
             <li key={client.id}>
               <Button size="sm" fullWidth aria-pressed={client === chosen} onClick={() => onChoose(client)}>

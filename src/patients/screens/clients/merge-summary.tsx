@@ -10,38 +10,37 @@ interface MergeSummaryProps {
 /** Which of the two entries stays. */
 export function MergeSummary({ kept, archived, onSwap }: MergeSummaryProps) {
   return (
-    <section>
+    <section className="client-merge">
       <dl>
-        <div>
-          <dt>
-            <Badge size="sm" tone="success">
-              Mantém
-            </Badge>
-          </dt>
-          <dd>
-            <b>{nameOf(kept.client)}</b>
-            <small>{describeMergeImpact(kept)}</small>
-          </dd>
-        </div>
-        <div>
-          <dt>
-            <Badge size="sm" tone="warning">
-              Arquiva
-            </Badge>
-          </dt>
-          <dd>
-            <b>{nameOf(archived.client)}</b>
-            <small>{describeMergeImpact(archived)}</small>
-          </dd>
-        </div>
+        <dt>
+          <Badge size="sm" tone="success">
+            Mantém
+          </Badge>
+        </dt>
+        <Entry {...kept} />
+        <dt>
+          <Badge size="sm" tone="warning">
+            Arquiva
+          </Badge>
+        </dt>
+        <Entry {...archived} />
       </dl>
+      <Button size="sm" onClick={onSwap}>
+        Inverter (manter o outro)
+      </Button>
       <InlineEmptyState tone="info">
         Recomendamos manter o cadastro mais completo (mais animais e cobranças). Campos vazios no mantido
         (ex.: CPF) são preenchidos a partir do arquivado.
       </InlineEmptyState>
-      <Button size="sm" onClick={onSwap}>
-        Inverter (manter o outro)
-      </Button>
     </section>
+  );
+}
+
+function Entry(entry: CountedClient) {
+  return (
+    <dd>
+      <b>{nameOf(entry.client)}</b>
+      <small>{describeMergeImpact(entry)}</small>
+    </dd>
   );
 }
