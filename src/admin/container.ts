@@ -1,7 +1,7 @@
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import type { Foundation, PersistedValues } from '@/store/types.ts';
-import type { SyncedEntity } from '@/sync/model/synced-entity.ts';
+import { eachOf, type SyncedEntity, takenInBy } from '@/sync/use-cases/synced-entity.ts';
 import { CompanyProfileStore } from './use-cases/company-profile-store.ts';
 import { LegalAcceptances } from './use-cases/legal-acceptances.ts';
 
@@ -36,29 +36,21 @@ export type AdminUseCases = ReturnType<typeof buildAdminUseCases>;
 
 export function listAdminSyncedEntities({ companyProfile, legalAcceptances }: AdminUseCases): SyncedEntity[] {
   return [
-    takenInBy((record) => companyProfile.applyPulledCompanyProfile(record), {
-      pulledAs: ['company'],
-      whileUnsent: 'apply',
-    }),
-    takenInBy((record) => legalAcceptances.applyRemoteLegalAcceptance(record), {
-      pulledAs: ['legalAcceptances'],
-      whileUnsent: 'skip',
-    }),
+    takenInBy(
+      eachOf((record) => companyProfile.applyPulledCompanyProfile(record)),
+      {
+        pulledAs: ['company'],
+        tables: ['company', 'auditEvents'],
+        whileUnsent: 'apply',
+      },
+    ),
+    takenInBy(
+      eachOf((record) => legalAcceptances.applyRemoteLegalAcceptance(record)),
+      {
+        pulledAs: ['legalAcceptances'],
+        tables: ['appState'],
+        whileUnsent: 'skip',
+      },
+    ),
   ];
-}
-
-/** For kinds whose use case decides by itself, in a transaction of its own, and which the server never refuses. */
-function takenInBy(
-  store: SyncedEntity['storePulled'],
-  kind: Pick<SyncedEntity, 'pulledAs' | 'whileUnsent'>,
-): SyncedEntity {
-  return {
-    ...kind,
-    settledAs: [],
-    onPulledDeletion: 'ignore',
-    tables: [],
-    storePulled: store,
-    storeServerVersion: store,
-    readUpdatedAt: async () => undefined,
-  };
 }

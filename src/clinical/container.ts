@@ -1,6 +1,6 @@
 import { transactionOver } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
-import type { SyncedEntity } from '@/sync/model/synced-entity.ts';
+import { eachOf, type SyncedEntity, takenInBy } from '@/sync/use-cases/synced-entity.ts';
 import { AgendaAppointments } from './use-cases/agenda-appointments.ts';
 import { Hospitalizations } from './use-cases/hospitalizations.ts';
 
@@ -19,31 +19,22 @@ export function buildClinicalUseCases({ stores, createOutboxService }: Foundatio
 export type ClinicalUseCases = ReturnType<typeof buildClinicalUseCases>;
 
 export function listClinicalSyncedEntities({ agenda, hospitalizations }: ClinicalUseCases): SyncedEntity[] {
+  const kind = { tables: ['appState'], whileUnsent: 'skip' } as const;
   return [
-    {
-      ...takenInBy((record) => agenda.applyRemoteAgendaAppointmentRecord(record)),
+    takenInBy((records) => agenda.applyRemoteAgendaAppointmentRecords(records), {
+      ...kind,
       pulledAs: ['agendaAppointments'],
       onPulledDeletion: 'remove',
       async remove(id) {
         await agenda.deleteAgendaAppointment(id, { source: 'remote' });
       },
-    },
-    {
-      ...takenInBy((record) => hospitalizations.applyRemoteHospitalization(record)),
-      pulledAs: ['hospitalizations'],
-      onPulledDeletion: 'ignore',
-    },
+    }),
+    takenInBy(
+      eachOf((record) => hospitalizations.applyRemoteHospitalization(record)),
+      {
+        ...kind,
+        pulledAs: ['hospitalizations'],
+      },
+    ),
   ];
-}
-
-/** For lists that compare the times themselves, in transactions of their own; the server refuses none of them. */
-function takenInBy(store: SyncedEntity['storePulled']): Omit<SyncedEntity, 'pulledAs' | 'onPulledDeletion'> {
-  return {
-    settledAs: [],
-    whileUnsent: 'skip',
-    tables: [],
-    storePulled: store,
-    storeServerVersion: store,
-    readUpdatedAt: async () => undefined,
-  };
 }

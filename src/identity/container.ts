@@ -16,6 +16,7 @@ import { PasswordCheck } from './use-cases/password-check.ts';
 import { PermissionService } from './use-cases/permission-service.ts';
 import { ServerSignIn } from './use-cases/server-sign-in.ts';
 import { TwoStepVerification } from './use-cases/two-step-verification.ts';
+import { UnclaimedRecords } from './use-cases/unclaimed-records.ts';
 import { UserAccounts } from './use-cases/user-accounts.ts';
 
 /** What signing in and out of clinics needs of the other modules. */
@@ -48,6 +49,7 @@ export function buildIdentityUseCases(
   const accounts = new AccountRecords({ stores, transaction, audit: createAuditService() });
   const passwords = new PasswordCheck({ stores, session, accounts });
   const permissionService = new PermissionService({ stores, session, accounts, transaction });
+  const countRecords = () => countBusinessRecords(stores);
   const authService = new AuthService({
     stores,
     session,
@@ -55,13 +57,20 @@ export function buildIdentityUseCases(
     passwords,
     accounts,
     transaction,
-    countBusinessRecords: () => countBusinessRecords(stores),
+    countBusinessRecords: countRecords,
   });
+  const offlineAccounts = new OfflineAccounts({ users, accounts, transaction });
   const binding = new ClinicBinding({
     countPendingChanges: async () => (await countPendingOutbox(stores.outbox)) + (await countFilesToUpload()),
     stopRunningCycles,
     wipeLocalTenantData: () => wipeLocalTenantData(forgetCachedValues),
     ensureAuthorizationSeed: () => permissionService.ensureAuthorizationSeed(),
+    unclaimedRecords: new UnclaimedRecords({
+      users,
+      passwords,
+      permissions: permissionService,
+      countBusinessRecords: countRecords,
+    }),
   });
   return {
     authService,
@@ -70,7 +79,8 @@ export function buildIdentityUseCases(
       users,
       authService,
       accounts,
-      countBusinessRecords: () => countBusinessRecords(stores),
+      countBusinessRecords: countRecords,
+      transaction,
     }),
     localSignIn: new LocalSignIn({
       users,
@@ -78,12 +88,12 @@ export function buildIdentityUseCases(
       authService,
       accounts,
       transaction,
-      provisioning: new DeviceProvisioning({ remoteIdentity, binding }),
+      provisioning: new DeviceProvisioning({ remoteIdentity, binding, offlineAccounts }),
     }),
     serverSignIn: new ServerSignIn({
       remoteIdentity,
       binding,
-      offlineAccounts: new OfflineAccounts({ users, accounts, transaction }),
+      offlineAccounts,
       authService,
       accounts,
     }),

@@ -1,5 +1,6 @@
 const currency = new Intl.NumberFormat('pt-BR', { style: 'currency', currency: 'BRL' });
 const shortDate = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: '2-digit', year: 'numeric' });
+const dateAndTime = new Intl.DateTimeFormat('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
 
 export const MISSING_VALUE = '—';
 
@@ -15,6 +16,12 @@ export function formatDateBR(text: string | null | undefined): string {
   if (calendarDate) return `${calendarDate[3]}/${calendarDate[2]}/${calendarDate[1]}`;
   const instant = new Date(text);
   return Number.isNaN(instant.getTime()) ? MISSING_VALUE : shortDate.format(instant);
+}
+
+/** The first instant of 1970 stands for what never happened. */
+export function formatDateTimeBR(text: string | null | undefined): string {
+  const time = Date.parse(text ?? '');
+  return time > 0 ? dateAndTime.format(time) : MISSING_VALUE;
 }
 
 /** "1 conflito", "0 conflitos". */

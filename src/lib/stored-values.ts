@@ -10,6 +10,7 @@ import {
 /**
  * Readers for records as they lie in storage or come from another device. Only a missing or
  * ill-typed value gives way to the fallback: an empty text is what somebody left empty, and stays.
+ * A number stays readable as text: older data hold phones and codes as numbers.
  */
 export function textOr(value: unknown, fallback = ''): string {
   if (typeof value === 'string') return value;
@@ -28,8 +29,17 @@ export function numberOr(value: unknown, fallback: number): number {
   return isFiniteNumber(value) ? value : fallback;
 }
 
-export function schemaVersionOr(value: unknown, current: number): number {
-  return finiteNumberOr(value ?? current, current);
+/** Unlike `numberOr`, takes a number that was stored or sent as text: "12" is 12. */
+export function convertedNumberOr(value: unknown, fallback: number): number {
+  return finiteNumberOr(value ?? fallback, fallback);
+}
+
+/**
+ * A code that only a newer version knows stays as it is: read as the fallback, this device would sync it back
+ * as such, and a charge that was taken out of use would ask for money again.
+ */
+export function codeOr<Code extends string>(value: unknown, fallback: Code): Code {
+  return isNonBlankText(value) ? (value as Code) : fallback;
 }
 
 export function oneOfOr<const T extends string>(options: readonly T[], value: unknown, fallback: T): T {
@@ -82,12 +92,11 @@ export function readFields<Field extends string, Value>(
   return values;
 }
 
-/** The named fields as texts. A number stays readable: older data hold phones and codes as numbers. */
 export function textFields<Field extends string>(
   stored: StoredFields<Field>,
   fields: readonly Field[],
 ): Record<Field, string> {
-  return readFields(stored, fields, (value) => String(value ?? ''));
+  return readFields(stored, fields, (value) => textOr(value));
 }
 
 /** Those of the named fields that hold a usable value; the others are left out. */

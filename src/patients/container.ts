@@ -9,15 +9,11 @@ import {
   ClientPersistTransaction,
   transactionOver,
 } from '@/store/transactions.ts';
-import type { Foundation, Stores } from '@/store/types.ts';
+import type { Foundation } from '@/store/types.ts';
 import { getSyncTabId, readLeaderLease } from '@/sync/use-cases/leader-lease.ts';
-import type { LocalFiles } from '@/sync/use-cases/outdated-files.ts';
 import { lookupCep } from '@/sync/use-cases/server-api/lookups.ts';
-import { syncedAnimals } from '@/sync/use-cases/synced-animals.ts';
-import { recordsOf, type SyncedRecords } from '@/sync/use-cases/table-records.ts';
 import { fetchBlobWithDeviceHeaders } from '@/sync/use-cases/uploads/file-requests.ts';
 import { normalizeAnimalCatalogs } from './model/animal-catalogs.ts';
-import { normalizeClient } from './model/client.ts';
 import { AnimalOptionLists } from './use-cases/animal-option-lists.ts';
 import { AnimalPictures } from './use-cases/animal-pictures.ts';
 import { AnonymizeClientUseCase } from './use-cases/anonymize-client.ts';
@@ -45,11 +41,6 @@ export interface PatientsSurroundings {
   conflicts: HeldConflicts;
   /** Whether this page is exchanging changes with the clinic's server. */
   isSyncRunning: () => boolean;
-}
-
-/** How the changes of other devices to clients and animals are taken in. */
-export function patientsSyncedEntities(stores: Stores, files: LocalFiles): SyncedRecords[] {
-  return [recordsOf('clients', stores.clients, normalizeClient), syncedAnimals(stores.animals, files)];
 }
 
 export function buildPatientsUseCases(foundation: Foundation, surroundings: PatientsSurroundings) {

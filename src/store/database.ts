@@ -36,11 +36,11 @@ export class LocalDatabase extends DexieWithTables {
       .upgrade(() => {
         if (!this.knowsEarlierVersions) throw new Dexie.UpgradeError('The upgrade steps are not declared.');
       });
-    this.on('ready', () => this.refuseNewerDatabase(), true);
+    this.on('ready', () => this.refuseNewer(this.backendDB()?.version), true);
     this.on('versionchange', (event) => {
-      this.takeover = event.newVersion === null ? 'deleted' : 'upgraded';
-      this.close();
-      for (const listener of takeoverListeners) listener(this.takeover);
+      const takeover = event.newVersion === null ? 'deleted' : 'upgraded';
+      this.leave(takeover);
+      for (const listener of takeoverListeners) listener(takeover);
       // Anything else lets Dexie's own handler run, which opens the database again.
       return false;
     });
@@ -50,11 +50,15 @@ export class LocalDatabase extends DexieWithTables {
     if (this.takeover !== null) throw new Error(TAKEOVER_MESSAGES[this.takeover]);
   }
 
-  /** Dexie opens a database of a later version without a word. */
-  private refuseNewerDatabase(): void {
-    const storedVersion = Math.floor((this.backendDB()?.version ?? 0) / 10);
-    if (storedVersion > this.verno) this.takeover = 'upgraded';
+  /** `storedVersion` as the browser tells it, ten times ours; absent where there is no database yet. */
+  refuseNewer(storedVersion = 0): void {
+    if (Math.floor(storedVersion / 10) > this.verno) this.leave('upgraded');
     this.assertNotTakenOver();
+  }
+
+  private leave(takeover: DatabaseTakeover): void {
+    this.takeover = takeover;
+    this.close();
   }
 }
 

@@ -17,6 +17,13 @@ export async function loadIndexedDb(): Promise<IndexedDbRuntime> {
   return runtime;
 }
 
+/** The version of a database before it is opened; nothing where there is none yet or the browser can't tell. */
+export async function readStoredVersion(name: string): Promise<number | undefined> {
+  const { indexedDB } = await loadIndexedDb();
+  const databases = await indexedDB.databases?.().catch(() => []);
+  return databases?.find((database) => database.name === name)?.version;
+}
+
 async function installDatabasesInMemory(): Promise<void> {
   const memory = await import('fake-indexeddb');
   for (const name of ['indexedDB', 'IDBKeyRange'] as const) {

@@ -1,6 +1,7 @@
 import Dexie from 'dexie';
 import { DATABASE_NAME, getDatabase, isDatabaseCreated, LocalDatabase, setDatabase } from './database.ts';
-import { loadIndexedDb } from './indexed-db.ts';
+import { isDiskFull } from './full-disk.ts';
+import { loadIndexedDb, readStoredVersion } from './indexed-db.ts';
 import { OPENING_REPAIRS, UPGRADE_REPAIRS } from './repair-schedule.ts';
 import { declareUpgrades } from './upgrades/declare-upgrades.ts';
 import { overDexie } from './upgrades/dexie-transaction.ts';
@@ -13,10 +14,20 @@ export async function initializeDatabase(): Promise<LocalDatabase> {
     opening = null;
   });
   const database = await opening;
-  for (const { tables, repair } of OPENING_REPAIRS) {
-    await database.transaction('rw', [...tables], (transaction) => repair(overDexie(transaction)));
-  }
+  for (const opened of OPENING_REPAIRS) await runOpeningRepair(database, opened);
   return database;
+}
+
+async function runOpeningRepair(
+  database: LocalDatabase,
+  { tables, repair }: (typeof OPENING_REPAIRS)[number],
+): Promise<void> {
+  try {
+    await database.transaction('rw', [...tables], (transaction) => repair(overDexie(transaction)));
+  } catch (error) {
+    // It waits for an opening with room: on a full disk the clinic can still read its records, and delete some.
+    if (!isDiskFull(error)) throw error;
+  }
 }
 
 async function openDatabase(): Promise<LocalDatabase> {
@@ -27,7 +38,10 @@ async function openDatabase(): Promise<LocalDatabase> {
   }
   const database = getDatabase();
   database.assertNotTakenOver();
-  if (!database.isOpen()) await openWithUpgrades(database);
+  if (database.isOpen()) return database;
+  // Asked first: to a later version, Dexie would give back the tables and indexes that it dropped.
+  database.refuseNewer(await readStoredVersion(DATABASE_NAME));
+  await openWithUpgrades(database);
   return database;
 }
 

@@ -9,8 +9,10 @@ export interface TransactionRunner {
   readonly run: <Result>(work: () => Promise<Result>) => Promise<Result>;
 }
 
+export type TransactionOver = (...tables: readonly StoreName[]) => TransactionRunner;
+
 /** A write to any other table undoes the whole transaction. */
-export function transactionOver(...tables: readonly [StoreName, ...StoreName[]]): TransactionRunner {
+export function transactionOver(...tables: readonly StoreName[]): TransactionRunner {
   // A plain function that returns a promise would leave the transaction; an async one stays in it.
   return { run: async (work) => getDatabase().transaction('rw', [...tables], async () => work()) };
 }

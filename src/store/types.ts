@@ -38,4 +38,5 @@ export type { VaccineRecordsRepository } from './repositories/vaccine-records-re
 export type { PurchaseDocumentEntry, XmlImportsRepository } from './repositories/xml-imports-repository.ts';
 export type { KeyValueRow } from './rows.ts';
 export type { Stores } from './stores.ts';
-export type { TransactionRunner } from './transactions.ts';
+export type { StoreName } from './tables.ts';
+export type { TransactionOver, TransactionRunner } from './transactions.ts';

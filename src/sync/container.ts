@@ -1,11 +1,10 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import * as blobStore from '@/store/blob-store.ts';
-import { getDatabase } from '@/store/database.ts';
-import type { Foundation, Stores } from '@/store/types.ts';
+import { transactionOver } from '@/store/transactions.ts';
+import type { Foundation, Stores, TransactionOver } from '@/store/types.ts';
 import type { RemoteIdentity } from './model/remote-identity.ts';
 import type { SyncSummary } from './model/sync-summary.ts';
-import { syncTableIndexes } from './table-indexes.ts';
 import { CatalogRequeue } from './use-cases/catalog-requeue.ts';
 import { CatalogReviews } from './use-cases/catalog-reviews.ts';
 import { ConflictResolutionService } from './use-cases/conflict-resolution.ts';
@@ -20,7 +19,6 @@ import { OutboxProcessor } from './use-cases/outbox-processor.ts';
 import { OutboxService } from './use-cases/outbox-service.ts';
 import { RemotePull } from './use-cases/pull.ts';
 import { PulledChanges } from './use-cases/pulled-changes.ts';
-import type { TransactionOver } from './use-cases/push-transaction.ts';
 import { RemoteSyncTransport } from './use-cases/push-transport.ts';
 import { Quarantine, type RequestManualSync } from './use-cases/quarantine.ts';
 import { hasDeviceKey } from './use-cases/server-api/device-headers.ts';
@@ -31,8 +29,8 @@ import { StartUpRepairs } from './use-cases/start-up-repairs.ts';
 import { SyncCycle, type SyncCycleSteps } from './use-cases/sync-cycle.ts';
 import { SyncEngine } from './use-cases/sync-engine.ts';
 import { type MissingFilesReader, SyncMonitor } from './use-cases/sync-monitor.ts';
+import type { SyncedEntity } from './use-cases/synced-entity.ts';
 import { createSyncedRecords } from './use-cases/synced-records.ts';
-import type { SyncedRecords } from './use-cases/table-records.ts';
 import { startTimer } from './use-cases/timers.ts';
 import type { CompanyProfileStore } from './use-cases/uploads/company-logos.ts';
 import { createFileUploads, type FileUploads } from './use-cases/uploads/file-uploads.ts';
@@ -49,23 +47,19 @@ export interface SyncSurroundings {
   };
   company: CompanyProfileStore;
   /** Kinds of record whose own module decides how a change of another device is taken in. */
-  ownEntities: readonly SyncedRecords[];
+  ownEntities: readonly SyncedEntity[];
   /** The server's notice that this version is too old; null when it no longer is. */
   setRequiredClientUpdate(notice: PlainObject | null): void;
   /** Tells every open page through the background worker. */
   requestWorkerSync(reason: string): Promise<unknown>;
 }
 
-const transactionOver: TransactionOver = (tables) => ({
-  run: async (work) => getDatabase().transaction('rw', [...tables], async () => work()),
-});
-
 export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurroundings) {
   const { stores } = foundation;
-  const outbox = new OutboxService(stores.outbox, undefined, transactionOver(['outbox']));
+  const outbox = new OutboxService(stores.outbox, undefined, transactionOver('outbox'));
   const conflicts = new SyncConflictStore({
     values: stores.appStateKV,
-    transaction: transactionOver(['appState']),
+    transaction: transactionOver('appState'),
   });
   const shared: SharedParts = {
     stores,
@@ -73,7 +67,7 @@ export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurr
     conflicts,
     entities: [...createSyncedRecords(stores, blobStore, outbox), ...surroundings.ownEntities],
     transactionOver,
-    figures: new LocalSyncFigures(stores, syncTableIndexes),
+    figures: new LocalSyncFigures(stores),
     audit: foundation.createAuditService(),
   };
   const remoteIdentity = new RemoteIdentityService();
@@ -102,7 +96,7 @@ interface SharedParts {
   /** Leaves no entries in the audit trail: nobody acted. */
   outbox: OutboxService;
   conflicts: SyncConflictStore;
-  entities: readonly SyncedRecords[];
+  entities: readonly SyncedEntity[];
   transactionOver: TransactionOver;
   figures: LocalSyncFigures;
   audit: AuditWriter;
@@ -167,12 +161,12 @@ function buildReview(shared: SharedParts, { requestWorkerSync }: SyncSurrounding
   const manualSync = new ManualSync({ outbox, requestWorkerSync });
   const requestManualSync: RequestManualSync = (mode, reason) => manualSync.request(mode, reason);
   const catalog = new CatalogRequeue(shared);
-  const review = { ...shared, indexes: syncTableIndexes, catalog, requestManualSync };
+  const review = { ...shared, catalog, requestManualSync };
   return {
     manualSync,
     conflictResolutionService: new ConflictResolutionService(shared),
     quarantine: new Quarantine(review),
     catalogReviews: new CatalogReviews({ ...review, syncRecords: stores.syncRecords }),
-    startUpRepairs: new StartUpRepairs({ ...review, listSyncRecords: syncTableIndexes.listSyncRecords }),
+    startUpRepairs: new StartUpRepairs(review),
   };
 }

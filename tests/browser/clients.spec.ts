@@ -148,6 +148,7 @@ test('what another window saves appears at once, and never in a form that is bei
   await other.getByLabel('Cidade').fill('Sete Lagoas');
   await button(other, 'Salvar').click();
   await expect(toast(other, 'Cliente atualizado.')).toBeVisible();
+  await backToList(other);
   await register(other, { name: 'Vera Sampaio' });
 
   await expect(page.getByLabel('Notas internas')).toHaveValue('Paga sempre no dia 5.');

@@ -5,5 +5,4 @@ test('sign-in', async ({ device, takePicture }) => {
   await page.goto('/');
   await page.getByLabel('Usuário (e-mail)').waitFor();
   await takePicture(page, 'sign-in');
-  await page.close();
 });

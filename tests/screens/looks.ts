@@ -1,6 +1,3 @@
-/** The database belongs to the address: another port would have an empty clinic. */
-export const PORT = 4183;
-export const ORIGIN = `http://localhost:${PORT}`;
 export const PICTURES_FOLDER = '.screens';
 
 export interface Look {
@@ -10,10 +7,13 @@ export interface Look {
   readonly theme: 'light' | 'dark';
 }
 
+const DESKTOP = { width: 1440, height: 900 };
+const PHONE = { width: 390, height: 844 };
+
 /** Each picture is taken in all of these. */
-export const LOOKS: readonly Look[] = [
-  { name: '1440-light', width: 1440, height: 900, theme: 'light' },
-  { name: '1440-dark', width: 1440, height: 900, theme: 'dark' },
-  { name: '390-light', width: 390, height: 844, theme: 'light' },
-  { name: '390-dark', width: 390, height: 844, theme: 'dark' },
-];
+export const LOOKS = [
+  { name: '1440-light', theme: 'light', ...DESKTOP },
+  { name: '1440-dark', theme: 'dark', ...DESKTOP },
+  { name: '390-light', theme: 'light', ...PHONE },
+  { name: '390-dark', theme: 'dark', ...PHONE },
+] as const satisfies readonly Look[];

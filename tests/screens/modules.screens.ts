@@ -32,6 +32,7 @@ for (const route of Object.keys(MODULE_SCREENS)) {
     test(`${route} ${state}`, async ({ clinic, takePicture }) => {
       const page = await clinic.newPage();
       await page.goto(`/#${route}`);
+      await page.locator('#erp-main-content').waitFor();
       await open(page);
       await takePicture(page, `${route}-${state}`);
       await page.close();

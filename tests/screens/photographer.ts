@@ -1,81 +1,89 @@
 import { join } from 'node:path';
 import { type BrowserContext, test as base, type Page } from '@playwright/test';
-import { SAMPLE_PASSWORD } from '@tests/support/clinic/staff.ts';
+import { acceptLegalDocuments } from '@tests/browser/first-access.ts';
+import { APPLICATION } from '@tests/support/clinic-browser/address.ts';
 import { withClinicBrowser } from '@tests/support/clinic-browser/clinic-profile.ts';
 import { SAMPLE_CLINIC } from '@tests/support/clinic-browser/sample-clinic.ts';
-import { type Look, ORIGIN, PICTURES_FOLDER } from './looks.ts';
+import { signIn } from '@tests/support/clinic-browser/sign-in.ts';
+import { LOOKS, type Look, PICTURES_FOLDER } from './looks.ts';
 
-interface Devices {
-  look: Look;
-  /** A device of the sample clinic where nobody is signed in yet. */
+interface PictureOptions {
+  /** Shows at most this much of what lies below: forms to their end, but no endless list. */
+  below?: number;
+}
+
+interface Fixtures {
+  /** A device of the sample clinic, where nobody is signed in. */
   device: BrowserContext;
-  /** The same device, with the clinic's owner at work. */
+  takePicture: (page: Page, name: string, options?: PictureOptions) => Promise<void>;
+}
+
+interface WorkerFixtures {
+  look: Look;
+  /** A device where the clinic's owner is at work. */
   clinic: BrowserContext;
 }
 
-export const test = base.extend<{ takePicture: (page: Page, name: string) => Promise<void> }, Devices>({
-  look: [
-    { name: '', width: 0, height: 0, theme: 'light' },
-    { scope: 'worker', option: true },
-  ],
-  device: [
-    async ({ look: { width, height, theme } }, use) => {
-      const isPhone = width < 768;
-      const options = {
-        baseURL: ORIGIN,
-        viewport: { width, height },
-        isMobile: isPhone,
-        hasTouch: isPhone,
-        serviceWorkers: 'block',
-      } as const;
-      await withClinicBrowser(options, async (context) => {
-        await context.clock.setFixedTime(SAMPLE_CLINIC.today);
-        await context.addInitScript((chosen) => localStorage.setItem('ost-theme', chosen), theme);
+export const test = base.extend<Fixtures, WorkerFixtures>({
+  look: [LOOKS[0], { scope: 'worker', option: true }],
+  clinic: [
+    async ({ look }, use) => {
+      await withClinicBrowser(deviceOptions(look), async (context) => {
+        await arrange(context, look);
+        const page = await context.newPage();
+        await signIn(page);
+        await acceptLegalDocuments(page);
+        await page.close();
         await use(context);
       });
     },
     { scope: 'worker', timeout: 60_000 },
   ],
-  clinic: [
-    async ({ device }, use) => {
-      const page = await device.newPage();
-      await page.goto('/');
-      await page.getByLabel('Usuário (e-mail)').fill('marina');
-      await page.getByLabel('Senha', { exact: true }).fill(SAMPLE_PASSWORD);
-      await page.keyboard.press('Enter');
-      await page.locator('#erp-main-content').waitFor();
-      await page.close();
-      await use(device);
-    },
-    { scope: 'worker', timeout: 60_000 },
-  ],
+  device: async ({ look }, use) => {
+    await withClinicBrowser(deviceOptions(look), async (context) => {
+      await arrange(context, look);
+      await use(context);
+    });
+  },
   takePicture: async ({ look }, use) => {
-    await use(async (page, name) => {
+    await use(async (page, name, { below = 3000 } = {}) => {
       await page.evaluate(untilStill);
-      await showWholeForm(page, look);
+      const hidden = await page.evaluate(measureHiddenContent, below);
+      await page.setViewportSize({ width: look.width, height: look.height + hidden });
+      if (hidden > 0) await page.evaluate(untilStill);
       await page.screenshot({
         path: join(PICTURES_FOLDER, name, `${look.name}.png`),
         animations: 'disabled',
       });
-      await page.setViewportSize(look);
     });
   },
 });
 
-const LONGEST_FORM = 3000;
+function deviceOptions({ width, height }: Look) {
+  const isPhone = width < 768;
+  return {
+    baseURL: APPLICATION,
+    viewport: { width, height },
+    isMobile: isPhone,
+    hasTouch: isPhone,
+    serviceWorkers: 'block',
+  } as const;
+}
 
-/** What scrolls a little is shown to its end; an endless list stays cut off. */
-async function showWholeForm(page: Page, { width, height }: Look): Promise<void> {
-  const hidden = await page.evaluate((longest) => {
-    const heights = [...document.querySelectorAll('*')]
-      .filter((element) => /auto|scroll/.test(getComputedStyle(element).overflowY))
-      .concat(document.documentElement)
-      .map((element) => element.scrollHeight - element.clientHeight);
-    return Math.max(0, ...heights.filter((each) => each < longest));
-  }, LONGEST_FORM);
-  if (hidden === 0) return;
-  await page.setViewportSize({ width, height: height + hidden });
-  await page.evaluate(untilStill);
+async function arrange(context: BrowserContext, { theme }: Look): Promise<void> {
+  await context.clock.setFixedTime(SAMPLE_CLINIC.today);
+  await context.addInitScript((chosen) => localStorage.setItem('ost-theme', chosen), theme);
+}
+
+/** Runs in the page: how much higher the window must be to show what scrolls. */
+function measureHiddenContent(longest: number): number {
+  const scrolling = [...document.querySelectorAll('*')].filter(
+    (element) =>
+      element === document.documentElement ||
+      (/auto|scroll/.test(getComputedStyle(element).overflowY) && element.closest('[inert]') === null),
+  );
+  const hidden = scrolling.map((element) => element.scrollHeight - element.clientHeight);
+  return Math.max(0, ...hidden.filter((height) => height <= longest));
 }
 
 /** Runs in the page: resolves once fonts and data are there and nothing has changed for a moment. */

@@ -1,22 +1,29 @@
 import { defineConfig } from '@playwright/test';
-import type { Look } from './looks.ts';
-import { LOOKS, ORIGIN, PORT } from './looks.ts';
+import { APPLICATION, APPLICATION_PORT } from '../support/clinic-browser/address.ts';
+import { LOOKS, type Look } from './looks.ts';
+import { TEST_PAGES, TEST_PAGES_PORT } from './test-pages.ts';
 
 /** Takes pictures of the application as a clinic gets it, with ten years of records. */
 export default defineConfig<object, { look: Look }>({
-  testDir: '.',
   testMatch: '*.screens.ts',
   outputDir: '../../.cache/screens-failures',
-  globalSetup: './prepare.ts',
+  globalSetup: '../support/clinic-browser/prepare.ts',
   globalTeardown: './contact-sheet.ts',
   reporter: 'list',
   workers: LOOKS.length,
-  timeout: 120_000,
-  use: { baseURL: ORIGIN, actionTimeout: 15_000 },
+  timeout: 60_000,
+  use: { actionTimeout: 15_000 },
   projects: LOOKS.map((look) => ({ name: look.name, use: { look } })),
-  webServer: {
-    command: `node dist/server/main.js --port ${PORT} --data .cache/screens-server`,
-    cwd: '../..',
-    url: ORIGIN,
-  },
+  webServer: [
+    {
+      command: `node dist/server/main.js --port ${APPLICATION_PORT} --data .cache/screens-server`,
+      cwd: '../..',
+      url: APPLICATION,
+    },
+    {
+      command: `npx vite --port ${TEST_PAGES_PORT} --strictPort --bypass-lock`,
+      cwd: '../..',
+      url: `${TEST_PAGES}/gallery.html`,
+    },
+  ],
 });

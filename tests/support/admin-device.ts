@@ -35,7 +35,7 @@ export async function openAdminDevice() {
     async pull(aggregateType: string, record: object): Promise<void> {
       const entities = listAdminSyncedEntities(window);
       const entity = entities.find(({ pulledAs }) => pulledAs.includes(aggregateType));
-      await entity?.storePulled({ ...record });
+      await entity?.storePulled([{ ...record }]);
     },
   };
 }

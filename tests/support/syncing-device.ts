@@ -1,6 +1,5 @@
 import { setStoredTenantId } from '@/platform/device-values.ts';
-import { getDatabase } from '@/store/database.ts';
-import type { TransactionRunner } from '@/store/types.ts';
+import { transactionOver } from '@/store/transactions.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
 import { SyncConflictStore } from '@/sync/use-cases/conflict-store.ts';
 import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
@@ -18,7 +17,7 @@ export async function openSyncingDevice() {
   const outbox = new OutboxService(stores.outbox);
   const conflicts = new SyncConflictStore({
     values: stores.appStateKV,
-    transaction: transactionOver(['appState']),
+    transaction: transactionOver('appState'),
   });
   const blobStore = {
     photoBlobKey: (entityType: string, id: string) => `${entityType}:${id}:photo`,
@@ -53,7 +52,3 @@ export async function openSyncingDevice() {
 }
 
 export type SyncingDevice = Awaited<ReturnType<typeof openSyncingDevice>>;
-
-function transactionOver(tables: readonly string[]): TransactionRunner {
-  return { run: async (work) => getDatabase().transaction('rw', [...tables], work) };
-}

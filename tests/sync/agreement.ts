@@ -1,4 +1,3 @@
-import type { PlainObject } from '@/lib/values.ts';
 import { readStringField } from '@/lib/values.ts';
 import type { Story } from './story.ts';
 
@@ -13,17 +12,18 @@ export async function findDisagreements(story: Story): Promise<string[]> {
     for (const { device, clinic } of story.members) {
       if (clinic !== newcomer.clinic) continue;
       const own = await device.run(({ container, readRecords }) => readRecords(container));
-      found.push(...compare(agreed, own ?? {}).map((difference) => `${device.name}: ${difference}`));
+      found.push(...compare(agreed, own, device.name));
     }
     for (const record of story.history.records) {
       const [clinic, kind = '', ...id] = record.split(' ');
-      if (clinic !== newcomer.clinic) continue;
       const final = agreed[`${kind} ${id.join(' ')}`];
+      // A deleted appointment leaves nothing.
+      if (clinic !== newcomer.clinic || (!final && kind === 'agendaAppointments')) continue;
       const field = { encounters: 'locationNote', users: 'fullName' }[kind] ?? 'notes';
-      const version = final
-        ? { text: readStringField(final, field), updatedAt: readStringField(final, 'updatedAt') }
-        : null;
-      if (!final && kind === 'agendaAppointments') continue;
+      const version = {
+        text: readStringField(final ?? {}, field),
+        updatedAt: readStringField(final ?? {}, 'updatedAt'),
+      };
       for (const { after } of story.history.findLost(record, version)) {
         found.push(`${record}: "${after.text}" of ${after.updatedAt} was lost to ${JSON.stringify(version)}`);
       }
@@ -34,17 +34,15 @@ export async function findDisagreements(story: Story): Promise<string[]> {
   return found;
 }
 
-function compare(agreed: Record<string, PlainObject>, own: Record<string, PlainObject>): string[] {
-  const keys = new Set([...Object.keys(agreed), ...Object.keys(own)]);
-  return [...keys].flatMap((key) => {
-    const [expected, actual] = [agreed[key], own[key]];
-    if (!expected || !actual) return [`${key} is ${actual ? 'only here' : 'missing'}`];
-    const fields = new Set([...Object.keys(expected), ...Object.keys(actual)]);
-    return [...fields]
-      .filter((field) => JSON.stringify(expected[field]) !== JSON.stringify(actual[field]))
-      .map(
-        (field) =>
-          `${key}, ${field}: ${JSON.stringify(actual[field])} instead of ${JSON.stringify(expected[field])}`,
-      );
-  });
+/** Where the device's own value differs from what the clinic agreed on. */
+function* compare(agreed: unknown, own: unknown, path = ''): Generator<string> {
+  if (JSON.stringify(agreed) === JSON.stringify(own)) return;
+  if (!(agreed instanceof Object) || !(own instanceof Object)) {
+    yield `${path} is ${JSON.stringify(own)} instead of ${JSON.stringify(agreed)}`;
+    return;
+  }
+  const [expected, actual] = [new Map(Object.entries(agreed)), new Map(Object.entries(own))];
+  for (const field of new Set([...expected.keys(), ...actual.keys()])) {
+    yield* compare(expected.get(field), actual.get(field), `${path}/${field}`);
+  }
 }

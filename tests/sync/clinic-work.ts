@@ -1,15 +1,8 @@
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { buildAgendaAppointment, createEmptyAppointmentForm } from '@/clinical/model/agenda.ts';
+import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { createId } from '@/lib/ids.ts';
 import { animalToForm } from '@/patients/model/animal-form.ts';
-import {
-  aCharge,
-  aClient,
-  anAnimal,
-  anEncounterItem,
-  aPayment,
-  aProduct,
-} from '../support/records.ts';
+import { aCharge, aClient, anAnimal, anEncounterItem, aPayment, aProduct } from '../support/records.ts';
 import { editOf, type Work } from './edit.ts';
 import { workOnEncounters } from './encounter-work.ts';
 import { workOnNotes } from './written-records.ts';
@@ -43,7 +36,11 @@ function workOnClients({ clients, clientsUseCases }: FoundationContainer): Work 
     listIds: async () => (await clients.list()).map(({ id }) => id),
     async save(id, text) {
       const before = id === null ? undefined : await clients.getById(id);
-      const client = { ...(before ?? aClient({ name: text })), notes: text, updatedAt: now() };
+      const client = {
+        ...(before ?? aClient({ ...(id && { id }), name: text })),
+        notes: text,
+        updatedAt: now(),
+      };
       const saved = await persistClient.execute({ client, ...EDITOR });
       return saved.success ? editOf(before, saved.client) : null;
     },

@@ -2,7 +2,10 @@ import { MemoryFolder } from '../../server/central/journal/memory-folder.ts';
 import { createCentralServer } from '../../server/central/server.ts';
 import { TestDevice } from '../../server/central/test-device.ts';
 
-const CLINICS = { serra: ['serra-1', 'serra-2', 'serra-3', 'serra-new'], vale: ['vale-1', 'vale-2', 'vale-new'] };
+const CLINICS = {
+  serra: ['serra-1', 'serra-2', 'serra-3', 'serra-new'],
+  vale: ['vale-1', 'vale-2', 'vale-new'],
+};
 
 export interface RegisteredDevice {
   name: string;

@@ -13,8 +13,11 @@ const RECORD_TABLES = [
   'payments',
 ] as const;
 
-/** What concerns only the device that holds the file. */
-const OF_THIS_DEVICE = ['content', 'localBlobKey'];
+/**
+ * What concerns only the device that holds the file; and the stamp that a change gets when it is queued, which
+ * the sender's own copy may lack.
+ */
+const OF_THIS_DEVICE = ['content', 'localBlobKey', 'hlcUpdatedAt'];
 
 /** All that the devices of a clinic must agree about, by kind and id. */
 export async function readRecords(container: FoundationContainer): Promise<Record<string, PlainObject>> {
@@ -31,7 +34,8 @@ export async function readRecords(container: FoundationContainer): Promise<Recor
   for (const acceptance of await container.legalAcceptances.loadLegalAcceptances()) {
     add('legalAcceptances', acceptance);
   }
-  add('company', await container.companyProfile.reloadCompanyProfile());
+  const company = await container.companyKV.get('profile');
+  if (company) add('company', await container.companyProfile.reloadCompanyProfile());
   for (const { id, fullName, login, role, isActive, updatedAt } of await container.users.list()) {
     add('users', { id, ...{ fullName, login, role, isActive, updatedAt } });
   }

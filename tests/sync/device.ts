@@ -82,9 +82,10 @@ export class Device {
         setItem: (key, text) => void (life.isOver || texts.set(key, text)),
         removeItem: (key) => void (life.isOver || texts.delete(key)),
       },
+      sessionStorage: { getItem: () => null },
       crypto: {
         subtle: crypto.subtle,
-        randomUUID: () => `${random.id('')}-0-0-0-0`,
+        randomUUID: () => `${random.digits(8)}-0-0-0-0`,
         getRandomValues: (bytes) => bytes,
       },
       fetch: async (address, init) => {

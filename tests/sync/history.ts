@@ -3,10 +3,14 @@ import type { Edit, Version } from './edit.ts';
 /** What the people of all clinics saved, and on top of what. */
 export class History {
   readonly #edits = new Map<string, Edit[]>();
-  /** Versions that somebody rejected when asked to choose. */
-  readonly #rejected = new Set<string>();
-  /** Texts of edits that a crash cut off: nobody was told whether they were saved. */
+  /** Versions that somebody turned down when asked to choose, with all before them. */
+  readonly #rejected = new Map<string, Version[]>();
+  /** Texts of edits that a crash cut off: nobody was told whether they were saved, or on top of what. */
   readonly #interrupted = new Set<string>();
+
+  get records(): Iterable<string> {
+    return this.#edits.keys();
+  }
 
   remember(record: string, edit: Edit): void {
     this.#edits.set(record, [...this.#editsOf(record), edit]);
@@ -17,46 +21,25 @@ export class History {
   }
 
   reject(record: string, version: Version): void {
-    for (const { version: rejected } of this.#lineOf(record, version)) this.#rejected.add(keyOf(rejected));
-  }
-
-  get records(): Iterable<string> {
-    return this.#edits.keys();
+    const earlier = this.#rejected.get(record) ?? [];
+    this.#rejected.set(record, [...earlier, ...lineOf(version, this.#editsOf(record))]);
   }
 
   /**
-   * Saved edits that are neither part of the final version nor gave way to a later one. The last writer wins, so
-   * an edit may be gone that crossed another one; but never one that was made on top of what now stands.
+   * Saved edits that are gone without a reason. The last writer wins: an edit may give way to a later one that
+   * was made without knowing it, but never to what it was made on top of.
    */
-  findLost(record: string, final: Version | null): Edit[] {
-    const line = final ? this.#lineOf(record, final) : [];
-    if (line.some(({ isKnown, version }) => !isKnown && this.#interrupted.has(version.text))) return [];
-    const kept = new Set(line.map(({ version }) => keyOf(version)));
-    return this.#editsOf(record).filter(({ after }) => {
-      if (kept.has(keyOf(after)) || this.#rejected.has(keyOf(after))) return false;
-      const seen = new Set(this.#lineOf(record, after).map(({ version }) => keyOf(version)));
-      return !line.some(
-        ({ version }) => !seen.has(keyOf(version)) && version.updatedAt >= after.updatedAt,
-      );
-    });
-  }
-
-  /** The version and all before it that its writers had in front of them. */
-  #lineOf(record: string, last: Version): { version: Version; isKnown: boolean }[] {
+  findLost(record: string, final: Version): Edit[] {
     const edits = this.#editsOf(record);
-    const line: { version: Version; isKnown: boolean }[] = [];
-    let version: Version | null = last;
-    while (version) {
-      const { text } = version;
-      const key = keyOf(version);
-      const edit: Edit | undefined = edits.find(({ after }) => keyOf(after) === key);
-      line.push({ version, isKnown: edit !== undefined });
-      // An upload gives the record a new time and leaves the text.
-      const origin = edits.findLast(({ after }) => after.text === text && keyOf(after) !== key);
-      const isSeen = line.some((seen) => origin && keyOf(seen.version) === keyOf(origin.after));
-      version = edit ? edit.before : origin && !isSeen ? origin.after : null;
-    }
-    return line;
+    const line = lineOf(final, edits);
+    if (line.some(({ text }) => this.#interrupted.has(text))) return [];
+    const rejected = this.#rejected.get(record) ?? [];
+    return edits.filter(({ after }) => {
+      if (includes(line, after) || includes(rejected, after)) return false;
+      const seen = lineOf(after, edits);
+      const rivals = [...line, ...rejected].filter((version) => !includes(seen, version));
+      return !rivals.some(({ updatedAt }) => updatedAt >= after.updatedAt);
+    });
   }
 
   #editsOf(record: string): readonly Edit[] {
@@ -64,6 +47,22 @@ export class History {
   }
 }
 
-function keyOf({ text, updatedAt }: Version): string {
-  return `${text} at ${updatedAt}`;
+/** The version and all before it that its writers had in front of them. */
+function lineOf(version: Version, edits: readonly Edit[]): Version[] {
+  const place = edits.findLastIndex(({ after }) => isSame(after, version));
+  if (place >= 0) {
+    const before = edits[place]?.before;
+    return before ? [version, ...lineOf(before, edits.slice(0, place))] : [version];
+  }
+  // An upload gives the record a new time and leaves the text.
+  const origin = edits.findLast(({ after }) => after.text === version.text);
+  return origin ? [version, ...lineOf(origin.after, edits)] : [version];
+}
+
+function includes(versions: readonly Version[], version: Version): boolean {
+  return versions.some((other) => isSame(other, version));
+}
+
+function isSame(a: Version, b: Version): boolean {
+  return a.text === b.text && a.updatedAt === b.updatedAt;
 }

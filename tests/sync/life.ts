@@ -24,7 +24,8 @@ export class Life {
   open(databases: IDBFactory): IDBFactory {
     return new Proxy(databases, {
       get: (target, name) => {
-        if (name === 'open') return (...given: Parameters<IDBFactory['open']>) => this.#connect(target, given);
+        if (name === 'open')
+          return (...given: Parameters<IDBFactory['open']>) => this.#connect(target, given);
         const member: unknown = Reflect.get(target, name);
         return typeof member === 'function' ? member.bind(target) : member;
       },

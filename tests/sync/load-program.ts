@@ -12,6 +12,7 @@ export interface DeviceGlobals {
   indexedDB: IDBFactory;
   IDBKeyRange: typeof IDBKeyRange;
   localStorage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
+  sessionStorage: Pick<Storage, 'getItem'>;
   crypto: Pick<Crypto, 'randomUUID' | 'getRandomValues' | 'subtle'>;
   fetch: typeof fetch;
   Date: DateConstructor;
@@ -22,20 +23,28 @@ export interface DeviceGlobals {
 }
 
 /** Without a page there are no other windows to share with, and no events. */
-const ABSENT_GLOBALS = ['window', 'sessionStorage', 'navigator', 'BroadcastChannel'] as const;
+const ABSENT_GLOBALS = ['window', 'navigator', 'BroadcastChannel'] as const;
 
-let bundling: Promise<string> | null = null;
+type Evaluate = (...globals: readonly unknown[]) => ClientProgram;
+
+let compiling: Promise<Evaluate> | null = null;
 
 /** Evaluates the client's data layer anew. */
 export async function loadProgram(globals: DeviceGlobals): Promise<ClientProgram> {
-  bundling ??= bundle();
+  compiling ??= compile(Object.keys(globals));
+  const evaluate = await compiling;
   // Modules look at `globalThis` too, and the database library changes it.
   const ownGlobals = Object.create(globalThis, Object.getOwnPropertyDescriptors({ Promise, ...globals }));
   for (const name of ABSENT_GLOBALS) ownGlobals[name] = undefined;
   ownGlobals.globalThis = ownGlobals;
-  const names = ['globalThis', ...ABSENT_GLOBALS, ...Object.keys(globals)];
-  const evaluate = compileFunction(`${await bundling}\nreturn program;`, names, { filename: 'client-program.js' });
-  return evaluate(...names.map((name) => ownGlobals[name]));
+  return evaluate(ownGlobals, ...ABSENT_GLOBALS.map(() => undefined), ...Object.values(globals));
+}
+
+async function compile(names: readonly string[]): Promise<Evaluate> {
+  const code = `${await bundle()}\nreturn program;`;
+  const parameters = ['globalThis', ...ABSENT_GLOBALS, ...names];
+  const evaluate = compileFunction(code, parameters, { filename: 'client-program.js' });
+  return (...globals) => evaluate(...globals);
 }
 
 async function bundle(): Promise<string> {

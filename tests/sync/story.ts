@@ -41,7 +41,8 @@ export class Story {
   readonly #clock = { now: Date.parse('2026-03-10T13:00:00Z') };
   readonly #server: FragileServer;
   #textCount = 0;
-  #depth = 0;
+  /** Their cycle waits for the network: another one would wait for it. */
+  readonly #syncing = new Set<Device>();
   operations = 0;
 
   static async begin(seed: number): Promise<Story> {
@@ -85,6 +86,7 @@ export class Story {
 
   async happen(steps: number): Promise<void> {
     const random = this.#random;
+    await this.#registerClients();
     this.network.troublePercent = random.pick([0, 10, 30]);
     for (const { device } of this.members) {
       device.clockError = random.chance(0.5) ? 0 : random.between(-10 * MINUTE, 10 * MINUTE);
@@ -119,11 +121,24 @@ export class Story {
   }
 
   async sync(device: Device): Promise<void> {
+    if (this.#syncing.has(device)) return;
+    this.#syncing.add(device);
     await device
       .run(({ container }) => container.syncEngine.runRemoteSyncCycle(() => {}, 'manual-test'))
       .catch((failure: unknown) => {
         if (this.network.troublePercent === 0) this.problems.push(`${device.name} can't sync: ${failure}`);
       });
+    this.#syncing.delete(device);
+  }
+
+  /** The client whom all other records name. */
+  async #registerClients(): Promise<void> {
+    for (const { device, clinic } of this.members.filter(({ device }) => device.name.endsWith('1'))) {
+      await device.run(({ container, createClinicWork }) =>
+        createClinicWork(container).clients.save('client_ana', `${clinic}-0`, 0),
+      );
+      await this.sync(device);
+    }
   }
 
   async #takeStep(member: Member): Promise<void> {
@@ -151,8 +166,7 @@ export class Story {
   }
 
   async #meanwhile(device: Device): Promise<void> {
-    if (this.#depth > 1) return;
-    this.#depth += 1;
+    if (this.#syncing.size > 2) return;
     const random = this.#random;
     const own = this.members.find((member) => member.device === device);
     if (own && random.chance(0.1)) await this.#edit(own);
@@ -162,7 +176,6 @@ export class Story {
       await this.#edit(other);
       await this.sync(other.device);
     }
-    this.#depth -= 1;
   }
 
   async #edit({ device, clinic }: Member): Promise<void> {
@@ -177,7 +190,8 @@ export class Story {
       const work = createClinicWork(container)[name];
       const ids = (await work.listIds()).sort();
       const id = isNew ? null : (ids[Math.floor(choice * ids.length)] ?? null);
-      const saved = id && isDeletion && work.delete ? await work.delete(id) : await work.save(id, text, variety);
+      const saved =
+        id && isDeletion && work.delete ? await work.delete(id) : await work.save(id, text, variety);
       wasRefused = saved === null;
       return saved;
     });

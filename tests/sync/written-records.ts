@@ -3,6 +3,7 @@ import { createId } from '@/lib/ids.ts';
 import { buildRecordChange, keyedByVersion } from '@/patients/model/record-change.ts';
 import type { StoreName } from '@/store/tables.ts';
 import { transactionOver } from '@/store/transactions.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxEnqueueInput } from '@/sync/model/outbox.ts';
 import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
 import { editOf, type Work } from './edit.ts';
@@ -46,9 +47,11 @@ export function workOnRecords<Entity extends StoredRecord>(
       const change = await prepareChange(recordId, text, variety);
       return transaction.run(async () => {
         const before = await store.getById(recordId);
-        const after = { ...change(before), updatedAt: new Date().toISOString() };
+        const after = { ...change(before), updatedAt: timeOfEdit(before) };
         await store.upsert(after);
-        const revision = isBased ? (await syncRecords.getByEntity(name, recordId))?.remoteRevision : undefined;
+        const revision = isBased
+          ? (await syncRecords.getByEntity(name, recordId))?.remoteRevision
+          : undefined;
         const event = buildRecordChange(name, 'upsert', after, revision);
         await queue.enqueue(variety < 0.3 ? asClosingEvent(event) : keyedByVersion(event, after));
         return editOf(before && noted(before), noted(after));
@@ -59,7 +62,7 @@ export function workOnRecords<Entity extends StoredRecord>(
       return transaction.run(async () => {
         const before = await store.getById(id);
         if (!before) return null;
-        const updatedAt = new Date().toISOString();
+        const updatedAt = timeOfEdit(before);
         const after = { ...before, updatedAt, deletedAt: updatedAt };
         await store.upsert(after);
         // Deletions carry no more than this.
@@ -89,7 +92,12 @@ export function workOnNotes<Entity extends StoredRecord & { notes: string }>(
 }
 
 /** What closes an encounter queues its records under keys of their own and names no version. */
-function asClosingEvent({ type, aggregateType, aggregateId, payload }: OutboxEnqueueInput): OutboxEnqueueInput {
+function asClosingEvent({
+  type,
+  aggregateType,
+  aggregateId,
+  payload,
+}: OutboxEnqueueInput): OutboxEnqueueInput {
   const { record } = payload ?? {};
   return { type, aggregateType, aggregateId, eventType: 'update', payload: { record } };
 }

@@ -22,6 +22,7 @@ export class MemoryFolder implements DataFolder {
 
   cutJournal(size: number): void {
     this.journalSize = size;
+    this.#syncedSize = Math.min(this.#syncedSize, size);
   }
 
   replaceJournal(lines: Iterable<Buffer>): void {
@@ -48,6 +49,7 @@ export class MemoryFolder implements DataFolder {
   afterCrash(tornBytes = 0): MemoryFolder {
     const left = new MemoryFolder();
     left.appendToJournal(this.readJournal(0, this.#syncedSize + tornBytes));
+    left.#syncedSize = left.journalSize;
     for (const [name, content] of this.#files) left.#files.set(name, content);
     return left;
   }

@@ -6,6 +6,7 @@ import { type PlainObject, type Stored, storedFields } from '@/lib/values.ts';
 import { getStoredTenantId } from '@/platform/device-values.ts';
 import type { PersistedValues, TransactionRunner } from '@/store/types.ts';
 import { COMPANY_PROFILE_ID } from '@/sync/model/company-logos.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import { DEFAULT_TENANT_ID } from '@/sync/model/outbox-change.ts';
 import {
@@ -47,14 +48,11 @@ export class CompanyProfileStore {
   }
 
   async saveCompanyProfile(profile: CompanyProfile): Promise<CompanyProfile> {
-    await this.write(profile, new Date().toISOString());
-    return profile;
+    return this.write(profile, new Date().toISOString());
   }
 
   async clearCompanyProfile(): Promise<CompanyProfile> {
-    const empty = createDefaultCompanyProfile();
-    await this.write(empty, '');
-    return empty;
+    return this.write(createDefaultCompanyProfile(), '');
   }
 
   /** For what this device fetched and the others have: there is nothing to record or to send. */
@@ -82,16 +80,20 @@ export class CompanyProfileStore {
     if (applied) values.hold('oeq.empresa', applied);
   }
 
-  private async write(profile: CompanyProfile, savedAt: string): Promise<void> {
+  private async write(edited: CompanyProfile, savedAt: string): Promise<CompanyProfile> {
     const { values, transaction } = this.deps;
-    await transaction.run(async () => {
-      const previous = normalizeCompanyProfile(await values.readStored('oeq.empresa'));
-      await values.persist('oeq.empresa', profile);
+    const profile = await transaction.run(async () => {
+      const previous = await values.readStored('oeq.empresa');
+      const updatedAt = timeOfEdit({ updatedAt: timeOf(storedFields(previous)) }, edited.updatedAt);
+      const changed = { ...edited, updatedAt };
+      await values.persist('oeq.empresa', changed);
       await values.persist('oeq.empresa.savedAt', savedAt);
-      await this.recordChange(previous, normalizeCompanyProfile(profile));
+      await this.recordChange(normalizeCompanyProfile(previous), normalizeCompanyProfile(changed));
+      return changed;
     });
     values.hold('oeq.empresa', profile);
     values.hold('oeq.empresa.savedAt', savedAt);
+    return profile;
   }
 
   private async recordChange(previous: CompanyProfile, profile: CompanyProfile): Promise<void> {

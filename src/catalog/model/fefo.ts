@@ -1,4 +1,5 @@
 import { localDateOf } from '@/lib/dates.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { getBatchAllocatableQuantity } from './batch-quantities.ts';
 import { resolveBatchLocationId } from './locations.ts';
 import { positiveOrZero, roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from './quantity.ts';
@@ -37,8 +38,8 @@ export function compareBatchesFefo(
 ): number {
   return (
     Number(isExpired(a.expiryDate, asOfDate)) - Number(isExpired(b.expiryDate, asOfDate)) ||
-    compareTexts(a.expiryDate || NO_EXPIRY, b.expiryDate || NO_EXPIRY) ||
-    compareTexts(a.createdAt, b.createdAt)
+    compareCodeUnits(a.expiryDate || NO_EXPIRY, b.expiryDate || NO_EXPIRY) ||
+    compareCodeUnits(a.createdAt, b.createdAt)
   );
 }
 
@@ -98,8 +99,4 @@ function orderCandidates(batches: readonly ProductBatch[], decrease: StockDecrea
 
 function isExpired(expiryDate: string, asOfDate: string): boolean {
   return expiryDate !== '' && expiryDate < asOfDate;
-}
-
-function compareTexts(a: string, b: string): number {
-  return Number(a > b) - Number(a < b);
 }

@@ -1,4 +1,4 @@
-import { keyOr, presentFields, schemaVersionOr, textOr, textOrAbsent } from '@/lib/stored-values.ts';
+import { convertedNumberOr, keyOr, presentFields, textOr, textOrAbsent } from '@/lib/stored-values.ts';
 import { isNonBlankText, storedFields } from '@/lib/values.ts';
 import { STOCK_LOCATION_KIND_LABELS, type StockLocationKind } from './stock-vocabulary.ts';
 import type { ProductBatch, StockLocation } from './types.ts';
@@ -48,7 +48,7 @@ export function normalizeStockLocation(value: unknown): StockLocation {
   const createdAt = textOrAbsent(stored.createdAt) || new Date().toISOString();
   return {
     id: textOr(stored.id),
-    schemaVersion: schemaVersionOr(stored.schemaVersion, STOCK_LOCATION_SCHEMA_VERSION),
+    schemaVersion: convertedNumberOr(stored.schemaVersion, STOCK_LOCATION_SCHEMA_VERSION),
     name: textOr(stored.name).trim() || NAMELESS_LOCATION,
     kind: normalizeStockLocationKind(stored.kind),
     isDefault: Boolean(stored.isDefault),

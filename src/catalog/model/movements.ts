@@ -1,10 +1,10 @@
 import {
+  convertedNumberOr,
   nonBlankOrAbsent,
   numberOr,
   oneOfOr,
   oneOfOrAbsent,
   presentFields,
-  schemaVersionOr,
   textOr,
   textOrAbsent,
 } from '@/lib/stored-values.ts';
@@ -82,7 +82,7 @@ export function normalizeInventoryMovement(value: unknown): InventoryMovement {
   const sourceDocumentId = textOr(stored.sourceDocumentId) || sourceId;
   return {
     id: textOr(stored.id),
-    schemaVersion: schemaVersionOr(stored.schemaVersion, INVENTORY_MOVEMENT_SCHEMA_VERSION),
+    schemaVersion: convertedNumberOr(stored.schemaVersion, INVENTORY_MOVEMENT_SCHEMA_VERSION),
     productId: textOr(stored.productId),
     productName: textOr(stored.productName),
     batchNumber: textOr(stored.batchNumber),

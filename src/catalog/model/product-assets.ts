@@ -1,3 +1,4 @@
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { listOf, oneOfOr, presentFields, textOr, textOrAbsent } from '@/lib/stored-values.ts';
 import { firstNonBlankText, isNonBlankText, storedFields } from '@/lib/values.ts';
 import {
@@ -62,10 +63,7 @@ export function normalizeProductAssets(
 ): ProductAsset[] {
   const assets = listOf(values, (value) => normalizeProductAsset(value, productId, fallbackTime))
     .filter((asset) => asset !== null)
-    .sort(
-      (a, b) =>
-        a.sortOrder - b.sortOrder || Number(a.createdAt > b.createdAt) - Number(a.createdAt < b.createdAt),
-    );
+    .sort((a, b) => a.sortOrder - b.sortOrder || compareCodeUnits(a.createdAt, b.createdAt));
   const primary = getPrimaryProductAsset({ assets });
   return assets.map((asset) => {
     if (asset !== primary) return { ...asset, isPrimary: false };

@@ -1,15 +1,21 @@
 import {
+  convertedNumberOr,
   listOf,
   numberOr,
   oneOfOr,
   presentFields,
-  schemaVersionOr,
   textOr,
   textOrAbsent,
 } from '@/lib/stored-values.ts';
 import { type Stored, storedFields } from '@/lib/values.ts';
 import { ensureLegacyBaselineBatch, normalizeProductBatch } from './batches.ts';
 import { resolveLotPolicy } from './lot-policy.ts';
+import {
+  DEFAULT_COVERAGE_DAYS,
+  DEFAULT_LEAD_TIME_DAYS,
+  DEFAULT_MARKUP_PERCENT,
+  PRODUCT_SCHEMA_VERSION,
+} from './new-product.ts';
 import { normalizePosology } from './posology.ts';
 import { normalizeCommercialAlias, normalizeEanAlias, normalizeProductPackaging } from './product-aliases.ts';
 import { normalizeProductAssets } from './product-assets.ts';
@@ -18,6 +24,7 @@ import { nonNegativeDecimal4Or, positiveIntOrUndefined, positiveOrZero } from '.
 import { normalizeSaleUnits } from './sale-units.ts';
 import type { Product } from './types.ts';
 
+export { createEmptyProduct, PRODUCT_SCHEMA_VERSION } from './new-product.ts';
 export { normalizeCommercialAlias, normalizeEanAlias, normalizeProductPackaging } from './product-aliases.ts';
 export {
   getPrimaryProductAsset,
@@ -36,81 +43,6 @@ export {
   PRODUCT_STATUS_LABELS,
   TARJA_LABELS,
 } from './product-vocabulary.ts';
-
-export const PRODUCT_SCHEMA_VERSION = 8;
-
-const DEFAULT_MARKUP_PERCENT = 30;
-const DEFAULT_LEAD_TIME_DAYS = 7;
-const DEFAULT_COVERAGE_DAYS = 30;
-
-/** A product that somebody begins to fill in. `normalizeProduct` has other defaults, for old records. */
-export function createEmptyProduct(): Product {
-  const now = new Date().toISOString();
-  return {
-    id: '',
-    schemaVersion: PRODUCT_SCHEMA_VERSION,
-    name: '',
-    code: '',
-    category: '',
-    manufacturer: '',
-    canonicalName: '',
-    canonicalProductId: '',
-    equivalencePolicy: 'NAO_APLICAVEL',
-    ean: '',
-    eanAliases: [],
-    commercialAliases: [],
-    packagings: [],
-    saleUnits: [],
-    ncm: '',
-    cest: '',
-    cfop: '',
-    anvisa: '',
-    principioAtivo: '',
-    concentracao: '',
-    formaFarmaceutica: '',
-    viaAdministracao: '',
-    classeTerapeutica: '',
-    tarja: '',
-    controlado: false,
-    requiresPrescription: false,
-    especie: '',
-    posologies: [],
-    validityMonths: 0,
-    storageConditions: '',
-    unit: 'UN',
-    purchaseUnit: 'UN',
-    stockUnit: 'UN',
-    conversionFactor: 1,
-    allowsFraction: false,
-    supplierId: '',
-    supplierName: '',
-    leadTimeDays: DEFAULT_LEAD_TIME_DAYS,
-    safetyStockQuantity: 0,
-    targetCoverageDays: DEFAULT_COVERAGE_DAYS,
-    minimumPurchaseQuantity: 0,
-    purchaseMultiple: 0,
-    autoReplenishmentEnabled: false,
-    procurementNotes: '',
-    ...resolveLotPolicy({}),
-    baseCost: 0,
-    realCost: 0,
-    avgCost: 0,
-    lastCost: 0,
-    markupPercent: DEFAULT_MARKUP_PERCENT,
-    salePrice: 0,
-    stockQuantity: 0,
-    minimumStock: 0,
-    reorderPoint: 0,
-    batches: [],
-    assets: [],
-    status: 'ATIVO',
-    xmlComplement: '',
-    notes: '',
-    syncStatus: 'pending_create',
-    createdAt: now,
-    updatedAt: now,
-  };
-}
 
 /** A complete product from a stored, pulled or edited record of any age. */
 export function normalizeProduct(value: unknown): Product {
@@ -154,7 +86,7 @@ function readIdentity(stored: Stored<Product>, createdAt: string, updatedAt: str
   const name = textOr(stored.name);
   return {
     id,
-    schemaVersion: schemaVersionOr(stored.schemaVersion, PRODUCT_SCHEMA_VERSION),
+    schemaVersion: convertedNumberOr(stored.schemaVersion, PRODUCT_SCHEMA_VERSION),
     name,
     code: textOr(stored.code),
     category: textOr(stored.category),

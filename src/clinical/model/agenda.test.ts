@@ -5,6 +5,7 @@ import {
   buildAgendaAppointment,
   createEmptyAppointmentForm,
   normalizeAgendaAppointments,
+  validateAppointmentForm,
 } from './agenda.ts';
 
 afterEach(() => {
@@ -33,13 +34,26 @@ it('keeps an evening appointment on its day, however often it is saved', () => {
   expect(buildAgendaAppointment(form, saved, saved.id).startAt).toBe(saved.startAt);
 });
 
+it('asks for day and time again where a stored start cannot be read', () => {
+  const unreadable = { ...buildAgendaAppointment(aForm({}), null, 'a'), startAt: '' };
+  expect(validateAppointmentForm(appointmentToForm(unreadable))).toMatchObject({
+    startDate: 'Informe a data.',
+    startTime: 'Informe o horário.',
+  });
+});
+
 it('names an appointment without a title after its type and animals', () => {
   const form = aForm({ title: ' ', type: 'vaccine', animalNames: ['Lua', 'Sol'], durationMinutes: '' });
   expect(buildAgendaAppointment(form, null, 'a')).toMatchObject({
     title: 'Vacinação — Lua, Sol',
     durationMinutes: 60,
   });
-  expect(buildAgendaAppointment({ ...form, animalNames: [] }, null, 'a').title).toBe('Vacinação');
+  expect(
+    buildAgendaAppointment({ ...form, animalNames: [], durationMinutes: '-30' }, null, 'a'),
+  ).toMatchObject({
+    title: 'Vacinação',
+    durationMinutes: 60,
+  });
 });
 
 it('keeps the links of an edited appointment to its encounters', () => {

@@ -1,77 +1,15 @@
 import { toLocalDateString } from '@/lib/dates.ts';
-import { storedFields } from '@/lib/values.ts';
+import { AGENDA_TYPE_LABELS, type AgendaAppointment, type AppointmentDetails } from './appointment.ts';
 
-export const AGENDA_TYPE_LABELS = {
-  consultation: 'Consulta',
-  vaccine: 'Vacinação',
-  exam: 'Exame',
-  procedure: 'Procedimento',
-  followup: 'Retorno',
-  farm_visit: 'Visita',
-  other: 'Outro',
-} as const;
-export type AgendaAppointmentType = keyof typeof AGENDA_TYPE_LABELS;
-
-export const AGENDA_STATUS_LABELS = {
-  scheduled: 'Agendado',
-  confirmed: 'Confirmado',
-  done: 'Realizado',
-  cancelled: 'Cancelado',
-  no_show: 'Não compareceu',
-} as const;
-export type AgendaAppointmentStatus = keyof typeof AGENDA_STATUS_LABELS;
+export * from './appointment.ts';
 
 const DEFAULT_DURATION_MINUTES = 60;
-
-/** What an appointment and its form have in common. */
-interface AppointmentDetails {
-  id: string;
-  title: string;
-  type: AgendaAppointmentType;
-  status: AgendaAppointmentStatus;
-  clientId: string;
-  clientName: string;
-  animalIds: string[];
-  /** Runs parallel to `animalIds`. */
-  animalNames: string[];
-  location: string;
-  responsibleName: string;
-  notes: string;
-}
-
-export interface AgendaAppointment extends AppointmentDetails {
-  startAt: string;
-  endAt: string | null;
-  durationMinutes: number;
-  encounterId: string | null;
-  /** The encounter whose return visit this is. */
-  originEncounterId: string | null;
-  /** The services of that encounter that asked for the return. */
-  originServiceIds: string[];
-  createdAt: string;
-  updatedAt: string;
-}
 
 /** An appointment as the user edits it: day and time are the clinic's, not UTC. A new one has no id yet. */
 export interface AppointmentForm extends AppointmentDetails {
   startDate: string;
   startTime: string;
   durationMinutes: string;
-}
-
-export function agendaStatusTone(status: string): 'info' | 'success' | 'neutral' | 'danger' | 'warning' {
-  switch (status) {
-    case 'confirmed':
-      return 'info';
-    case 'done':
-      return 'success';
-    case 'cancelled':
-      return 'neutral';
-    case 'no_show':
-      return 'danger';
-    default:
-      return 'warning';
-  }
 }
 
 /** Proposes the next half hour. */
@@ -96,8 +34,10 @@ export function createEmptyAppointmentForm(): AppointmentForm {
   };
 }
 
+/** A start that can't be read leaves day and time empty, so that the form asks for them. */
 export function appointmentToForm(appointment: AgendaAppointment): AppointmentForm {
   const start = new Date(appointment.startAt);
+  const isReadable = !Number.isNaN(start.getTime());
   return {
     id: appointment.id,
     title: appointment.title,
@@ -107,8 +47,8 @@ export function appointmentToForm(appointment: AgendaAppointment): AppointmentFo
     clientName: appointment.clientName,
     animalIds: appointment.animalIds,
     animalNames: appointment.animalNames,
-    startDate: toLocalDateString(start),
-    startTime: toLocalTime(start),
+    startDate: isReadable ? toLocalDateString(start) : '',
+    startTime: isReadable ? toLocalTime(start) : '',
     durationMinutes: String(appointment.durationMinutes),
     location: appointment.location,
     responsibleName: appointment.responsibleName,
@@ -137,7 +77,8 @@ export function buildAgendaAppointment(
   id: string,
 ): AgendaAppointment {
   const start = new Date(`${form.startDate}T${form.startTime}:00`);
-  const durationMinutes = Number.parseInt(form.durationMinutes, 10) || DEFAULT_DURATION_MINUTES;
+  const typedMinutes = Number.parseInt(form.durationMinutes, 10);
+  const durationMinutes = typedMinutes > 0 ? typedMinutes : DEFAULT_DURATION_MINUTES;
   const now = new Date().toISOString();
   return {
     id,
@@ -165,59 +106,4 @@ export function buildAgendaAppointment(
 function titleFromTypeAndAnimals({ type, animalNames }: AppointmentForm): string {
   const label = AGENDA_TYPE_LABELS[type];
   return animalNames.length === 0 ? label : `${label} — ${animalNames.join(', ')}`;
-}
-
-/** Appointments of early versions don't know the encounter they return from. */
-type StoredAppointment = Omit<AgendaAppointment, 'originEncounterId' | 'originServiceIds'> &
-  Partial<Pick<AgendaAppointment, 'originEncounterId' | 'originServiceIds'>>;
-
-const TEXT_FIELDS = [
-  'id',
-  'title',
-  'type',
-  'status',
-  'clientId',
-  'clientName',
-  'startAt',
-  'location',
-  'responsibleName',
-  'notes',
-  'createdAt',
-  'updatedAt',
-] as const satisfies readonly (keyof AgendaAppointment)[];
-
-/** Any text passes as type or status: a newer version may know more of them. */
-export function isAgendaAppointmentRecord(value: unknown): value is StoredAppointment {
-  const stored = storedFields<AgendaAppointment>(value);
-  return (
-    TEXT_FIELDS.every((field) => typeof stored[field] === 'string') &&
-    isTextList(stored.animalIds) &&
-    isTextList(stored.animalNames) &&
-    isTextOrNull(stored.endAt) &&
-    isTextOrNull(stored.encounterId) &&
-    typeof stored.durationMinutes === 'number' &&
-    isTextOrNull(stored.originEncounterId ?? null) &&
-    isTextList(stored.originServiceIds ?? [])
-  );
-}
-
-function isTextOrNull(value: unknown): boolean {
-  return value === null || typeof value === 'string';
-}
-
-function isTextList(value: unknown): boolean {
-  return Array.isArray(value) && value.every((entry) => typeof entry === 'string');
-}
-
-/** The stored list in order of time. Entries that no screen could show are left out. */
-export function normalizeAgendaAppointments(value: unknown): AgendaAppointment[] {
-  if (!Array.isArray(value)) return [];
-  return value
-    .filter(isAgendaAppointmentRecord)
-    .map((stored) => ({
-      ...stored,
-      originEncounterId: stored.originEncounterId ?? null,
-      originServiceIds: stored.originServiceIds ?? [],
-    }))
-    .sort((a, b) => (a.startAt === b.startAt ? 0 : a.startAt < b.startAt ? -1 : 1));
 }

@@ -1,5 +1,5 @@
-import { textFields } from '@/lib/stored-values.ts';
-import { asPlainObject, isOneOf, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
+import { codeOr, textFields } from '@/lib/stored-values.ts';
+import { asPlainObject, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
 
 /** One reading; what was not measured is absent. */
 export interface HospitalizationVitalSigns {
@@ -20,8 +20,7 @@ export interface HospitalizationVitalSigns {
   notes?: string;
 }
 
-const NOTE_CATEGORIES = ['shift', 'evolution', 'alert', 'handoff', 'discharge'] as const;
-export type HospitalizationNoteCategory = (typeof NOTE_CATEGORIES)[number];
+export type HospitalizationNoteCategory = 'shift' | 'evolution' | 'alert' | 'handoff' | 'discharge';
 
 export interface HospitalizationNote {
   id: string;
@@ -53,7 +52,7 @@ export function normalizeHospitalizationNote(value: unknown): HospitalizationNot
   return {
     ...asPlainObject(value),
     ...textFields(stored, ['id', 'occurredAt', 'author', 'text']),
-    category: isOneOf(NOTE_CATEGORIES, stored.category) ? stored.category : 'evolution',
+    category: codeOr(stored.category, 'evolution'),
   };
 }
 

@@ -1,5 +1,5 @@
-import { isKeyOf, readRecords, textFields } from '@/lib/stored-values.ts';
-import { finiteNumberOr, isPlainObject, type PlainObject, storedFields } from '@/lib/values.ts';
+import { codeOr, convertedNumberOr, readRecords, textFields } from '@/lib/stored-values.ts';
+import { isPlainObject, type PlainObject, storedFields } from '@/lib/values.ts';
 import {
   type HospitalizationChargeCapture,
   type HospitalizationNote,
@@ -100,8 +100,8 @@ function normalizeHospitalization(value: StoredHospitalization): Hospitalization
     ...textFields(stored, ['correlationId', 'idempotencyKey']),
     schemaVersion: HOSPITALIZATION_SCHEMA_VERSION,
     deletedAt: null,
-    triageLevel: isKeyOf(TRIAGE_LEVEL_LABELS, stored.triageLevel) ? stored.triageLevel : 'attention',
-    status: isKeyOf(HOSPITALIZATION_STATUS_LABELS, stored.status) ? stored.status : 'admitted',
+    triageLevel: codeOr(stored.triageLevel, 'attention'),
+    status: codeOr(stored.status, 'admitted'),
     ward: normalizeWard(stored.ward),
     bed: normalizeBed(stored.bed),
     isolationRequired: stored.isolationRequired === true,
@@ -109,6 +109,6 @@ function normalizeHospitalization(value: StoredHospitalization): Hospitalization
     vitalSigns: readRecords(stored.vitalSigns, normalizeHospitalizationVitalSigns),
     clinicalNotes: readRecords(stored.clinicalNotes, normalizeHospitalizationNote),
     chargeCaptures: readRecords(stored.chargeCaptures, normalizeHospitalizationChargeCapture),
-    revisionNumber: finiteNumberOr(stored.revisionNumber, 0),
+    revisionNumber: convertedNumberOr(stored.revisionNumber, 0),
   };
 }

@@ -4,6 +4,7 @@ import {
   buildDoseSchedule,
   countDelayedTasks,
   getNextDueTask,
+  hospitalizationStatusLabel,
   isBedOccupied,
   listTasksDueWithin,
   normalizeHospitalizationList,
@@ -31,7 +32,15 @@ function stays(...records: object[]) {
 describe('stays as the server sent them', () => {
   it('read whole, so that the board opens, and lose nothing that a newer version added', () => {
     const [stay, ...others] = normalizeHospitalizationList([
-      { id: 'h1', animalId: 'a1', clientId: 'c1', updatedAt: AT, vitalSigns: 'x', diet: 'feno' },
+      {
+        id: 'h1',
+        animalId: 'a1',
+        clientId: 'c1',
+        updatedAt: AT,
+        vitalSigns: 'x',
+        diet: 'feno',
+        status: 'transferred',
+      },
       { id: 'h2', animalId: 'a1', updatedAt: AT },
       null,
     ]);
@@ -44,7 +53,9 @@ describe('stays as the server sent them', () => {
       vitalSigns: [],
       treatmentTasks: [],
       diet: 'feno',
+      status: 'transferred',
     });
+    expect(stay && hospitalizationStatusLabel(stay.status)).toBe('');
     expect(normalizeHospitalizationList({})).toEqual([]);
   });
 });
@@ -58,6 +69,7 @@ describe('an active stay', () => {
     ['ready_for_discharge', true],
     ['discharged', false],
     ['cancelled', false],
+    ['transferred', false], // only a newer version knows it
   ])('that is %s holds its bed and its animal: %s', (status, isHeld) => {
     const list = stays({ status, bed });
     const admit = () => assertNoOtherActiveHospitalization(list, 'a1');

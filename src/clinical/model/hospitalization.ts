@@ -39,11 +39,11 @@ export interface HospitalizationSummary {
 export type AdmissionErrors = Partial<Record<keyof HospitalizationAdmissionInput, string>>;
 
 export function hospitalizationStatusLabel(status: HospitalizationStatus): string {
-  return HOSPITALIZATION_STATUS_LABELS[status];
+  return HOSPITALIZATION_STATUS_LABELS[status] ?? '';
 }
 
 export function triageLevelLabel(level: TriageLevel): string {
-  return TRIAGE_LEVEL_LABELS[level];
+  return TRIAGE_LEVEL_LABELS[level] ?? '';
 }
 
 /** An active stay holds its bed and keeps its animal from being admitted again. */

@@ -1,12 +1,6 @@
 import { localDateOf } from '@/lib/dates.ts';
-import { isKeyOf, readRecords, textFields } from '@/lib/stored-values.ts';
-import {
-  asPlainObject,
-  finiteNumberOr,
-  isPlainObject,
-  parseLocaleDecimal,
-  storedFields,
-} from '@/lib/values.ts';
+import { codeOr, convertedNumberOr, readRecords, textFields } from '@/lib/stored-values.ts';
+import { asPlainObject, isPlainObject, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
 import {
   normalizeReproductionCover,
   normalizeReproductionExam,
@@ -145,23 +139,23 @@ export function normalizeReproductionFicha(value: unknown): ReproductionFicha {
       'veterinarioNome',
     ]),
     ...textFields(stored, ['recomendacoes', 'observacoes', 'syncStatus', 'createdAt', 'updatedAt']),
-    schemaVersion: finiteNumberOr(stored.schemaVersion, REPRODUCTION_SCHEMA_VERSION),
-    status: isKeyOf(REPRODUCTION_STATUS_LABELS, stored.status) ? stored.status : 'vazia',
-    partosPrevios: finiteNumberOr(stored.partosPrevios, 0),
-    abortosPrevios: finiteNumberOr(stored.abortosPrevios, 0),
+    schemaVersion: convertedNumberOr(stored.schemaVersion, REPRODUCTION_SCHEMA_VERSION),
+    status: codeOr(stored.status, 'vazia'),
+    partosPrevios: convertedNumberOr(stored.partosPrevios, 0),
+    abortosPrevios: convertedNumberOr(stored.abortosPrevios, 0),
     intervaloPartoCobertura: parseLocaleDecimal(stored.intervaloPartoCobertura),
     coberturas: readRecords(stored.coberturas, normalizeReproductionCover),
     exames: readRecords(stored.exames, normalizeReproductionExam),
     diagnosticos: Array.isArray(stored.diagnosticos) ? stored.diagnosticos : [],
     parto: isPlainObject(stored.parto) ? normalizeReproductionFoaling(stored.parto) : null,
-    diasGestacaoAtual: finiteNumberOr(stored.diasGestacaoAtual, 0),
+    diasGestacaoAtual: convertedNumberOr(stored.diasGestacaoAtual, 0),
     protocolosHormonais: readRecords(stored.protocolosHormonais, normalizeReproductionHormonalProtocol),
     gestacaoAltoRisco: stored.gestacaoAltoRisco === true,
   };
 }
 
 export function reproductionStatusTone(status: ReproductionFichaStatus) {
-  return STATUS_TONES[status];
+  return STATUS_TONES[status] ?? 'neutral';
 }
 
 /** An instant at midnight UTC, as stored in `dataPrevistaParto`; empty without an ovulation date. */

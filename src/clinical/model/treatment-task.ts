@@ -1,4 +1,5 @@
-import { isKeyOf, textFields } from '@/lib/stored-values.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
+import { codeOr, textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, isOneOf, storedFields } from '@/lib/values.ts';
 
 const TASK_TYPE_LABELS = {
@@ -83,24 +84,24 @@ export function normalizeTreatmentTask(value: unknown): TreatmentTask {
   return {
     ...asPlainObject(value),
     ...textFields(stored, ['id', 'title', 'instructions', 'dueAt', 'assignedTo', 'createdAt', 'updatedAt']),
-    type: isKeyOf(TASK_TYPE_LABELS, stored.type) ? stored.type : 'observation',
-    status: isOneOf(SETTLED_STATUSES, stored.status) ? stored.status : 'scheduled',
+    type: codeOr(stored.type, 'observation'),
+    status: codeOr(stored.status, 'scheduled'),
     billable: stored.billable === true,
     inventoryTracked: stored.inventoryTracked === true,
   };
 }
 
 export function treatmentTaskTypeLabel(type: TreatmentTaskType): string {
-  return TASK_TYPE_LABELS[type];
+  return TASK_TYPE_LABELS[type] ?? '';
 }
 
 export function treatmentTaskStatusLabel(status: TreatmentTaskStatus): string {
-  return TASK_STATUS_LABELS[status];
+  return TASK_STATUS_LABELS[status] ?? '';
 }
 
 /** What the task's status is at the time `at`. */
 export function resolveTaskStatus(task: TreatmentTask, at: string): TreatmentTaskStatus {
-  if (task.status !== 'scheduled') return task.status;
+  if (isSettled(task)) return task.status;
   if (task.dueAt < at) return 'delayed';
   return Date.parse(task.dueAt) - Date.parse(at) <= DUE_WINDOW_MS ? 'due' : 'scheduled';
 }
@@ -119,9 +120,13 @@ export function listTasksDueWithin(plan: TreatmentPlan, at: string, hours = 24):
   return listOpenTasks(plan).filter((task) => !(Date.parse(task.dueAt) > limit));
 }
 
+function isSettled(task: TreatmentTask): boolean {
+  return isOneOf(SETTLED_STATUSES, task.status);
+}
+
 /** Earliest first. */
 function listOpenTasks(plan: TreatmentPlan): TreatmentTask[] {
   return plan.treatmentTasks
-    .filter((task) => task.status === 'scheduled')
-    .sort((a, b) => Number(a.dueAt > b.dueAt) - Number(a.dueAt < b.dueAt));
+    .filter((task) => !isSettled(task))
+    .sort((a, b) => compareCodeUnits(a.dueAt, b.dueAt));
 }

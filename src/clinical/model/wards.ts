@@ -1,5 +1,5 @@
-import { readRecords, textFields } from '@/lib/stored-values.ts';
-import { asPlainObject, isOneOf, storedFields } from '@/lib/values.ts';
+import { codeOr, readRecords, textFields } from '@/lib/stored-values.ts';
+import { asPlainObject, storedFields } from '@/lib/values.ts';
 
 export const WARDS_KEY = 'internacao:wards:v1';
 export const BEDS_KEY = 'internacao:beds:v1';
@@ -22,8 +22,7 @@ export interface Ward {
   type: WardType;
 }
 
-const BED_STATUSES = ['available', 'occupied', 'cleaning'] as const;
-export type BedStatus = (typeof BED_STATUSES)[number];
+export type BedStatus = 'available' | 'occupied' | 'cleaning';
 
 /** A stall, box or place in a paddock. */
 export interface Bed {
@@ -64,7 +63,7 @@ export const DEFAULT_BEDS: readonly Readonly<Bed>[] = [
 ];
 
 export function wardTypeLabel(type: WardType): string {
-  return WARD_TYPE_LABELS[type];
+  return WARD_TYPE_LABELS[type] ?? '';
 }
 
 export function validateWard(ward: Pick<Ward, 'name'>): string | null {
@@ -93,7 +92,7 @@ export function normalizeWard(value: unknown): Ward {
   return {
     ...asPlainObject(value),
     ...textFields(stored, ['id', 'name']),
-    type: isOneOf(WARD_TYPES, stored.type) ? stored.type : 'hospital',
+    type: codeOr(stored.type, 'hospital'),
   };
 }
 
@@ -102,6 +101,6 @@ export function normalizeBed(value: unknown): Bed {
   return {
     ...asPlainObject(value),
     ...textFields(stored, ['id', 'wardId', 'label']),
-    status: isOneOf(BED_STATUSES, stored.status) ? stored.status : 'available',
+    status: codeOr(stored.status, 'available'),
   };
 }

@@ -28,7 +28,7 @@ async function openAgenda() {
     entities: listClinicalSyncedEntities(clinic),
     outbox,
     conflicts: clinic.syncConflictStore,
-    transactionOver: () => transactionOver('outbox'),
+    transactionOver,
   });
   return {
     agenda,
@@ -86,7 +86,9 @@ it('tells the other devices the latest version and the deletion', async () => {
   await agenda.deleteAgendaAppointment('a');
   await agenda.deleteAgendaAppointment('a');
 
-  const deletion = { updatedAt: TEST_NOW, deletedAt: TEST_NOW };
+  // Dated before the version that it deletes, the deletion would be undone by the next sync.
+  const deletedAt = new Date(Date.parse(LATER) + 1).toISOString();
+  const deletion = { updatedAt: deletedAt, deletedAt };
   const sent = await outbox.listAll();
   expect(sent).toHaveLength(2);
   expect(sent.sort((a, b) => (a.type < b.type ? 1 : -1))).toMatchObject([
@@ -97,7 +99,7 @@ it('tells the other devices the latest version and the deletion', async () => {
     },
     {
       type: 'sync.agendaAppointments.delete',
-      payload: { record: { ...appointment, status: 'done', ...deletion }, deletedAt: TEST_NOW },
+      payload: { record: { ...appointment, status: 'done', ...deletion }, deletedAt },
     },
   ]);
 });

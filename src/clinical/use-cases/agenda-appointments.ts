@@ -1,5 +1,6 @@
 import { isNonBlankText, type PlainObject } from '@/lib/values.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import { type AgendaAppointment, normalizeAgendaAppointments } from '../model/agenda.ts';
 import { buildAppointmentChange } from './appointment-change.ts';
@@ -43,12 +44,11 @@ export class AgendaAppointments {
     return this.deps.transaction.run(async () => {
       const stored = await this.loadAgendaAppointments();
       const earlier = findEarlierVersion(stored, appointment);
-      const { id, createdAt } = earlier ?? appointment;
-      const saved = { ...earlier, ...appointment, id, createdAt };
-      if (source === 'local') await this.deps.outbox.enqueue(buildAppointmentChange('upsert', saved));
-      return this.saveAgendaAppointments(
-        earlier ? stored.map((entry) => (entry === earlier ? saved : entry)) : [...stored, saved],
-      );
+      if (source === 'remote') return this.saveAgendaAppointments(put(stored, appointment, earlier));
+      const saved = laterVersion(earlier, appointment);
+      saved.updatedAt = timeOfEdit(earlier, saved.updatedAt);
+      await this.deps.outbox.enqueue(buildAppointmentChange('upsert', saved));
+      return this.saveAgendaAppointments(put(stored, saved, earlier));
     });
   }
 
@@ -62,7 +62,7 @@ export class AgendaAppointments {
       const deleted = stored.find((appointment) => appointment.id === id);
       if (!deleted) return stored;
       if (source === 'local') {
-        const deletedAt = new Date().toISOString();
+        const deletedAt = timeOfEdit(deleted);
         const record = { ...deleted, updatedAt: deletedAt, deletedAt };
         await this.deps.outbox.enqueue(buildAppointmentChange('delete', record));
       }
@@ -72,14 +72,15 @@ export class AgendaAppointments {
 
   /** Takes over the appointment of another device unless the one stored here is newer. */
   async applyRemoteAgendaAppointmentRecord(record: PlainObject): Promise<void> {
-    if (!isNonBlankText(record['id'])) return;
-    const pulled = readPulledAppointment(record);
+    await this.applyRemoteAgendaAppointmentRecords([record]);
+  }
+
+  /** One writing for all: the list holds the appointments of ten years, and a first sync brings them in pages. */
+  async applyRemoteAgendaAppointmentRecords(records: readonly PlainObject[]): Promise<void> {
     await this.deps.transaction.run(async () => {
-      const earlier = findEarlierVersion(await this.loadAgendaAppointments(), pulled);
-      if (earlier && earlier.updatedAt > pulled.updatedAt) return;
-      if (isNonBlankText(record['deletedAt'])) {
-        await this.deleteAgendaAppointment(pulled.id, { source: 'remote' });
-      } else await this.upsertAgendaAppointment(pulled, { source: 'remote' });
+      const stored = await this.loadAgendaAppointments();
+      const changed = records.reduce(takeOver, stored);
+      if (changed !== stored) await this.saveAgendaAppointments(changed);
     });
   }
 
@@ -88,6 +89,30 @@ export class AgendaAppointments {
     await this.deps.values.put(AGENDA_APPOINTMENTS_KEY, list);
     return list;
   }
+}
+
+function takeOver(stored: AgendaAppointment[], record: PlainObject): AgendaAppointment[] {
+  if (!isNonBlankText(record['id'])) return stored;
+  const pulled = readPulledAppointment(record);
+  const earlier = findEarlierVersion(stored, pulled);
+  if (earlier && earlier.updatedAt > pulled.updatedAt) return stored;
+  return isNonBlankText(record['deletedAt'])
+    ? stored.filter(({ id }) => id !== pulled.id)
+    : put(stored, pulled, earlier);
+}
+
+function put(
+  stored: readonly AgendaAppointment[],
+  appointment: AgendaAppointment,
+  earlier: AgendaAppointment | undefined,
+): AgendaAppointment[] {
+  const saved = laterVersion(earlier, appointment);
+  return earlier ? stored.map((entry) => (entry === earlier ? saved : entry)) : [...stored, saved];
+}
+
+function laterVersion(earlier: AgendaAppointment | undefined, appointment: AgendaAppointment) {
+  const { id, createdAt } = earlier ?? appointment;
+  return { ...earlier, ...appointment, id, createdAt };
 }
 
 /** An encounter has one return visit: scheduled anew, here or on another device, it comes with another id. */

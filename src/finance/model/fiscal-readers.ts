@@ -1,6 +1,6 @@
+import { codeOr, convertedNumberOr, numberOr, textOr } from '@/lib/stored-values.ts';
 import { isOneOf, optionalString, type Stored, storedFields } from '@/lib/values.ts';
 import type { NotaFiscal, NotaFiscalItem } from './fiscal.ts';
-import { numberOr, statusOr, textOr } from './stored-values.ts';
 
 /** How the fields of a note are read: stored rows are taken by their type, the server's copies are converted. */
 interface FieldReader {
@@ -11,13 +11,13 @@ interface FieldReader {
 
 const storedRow: FieldReader = {
   text: (value, fallback = '') => optionalString(value) ?? fallback,
-  number: (value, fallback = 0) => (typeof value === 'number' ? value : fallback),
+  number: (value, fallback = 0) => numberOr(value, fallback),
   time: (value) => optionalString(value) ?? '',
 };
 
 const serverCopy: FieldReader = {
-  text: (value, fallback = '') => textOr(value, fallback),
-  number: (value, fallback = 0) => numberOr(value, fallback),
+  text: textOr,
+  number: (value, fallback = 0) => convertedNumberOr(value, fallback),
   time: (value) => textOr(value, new Date().toISOString()),
 };
 
@@ -31,7 +31,7 @@ export function normalizeNotaFiscal(value: unknown): NotaFiscal {
     type: isOneOf(['nfe', 'nfse'], stored.type) ? stored.type : 'nfse',
     serie: storedRow.text(stored.serie, '001'),
     ambiente: isOneOf(['1', '2'], stored.ambiente) ? stored.ambiente : '2',
-    status: statusOr(optionalString(stored.status), 'draft'),
+    status: codeOr(stored.status, 'draft'),
   });
 }
 
@@ -42,7 +42,7 @@ export function notaFiscalFromServer(value: unknown): NotaFiscal {
     type: received.type === 'nfse' ? 'nfse' : 'nfe',
     serie: serverCopy.text(received.serie),
     ambiente: received.ambiente === '2' ? '2' : '1',
-    status: statusOr(received.status, 'draft'),
+    status: codeOr(received.status, 'draft'),
   });
 }
 
@@ -50,7 +50,7 @@ type OwnDefaults = Pick<NotaFiscal, 'type' | 'serie' | 'ambiente' | 'status'>;
 
 function readNotaFiscal(note: Stored<NotaFiscal>, read: FieldReader, own: OwnDefaults): NotaFiscal {
   return {
-    id: textOr(note.id, ''),
+    id: textOr(note.id),
     schemaVersion: read.number(note.schemaVersion, 1),
     type: own.type,
     chargeId: read.text(note.chargeId),
@@ -112,7 +112,7 @@ function readNotaFiscalItem(
   issRetido: boolean,
 ): NotaFiscalItem {
   return {
-    id: textOr(item.id, ''),
+    id: textOr(item.id),
     notaFiscalId: read.text(item.notaFiscalId),
     encounterItemId: optionalString(item.encounterItemId),
     sequence: read.number(item.sequence),

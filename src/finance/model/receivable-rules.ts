@@ -2,7 +2,8 @@ import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { localNoonIso } from '@/lib/dates.ts';
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
 import { type ChargeStatus, type InstallmentStatus, isLiveInstallmentStatus } from './receivable-labels.ts';
-import type { Installment, Payment, Supersession } from './receivables.ts';
+import type { Installment, Payment } from './receivables.ts';
+import { isFinancialRecordSuperseded, type Supersession } from './supersession.ts';
 
 export function isChargeOpen(charge: Pick<Charge, 'status'>): boolean {
   return charge.status !== 'paid' && charge.status !== 'cancelled';
@@ -14,16 +15,6 @@ export function chargeHasPayments(charge: Pick<Charge, 'status' | 'paidAmount'>)
 
 export function isChargeActive(charge: Pick<Charge, 'status' | 'cancelledAt' | 'supersededAt'>): boolean {
   return charge.status !== 'cancelled' && !charge.cancelledAt && !charge.supersededAt;
-}
-
-/** Holds for charges, installments and batch closes alike. */
-export function isFinancialRecordSuperseded(record: Supersession): boolean {
-  return Boolean(
-    record.supersededAt ||
-      record.supersededByBatchId ||
-      record.replacedByBatchId ||
-      record.cancellationReason,
-  );
 }
 
 export function isInstallmentPayable(installment: Pick<Installment, 'status'> & Supersession): boolean {

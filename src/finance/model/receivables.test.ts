@@ -136,4 +136,8 @@ it('reads what an old installment owes from its principal, but believes the serv
   });
   expect(normalizeInstallment(old)).not.toHaveProperty('extra');
   expect(installmentFromServer(old).totalDue).toBe(0);
+  expect(installmentFromServer({ amount: '12.5', totalDue: 'doze' })).toMatchObject({
+    amount: 12.5,
+    totalDue: 0,
+  });
 });

@@ -1,21 +1,15 @@
+import { codeOr, convertedNumberOr, textOr } from '@/lib/stored-values.ts';
 import { optionalString, storedFields } from '@/lib/values.ts';
 import type { InstallmentStatus, PaymentMethod } from './receivable-labels.ts';
-import { numberOr, statusOr, textOr } from './stored-values.ts';
+import type { Supersession } from './supersession.ts';
 
 export * from './client-credit-rules.ts';
 export * from './receivable-rules.ts';
+export { isFinancialRecordSuperseded } from './supersession.ts';
 
 export const INSTALLMENT_SCHEMA_VERSION = 1;
 export const PAYMENT_SCHEMA_VERSION = 2;
 export const CLIENT_CREDIT_SCHEMA_VERSION = 1;
-
-/** The marks that batch closing, repairs and reconciliations leave on a record they take out of use. */
-export interface Supersession {
-  supersededAt?: string | null;
-  supersededByBatchId?: string | null;
-  replacedByBatchId?: string | null;
-  cancellationReason?: string | null;
-}
 
 /** One part of a charge with its own due date. Amounts are reais. */
 export interface Installment extends Supersession {
@@ -132,27 +126,27 @@ export function normalizeInstallment(value: unknown): Installment {
   const stored = storedFields<Installment>(value);
   const now = new Date().toISOString();
   return {
-    id: textOr(stored.id, ''),
-    schemaVersion: numberOr(stored.schemaVersion, 1),
-    chargeId: textOr(stored.chargeId, ''),
-    clientId: textOr(stored.clientId, ''),
-    clientName: textOr(stored.clientName, ''),
-    installmentNumber: numberOr(stored.installmentNumber, 1),
-    totalInstallments: numberOr(stored.totalInstallments, 1),
-    amount: numberOr(stored.amount, 0),
-    feeAmount: numberOr(stored.feeAmount, 0),
-    discountAmount: numberOr(stored.discountAmount, 0),
-    totalDue: numberOr(stored.totalDue ?? stored.amount, 0),
-    paidAmount: numberOr(stored.paidAmount, 0),
-    dueAt: textOr(stored.dueAt, ''),
+    id: textOr(stored.id),
+    schemaVersion: convertedNumberOr(stored.schemaVersion, INSTALLMENT_SCHEMA_VERSION),
+    chargeId: textOr(stored.chargeId),
+    clientId: textOr(stored.clientId),
+    clientName: textOr(stored.clientName),
+    installmentNumber: convertedNumberOr(stored.installmentNumber, 1),
+    totalInstallments: convertedNumberOr(stored.totalInstallments, 1),
+    amount: convertedNumberOr(stored.amount, 0),
+    feeAmount: convertedNumberOr(stored.feeAmount, 0),
+    discountAmount: convertedNumberOr(stored.discountAmount, 0),
+    totalDue: convertedNumberOr(stored.totalDue ?? stored.amount, 0),
+    paidAmount: convertedNumberOr(stored.paidAmount, 0),
+    dueAt: textOr(stored.dueAt),
     paidAt: optionalString(stored.paidAt),
-    status: statusOr(stored.status, 'open'),
+    status: codeOr(stored.status, 'open'),
     cancelledAt: optionalString(stored.cancelledAt),
     supersededAt: optionalString(stored.supersededAt),
     supersededByBatchId: optionalString(stored.supersededByBatchId),
     replacedByBatchId: optionalString(stored.replacedByBatchId),
     cancellationReason: optionalString(stored.cancellationReason),
-    notes: textOr(stored.notes, ''),
+    notes: textOr(stored.notes),
     createdAt: textOr(stored.createdAt, now),
     updatedAt: textOr(stored.updatedAt, now),
   };
@@ -160,7 +154,10 @@ export function normalizeInstallment(value: unknown): Installment {
 
 /** The server's copy owes only what it says: it never takes its total from the principal. */
 export function installmentFromServer(value: unknown): Installment {
-  return { ...normalizeInstallment(value), totalDue: numberOr(storedFields<Installment>(value).totalDue, 0) };
+  return {
+    ...normalizeInstallment(value),
+    totalDue: convertedNumberOr(storedFields<Installment>(value).totalDue, 0),
+  };
 }
 
 /** Payments are the clinic's evidence of money received: they are handed out exactly as they were written. */
@@ -172,17 +169,17 @@ export function normalizeClientCredit(value: unknown): ClientCredit {
   const stored = storedFields<ClientCredit>(value);
   const now = new Date().toISOString();
   return {
-    id: textOr(stored.id, ''),
-    schemaVersion: numberOr(stored.schemaVersion, 1),
-    clientId: textOr(stored.clientId, ''),
-    clientName: textOr(stored.clientName, ''),
-    originChargeId: textOr(stored.originChargeId, ''),
+    id: textOr(stored.id),
+    schemaVersion: convertedNumberOr(stored.schemaVersion, CLIENT_CREDIT_SCHEMA_VERSION),
+    clientId: textOr(stored.clientId),
+    clientName: textOr(stored.clientName),
+    originChargeId: textOr(stored.originChargeId),
     originEncounterId: optionalString(stored.originEncounterId),
-    amount: numberOr(stored.amount, 0),
-    usedAmount: numberOr(stored.usedAmount, 0),
-    availableAmount: numberOr(stored.availableAmount, 0),
-    status: statusOr(stored.status, 'available'),
-    reason: textOr(stored.reason, ''),
+    amount: convertedNumberOr(stored.amount, 0),
+    usedAmount: convertedNumberOr(stored.usedAmount, 0),
+    availableAmount: convertedNumberOr(stored.availableAmount, 0),
+    status: codeOr(stored.status, 'available'),
+    reason: textOr(stored.reason),
     appliedToChargeId: optionalString(stored.appliedToChargeId),
     appliedAt: optionalString(stored.appliedAt),
     createdAt: textOr(stored.createdAt, now),

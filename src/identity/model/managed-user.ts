@@ -56,16 +56,25 @@ export function changeActivity(user: User, isActive: boolean): Pick<User, 'isAct
 
 /** The right to create accounts gives readers; every other role has to be assigned. */
 export function rightsForCreation({ legacyRole, roleCodes }: ManagedUserCreation): PermissionCode[] {
-  const isReader = legacyRole === 'user' && roleCodes.every((code) => code === 'leitura');
+  const isReader = isReaderAccount({ role: legacyRole, roleCodes });
   return isReader ? ['usuarios.user.create'] : ['usuarios.user.create', 'usuarios.user.assign-role'];
 }
 
 /** What a change takes beyond the right to edit accounts. */
-export function rightsForChange(before: User, after: User): PermissionCode[] {
+export function rightsForChange(before: User, change: ManagedUserChange, actorId: string): PermissionCode[] {
+  const after = changeUser(before, change);
   const rights: PermissionCode[] = [];
-  if (before.role !== after.role || !hasSameRoles(before, after)) rights.push('usuarios.user.assign-role');
+  const changesRoles = before.role !== after.role || !hasSameRoles(before, after);
+  // With a person's password, or the address that a new one is sent to, one has that person's roles.
+  const opensAccount = Boolean(change.password?.trim()) || before.loginNormalized !== after.loginNormalized;
+  const takesRoles = opensAccount && before.id !== actorId && !isReaderAccount(before);
+  if (changesRoles || takesRoles) rights.push('usuarios.user.assign-role');
   if (before.isActive !== after.isActive) rights.push('usuarios.user.activate');
   return rights;
+}
+
+function isReaderAccount({ role, roleCodes }: Pick<User, 'role' | 'roleCodes'>): boolean {
+  return role === 'user' && roleCodes.every((code) => code === 'leitura');
 }
 
 const PROFILE_RANK: Readonly<Record<LegacyRole, number>> = { user: 0, admin: 1, master: 2 };

@@ -2,7 +2,7 @@ import type { User } from './user.ts';
 
 export const PASSWORD_HASH_ITERATIONS = 600_000;
 export const PASSWORD_HASH_ALGORITHM = 'pbkdf2-sha256-v1';
-const MINIMUM_PASSWORD_LENGTH = 8;
+export const MINIMUM_PASSWORD_LENGTH = 8;
 
 export type PasswordFields = Pick<
   User,

@@ -1,6 +1,6 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
-import { endOpenAssignments, hasSameRoles } from '../model/role-assignments.ts';
+import { hasSameRoles } from '../model/role-assignments.ts';
 import { type SecurityEvent, toAuditEntry } from '../model/security-event.ts';
 import type { User } from '../model/user.ts';
 
@@ -49,9 +49,7 @@ export class AccountRecords {
   async save(user: User, before = user): Promise<void> {
     const { users, userRoleAssignments } = this.deps.stores;
     await users.upsert(user);
-    if (hasSameRoles(before, user)) return;
-    const assignments = await userRoleAssignments.listByUser(user.id);
-    await userRoleAssignments.bulkUpsert(endOpenAssignments(assignments));
+    if (!hasSameRoles(before, user)) await userRoleAssignments.endOpenOf(user.id);
   }
 
   async record(event: SecurityEvent): Promise<void> {

@@ -3,8 +3,10 @@ import {
   getStoredTenantId,
   setDeviceKey,
   setStoredTenantId,
+  TENANT_ID_STORAGE_KEY,
 } from '@/platform/device-values.ts';
 import { clearCriticalRestoreMarker, setCriticalRestoreMarker } from '@/platform/restore-marker.ts';
+import { removePersistentString } from '@/platform/string-store.ts';
 import type { RemoteSignIn } from '@/sync/model/identity-api.ts';
 import { readDeviceCredential } from '@/sync/model/identity-replies.ts';
 import {
@@ -12,6 +14,9 @@ import {
   type TenantSwitchDecision,
   tenantSwitchBlockedMessage,
 } from '../model/clinic-switch.ts';
+import { type Refusal, refuse } from '../model/outcome.ts';
+import type { User } from '../model/user.ts';
+import type { Claim, UnclaimedRecords } from './unclaimed-records.ts';
 
 export interface ClinicBindingDependencies {
   /** Changes and files that only this device has. */
@@ -20,10 +25,32 @@ export interface ClinicBindingDependencies {
   stopRunningCycles: () => Promise<void>;
   wipeLocalTenantData: () => Promise<void>;
   ensureAuthorizationSeed: () => Promise<void>;
+  unclaimedRecords: UnclaimedRecords;
 }
 
-/** What became of the device's clinic, and whether the device can sync now. */
-export type Binding = TenantSwitchDecision & { deviceAuthProvisioned: boolean };
+/** Somebody whom the server has let in. */
+export interface Admission {
+  reply: RemoteSignIn;
+  password: string;
+  /** Stores the account on this device. */
+  keepAccount: (isFirstClinic: boolean) => Promise<User>;
+}
+
+export type BlockedSwitch = Extract<TenantSwitchDecision, { action: 'blocked' }>;
+
+export interface BindingRefusal extends Refusal {
+  /** There are changes that would be lost. */
+  readonly blocked?: BlockedSwitch;
+}
+
+export interface Binding {
+  readonly ok: true;
+  readonly user: User;
+  /** Whether the device can sync now. */
+  readonly deviceAuthProvisioned: boolean;
+  /** The clinic that had to make room. */
+  readonly wipedTenantId: string | null;
+}
 
 /**
  * Ties the installation to a clinic: its tenant id and the device's key. Nothing else writes the two. A new
@@ -36,50 +63,71 @@ export class ClinicBinding {
     this.deps = deps;
   }
 
-  /** Why no other clinic may be created from here now; asked before the server creates one. */
-  async refusalOfNewClinic(): Promise<string | null> {
-    if (getStoredTenantId() === null) return null;
+  /** Why no new clinic may be created from here now; asked before the server creates one. */
+  async refusalOfNewClinic(master: Claim): Promise<string | null> {
+    if (getStoredTenantId() === null) return this.deps.unclaimedRecords.refusalOf(master);
     const pendingCount = await this.deps.countPendingChanges();
     return pendingCount > 0 ? tenantSwitchBlockedMessage(pendingCount) : null;
   }
 
   /** Follows the account to its clinic, unless data that only this device has would be lost. */
-  async bind(reply: RemoteSignIn): Promise<Binding> {
-    const decision = await this.decide(reply.session.tenantId);
-    if (decision.action !== 'wipe') return this.carryOut(decision, reply);
+  async bind(admission: Admission): Promise<Binding | BindingRefusal> {
+    const decision = await this.decide(admission);
+    if (decision.action !== 'wipe') return this.carryOut(decision, admission);
     // No tab may sync before the new clinic's key is stored: the old one would fill the empty database again.
     setCriticalRestoreMarker();
     try {
       await this.deps.stopRunningCycles();
-      return await this.carryOut(await this.decide(reply.session.tenantId), reply);
+      return await this.carryOut(await this.decide(admission), admission);
     } finally {
       clearCriticalRestoreMarker();
     }
   }
 
-  /** Stores the reply's key only where no other clinic's data stand in the way. */
-  async bindWithoutSwitch(reply: RemoteSignIn): Promise<boolean> {
-    const decision = await this.decide(reply.session.tenantId);
-    const isSwitch = decision.action === 'wipe' || decision.action === 'blocked';
-    return !isSwitch && storeDeviceAuth(reply, decision);
+  /** Binds only where no other clinic's data stand in the way. */
+  async bindWithoutSwitch(admission: Admission): Promise<Binding | null> {
+    const decision = await this.decide(admission);
+    if (decision.action === 'wipe') return null;
+    const bound = await this.carryOut(decision, admission);
+    return bound.ok ? bound : null;
   }
 
-  private async decide(incomingTenantId: string): Promise<TenantSwitchDecision> {
+  private async decide({ reply }: Admission): Promise<TenantSwitchDecision> {
     return decideTenantSwitch({
       storedTenantId: getStoredTenantId(),
-      incomingTenantId,
+      incomingTenantId: reply.session.tenantId,
       pendingOutboxCount: await this.deps.countPendingChanges(),
     });
   }
 
-  private async carryOut(decision: TenantSwitchDecision, reply: RemoteSignIn): Promise<Binding> {
-    if (decision.action === 'blocked') return { ...decision, deviceAuthProvisioned: false };
-    if (decision.action === 'wipe') {
-      await this.deps.wipeLocalTenantData();
-      await this.deps.ensureAuthorizationSeed();
-    }
-    return { ...decision, deviceAuthProvisioned: storeDeviceAuth(reply, decision) };
+  private async carryOut(
+    decision: TenantSwitchDecision,
+    { reply, password, keepAccount }: Admission,
+  ): Promise<Binding | BindingRefusal> {
+    if (decision.action === 'blocked') return { ...refuse(decision.message), blocked: decision };
+    const { id, login } = reply.session.user;
+    const refusal = await this.deps.unclaimedRecords.refusalOf({ id, login, password });
+    if (refusal) return refuse(refusal);
+    if (decision.action === 'wipe') await this.makeRoom();
+    // The key comes last. On a page closed before that, the next start would find a clinic's key and no users,
+    // and let anybody become the master of that clinic's records.
+    const user = await keepAccount(getStoredTenantId() === null);
+    const deviceAuthProvisioned = storeDeviceAuth(reply, decision);
+    const wipedTenantId = decision.action === 'wipe' ? decision.previousTenantId : null;
+    return { ok: true, user, deviceAuthProvisioned, wipedTenantId };
   }
+
+  private async makeRoom(): Promise<void> {
+    clearDeviceKey();
+    await this.deps.wipeLocalTenantData();
+    await this.deps.ensureAuthorizationSeed();
+  }
+}
+
+/** For an installation that starts anew: what an earlier clinic left here must not open that clinic. */
+export function releaseDevice(): void {
+  clearDeviceKey();
+  removePersistentString(TENANT_ID_STORAGE_KEY);
 }
 
 function storeDeviceAuth(reply: RemoteSignIn, { action }: TenantSwitchDecision): boolean {

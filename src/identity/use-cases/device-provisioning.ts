@@ -1,11 +1,22 @@
 import { getOrCreateDeviceId, getStoredTenantId, hasLocalDeviceKey } from '@/platform/device-values.ts';
 import { readPlatformOnline } from '@/platform/network-status.ts';
+import { requestSync } from '@/platform/window-events.ts';
 import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
+import { CLEARED_TOTP_FIELDS, type User } from '../model/user.ts';
 import type { ClinicBinding } from './clinic-binding.ts';
+import type { OfflineAccounts } from './offline-accounts.ts';
 
 export interface DeviceProvisioningDependencies {
   remoteIdentity: RemoteIdentity;
   binding: ClinicBinding;
+  offlineAccounts: OfflineAccounts;
+}
+
+export interface Provisioning {
+  /** Who has signed in: the clinic's own account may have taken the place of one made here. */
+  user: User;
+  /** Whether the device can sync now. */
+  deviceAuthProvisioned: boolean;
 }
 
 /** Gets the device its key for the clinic's server once somebody has signed in without it. */
@@ -16,17 +27,32 @@ export class DeviceProvisioning {
     this.deps = deps;
   }
 
-  /** Whether the device can sync now. Never fails: the person is signed in either way. */
+  /** Never keeps the person out: they are signed in either way. */
   async ensureSyncDeviceAuthForLocalLogin(
-    login: string,
+    user: User,
     password: string,
     totpCode: string,
-  ): Promise<boolean> {
-    if (hasLocalDeviceKey() && getStoredTenantId() !== null) return true;
-    if (!readPlatformOnline()) return false;
+  ): Promise<Provisioning> {
+    if (hasLocalDeviceKey() && getStoredTenantId() !== null) return { user, deviceAuthProvisioned: true };
+    const unchanged = { user, deviceAuthProvisioned: false };
+    if (!readPlatformOnline()) return unchanged;
+    const { remoteIdentity, binding, offlineAccounts } = this.deps;
     const deviceId = getOrCreateDeviceId();
     const code = totpCode.trim() && { totpCode };
-    const reply = await this.deps.remoteIdentity.login({ login: login.trim(), password, deviceId, ...code });
-    return reply.ok && this.deps.binding.bindWithoutSwitch(reply);
+    const reply = await remoteIdentity.login({ login: user.login.trim(), password, deviceId, ...code });
+    if (!reply.ok) return unchanged;
+    const bound = await binding.bindWithoutSwitch({
+      reply,
+      password,
+      keepAccount: async (isFirstClinic) => {
+        if (reply.session.user.id === user.id) return user;
+        const options = { withoutTotp: CLEARED_TOTP_FIELDS, isFirstClinic };
+        return offlineAccounts.seedRemoteUserForOfflineLogin(reply, password, options);
+      },
+    });
+    if (!bound) return unchanged;
+    // A local sign-in starts no sync.
+    requestSync({ reason: 'device-provisioned' });
+    return bound;
   }
 }

@@ -57,21 +57,19 @@ export class LocalSignIn {
 
   /** Signing in is no edit: `updatedAt` stays, or this device's copy would overrule the clinic's. */
   private async enter(
-    user: User,
+    known: User,
     trace: Partial<User>,
     password: string,
     totpCode: string,
   ): Promise<SignInOutcome> {
     const { accounts, authService, provisioning, transaction } = this.deps;
-    const deviceAuthProvisioned = await provisioning.ensureSyncDeviceAuthForLocalLogin(
-      user.login,
-      password,
-      totpCode,
-    );
+    const provisioned = await provisioning.ensureSyncDeviceAuthForLocalLogin(known, password, totpCode);
+    const { user, deviceAuthProvisioned } = provisioned;
     const lastLoginAt = new Date().toISOString();
+    const changes = user.id === known.id ? { ...trace, lastLoginAt } : { lastLoginAt };
     // Each transaction of its own would add to the time that the person waits.
     return transaction.run(async () => {
-      const signedIn = await accounts.change(user.id, () => ({ ...trace, lastLoginAt }));
+      const signedIn = await accounts.change(user.id, () => changes);
       if (!signedIn) return refuse(WRONG_CREDENTIALS_MESSAGE);
       const started = await authService.rotateSession(signedIn);
       const { session, user: actor } = started.context;

@@ -11,6 +11,13 @@ export interface OfflineAccountsDependencies {
   transaction: TransactionRunner;
 }
 
+export interface OfflineAccountOptions {
+  /** The two-step fields for a reply that names none. */
+  withoutTotp: Partial<TotpFields>;
+  /** The device belonged to none so far. */
+  isFirstClinic: boolean;
+}
+
 /** Accounts that the server has let in, kept so that the same password opens this device without a network. */
 export class OfflineAccounts {
   private readonly deps: OfflineAccountsDependencies;
@@ -19,11 +26,10 @@ export class OfflineAccounts {
     this.deps = deps;
   }
 
-  /** `withoutTotp` are the two-step fields for a reply that names none. */
   async seedRemoteUserForOfflineLogin(
     { session, totp }: RemoteSignIn,
     password: string,
-    withoutTotp: Partial<TotpFields>,
+    { withoutTotp, isFirstClinic }: OfflineAccountOptions,
   ): Promise<User> {
     const { users, accounts, transaction } = this.deps;
     const passwordFields = await newPasswordFields(password);
@@ -31,10 +37,21 @@ export class OfflineAccounts {
       const earlier = await users.getById(session.user.id);
       const twoStep = totp ? toTotpFields(totp, earlier) : withoutTotp;
       const user = toOfflineUser(session.user, earlier, { ...passwordFields, ...twoStep });
+      if (isFirstClinic && !earlier) await this.closeAccountsMadeHere();
       await this.retireNamesakes(user);
       await accounts.save(user, earlier);
       return user;
     });
+  }
+
+  /**
+   * The clinic never heard of whoever made an account here before it came, a master as a rule. From now on its
+   * server decides whom it lets in.
+   */
+  private async closeAccountsMadeHere(): Promise<void> {
+    const { users } = this.deps;
+    const accounts = await users.list();
+    await users.saveMany(accounts.map((account) => ({ ...account, passwordHash: '', passwordSalt: '' })));
   }
 
   /**

@@ -19,7 +19,7 @@ import {
 } from '../model/user.ts';
 import type { AccountRecords } from './account-records.ts';
 import type { AuthService } from './auth-service.ts';
-import type { ClinicBinding } from './clinic-binding.ts';
+import type { BlockedSwitch, ClinicBinding } from './clinic-binding.ts';
 import type { OfflineAccounts } from './offline-accounts.ts';
 
 export interface ServerSignInDependencies {
@@ -51,7 +51,7 @@ export class ServerSignIn {
 
   async registerRemoteTenantMaster(registration: RemoteMasterRegistration): Promise<SignInOutcome> {
     const { remoteIdentity, binding, authService } = this.deps;
-    const problem = registrationProblem(registration) ?? (await binding.refusalOfNewClinic());
+    const problem = registrationProblem(registration) ?? (await binding.refusalOfNewClinic(registration));
     if (problem) return refuse(problem);
     const tenantSlug = registration.tenantSlug.trim();
     const reply = await remoteIdentity.registerMaster({ ...registration, tenantSlug });
@@ -91,34 +91,43 @@ export class ServerSignIn {
     withoutTotp: Partial<TotpFields> = CLEARED_TOTP_FIELDS,
   ): Promise<Outcome<{ user: User }>> {
     const { binding, offlineAccounts, accounts } = this.deps;
-    const { tenantId, tenantSlug, bootstrapExpiresAt, user: account } = reply.session;
-    const bound = await binding.bind(reply);
-    if (bound.action === 'blocked') {
-      await accounts.record({
-        eventType: 'security.auth.tenant_switch_blocked',
-        entityId: bound.previousTenantId,
-        actor: { id: 'system', login: normalizeLogin(account.login) },
-        payload: {
-          previousTenantId: bound.previousTenantId,
-          incomingTenantId: tenantId,
-          pendingOutboxCount: bound.pendingCount,
-        },
-      });
+    const bound = await binding.bind({
+      reply,
+      password,
+      keepAccount: (isFirstClinic) =>
+        offlineAccounts.seedRemoteUserForOfflineLogin(reply, password, { withoutTotp, isFirstClinic }),
+    });
+    if (!bound.ok) {
+      if (bound.blocked) await this.recordBlockedSwitch(reply, bound.blocked);
       return refuse(bound.message);
     }
-    const user = await offlineAccounts.seedRemoteUserForOfflineLogin(reply, password, withoutTotp);
+    const { tenantId, tenantSlug, bootstrapExpiresAt } = reply.session;
+    const { user, deviceAuthProvisioned, wipedTenantId } = bound;
     const event = { entityId: user.id, actor: actorOf(user) };
-    if (bound.action === 'wipe') {
+    if (wipedTenantId !== null) {
       await accounts.record({
         ...event,
         eventType: 'security.auth.tenant_switch_wiped_local_data',
-        payload: { previousTenantId: bound.previousTenantId, incomingTenantId: tenantId },
+        payload: { previousTenantId: wipedTenantId, incomingTenantId: tenantId },
       });
     }
-    const { deviceAuthProvisioned } = bound;
     const payload = { tenantSlug, tenantId, bootstrapExpiresAt, deviceAuthProvisioned };
     await accounts.record({ ...event, eventType, payload });
     return { ok: true, user };
+  }
+
+  private async recordBlockedSwitch({ session }: RemoteSignIn, blocked: BlockedSwitch): Promise<void> {
+    const { previousTenantId, pendingCount } = blocked;
+    await this.deps.accounts.record({
+      eventType: 'security.auth.tenant_switch_blocked',
+      entityId: previousTenantId,
+      actor: { id: 'system', login: normalizeLogin(session.user.login) },
+      payload: {
+        previousTenantId,
+        incomingTenantId: session.tenantId,
+        pendingOutboxCount: pendingCount,
+      },
+    });
   }
 }
 

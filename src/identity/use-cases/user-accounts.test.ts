@@ -111,6 +111,27 @@ it('takes a right of its own, and a fresh password, to change what somebody may 
   expect(await userAccounts.updateManagedUser(renamed)).toEqual({ ok: true });
 });
 
+it('takes that right too to get into the account of somebody who may do more', async () => {
+  const { userAccounts, authService, permissionService, addUser } = await openIdentityDevice();
+  const clerk = await addUser({ id: 'user_clerk', login: 'clerk', roleCodes: ['recepcao'] });
+  const master = await addUser({ id: 'user_master', login: 'dona', role: 'master', roleCodes: [] });
+  const reader = await addUser({ id: 'user_reader', login: 'leitor', roleCodes: ['leitura'] });
+  await authService.rotateSession(master);
+  await authService.requireReauth(PASSWORD);
+  const exception = { userId: clerk.id, permissionCode: 'usuarios.user.update', effect: 'allow' } as const;
+  await permissionService.setUserException({ ...exception, reason: 'Cadastra a equipe' });
+  await authService.rotateSession(clerk);
+
+  const change = (user: User, changes: Partial<ManagedUserChange>) =>
+    userAccounts.updateManagedUser({ ...asItStands(user), ...changes });
+  const refused = { ok: false, message: 'Permissão insuficiente.' };
+  expect(await change(master, { password: 'a da recepção' })).toEqual(refused);
+  expect(await change(master, { login: 'clerk@haras.example' })).toEqual(refused);
+  expect(await change(master, { fullName: 'Dona Lúcia' })).toEqual({ ok: true });
+  expect(await change(reader, { password: 'senha nova' })).toEqual({ ok: true });
+  expect(await change(clerk, { password: 'senha nova' })).toEqual({ ok: true });
+});
+
 it('lets nobody lock themselves out', async () => {
   const { userAccounts, ana } = await openClinicOfTwo();
   const inactive = { ok: false, message: 'Não é possível inativar o próprio usuário.' };

@@ -66,7 +66,7 @@ export class UserAccounts {
     const before = await users.getById(change.userId);
     if (!before) return refuse(USER_NOT_FOUND);
     const after = changeUser(before, change);
-    const entitled = session.authorize(...rightsForChange(before, after));
+    const entitled = session.authorize(...rightsForChange(before, change, granted.actor.id));
     if (!entitled.ok) return entitled;
     const problem =
       (await this.loginProblem(change.login, before.id)) ?? this.ownAccountProblem(before, after);

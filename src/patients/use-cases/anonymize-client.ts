@@ -1,5 +1,6 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { Animal } from '../model/animal.ts';
@@ -56,12 +57,12 @@ export class AnonymizeClientUseCase {
     const animals = (await stores.animals.list()).filter((animal) => isOwnedBy(animal, clientId));
     const renamedAnimals = animals.map((animal) => ({
       ...withOwner(animal, clientId, owner),
-      updatedAt: now,
+      updatedAt: timeOfEdit(animal, now),
     }));
     const encounters = (await listAllEncounters(clientId)).map((encounter) => ({
       ...encounter,
       clientName: owner.name,
-      updatedAt: now,
+      updatedAt: timeOfEdit(encounter, now),
     }));
     await stores.animals.saveMany(renamedAnimals);
     await this.queue('animals', renamedAnimals, held);

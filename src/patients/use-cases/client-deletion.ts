@@ -1,4 +1,5 @@
 import type { Stores, TransactionRunner } from '@/store/types.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import type { Client } from '../model/client.ts';
 import { describeClientLinks } from '../model/client-links.ts';
@@ -57,7 +58,7 @@ export class ClientDeletion {
     return transaction.run(async () => {
       const stored = await stores.clients.getById(clientId);
       if (!stored) return GONE;
-      const now = new Date().toISOString();
+      const now = timeOfEdit(stored);
       const client: Client = { ...stored, deletedAt: operation === 'delete' ? now : null, updatedAt: now };
       await stores.clients.upsert(client);
       await outbox.enqueue(buildRecordChange('clients', operation, client, revision));

@@ -1,5 +1,6 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Stores } from '@/store/types.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxEnqueueInput } from '@/sync/model/outbox.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { Animal } from '../model/animal.ts';
@@ -72,7 +73,7 @@ export class ClientLinkMover {
       ...record,
       clientId: target.id,
       clientName: target.name,
-      updatedAt: now,
+      updatedAt: timeOfEdit(record, now),
     }));
     await records.saveMany(moved);
     await this.queueAll(name, moved);
@@ -85,7 +86,8 @@ export class ClientLinkMover {
     for (const { id } of animals.filter((animal) => isOwnedBy(animal, sourceId))) {
       // An earlier move may have changed another of its owners since the list was read.
       const animal = await stores.animals.getById(id);
-      if (animal) moved.push({ ...withOwner(animal, sourceId, target), updatedAt: now });
+      if (!animal) continue;
+      moved.push({ ...withOwner(animal, sourceId, target), updatedAt: timeOfEdit(animal, now) });
     }
     await stores.animals.saveMany(moved);
     await this.queueAll('animals', moved);

@@ -1,5 +1,6 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import { type Client, clientDisplayName } from '../model/client.ts';
 import { type BackfilledField, backfillClient } from '../model/client-merge.ts';
@@ -102,8 +103,13 @@ export class MergeClientsUseCase {
       animals: await this.deps.stores.animals.list(),
     });
     const { client, backfilledFields } = backfillClient(target, source);
-    if (backfilledFields.length > 0) await this.save({ ...client, updatedAt: now });
-    await this.save({ ...source, status: 'inativo', deletedAt: now, updatedAt: now });
+    if (backfilledFields.length > 0) await this.save({ ...client, updatedAt: timeOfEdit(target, now) });
+    await this.save({
+      ...source,
+      status: 'inativo',
+      deletedAt: now,
+      updatedAt: timeOfEdit(source, now),
+    });
     return { moved, backfilledFields };
   }
 

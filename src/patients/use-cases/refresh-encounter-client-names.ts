@@ -1,6 +1,7 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import { type Client, clientDisplayName } from '../model/client.ts';
@@ -34,7 +35,7 @@ export class RefreshEncounterClientNamesUseCase {
       for (const encounter of await stores.encounters.listByClient(client.id)) {
         const isKnown = revisions.has(encounter.id) && isOutdated(encounter);
         if (!isKnown || (await this.isHeld(encounter))) continue;
-        const changed = { ...encounter, clientName, updatedAt: new Date().toISOString() };
+        const changed = { ...encounter, clientName, updatedAt: timeOfEdit(encounter) };
         await stores.encounters.upsert(changed);
         await this.deps.outbox.enqueue(buildRecordUpsert('encounters', changed, revisions.get(encounter.id)));
         renamed += 1;

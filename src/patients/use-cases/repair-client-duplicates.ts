@@ -1,6 +1,7 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { createId } from '@/lib/ids.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import type { Animal } from '../model/animal.ts';
 import { type Client, clientDisplayName, isNonEmptyId } from '../model/client.ts';
@@ -84,7 +85,7 @@ export class RepairClientDuplicatesUseCase {
     const completed = others.reduce((client, other) => backfillClient(client, other).client, canonical);
     const identified = isNonEmptyId(canonical.id) ? completed : { ...completed, id: createId('client') };
     const isChanged = identified !== canonical;
-    const survivor = isChanged ? { ...identified, updatedAt: now } : canonical;
+    const survivor = isChanged ? { ...identified, updatedAt: timeOfEdit(canonical, now) } : canonical;
     if (isChanged) await this.deps.stores.clients.upsert(survivor);
     await this.deps.outbox.enqueue(buildRecordChange('clients', 'upsert', survivor));
     const removedIds = group.map(({ id }) => id).filter((id) => id !== survivor.id);

@@ -1,5 +1,6 @@
 import { computeFieldHlc, type FieldClock } from '@/platform/clock.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import { buildRecordChange, keyedByVersion } from '../model/record-change.ts';
 
@@ -40,7 +41,9 @@ export class StampedRecords<Entity extends StampedRecord> {
     const revision = (await syncRecords.getByEntity(name, id))?.remoteRevision;
     return transaction.run(async () => {
       const stored = await records.getById(id);
-      const stamped = this.stamp(change(stored), stored);
+      const changed = change(stored);
+      const updatedAt = timeOfEdit(stored, changed.updatedAt);
+      const stamped = this.stamp({ ...changed, updatedAt }, stored);
       await records.upsert(stamped);
       const sent = buildRecordChange(name, stored ? 'upsert' : 'create', stamped, revision);
       await outbox.enqueue(keyedByVersion(sent, stamped));

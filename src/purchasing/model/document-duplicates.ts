@@ -1,3 +1,4 @@
+import { compareInRootCollation } from '@/lib/sorting.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { ManualDuplicateCheck, PurchaseDocument } from './document.ts';
 import { normalizeForMatching } from './values.ts';
@@ -26,7 +27,7 @@ export function computeManualSemanticFingerprint(entry: FingerprintSource): stri
     supplierDocumentDigits: entry.supplierDocumentDigits,
     documentDate: entry.documentDate.slice(0, 10),
     totalAmount: roundTo(entry.totals.totalAmount, 2),
-    items: items.sort((a, b) => sortText(a).localeCompare(sortText(b), 'pt-BR')),
+    items: items.sort((a, b) => compareInRootCollation(sortText(a), sortText(b))),
   });
 }
 

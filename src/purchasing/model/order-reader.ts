@@ -1,8 +1,7 @@
 import { isRecordSyncStatus, nonNegativeDecimal4Or, roundQuantity } from '@/catalog/model/quantity.ts';
 import { createId } from '@/lib/ids.ts';
-import { listOf, presentFields, textOrAbsent } from '@/lib/stored-values.ts';
+import { convertedNumberOr, listOf, presentFields, readRecords, textOrAbsent } from '@/lib/stored-values.ts';
 import {
-  finiteNumberOr,
   isFiniteNumber,
   isOneOf,
   isPlainObject,
@@ -26,7 +25,7 @@ export function normalizePurchaseOrder(value: unknown): PurchaseOrder {
   const updatedAt = purchaseOrderText(stored.updatedAt) || createdAt;
   return recalculatePurchaseOrderTotals({
     id: purchaseOrderText(stored.id),
-    schemaVersion: finiteNumberOr(stored.schemaVersion ?? 1, 1),
+    schemaVersion: convertedNumberOr(stored.schemaVersion, 1),
     number: purchaseOrderText(stored.number),
     status: isPurchaseOrderStatus(stored.status) ? stored.status : 'draft',
     source: isOneOf(['replenishment', 'critical_replenishment'], stored.source) ? stored.source : 'manual',
@@ -50,11 +49,9 @@ export function normalizePurchaseOrder(value: unknown): PurchaseOrder {
     closedAt: purchaseOrderText(stored.closedAt),
     correlationId: purchaseOrderText(stored.correlationId) || createId('po-corr'),
     idempotencyKey: purchaseOrderText(stored.idempotencyKey),
-    auditTrail: listOf(stored.auditTrail, (entry) => entry)
-      .filter(isPlainObject)
-      .map((entry) => readAuditEntry(entry, updatedAt)),
+    auditTrail: readRecords(stored.auditTrail, (entry) => readAuditEntry(entry, updatedAt)),
     syncStatus: isRecordSyncStatus(stored.syncStatus) ? stored.syncStatus : 'synced',
-    ...(typeof stored.deletedAt === 'string' && { deletedAt: stored.deletedAt }),
+    ...presentFields({ deletedAt: textOrAbsent(stored.deletedAt) }),
     createdAt,
     updatedAt,
   });

@@ -1,6 +1,5 @@
 import { onlyDigits } from '@/lib/tax-numbers.ts';
-import { finiteNumberOr, roundTo } from '@/lib/values.ts';
-import type { PurchaseDocumentItem } from './document.ts';
+import { finiteNumberOr, isFiniteNumber, roundTo } from '@/lib/values.ts';
 
 /** Reads "R$ 10,50" and "10.5"; two separators ("1.234,56") give 0 rather than a guess. */
 export function parseDecimal(value: unknown): number {
@@ -19,7 +18,7 @@ export function trimmedOr(value: unknown, fallback: string): string {
 }
 
 export function isPositiveFinite(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value) && value > 0;
+  return isFiniteNumber(value) && value > 0;
 }
 
 export function collapsePurchaseTextWhitespace(text: string): string {
@@ -51,9 +50,11 @@ export function isValidGtin(value: unknown): boolean {
   return Number(digits.at(-1)) === computeGtinCheckDigit(digits.slice(0, -1));
 }
 
-export function collectItemGtins(
-  item: Pick<PurchaseDocumentItem, 'ean' | 'eanTributary' | 'packagingGtin'>,
-): string[] {
+export function collectItemGtins(item: {
+  readonly ean: string;
+  readonly eanTributary: string;
+  readonly packagingGtin: string;
+}): string[] {
   const codes = [item.ean, item.eanTributary, item.packagingGtin].map(normalizeGtin);
   return [...new Set(codes.filter(Boolean))];
 }
@@ -83,14 +84,15 @@ export function computeStockQuantity(quantityPurchase: number, factor: number): 
   return roundTo(Math.max(quantityPurchase, 0) * Math.max(factor, 1), 4);
 }
 
+interface CostedLine {
+  readonly grossTotal: number;
+  readonly allocatedExtra: number;
+  readonly allocatedDiscount: number;
+  readonly quantityPurchase: number;
+}
+
 /** Cost of one stock unit, with the line's share of freight, charges and discount. */
-export function computeRealUnitCost(
-  line: Pick<
-    PurchaseDocumentItem,
-    'grossTotal' | 'allocatedExtra' | 'allocatedDiscount' | 'quantityPurchase'
-  >,
-  factor: number,
-): number {
+export function computeRealUnitCost(line: CostedLine, factor: number): number {
   const total = line.grossTotal + line.allocatedExtra - line.allocatedDiscount;
   return roundTo(total / Math.max(line.quantityPurchase, 1) / Math.max(factor, 1), 4);
 }

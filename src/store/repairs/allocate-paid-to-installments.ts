@@ -1,4 +1,4 @@
-import { numberOr } from '../upgrades/stored-values.ts';
+import { localeNumberOr } from '../upgrades/stored-values.ts';
 import type { UpgradeTransaction } from '../upgrades/transaction.ts';
 import { fromCentsRounded, installmentStatusFromAmounts, toCentsLoose } from './money.ts';
 import { saveRepairedRecord } from './repaired-record.ts';
@@ -15,7 +15,7 @@ export async function allocatePaidToInstallments(
   let remainingCents = Math.max(0, paidCents);
   const inOrder = installments
     .filter((installment) => installment.status !== 'cancelled')
-    .sort((a, b) => numberOr(a.installmentNumber, 0) - numberOr(b.installmentNumber, 0));
+    .sort((a, b) => localeNumberOr(a.installmentNumber, 0) - localeNumberOr(b.installmentNumber, 0));
   for (const installment of inOrder) {
     const dueCents = toCentsLoose(installment.totalDue);
     const shareCents = Math.max(0, Math.min(dueCents, remainingCents));

@@ -38,7 +38,8 @@ async function findMissingClients(transaction: UpgradeTransaction): Promise<Map<
   const missing = new Map<string, ClientReference[]>();
   for (const source of ['encounters', 'animals', 'charges'] as const) {
     const table = transaction.table(source);
-    const unknownIds = (await table.uniqueKeys('clientId')).filter((id) => !existing.has(id.trim()));
+    const referenced = await table.uniqueKeysBeside('clientId', clientIds);
+    const unknownIds = referenced.filter((id) => !existing.has(id.trim()));
     for (const record of await table.whereAnyOf('clientId', unknownIds)) {
       const clientId = textOr(record.clientId).trim();
       const reference = {

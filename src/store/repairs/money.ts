@@ -1,10 +1,10 @@
 import type { Charge } from '@/encounters/domain/model/charge.ts';
 import type { Stored } from '@/lib/values.ts';
-import { numberOr } from '../upgrades/stored-values.ts';
+import { localeNumberOr } from '../upgrades/stored-values.ts';
 
 /** Plain rounding, unlike `toCents`: 1.005 is 100 here. An amount typed with a comma counts. */
 export function toCentsLoose(amount: unknown): number {
-  return Math.round(numberOr(amount, 0) * 100);
+  return Math.round(localeNumberOr(amount, 0) * 100);
 }
 
 export function fromCentsRounded(cents: number): number {
@@ -22,7 +22,7 @@ export function installmentStatusFromAmounts(total: number, paid: number): 'paid
 
 /** Compares the stored figures as they are, not their cents. */
 export function chargeStatusFromRecord(charge: Stored<Charge>): 'paid' | 'partial' | 'pending' {
-  return chargeStatusFromAmounts(numberOr(charge.totalAmount, 0), numberOr(charge.paidAmount, 0));
+  return chargeStatusFromAmounts(localeNumberOr(charge.totalAmount, 0), localeNumberOr(charge.paidAmount, 0));
 }
 
 function settledPart(total: number, paid: number): 'paid' | 'partial' | null {

@@ -8,6 +8,8 @@ const CHARGE = {
   encounterId: 'visit',
   clientId: 'ana',
   totalAmount: 200,
+  /** Left by a payment that was undone since. */
+  paidAmount: 150,
   source: 'encounter_finalize',
 };
 const ORPHAN = { id: 'orphan', clientId: 'ana', totalAmount: 200, status: 'partial', notes: 'Importada' };

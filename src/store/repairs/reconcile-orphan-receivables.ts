@@ -122,12 +122,12 @@ async function settleCanonicalCharge(
   now: string,
 ): Promise<void> {
   const totalCents = toCentsLoose(charge.totalAmount);
-  const { paidCents, paidAt } = readPaid(charge, ledger, now);
-  const cappedCents = Math.min(paidCents, totalCents);
+  const { ledgerCents, paidAt } = readPaid(charge, ledger, now);
+  const cappedCents = Math.min(ledgerCents, totalCents);
   const settled = {
     ...charge,
     paidAmount: fromCentsRounded(cappedCents),
-    status: chargeStatusFromAmounts(totalCents, paidCents),
+    status: chargeStatusFromAmounts(totalCents, ledgerCents),
     updatedAt: now,
   };
   await saveRepairedRecord(transaction, 'charges', settled, now);

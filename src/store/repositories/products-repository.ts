@@ -1,4 +1,6 @@
 import type { Product } from '@/catalog/model/types.ts';
+import { readRecords } from '@/lib/stored-values.ts';
+import type { Stored } from '@/lib/values.ts';
 import { getDatabase } from '../database.ts';
 import { productMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
@@ -24,10 +26,7 @@ export class ProductsRepository extends EntityRepository<'products', Product> {
     const ean = code.trim();
     if (ean === '') return undefined;
     const rows = await this.table.toArray();
-    // Early versions stored no further barcodes.
-    const row = rows.find(
-      (product) => product.ean === ean || product.eanAliases?.some((a) => a.code === ean),
-    );
+    const row = rows.find((product) => product.ean === ean || listFurtherEans(product).includes(ean));
     return row && this.mapper.toEntity(row);
   }
 
@@ -36,4 +35,9 @@ export class ProductsRepository extends EntityRepository<'products', Product> {
     const uses = getDatabase().encounterItems.where('catalogItemId').equals(productId);
     return (await uses.limit(1).count()) > 0;
   }
+}
+
+/** Rows of early versions have no list, or one that nobody checked. */
+function listFurtherEans(product: Stored<Product>): unknown[] {
+  return readRecords(product.eanAliases, (alias) => alias['code']);
 }

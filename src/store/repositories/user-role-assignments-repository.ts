@@ -3,6 +3,7 @@ import {
   SUBSTITUTE_ROLE_CODE,
   type UserRoleAssignment,
 } from '@/identity/model/permission-rows.ts';
+import { endOpenAssignments } from '@/identity/model/role-assignments.ts';
 import { asWritten } from '../mappers.ts';
 import { TableRepository } from './table-repository.ts';
 
@@ -15,6 +16,11 @@ export class UserRoleAssignmentsRepository extends TableRepository<'userRoleAssi
   async listByUser(userId: string): Promise<UserRoleAssignment[]> {
     const rows = await this.table.where('userId').equals(userId).toArray();
     return rows.map(normalizeUserRoleAssignmentRow).filter((row) => row !== null);
+  }
+
+  /** After a change of the roles on the user's record. */
+  async endOpenOf(userId: string): Promise<void> {
+    await this.bulkUpsert(endOpenAssignments(await this.listByUser(userId)));
   }
 }
 

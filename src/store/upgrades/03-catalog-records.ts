@@ -1,25 +1,23 @@
-import { asPlainObject, storedFields } from '@/lib/values.ts';
+import { asPlainObject, isPlainObject, type PlainObject, storedFields } from '@/lib/values.ts';
 import type { KeyValueRow } from '../rows.ts';
-import { listOr } from './stored-values.ts';
+import { listOr, textOr } from './stored-values.ts';
 import type { UpgradeTransaction } from './transaction.ts';
 
-/** Products and exams each lay in one row, as a list. */
-export const LIST_ROW_KEY = 'items';
-
-/** Version 3: every product and every exam becomes a row of its own. */
+/** Version 3: every product and every exam becomes a row of its own. Each lay in one row before, as a list. */
 export async function unpackCatalogLists(transaction: UpgradeTransaction): Promise<void> {
   for (const name of ['products', 'exams'] as const) {
     const table = transaction.table(name);
-    const list = await table.get(LIST_ROW_KEY);
-    if (list === undefined) continue;
-    await table.delete(LIST_ROW_KEY);
-    await table.bulkPut(listOr(storedFields<KeyValueRow>(list).value).flatMap(toRecord));
+    const named = (await table.toArray()).filter((row) => 'value' in row);
+    for (const row of named) await table.delete(textOr(row.id));
+    await table.bulkPut(named.flatMap(listRecords));
   }
 }
 
-function toRecord(entry: unknown) {
-  const record = asPlainObject(entry);
-  const id = record['id'];
-  if (id === undefined || id === null || id === '') return [];
-  return [{ ...record, id: String(id), schemaVersion: record['schemaVersion'] ?? 1 }];
+function listRecords(row: { readonly id?: unknown }): PlainObject[] {
+  const { value } = storedFields<KeyValueRow>(row);
+  const entries = isPlainObject(value) ? [{ ...value, id: value['id'] || row.id }] : listOr(value);
+  return entries.map(asPlainObject).flatMap((record) => {
+    const id = textOr(record['id']);
+    return id === '' ? [] : [{ ...record, id, schemaVersion: record['schemaVersion'] ?? 1 }];
+  });
 }

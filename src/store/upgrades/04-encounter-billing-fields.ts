@@ -1,5 +1,5 @@
 import { asPlainObject, isNonBlankText, isPlainObject, type PlainObject } from '@/lib/values.ts';
-import { listOr, storedNumberOr, textOr } from './stored-values.ts';
+import { listOr, numberOr, textOr } from './stored-values.ts';
 import type { UpgradeTransaction } from './transaction.ts';
 
 /** Version 4: drafts became quotes; discount, distance and attachments became part of an encounter. */
@@ -11,9 +11,9 @@ export async function addEncounterBillingFields(transaction: UpgradeTransaction)
     encounterNumber: encounter.encounterNumber || '',
     encounterDate: encounter.encounterDate || textOr(encounter.openedAt, now),
     vitalSigns: asPlainObject(encounter.vitalSigns),
-    discountAmount: storedNumberOr(encounter.discountAmount, 0),
+    discountAmount: numberOr(encounter.discountAmount, 0),
     discountType: encounter.discountType || 'value',
-    kmRidden: storedNumberOr(encounter.kmRidden, 0),
+    kmRidden: numberOr(encounter.kmRidden, 0),
     isBatchClose: encounter.isBatchClose === true,
     attachments: listOr(encounter.attachments).map(readOldAttachment),
     schemaVersion: 2,

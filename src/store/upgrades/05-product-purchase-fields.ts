@@ -1,4 +1,4 @@
-import { listOr, numberOr, storedNumberOr, textOr } from './stored-values.ts';
+import { listOr, localeNumberOr, numberOr, textOr } from './stored-values.ts';
 import type { UpgradeTransaction } from './transaction.ts';
 
 /** The first versions kept one unit and one cost per product. */
@@ -11,7 +11,7 @@ interface FirstProduct {
 export async function addProductPurchaseFields(transaction: UpgradeTransaction): Promise<void> {
   await transaction.table('products').rewrite((product) => {
     const { unit, baseCost }: FirstProduct = product;
-    const conversionFactor = storedNumberOr(product.conversionFactor, 1);
+    const conversionFactor = numberOr(product.conversionFactor, 1);
     return {
       ...product,
       purchaseUnit: textOr(product.purchaseUnit ?? unit, 'UN'),
@@ -24,10 +24,10 @@ export async function addProductPurchaseFields(transaction: UpgradeTransaction):
       manufacturer: textOr(product.manufacturer),
       xmlComplement: textOr(product.xmlComplement),
       eanAliases: listOr(product.eanAliases),
-      realCost: storedNumberOr(product.realCost, numberOr(baseCost, 0)),
-      markupPercent: storedNumberOr(product.markupPercent, 0),
-      minimumStock: storedNumberOr(product.minimumStock, 0),
-      reorderPoint: storedNumberOr(product.reorderPoint, 0),
+      realCost: numberOr(product.realCost, localeNumberOr(baseCost, 0)),
+      markupPercent: numberOr(product.markupPercent, 0),
+      minimumStock: numberOr(product.minimumStock, 0),
+      reorderPoint: numberOr(product.reorderPoint, 0),
     };
   });
 }

@@ -1,10 +1,10 @@
-import { listOr, numberOr, storedNumberOr, textOr } from './stored-values.ts';
+import { listOr, localeNumberOr, numberOr, textOr } from './stored-values.ts';
 import type { UpgradeTransaction } from './transaction.ts';
 
 /** Version 6: what the pharmacy and the invoice ask of a product, and its lots. */
 export async function addProductPharmacyFields(transaction: UpgradeTransaction): Promise<void> {
   await transaction.table('products').rewrite((product) => {
-    const realCost = numberOr(product.realCost, 0);
+    const realCost = localeNumberOr(product.realCost, 0);
     return {
       ...product,
       ncm: textOr(product.ncm),
@@ -21,9 +21,9 @@ export async function addProductPharmacyFields(transaction: UpgradeTransaction):
       controlado: Boolean(product.controlado),
       requiresPrescription: Boolean(product.requiresPrescription),
       especie: textOr(product.especie, 'Equino'),
-      validityMonths: storedNumberOr(product.validityMonths, 0),
-      avgCost: storedNumberOr(product.avgCost, realCost),
-      lastCost: storedNumberOr(product.lastCost, realCost),
+      validityMonths: numberOr(product.validityMonths, 0),
+      avgCost: numberOr(product.avgCost, realCost),
+      lastCost: numberOr(product.lastCost, realCost),
       batches: listOr(product.batches),
       schemaVersion: 3,
     };

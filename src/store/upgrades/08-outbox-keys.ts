@@ -1,6 +1,6 @@
 import { randomId } from '@/lib/ids.ts';
 import { asPlainObject, isNonBlankText, type PlainObject } from '@/lib/values.ts';
-import { storedNumberOr, textOr } from './stored-values.ts';
+import { numberOr, textOr } from './stored-values.ts';
 import type { StoredRow, UpgradeTransaction } from './transaction.ts';
 
 const ID_FIELDS = [
@@ -46,7 +46,7 @@ function withKeys(item: StoredRow<'outbox'>, now: string): StoredRow<'outbox'> {
     status: item.status === 'processed' ? 'synced' : item.status,
     updatedAt,
     createdAt: textOr(item.createdAt, updatedAt),
-    retryCount: storedNumberOr(item.retryCount, 0),
+    retryCount: numberOr(item.retryCount, 0),
   };
 }
 

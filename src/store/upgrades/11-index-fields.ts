@@ -1,6 +1,6 @@
 import { isNonBlankText } from '@/lib/values.ts';
 import { normalizeBoolean, normalizeClientSearch } from '../normalisers.ts';
-import { numberOr, textOr } from './stored-values.ts';
+import { localeNumberOr, textOr } from './stored-values.ts';
 import type { UpgradeTransaction } from './transaction.ts';
 
 /** Version 11: fills the fields that the new indexes of clients, charges and users read. */
@@ -14,7 +14,7 @@ export async function fillIndexFields(transaction: UpgradeTransaction): Promise<
       ...client,
       normalizedSearch: normalizeClientSearch(client),
       ...writeTimes(client, now),
-      schemaVersion: numberOr(client.schemaVersion, 1),
+      schemaVersion: localeNumberOr(client.schemaVersion, 1),
     };
   });
 

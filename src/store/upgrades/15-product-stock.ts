@@ -1,4 +1,4 @@
-import { listOr, storedNumberOr, textOr } from './stored-values.ts';
+import { listOr, numberOr, textOr } from './stored-values.ts';
 import type { UpgradeTransaction } from './transaction.ts';
 
 /** Version 15: every product has lots and a stock, be they empty. */
@@ -7,7 +7,7 @@ export async function fillProductStock(transaction: UpgradeTransaction): Promise
   await transaction.table('products').rewrite((product) => ({
     ...product,
     batches: listOr(product.batches),
-    stockQuantity: storedNumberOr(product.stockQuantity, 0),
+    stockQuantity: numberOr(product.stockQuantity, 0),
     updatedAt: textOr(product.updatedAt, now),
   }));
 }

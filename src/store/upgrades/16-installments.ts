@@ -1,5 +1,5 @@
 import { isNonBlankText } from '@/lib/values.ts';
-import { numberOr, textOr } from './stored-values.ts';
+import { localeNumberOr, textOr } from './stored-values.ts';
 import type { StoredRow, UpgradeTransaction } from './transaction.ts';
 
 /** Version 16: every charge gets its plan of installments. What was paid of several is allocated in version 22. */
@@ -21,11 +21,11 @@ function planInstallments(
   charge: StoredRow<'charges'>,
   now: string,
 ): StoredRow<'installments'>[] {
-  const count = Math.max(1, Math.floor(numberOr(charge.installmentCount, 1)));
-  const total = numberOr(charge.totalAmount, 0);
+  const count = Math.max(1, Math.floor(localeNumberOr(charge.installmentCount, 1)));
+  const total = localeNumberOr(charge.totalAmount, 0);
   const share = Math.floor((total / count) * 100) / 100;
   const remainder = Math.round((total - share * count) * 100) / 100;
-  const paidAmount = numberOr(charge.paidAmount, 0);
+  const paidAmount = localeNumberOr(charge.paidAmount, 0);
   const isPaid = charge.status === 'paid';
   return Array.from({ length: count }, (_, index) => {
     const amount = index === count - 1 ? share + remainder : share;

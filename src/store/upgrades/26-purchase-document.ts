@@ -21,7 +21,8 @@ export function normalizePurchaseDocumentRecord(stored: unknown): Record<string,
   const own = (field: keyof PurchaseDocument) => firstNonBlankText(document[field], row[field]);
 
   const documentKey = firstNonBlankText(document.documentKey, row.documentKey, row.key, row.id);
-  const key = firstNonBlankText(row.key, documentKey);
+  // Trimmed, the key of one document could be that of another, and the upgrade would fail at every start.
+  const key = row.key ?? documentKey;
   const revisionNumber = finiteNumberOr(document.revisionNumber ?? row.revisionNumber, 0);
   const origin = own('origin');
   const sourceType = own('sourceType') || sourceTypeOf(document.origin) || firstNonBlankText(row.tipoOrigem);
@@ -37,7 +38,7 @@ export function normalizePurchaseDocumentRecord(stored: unknown): Record<string,
     ...fields,
     documentKey,
     key,
-    id: firstNonBlankText(document.id, row.id, documentKey, key),
+    id: firstNonBlankText(document.id, row.id, documentKey),
     aggregateId: own('aggregateId') || documentKey,
     correlationId: own('correlationId') || `purchase:${documentKey}`,
     revisionNumber,

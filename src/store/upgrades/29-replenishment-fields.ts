@@ -1,5 +1,5 @@
 import { roundTo } from '@/lib/values.ts';
-import { numberOr, storedNumberOr, textOr } from './stored-values.ts';
+import { localeNumberOr, numberOr, textOr } from './stored-values.ts';
 import type { UpgradeTransaction } from './transaction.ts';
 
 /** Version 29: what the purchase proposals reckon with. */
@@ -13,15 +13,15 @@ export async function addReplenishmentFields(transaction: UpgradeTransaction): P
     purchaseMultiple: quantityOr(product.purchaseMultiple, 0),
     autoReplenishmentEnabled: Boolean(product.autoReplenishmentEnabled),
     procurementNotes: textOr(product.procurementNotes),
-    schemaVersion: Math.max(numberOr(product.schemaVersion, 0), 6),
+    schemaVersion: Math.max(localeNumberOr(product.schemaVersion, 0), 6),
   }));
 }
 
 function positiveDaysOr(value: unknown, fallback: number): number {
-  const days = storedNumberOr(value, 0);
+  const days = numberOr(value, 0);
   return days > 0 ? Math.trunc(days) : fallback;
 }
 
 function quantityOr(value: unknown, fallback: number): number {
-  return Math.max(0, roundTo(storedNumberOr(value, fallback), 4));
+  return Math.max(0, roundTo(numberOr(value, fallback), 4));
 }

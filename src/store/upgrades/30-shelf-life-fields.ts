@@ -1,11 +1,11 @@
 import { isOneOf } from '@/lib/values.ts';
-import { listOr, numberOr, storedNumberOr } from './stored-values.ts';
+import { listOr, localeNumberOr, numberOr } from './stored-values.ts';
 import type { UpgradeTransaction } from './transaction.ts';
 
 /** Version 30: lot and shelf-life rules, purchase classes and files of a product. */
 export async function addShelfLifeFields(transaction: UpgradeTransaction): Promise<void> {
   await transaction.table('products').rewrite((product) => {
-    const needsLots = Boolean(product.controlado) || numberOr(product.validityMonths, 0) > 0;
+    const needsLots = Boolean(product.controlado) || localeNumberOr(product.validityMonths, 0) > 0;
     return {
       ...product,
       requiresLot: booleanOr(product.requiresLot, needsLots),
@@ -21,7 +21,7 @@ export async function addShelfLifeFields(transaction: UpgradeTransaction): Promi
         ? product.clinicalCriticality
         : 'media',
       assets: listOr(product.assets),
-      schemaVersion: Math.max(numberOr(product.schemaVersion, 0), 7),
+      schemaVersion: Math.max(localeNumberOr(product.schemaVersion, 0), 7),
     };
   });
 }
@@ -31,6 +31,6 @@ function booleanOr(value: unknown, fallback: boolean): boolean {
 }
 
 function daysOr(value: unknown, fallback: number): number {
-  const days = storedNumberOr(value, -1);
+  const days = numberOr(value, -1);
   return days >= 0 ? Math.trunc(days) : fallback;
 }

@@ -1,8 +1,9 @@
 import type { Transaction } from 'dexie';
+import type { PlainObject } from '@/lib/values.ts';
 import type { LocalDatabase } from '../database.ts';
-import { LIST_ROW_KEY } from './03-catalog-records.ts';
 import { overDexie } from './dexie-transaction.ts';
 import { SCHEMA_HISTORY } from './history.ts';
+import { textOr } from './stored-values.ts';
 import type { DataRepairRoutine } from './transaction.ts';
 
 /** Teaches the database how to bring itself up from any earlier version; `repairs` go by the version. */
@@ -14,7 +15,7 @@ export function declareUpgrades(
     const declared = database.version(version).stores(tables);
     if (moves.length + steps.length === 0) continue;
     declared.upgrade(async (transaction) => {
-      for (const [from, to] of moves) await moveCatalogList(transaction, from, to);
+      for (const [from, to] of moves) await moveRows(transaction, from, to);
       for (const step of steps) await step(overDexie(transaction));
     });
   }
@@ -24,7 +25,8 @@ export function declareUpgrades(
   database.knowsEarlierVersions = true;
 }
 
-async function moveCatalogList(transaction: Transaction, from: string, to: string): Promise<void> {
-  const list: unknown = await transaction.table(from).get(LIST_ROW_KEY);
-  if (list !== undefined) await transaction.table(to).put({ ...Object(list), id: LIST_ROW_KEY });
+/** From a table of named values into one of records. */
+async function moveRows(transaction: Transaction, from: string, to: string): Promise<void> {
+  const rows: PlainObject[] = await transaction.table(from).toArray();
+  await transaction.table(to).bulkPut(rows.map((row) => ({ ...row, id: textOr(row['key']) })));
 }

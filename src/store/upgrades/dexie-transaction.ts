@@ -1,4 +1,4 @@
-import type { Transaction } from 'dexie';
+import Dexie, { type Table, type Transaction } from 'dexie';
 import { asPlainObject } from '@/lib/values.ts';
 import type { StoreName } from '../tables.ts';
 import type { StoredRow, UpgradeTable, UpgradeTransaction } from './transaction.ts';
@@ -14,6 +14,7 @@ function tableOf<Name extends StoreName>(transaction: Transaction, name: Name): 
     toArray: () => table.toArray(),
     primaryKeys: () => table.toCollection().primaryKeys(),
     uniqueKeys: async (index) => (await table.orderBy(index).uniqueKeys()).filter(isText),
+    uniqueKeysBeside: async (index, known) => (await listKeysBeside(table, index, known)).filter(isText),
     whereAnyOf: (index, values) => table.where(index).anyOf(values).toArray(),
     put: async (row) => {
       await table.put(row);
@@ -31,6 +32,21 @@ function tableOf<Name extends StoreName>(transaction: Transaction, name: Name): 
       });
     },
   };
+}
+
+/** Asks only what lies between the known keys: to walk through the index, the browser visits every row. */
+async function listKeysBeside(
+  table: Table<unknown, string>,
+  index: string,
+  known: readonly string[],
+): Promise<unknown[]> {
+  const bounds = [Dexie.minKey, ...known, Dexie.maxKey];
+  const gaps = bounds.slice(1).map((upper, place) => {
+    return () => table.where(index).between(bounds[place], upper, false, false);
+  });
+  const firstOnes = await Promise.all(gaps.map((gap) => gap().limit(1).primaryKeys()));
+  const filledGaps = gaps.filter((_, place) => firstOnes[place]?.length);
+  return (await Promise.all(filledGaps.map((gap) => gap().uniqueKeys()))).flat();
 }
 
 function isText(key: unknown): key is string {

@@ -22,7 +22,7 @@ export interface SchemaVersion {
   readonly version: number;
   /** The tables that the version creates, changes or drops (null); the others stay as they were. */
   readonly tables?: Readonly<Record<string, string | null>>;
-  /** Tables between which the catalog lists move, from and to, before the steps run. */
+  /** Tables between which all rows move, from and to, before the steps run. */
   readonly moves?: readonly (readonly [from: string, to: string])[];
   readonly steps?: readonly ((transaction: UpgradeTransaction) => Promise<void>)[];
 }
@@ -64,7 +64,7 @@ export const SCHEMA_HISTORY: readonly SchemaVersion[] = [
     },
     steps: [addSearchTexts],
   },
-  // A table can't change its primary key: the lists wait elsewhere until the tables are dropped and made anew.
+  // A table can't change its primary key: the rows wait elsewhere until the tables are dropped and made anew.
   {
     version: 2.1,
     tables: { productList: 'id', examList: 'id' },

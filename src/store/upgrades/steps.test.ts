@@ -62,11 +62,17 @@ const CASES: readonly StepCase[] = [
     behaviour: 'the product and exam lists become rows, and the list row goes',
     step: unpackCatalogLists,
     before: {
-      products: [{ id: 'items', value: [{ id: 7, name: 'Dipirona' }, { name: 'sem id' }, null] }],
+      products: [
+        { id: 'items', value: [{ id: 7, name: 'Dipirona' }, { name: 'sem id' }, null] },
+        { id: 'soro', value: { name: 'Soro' } },
+      ],
       exams: [{ id: 'items', value: [{ id: 'e', schemaVersion: 2 }] }],
     },
     after: {
-      products: [{ id: '7', name: 'Dipirona', schemaVersion: 1 }],
+      products: [
+        { id: '7', name: 'Dipirona', schemaVersion: 1 },
+        { id: 'soro', name: 'Soro' },
+      ],
       exams: [{ id: 'e', schemaVersion: 2 }],
     },
   },
@@ -241,6 +247,12 @@ const CASES: readonly StepCase[] = [
       notasFiscais: [{ number: 42, idempotencyKey: 'nota-fiscal:n:0' }],
       syncRecords: [{ status: 'synced', idempotencyKey: 'clients:c:0' }],
     },
+  },
+  {
+    behaviour: 'two purchase documents stay two, however alike their keys',
+    step: backfillPurchaseDocumentKeys,
+    before: { xmlImports: [{ key: 'NF 7' }, { key: 'NF 7 ' }] },
+    after: { xmlImports: [{ key: 'NF 7' }, { key: 'NF 7 ' }] },
   },
   {
     behaviour: 'a controlled product needs lots; its minimum stock is its safety stock',

@@ -19,8 +19,9 @@ it.each(EARLIER_VERSIONS)('keeps every row of a database of version %i', async (
   await seeded.open();
   const tableNames = seeded.tables.map((table) => table.name);
   for (const name of tableNames) {
-    // Fits every table: a record without any field, or a named list.
+    // Fits every table: a record without any field, a named list or a named record.
     await seeded.table(name).put({ id: 'record', key: 'items', value: [{ id: 'record' }] });
+    await seeded.table(name).put({ id: 'other', key: 'other', value: { id: 'other' } });
   }
   seeded.close();
 
@@ -30,7 +31,8 @@ it.each(EARLIER_VERSIONS)('keeps every row of a database of version %i', async (
 
   expect(database.backendDB().version).toBe(DATABASE_VERSION * 10);
   for (const name of tableNames.filter((table) => !DROPPED_TABLES.includes(table))) {
+    const isRecord = database.table(name).schema.primKey.keyPath === 'id';
     const keys = await database.table(name).toCollection().primaryKeys();
-    expect(keys, name).toContain(database.table(name).schema.primKey.keyPath === 'id' ? 'record' : 'items');
+    expect(keys, name).toEqual(expect.arrayContaining([isRecord ? 'record' : 'items', 'other']));
   }
 });

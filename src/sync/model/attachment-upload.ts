@@ -93,6 +93,6 @@ function toSentAttachment(attachment: EncounterAttachment): EncounterAttachment 
   return { ...sent, uploadStatus, ...presentFields({ uploadError }) };
 }
 
-function isOnServer({ storageKey, publicUrl }: EncounterAttachment): boolean {
+export function isOnServer({ storageKey, publicUrl }: EncounterAttachment): boolean {
   return isNonBlankText(storageKey) && isNonBlankText(publicUrl);
 }

@@ -1,11 +1,12 @@
+import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
 import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import { textOr } from '@/lib/stored-values.ts';
 import { isPlainObject } from '@/lib/values.ts';
+import { isOnServer, isSameFile } from './attachment-upload.ts';
 import { isSurfaceableConflictType } from './conflict.ts';
 import type { SyncConflictOutcome } from './dispatch.ts';
 import type { OutboxItem } from './outbox.ts';
 import { readOutboxRecordUpdatedAt } from './outbox-change.ts';
-import { hasRecoveredServerKeys } from './pulled-files.ts';
 
 export type LwwVerdict = 'equal' | 'local-newer' | 'held' | 'remote-wins';
 
@@ -34,5 +35,7 @@ function knowsMoreFiles(
   const [own, remote] = [payload.record, remoteRecord].map(
     (record) => normalizeEncounter(record).attachments,
   );
-  return own !== undefined && remote !== undefined && hasRecoveredServerKeys(own, remote);
+  const isMissing = (file: EncounterAttachment) =>
+    isOnServer(file) && !remote?.some((sent) => isSameFile(sent, file) && isOnServer(sent));
+  return own?.some(isMissing) ?? false;
 }

@@ -34,7 +34,7 @@ export function reuseItem(open: OutboxItem, change: OutboxChange, now: string): 
     open.retryCount > 0 ||
     open.lastAttemptAt !== undefined ||
     open.idempotencyKey !== change.idempotencyKey;
-  const { lastAttemptAt, ...kept } = withoutOutcome(open);
+  const { lastAttemptAt, passedOver: _judgedAnew, ...kept } = withoutOutcome(open);
   const merged: OutboxItem = {
     ...kept,
     ...change,

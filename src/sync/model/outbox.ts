@@ -1,4 +1,5 @@
 import type { PlainObject } from '@/lib/values.ts';
+import type { SyncPullItem } from './pull.ts';
 
 export type OutboxItemStatus =
   'pending' | 'processing' | 'failed' | 'dead_letter' | 'conflict' | 'parked' | 'synced';
@@ -36,6 +37,8 @@ export interface OutboxItem {
   errorMessage?: string;
   failureKind?: OutboxFailureKind;
   processedAt?: string;
+  /** Another device's change that was pulled after this one was first sent: see `passed-over-change.ts`. */
+  passedOver?: SyncPullItem;
 }
 
 export interface OutboxEnqueueInput {

@@ -1,5 +1,4 @@
 import { firstNonBlankText, isNonBlankText, isPlainObject, type PlainObject } from '@/lib/values.ts';
-import type { SyncedEntity } from './synced-entity.ts';
 
 /** A change that another device made, or the server's copy of one of this device. */
 export interface SyncPullItem {
@@ -9,14 +8,6 @@ export interface SyncPullItem {
 }
 
 export type PulledRecord = PlainObject & { id: string };
-
-export interface PulledEntity extends SyncedEntity {
-  /**
-   * Deletes the files of this device that the stored record no longer means. Called after the transaction:
-   * files lie in a database of their own, and waiting for it would end the transaction half-way.
-   */
-  dropOutdatedFiles?(record: PlainObject): Promise<void>;
-}
 
 /** Null for what this version can't apply: it is passed over, and the pull goes on. */
 export function readPulledItem(value: unknown): SyncPullItem | null {

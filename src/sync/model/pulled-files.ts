@@ -1,7 +1,9 @@
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { AnimalPhoto } from '@/patients/model/animal.ts';
+import { attachmentHasNoSource, attachmentNeedsUpload, isOnServer, isSameFile } from './attachment-upload.ts';
 
 /*
  * Records travel without their files. What a pulled copy lacks is taken over from this device's copy as long
@@ -16,6 +18,24 @@ export function mergePulledPhoto(
   if (isLocalChangeUnsent) return local;
   const isOtherPicture = pulled?.size && local?.size && pulled.size !== local.size;
   return !pulled || !local || isOtherPicture ? pulled : withLocalFile(pulled, local);
+}
+
+/** The attachments that an encounter has once another device's version takes the place of this one's. */
+export function mergePulledAttachments(
+  pulled: Encounter,
+  own: Encounter,
+  isLocalChangeUnsent: boolean,
+): EncounterAttachment[] {
+  const wasEmptied = pulled.attachments.length === 0 && hasOtherList(pulled, own);
+  return wasEmptied
+    ? own.attachments.filter((file) => attachmentNeedsUpload(file) && !attachmentHasNoSource(file))
+    : mergeAttachmentUploadState(own.attachments, pulled.attachments, isLocalChangeUnsent);
+}
+
+/** Whoever changes the list leaves a stamp; an encounter that was sent without it bears the old one, or none. */
+function hasOtherList(pulled: Encounter, own: Encounter): boolean {
+  const stamp = pulled.fieldHlc?.['attachments'];
+  return stamp !== undefined && stamp !== own.fieldHlc?.['attachments'];
 }
 
 export function mergeAttachmentUploadState(
@@ -63,14 +83,6 @@ function mergeAttachment(
   return isWaitingHere
     ? { ...merged, uploadStatus, ...presentFields({ uploadAttempts, uploadError }) }
     : merged;
-}
-
-function isSameFile(a: EncounterAttachment, b: EncounterAttachment): boolean {
-  return a.id === b.id && a.contentHash === b.contentHash;
-}
-
-function isOnServer({ storageKey, publicUrl }: EncounterAttachment): boolean {
-  return isNonBlankText(storageKey) && isNonBlankText(publicUrl);
 }
 
 interface LocalFile {

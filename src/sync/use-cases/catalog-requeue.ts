@@ -1,10 +1,9 @@
-import type { Stores } from '@/store/types.ts';
+import type { Stores, TransactionOver } from '@/store/types.ts';
 import { CATALOG_EVENT_WORDS, requeueOperation } from '@/sync/model/catalog-requeue.ts';
 import type { CatalogEntityName, ReviewedRecord } from '@/sync/model/catalog-review.ts';
 import type { OutboxEnqueueInput, OutboxWriter } from '@/sync/model/outbox.ts';
 import { toWaitingSyncRecord } from '@/sync/model/quarantine.ts';
 import type { SyncRecord } from '@/sync/model/sync-record.ts';
-import type { TransactionOver } from './push-transaction.ts';
 import type { RecordStore } from './table-records.ts';
 
 export interface CatalogRequeueDependencies {
@@ -34,7 +33,7 @@ export class CatalogRequeue {
   ): Promise<boolean> {
     const { stores, outbox, transactionOver } = this.deps;
     const table = entityName === 'services' ? 'serviceRecords' : entityName;
-    return transactionOver([table, 'outbox', 'syncRecords']).run(async () => {
+    return transactionOver(table, 'outbox', 'syncRecords').run(async () => {
       const now = new Date().toISOString();
       const record = await this.getRecord(entityName, syncRecord.entityId);
       if (!record) return false;

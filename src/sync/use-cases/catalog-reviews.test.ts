@@ -15,10 +15,6 @@ beforeEach(async () => {
   const { syncRecords, audit } = device.stores;
   reviews = new CatalogReviews({
     syncRecords,
-    indexes: {
-      listSyncRecords: async (status) =>
-        (await syncRecords.list()).filter(({ syncStatus }) => syncStatus === status),
-    },
     catalog: new CatalogRequeue(device),
     audit: new AuditService(audit),
     requestManualSync,

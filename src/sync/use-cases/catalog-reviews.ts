@@ -8,12 +8,10 @@ import {
 } from '@/sync/model/catalog-review.ts';
 import type { SyncRecord } from '@/sync/model/sync-record.ts';
 import type { CatalogRequeue } from './catalog-requeue.ts';
-import type { SyncTableIndexes } from './local-sync-figures.ts';
 import { listRefusedSyncRecords, type RequestManualSync } from './quarantine.ts';
 
 export interface CatalogReviewsDependencies {
-  syncRecords: Pick<Stores['syncRecords'], 'getById'>;
-  indexes: Pick<SyncTableIndexes, 'listSyncRecords'>;
+  syncRecords: Pick<Stores['syncRecords'], 'getById' | 'listByStatus'>;
   catalog: CatalogRequeue;
   audit: AuditWriter;
   requestManualSync: RequestManualSync;
@@ -28,7 +26,7 @@ export class CatalogReviews {
   }
 
   async listCatalogConflictReviews(): Promise<CatalogConflictReview[]> {
-    const refused = await listRefusedSyncRecords(this.deps.indexes);
+    const refused = await listRefusedSyncRecords(this.deps.syncRecords);
     const reviews = await Promise.all(refused.map((syncRecord) => this.review(syncRecord)));
     return reviews.filter((review) => review !== null);
   }

@@ -145,12 +145,9 @@ describe('the quarantine', () => {
   let quarantine: Quarantine;
 
   beforeEach(async () => {
-    const listSyncRecords = async () => device.stores.syncRecords.list();
-    const none = async () => 0;
     quarantine = new Quarantine({
       ...device,
-      indexes: { listSyncRecords, countSyncRecords: none },
-      figures: { countWaitingItems: none },
+      figures: { countWaitingItems: async () => 0 },
       requestManualSync,
     });
     await hold();

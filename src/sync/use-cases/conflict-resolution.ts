@@ -1,16 +1,15 @@
 import { type PlainObject, readStringField } from '@/lib/values.ts';
-import type { Stores } from '@/store/types.ts';
+import type { Stores, TransactionOver } from '@/store/types.ts';
 import {
   type ConflictResolution,
   normalizeEntityTypeName,
   type SyncConflictRecord,
 } from '@/sync/model/conflict.ts';
 import type { OutboxEnqueueInput, OutboxItem, OutboxWriter } from '@/sync/model/outbox.ts';
-import type { PulledEntity } from '@/sync/model/pull.ts';
 import { isOfKind, sendAgain } from '@/sync/model/quarantine.ts';
 import type { SyncConflictStore } from './conflict-store.ts';
-import { mergeAndStore } from './pulled-changes.ts';
-import type { TransactionOver } from './push-transaction.ts';
+import { storeVersionOfServer } from './pulled-changes.ts';
+import type { SyncedEntity } from './synced-entity.ts';
 
 const REVIEWED_TYPES = ['client', 'animal', 'encounter', 'purchaseorder'];
 
@@ -19,7 +18,7 @@ export interface ConflictResolutionDependencies {
   /** Without an audit trail: its table is in none of the transactions here. */
   outbox: OutboxWriter;
   conflicts: SyncConflictStore;
-  entities: readonly PulledEntity[];
+  entities: readonly SyncedEntity[];
   transactionOver: TransactionOver;
 }
 
@@ -34,7 +33,7 @@ export class ConflictResolutionService {
   /** Sends what this device sent before, on top of the server's version; a later edit that waits goes instead. */
   async keepLocal(conflict: SyncConflictRecord): Promise<void> {
     const { stores, outbox, transactionOver } = this.deps;
-    await transactionOver(['outbox']).run(async () => {
+    await transactionOver('outbox').run(async () => {
       const laterEdits = await this.releaseChanges(conflict);
       if (laterEdits.length === 0) await outbox.enqueue(localVersionOf(conflict));
       const givenUp = laterEdits.filter(({ status }) => status === 'dead_letter');
@@ -59,19 +58,21 @@ export class ConflictResolutionService {
     remoteRecord: PlainObject,
   ): Promise<void> {
     const entity = this.findEntity(conflict.aggregateType);
-    const tables = [...entity.tables, 'outbox', 'syncRecords'];
-    const stored = await this.deps.transactionOver(tables).run(async () => {
+    const transaction = this.deps.transactionOver(...entity.tables, 'outbox', 'syncRecords');
+    const stored = await transaction.run(async () => {
       const laterEdits = await this.releaseChanges(conflict);
       // Whoever chose between the two versions did not see the edit that followed: it stays, and is sent.
       if (laterEdits.length > 0) return null;
-      const accepted = await mergeAndStore(entity, remoteRecord, false);
-      await this.markRemoteAccepted(conflict, readStringField(accepted, 'updatedAt'));
+      const record = { ...remoteRecord, id: conflict.aggregateId };
+      const change = { aggregateType: conflict.aggregateType, operation: 'upsert', record } as const;
+      const accepted = await storeVersionOfServer(entity, change);
+      await this.markRemoteAccepted(conflict, readStringField(accepted ?? record, 'updatedAt'));
       return accepted;
     });
     if (stored) await entity.dropOutdatedFiles?.(stored);
   }
 
-  private findEntity(aggregateType: string): PulledEntity {
+  private findEntity(aggregateType: string): SyncedEntity {
     const name = normalizeEntityTypeName(aggregateType);
     const entity = this.deps.entities.find(({ settledAs }) =>
       settledAs.some((settledName) => normalizeEntityTypeName(settledName) === name),

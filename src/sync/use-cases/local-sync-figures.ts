@@ -9,23 +9,13 @@ import {
 } from '@/sync/model/monitor.ts';
 import { QUEUED_TYPE_NAMES } from '@/sync/model/monitor-entities.ts';
 import type { OutboxItemStatus } from '@/sync/model/outbox.ts';
-import type { SyncRecord, SyncRecordStatus } from '@/sync/model/sync-record.ts';
+import type { SyncRecord } from '@/sync/model/sync-record.ts';
 
 const RECENT_CONFLICTS = 8;
 const RECENT_AUDIT_EVENTS = 12;
 
 type CountedStores = Pick<Stores, Exclude<EntityCountKey, 'services'> | 'serviceRecords'>;
-
-/**
- * Questions to the sync tables that their indexes answer. The rows hold whole records: reading them all would
- * take longer than the sync that is being watched.
- */
-export interface SyncTableIndexes {
-  countOutboxByStatus(status: OutboxItemStatus): Promise<number>;
-  countOutboxByAggregateType(aggregateType: string): Promise<number>;
-  countSyncRecords(status: SyncRecordStatus): Promise<number>;
-  listSyncRecords(status: SyncRecordStatus): Promise<SyncRecord[]>;
-}
+type FigureStores = CountedStores & Pick<Stores, 'outbox' | 'syncRecords' | 'audit'>;
 
 const WAITING = ['pending', 'processing', 'failed'] as const satisfies readonly OutboxItemStatus[];
 
@@ -41,28 +31,30 @@ export interface LocalSyncState {
   recentAuditTrail: AuditTrailSummary[];
 }
 
-/** The monitor's share of the local database. */
+/**
+ * The monitor's share of the local database. Everything comes from indexes: the rows hold whole records, and
+ * reading them all would take longer than the sync that is being watched.
+ */
 export class LocalSyncFigures {
-  private readonly stores: CountedStores & Pick<Stores, 'syncRecords' | 'audit'>;
-  private readonly indexes: SyncTableIndexes;
+  private readonly stores: FigureStores;
 
-  constructor(stores: CountedStores & Pick<Stores, 'syncRecords' | 'audit'>, indexes: SyncTableIndexes) {
+  constructor(stores: FigureStores) {
     this.stores = stores;
-    this.indexes = indexes;
   }
 
   async read(): Promise<LocalSyncState> {
-    const { indexes, stores } = this;
-    const [localCounts, pendingByEntity, pendingCount, failedCount, conflicts, deadLetters, latest, audit] =
+    const { stores } = this;
+    const { outbox, syncRecords, audit } = stores;
+    const [localCounts, pendingByEntity, pendingCount, failedCount, conflicts, deadLetters, latest, events] =
       await Promise.all([
         countEach((key) => stores[key === 'services' ? 'serviceRecords' : key].count()),
-        countEach((key) => sumOf(QUEUED_TYPE_NAMES[key], (name) => indexes.countOutboxByAggregateType(name))),
+        countEach((key) => sumOf(QUEUED_TYPE_NAMES[key], (name) => outbox.countByAggregateType(name))),
         this.countWaitingItems(),
-        indexes.countSyncRecords('failed'),
-        indexes.listSyncRecords('conflict'),
-        indexes.listSyncRecords('dead_letter'),
-        stores.syncRecords.page({ index: 'lastSuccessAt', limit: 1, descending: true }),
-        stores.audit.listLatest(RECENT_AUDIT_EVENTS),
+        syncRecords.countByStatus('failed'),
+        syncRecords.listByStatus('conflict'),
+        syncRecords.listByStatus('dead_letter'),
+        syncRecords.page({ index: 'lastSuccessAt', limit: 1, descending: true }),
+        audit.listLatest(RECENT_AUDIT_EVENTS),
       ]);
     return {
       localCounts,
@@ -76,7 +68,7 @@ export class LocalSyncFigures {
         .sort((a, b) => Number(a.updatedAt < b.updatedAt) - Number(a.updatedAt > b.updatedAt))
         .slice(0, RECENT_CONFLICTS)
         .map(toConflictSummary),
-      recentAuditTrail: audit.map(({ id, eventType, entityName, entityId, occurredAt }) => {
+      recentAuditTrail: events.map(({ id, eventType, entityName, entityId, occurredAt }) => {
         return { id, eventType, entityName, entityId, occurredAt, summary: `${entityName}:${entityId}` };
       }),
     };
@@ -84,7 +76,7 @@ export class LocalSyncFigures {
 
   /** Changes that will still be sent without anybody's help. */
   countWaitingItems(): Promise<number> {
-    return sumOf(WAITING, (status) => this.indexes.countOutboxByStatus(status));
+    return sumOf(WAITING, (status) => this.stores.outbox.countByStatus(status));
   }
 }
 

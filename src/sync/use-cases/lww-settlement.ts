@@ -3,12 +3,12 @@ import type { SyncConflictOutcome } from '../model/dispatch.ts';
 import { judgeConflict, type LwwVerdict, readRemoteUpdatedAt } from '../model/lww-verdict.ts';
 import type { OutboxEnqueueInput, OutboxItem } from '../model/outbox.ts';
 import { readOutboxRecordUpdatedAt } from '../model/outbox-change.ts';
-import { findPushedEntity, type PushedEntity } from '../model/pushed-entity.ts';
 import type { OutboxService } from './outbox-service.ts';
 import type { PushJournal } from './push-journal.ts';
 import type { PushTransaction } from './push-transaction.ts';
 import type { RecordQueue } from './record-queue.ts';
 import type { SurfacedConflicts } from './surfaced-conflicts.ts';
+import { findEntityOf, type SyncedEntity } from './synced-entity.ts';
 
 const HELD_MESSAGE = 'Edição concorrente: aguardando resolução do usuário (manter local ou dispensar).';
 
@@ -26,7 +26,7 @@ interface LwwSettlementDeps {
   queue: RecordQueue;
   journal: PushJournal;
   conflicts: SurfacedConflicts;
-  entities: readonly PushedEntity[];
+  entities: readonly SyncedEntity[];
   transaction: PushTransaction;
 }
 
@@ -42,7 +42,7 @@ export class LwwSettlement {
   async handleLwwConflict(item: OutboxItem, outcome: SyncConflictOutcome): Promise<void> {
     const { aggregateType, aggregateId } = item;
     const verdict = judgeConflict(item, outcome);
-    const entity = findPushedEntity(this.deps.entities, item);
+    const entity = findEntityOf(item, this.deps.entities);
     await this.deps.transaction.run(async () => {
       if (await this.leaveToLaterEdits(item, outcome, verdict)) return;
       await this.apply(verdict, item, outcome, entity);
@@ -64,8 +64,10 @@ export class LwwSettlement {
     const laterEdits = await queue.listLaterEdits(item);
     if (laterEdits.length === 0) return false;
     await outbox.markSucceeded(item);
-    // Without the server's revision the later edit is refused as well, and the user still gets to choose.
-    const baseRevision = verdict === 'held' ? undefined : remoteRevision;
+    // The server's revision would let the later edits through, even those that are older than its version.
+    // Without it they are refused as well and judged by themselves, and the user still gets to choose.
+    const isLocalNewest = verdict === 'local-newer' || verdict === 'equal';
+    const baseRevision = isLocalNewest ? remoteRevision : undefined;
     if (baseRevision !== undefined) await queue.rebase(laterEdits, baseRevision);
     await journal.saveAcknowledged(item, laterEdits, { remoteRevision: baseRevision });
     return true;
@@ -75,7 +77,7 @@ export class LwwSettlement {
     verdict: LwwVerdict,
     item: OutboxItem,
     outcome: SyncConflictOutcome,
-    entity: PushedEntity | undefined,
+    entity: SyncedEntity | undefined,
   ): Promise<void> {
     switch (verdict) {
       case 'equal':
@@ -137,7 +139,7 @@ export class LwwSettlement {
 async function applyRemoteRecord(
   { aggregateId }: OutboxItem,
   outcome: SyncConflictOutcome,
-  entity: PushedEntity | undefined,
+  entity: SyncedEntity | undefined,
 ): Promise<string> {
   if (outcome.remoteRecord) await entity?.storeServerVersion(outcome.remoteRecord);
   return (await entity?.readUpdatedAt(aggregateId)) ?? readRemoteUpdatedAt(outcome);

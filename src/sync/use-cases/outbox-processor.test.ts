@@ -10,7 +10,6 @@ import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import { normalizeClient } from '@/patients/model/client.ts';
 import { defaultFieldClock } from '@/platform/clock.ts';
-import { isStoreName } from '@/store/tables.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import type { SyncDispatchOutcome } from '../model/dispatch.ts';
 import type { OutboxItem } from '../model/outbox.ts';
@@ -67,7 +66,7 @@ async function push(answer: Answer | null) {
         markSynced: markSyncedIn(stores.products),
       },
     ],
-    transactionOver: (tables) => transactionOver('outbox', ...tables.filter(isStoreName)),
+    transactionOver,
   });
   const settled = await processor.process();
   return { settled, received };

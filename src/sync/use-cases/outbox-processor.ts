@@ -1,19 +1,19 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
 import { logger } from '@/platform/log.ts';
-import type { Stores } from '@/store/types.ts';
+import type { Stores, TransactionOver } from '@/store/types.ts';
 import type { SyncConflictRecorder } from '../model/conflict.ts';
 import type { SyncCycleWatch } from '../model/cycle-watch.ts';
 import type { SyncDispatchOutcome, SyncTransport } from '../model/dispatch.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 import { splitIntoPushBatches } from '../model/push-batches.ts';
-import type { PushedEntity } from '../model/pushed-entity.ts';
 import { LwwSettlement } from './lww-settlement.ts';
 import type { OutboxService } from './outbox-service.ts';
 import { OutcomeSettlement } from './outcome-settlement.ts';
 import { PushJournal } from './push-journal.ts';
-import { PushTransaction, type TransactionOver } from './push-transaction.ts';
+import { PushTransaction } from './push-transaction.ts';
 import { RecordQueue } from './record-queue.ts';
 import { SurfacedConflicts } from './surfaced-conflicts.ts';
+import type { SyncedEntity } from './synced-entity.ts';
 
 /** One large record can time out by itself; after three batches nobody is there, and the rest keeps waiting. */
 const MAX_UNANSWERED_BATCHES = 3;
@@ -27,7 +27,7 @@ export interface OutboxProcessorDeps {
   audit: AuditWriter;
   transport: SyncTransport;
   conflictRecorder: SyncConflictRecorder;
-  entities: readonly PushedEntity[];
+  entities: readonly SyncedEntity[];
   transactionOver: TransactionOver;
 }
 

@@ -1,16 +1,19 @@
 import type { AuditOutcome } from '@/audit/model/event.ts';
+import type { PlainObject } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
 import type { EncountersRepository } from '@/store/types.ts';
 import { syncConflictPolicy } from '../model/conflict.ts';
 import type { SyncConflictOutcome, SyncDispatchOutcome } from '../model/dispatch.ts';
 import type { OutboxFailureKind, OutboxItem } from '../model/outbox.ts';
-import { findPushedEntity, type PushedEntity } from '../model/pushed-entity.ts';
+import { findNewerVersion } from '../model/passed-over-change.ts';
 import type { LwwSettlement } from './lww-settlement.ts';
 import type { OutboxService } from './outbox-service.ts';
+import { storeVersionOfServer } from './pulled-changes.ts';
 import type { PushJournal } from './push-journal.ts';
 import type { PushTransaction } from './push-transaction.ts';
 import type { RecordQueue } from './record-queue.ts';
 import type { SurfacedConflicts } from './surfaced-conflicts.ts';
+import { findEntityOf, type SyncedEntity } from './synced-entity.ts';
 
 const log = logger.module('outbox-processor');
 
@@ -19,7 +22,7 @@ interface OutcomeSettlementDeps {
   queue: RecordQueue;
   journal: PushJournal;
   conflicts: SurfacedConflicts;
-  entities: readonly PushedEntity[];
+  entities: readonly SyncedEntity[];
   transaction: PushTransaction;
   lww: LwwSettlement;
   encounters: EncountersRepository;
@@ -77,8 +80,8 @@ export class OutcomeSettlement {
 
   private async acknowledge(item: OutboxItem, remoteRevision?: string): Promise<void> {
     const { outbox, queue, journal, conflicts, entities, transaction } = this.deps;
-    const entity = findPushedEntity(entities, item);
-    await transaction.run(async () => {
+    const entity = findEntityOf(item, entities);
+    const stored = await transaction.run(async () => {
       const later = await queue.listLaterEdits(item);
       await outbox.markSucceeded(item, remoteRevision);
       await queue.deleteOlderConflicts(item);
@@ -87,10 +90,11 @@ export class OutcomeSettlement {
       if (remoteRevision !== undefined) await queue.rebase(based, remoteRevision);
       await journal.saveAcknowledged(item, later, { remoteRevision });
       await journal.recordStep(item, 'sync.ack', 'success', 'acked', { remoteRevision });
-      if (later.length === 0) await entity?.markSynced?.(item.aggregateId);
       const isStillHeld = later.some(({ status }) => status === 'conflict');
       if (!isStillHeld) await conflicts.cleanupSurfaceableConflict(item);
+      return entity && later.length === 0 ? finishRecord(entity, item) : undefined;
     }, entity);
+    if (stored) await entity?.dropOutdatedFiles?.(stored);
   }
 
   private async settleConflict(item: OutboxItem, outcome: SyncConflictOutcome): Promise<boolean> {
@@ -151,12 +155,20 @@ export class OutcomeSettlement {
           const previous = encounter.encounterNumber;
           log.info('Número de atendimento definitivo adotado do servidor', { id, encounterNumber, previous });
         },
-        findPushedEntity(entities, item),
+        findEntityOf(item, entities),
       );
     } catch (error) {
       log.warn('Falha ao adotar número canônico do atendimento', { id, error: String(error) });
     }
   }
+}
+
+/** The record as the server has it. Gives what had to be stored for that. */
+async function finishRecord(entity: SyncedEntity, item: OutboxItem): Promise<PlainObject | undefined> {
+  const newer = findNewerVersion(item);
+  const stored = newer && (await storeVersionOfServer(entity, newer));
+  await entity.markSynced?.(item.aggregateId);
+  return stored;
 }
 
 function isEncounter({ aggregateType }: OutboxItem): boolean {

@@ -1,26 +1,22 @@
 import type { PlainObject } from '@/lib/values.ts';
-import type { Stores } from '@/store/types.ts';
+import type { Stores, TransactionOver } from '@/store/types.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
-import {
-  type PulledEntity,
-  readPulledItem,
-  type SyncPullItem,
-  toSoftDeletedRecord,
-} from '@/sync/model/pull.ts';
+import { notePassedOver } from '@/sync/model/passed-over-change.ts';
+import { readPulledItem, type SyncPullItem, toSoftDeletedRecord } from '@/sync/model/pull.ts';
 import type { SyncConflictStore } from './conflict-store.ts';
-import type { TransactionOver } from './push-transaction.ts';
+import type { SyncedEntity } from './synced-entity.ts';
 
 export interface PulledChangesDependencies {
-  entities: readonly PulledEntity[];
-  outbox: Pick<Stores['outbox'], 'listByAggregateId'>;
+  entities: readonly SyncedEntity[];
+  outbox: Pick<Stores['outbox'], 'listByAggregateId' | 'putMany'>;
   conflicts: Pick<SyncConflictStore, 'replaceRemoteVersion'>;
   transactionOver: TransactionOver;
 }
 
 interface AppliedChange {
-  record: PlainObject & { id: string };
+  change: SyncPullItem;
   /** What now lies in the table; absent when the change was passed over. */
-  stored?: PlainObject;
+  stored: PlainObject | undefined;
   /** The change that this device holds against the server's, if any. */
   held: OutboxItem | undefined;
 }
@@ -28,7 +24,7 @@ interface AppliedChange {
 /** Writes pulled changes into the local database without touching what this device has yet to send. */
 export class PulledChanges {
   private readonly deps: PulledChangesDependencies;
-  private readonly entities: ReadonlyMap<string, PulledEntity>;
+  private readonly entities: ReadonlyMap<string, SyncedEntity>;
 
   constructor(deps: PulledChangesDependencies) {
     this.deps = deps;
@@ -38,42 +34,41 @@ export class PulledChanges {
   /** Applying a change a second time changes nothing. */
   async apply(items: readonly unknown[]): Promise<void> {
     for (const [entity, changes] of this.groupByEntity(items)) {
-      const applied = await this.applyTogether(entity, changes);
+      const applied = await this.applyTogether(entity, [...changes.values()]);
       for (const change of applied) await this.settle(entity, change);
     }
   }
 
-  /** Order matters only between the changes of one record, and these stay in one group. */
-  private groupByEntity(items: readonly unknown[]): Map<PulledEntity, SyncPullItem[]> {
-    const groups = new Map<PulledEntity, SyncPullItem[]>();
+  /** The latest change of each record: they come in their order, and hold it whole. */
+  private groupByEntity(items: readonly unknown[]): Map<SyncedEntity, Map<string, SyncPullItem>> {
+    const groups = new Map<SyncedEntity, Map<string, SyncPullItem>>();
     for (const item of items.map(readPulledItem)) {
       const entity = item && this.entities.get(item.aggregateType);
       if (!entity) continue;
-      const group = groups.get(entity);
-      if (group) group.push(item);
-      else groups.set(entity, [item]);
+      const group = groups.get(entity) ?? new Map<string, SyncPullItem>();
+      groups.set(entity, group.set(item.record.id, item));
     }
     return groups;
   }
 
-  private async applyTogether(
-    entity: PulledEntity,
-    changes: readonly SyncPullItem[],
-  ): Promise<AppliedChange[]> {
-    const applyAll = async () => {
+  private applyTogether(entity: SyncedEntity, changes: readonly SyncPullItem[]): Promise<AppliedChange[]> {
+    const { outbox, transactionOver } = this.deps;
+    return transactionOver(...entity.tables, 'outbox').run(async () => {
       // All questions at once: they take most of the time, and a first sync brings ten years of records.
-      const asked = await Promise.all(
-        changes.map(async (change) => ({ change, unsent: await this.listUnsent(entity, change.record.id) })),
-      );
+      const unsent = await Promise.all(changes.map(({ record }) => this.listUnsent(entity, record.id)));
       const applied: AppliedChange[] = [];
-      for (const { change, unsent } of asked) applied.push(await applyChange(entity, change, unsent));
+      for (const [index, change] of changes.entries()) {
+        const waiting = unsent[index] ?? [];
+        const stored = await applyPulledChange(entity, change, waiting.length > 0);
+        applied.push({ change, stored, held: waiting.find(({ status }) => status === 'conflict') });
+        await outbox.putMany(notePassedOver(waiting, change));
+      }
+      await entity.storePulled(applied.map(({ stored }) => stored).filter((record) => record !== undefined));
       return applied;
-    };
-    if (entity.tables.length === 0) return applyAll();
-    return this.deps.transactionOver([...entity.tables, 'outbox']).run(applyAll);
+    });
   }
 
-  private async listUnsent({ pulledAs, settledAs }: PulledEntity, id: string): Promise<OutboxItem[]> {
+  private async listUnsent({ pulledAs, settledAs }: SyncedEntity, id: string): Promise<OutboxItem[]> {
     const items = await this.deps.outbox.listByAggregateId(id);
     const isOfEntity = ({ aggregateType }: OutboxItem) =>
       pulledAs.includes(aggregateType) || settledAs.includes(aggregateType);
@@ -81,40 +76,38 @@ export class PulledChanges {
   }
 
   /** What lies in other tables and databases than the record's own. */
-  private async settle(entity: PulledEntity, { record, stored, held }: AppliedChange): Promise<void> {
+  private async settle(entity: SyncedEntity, { change, stored, held }: AppliedChange): Promise<void> {
     if (stored) await entity.dropOutdatedFiles?.(stored);
-    if (held) await this.deps.conflicts.replaceRemoteVersion(held.aggregateType, record.id, record);
+    if (!held) return;
+    const { operation, record } = change;
+    const remoteRecord = operation === 'delete' ? toSoftDeletedRecord(record) : record;
+    await this.deps.conflicts.replaceRemoteVersion(held.aggregateType, record.id, remoteRecord);
   }
 }
 
-async function applyChange(
-  entity: PulledEntity,
+/** Takes over the server's version without losing files that only this device has. Gives what it stored. */
+export async function storeVersionOfServer(
+  entity: SyncedEntity,
+  change: SyncPullItem,
+): Promise<PlainObject | undefined> {
+  const stored = await applyPulledChange(entity, change, false);
+  if (stored) await entity.storePulled([stored]);
+  return stored;
+}
+
+/** Gives the record that has to be stored, if any. */
+async function applyPulledChange(
+  entity: SyncedEntity,
   { operation, record }: SyncPullItem,
-  unsent: readonly OutboxItem[],
-): Promise<AppliedChange> {
-  const held = unsent.find(({ status }) => status === 'conflict');
-  if (operation === 'delete') return { record: await applyDeletion(entity, record), held };
-  if (unsent.length > 0 && entity.whileUnsent === 'skip') return { record, held };
-  return { record, stored: await mergeAndStore(entity, record, unsent.length > 0), held };
-}
-
-/** Stores the server's version without losing files that only this device has. Gives what it stored. */
-export async function mergeAndStore(
-  entity: PulledEntity,
-  record: PlainObject,
-  unsent: boolean,
-): Promise<PlainObject> {
-  const merged = (await entity.merge?.(record, unsent)) ?? record;
-  await entity.storePulled(merged);
-  return merged;
-}
-
-async function applyDeletion<Deleted extends PlainObject & { id: string }>(
-  entity: PulledEntity,
-  record: Deleted,
-): Promise<Deleted> {
-  const deleted = toSoftDeletedRecord(record);
-  if (entity.onPulledDeletion === 'store-as-deleted') await entity.storePulled(deleted);
-  if (entity.onPulledDeletion === 'remove') await entity.remove?.(record.id);
-  return deleted;
+  isUnsent: boolean,
+): Promise<PlainObject | undefined> {
+  if (operation === 'delete') {
+    if (entity.onPulledDeletion === 'remove') await entity.remove?.(record.id);
+    if (entity.onPulledDeletion !== 'store-as-deleted') return undefined;
+    const deleted = toSoftDeletedRecord(record);
+    // A later edit of yet another device brings the record back, and then it needs its files.
+    return (await entity.merge?.(deleted, false)) ?? deleted;
+  }
+  if (isUnsent && entity.whileUnsent === 'skip') return undefined;
+  return (await entity.merge?.(record, isUnsent)) ?? record;
 }

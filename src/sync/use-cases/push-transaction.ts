@@ -1,7 +1,5 @@
-import type { TransactionRunner } from '@/store/types.ts';
-import type { PushedEntity } from '../model/pushed-entity.ts';
-
-export type TransactionOver = (tables: readonly string[]) => TransactionRunner;
+import type { TransactionOver } from '@/store/types.ts';
+import type { SyncedEntity } from './synced-entity.ts';
 
 /**
  * The waiting change, its record's sync state, the audit trail and the held conflicts change together: a page
@@ -15,8 +13,10 @@ export class PushTransaction {
   }
 
   /** `entity` when its records are written as well. */
-  run<Result>(work: () => Promise<Result>, entity?: PushedEntity): Promise<Result> {
-    const tables = ['outbox', 'syncRecords', 'auditEvents', 'appState', ...(entity?.tables ?? [])];
-    return this.transactionOver(tables).run(work);
+  run<Result>(work: () => Promise<Result>, entity?: SyncedEntity): Promise<Result> {
+    const recordTables = entity?.tables ?? [];
+    return this.transactionOver('outbox', 'syncRecords', 'auditEvents', 'appState', ...recordTables).run(
+      work,
+    );
   }
 }

@@ -1,4 +1,4 @@
-import type { Stores } from '@/store/types.ts';
+import type { Stores, TransactionOver } from '@/store/types.ts';
 import { normalizeCatalogEntityName } from '@/sync/model/catalog-review.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
 import {
@@ -12,14 +12,12 @@ import {
 } from '@/sync/model/quarantine.ts';
 import type { SyncRecord } from '@/sync/model/sync-record.ts';
 import type { SyncConflictStore } from './conflict-store.ts';
-import type { LocalSyncFigures, SyncTableIndexes } from './local-sync-figures.ts';
-import type { TransactionOver } from './push-transaction.ts';
+import type { LocalSyncFigures } from './local-sync-figures.ts';
 
 export type RequestManualSync = (mode: 'incremental', reason: string) => Promise<void>;
 
 export interface QuarantineDependencies {
   stores: Pick<Stores, 'outbox' | 'syncRecords'>;
-  indexes: Pick<SyncTableIndexes, 'listSyncRecords' | 'countSyncRecords'>;
   figures: Pick<LocalSyncFigures, 'countWaitingItems'>;
   conflicts: Pick<SyncConflictStore, 'resolve' | 'recordResolution'>;
   transactionOver: TransactionOver;
@@ -37,17 +35,17 @@ export class Quarantine {
   }
 
   async readSyncCenterCounts(): Promise<SyncCenterCounts> {
-    const { figures, indexes } = this.deps;
+    const { figures, stores } = this.deps;
     const [pendingCount, conflictCount, deadLetterCount] = await Promise.all([
       figures.countWaitingItems(),
-      indexes.countSyncRecords('conflict'),
-      indexes.countSyncRecords('dead_letter'),
+      stores.syncRecords.countByStatus('conflict'),
+      stores.syncRecords.countByStatus('dead_letter'),
     ]);
     return { pendingCount, conflictCount, deadLetterCount };
   }
 
   async listQuarantinedRecords(): Promise<QuarantinedRecord[]> {
-    const refused = await listRefusedSyncRecords(this.deps.indexes);
+    const refused = await listRefusedSyncRecords(this.deps.stores.syncRecords);
     return refused
       .filter(({ entityName }) => normalizeCatalogEntityName(entityName) === undefined)
       .map(toQuarantinedRecord);
@@ -82,7 +80,7 @@ export class Quarantine {
     change: (failed: OutboxItem[], syncRecord: SyncRecord | undefined) => Promise<void>,
   ): Promise<void> {
     const { stores, transactionOver } = this.deps;
-    await transactionOver(['outbox', 'syncRecords']).run(async () => {
+    await transactionOver('outbox', 'syncRecords').run(async () => {
       const items = await stores.outbox.listByAggregateId(entityId);
       const failed = items.filter((item) => hasFailed(item) && isOfKind(item, entityName));
       await change(failed, await stores.syncRecords.getByEntity(entityName, entityId));
@@ -91,9 +89,13 @@ export class Quarantine {
 }
 
 /** Newest first. */
-export async function listRefusedSyncRecords({
-  listSyncRecords,
-}: Pick<SyncTableIndexes, 'listSyncRecords'>): Promise<SyncRecord[]> {
-  const refused = [...(await listSyncRecords('conflict')), ...(await listSyncRecords('dead_letter'))];
+export async function listRefusedSyncRecords(
+  syncRecords: Pick<Stores['syncRecords'], 'listByStatus'>,
+): Promise<SyncRecord[]> {
+  const [conflicts, givenUp] = [
+    await syncRecords.listByStatus('conflict'),
+    await syncRecords.listByStatus('dead_letter'),
+  ];
+  const refused = [...conflicts, ...givenUp];
   return refused.sort((a, b) => Number(a.updatedAt < b.updatedAt) - Number(a.updatedAt > b.updatedAt));
 }

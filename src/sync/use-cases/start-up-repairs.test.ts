@@ -3,10 +3,8 @@ import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { FoundationContainer } from '@/container/foundation-container.ts';
-import { isStoreName } from '@/store/tables.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import type { SyncRecord } from '../model/sync-record.ts';
-import { syncTableIndexes } from '../table-indexes.ts';
 import { CatalogRequeue } from './catalog-requeue.ts';
 import { OutboxService } from './outbox-service.ts';
 import { StartUpRepairs } from './start-up-repairs.ts';
@@ -21,11 +19,10 @@ beforeEach(async () => {
   outbox = new OutboxService(stores.outbox);
   repairs = new StartUpRepairs({
     stores,
-    listSyncRecords: syncTableIndexes.listSyncRecords,
     catalog: new CatalogRequeue({
       stores,
       outbox,
-      transactionOver: (tables) => transactionOver('outbox', ...tables.filter(isStoreName)),
+      transactionOver,
     }),
   });
 });

@@ -5,7 +5,7 @@ import { CATALOG_EVENT_WORDS } from '../model/catalog-requeue.ts';
 import { normalizeEntityTypeName } from '../model/conflict.ts';
 import type { SyncRecord } from '../model/sync-record.ts';
 import type { CatalogRequeue } from './catalog-requeue.ts';
-import type { SyncTableIndexes } from './local-sync-figures.ts';
+import { listRefusedSyncRecords } from './quarantine.ts';
 
 const SERVICE_NAMES = ['service', 'services', 'servicerecords'];
 const RECONCILED_MESSAGE =
@@ -13,8 +13,6 @@ const RECONCILED_MESSAGE =
 
 interface StartUpRepairsDeps {
   stores: Pick<Stores, 'serviceRecords' | 'syncRecords' | 'outbox'>;
-  /** Reads the refused records alone: after ten years nearly every record has a sync state. */
-  listSyncRecords: SyncTableIndexes['listSyncRecords'];
   catalog: CatalogRequeue;
 }
 
@@ -28,9 +26,9 @@ export class StartUpRepairs {
 
   /** The services once moved into the exam catalog: nobody can settle a conflict about one that is gone. */
   async reconcileLegacyServiceConflicts(): Promise<{ syncRecordsFixed: number; orphanOutboxPurged: number }> {
-    const { stores, listSyncRecords } = this.deps;
+    const { stores } = this.deps;
     const [conflicts, outboxItems] = await Promise.all([
-      listSyncRecords('conflict'),
+      stores.syncRecords.listByStatus('conflict'),
       stores.outbox.listAll(),
     ]);
     // Read last: a service that another tab saves meanwhile would otherwise seem lost, and its change be dropped.
@@ -49,10 +47,9 @@ export class StartUpRepairs {
 
   /** Sends the local version of every refused catalog record again; the last writer wins. */
   async reconcileCatalogConflictsByLastWriter(): Promise<{ reEnqueued: number }> {
-    const { listSyncRecords, catalog } = this.deps;
-    const refused = [...(await listSyncRecords('conflict')), ...(await listSyncRecords('dead_letter'))];
+    const { stores, catalog } = this.deps;
     let reEnqueued = 0;
-    for (const record of refused) {
+    for (const record of await listRefusedSyncRecords(stores.syncRecords)) {
       const name = normalizeEntityTypeName(record.entityName);
       if (!isKeyOf(CATALOG_EVENT_WORDS, name) || record.entityId.trim() === '') continue;
       if (await catalog.requeue(name, record, 'catalog-lww-reconcile')) reEnqueued += 1;

@@ -8,7 +8,6 @@ import { createRunningSyncProgress } from '@/sync/model/progress.ts';
 import type { SyncStatePatch } from '@/sync/model/state-patch.ts';
 import type { SyncRecord } from '@/sync/model/sync-record.ts';
 import { createEmptySyncSummary } from '@/sync/model/sync-summary.ts';
-import { syncTableIndexes } from '../table-indexes.ts';
 import { LocalSyncFigures } from './local-sync-figures.ts';
 import { SyncMonitor, type SyncMonitorDependencies } from './sync-monitor.ts';
 
@@ -18,7 +17,7 @@ const patchState = vi.fn((patch: SyncStatePatch) => void Object.assign(state, pa
 
 function createMonitor(known: Partial<SyncMonitorDependencies> = {}) {
   return new SyncMonitor({
-    figures: new LocalSyncFigures(stores, syncTableIndexes),
+    figures: new LocalSyncFigures(stores),
     missingFiles: {
       listFailedEncounterAttachments: async () => [],
       listProductImagesPendingUpload: async () => [],

@@ -3,10 +3,11 @@ import { normalizeAnimal } from '@/patients/model/animal.ts';
 import type { Stores } from '@/store/types.ts';
 import { mergePulledPhoto } from '@/sync/model/pulled-files.ts';
 import { dropOutdatedFile, type LocalFiles } from './outdated-files.ts';
-import { recordsOf, type SyncedRecords } from './table-records.ts';
+import type { SyncedEntity } from './synced-entity.ts';
+import { recordsOf } from './table-records.ts';
 
 /** The photo's picture lies on the device that took it until it has been uploaded. */
-export function syncedAnimals(animals: Stores['animals'], files: LocalFiles): SyncedRecords {
+export function syncedAnimals(animals: Stores['animals'], files: LocalFiles): SyncedEntity {
   const records = recordsOf('animals', animals, normalizeAnimal);
   const merge = async (record: PlainObject, unsent: boolean): Promise<PlainObject> => {
     const pulled = normalizeAnimal(record);

@@ -2,23 +2,24 @@ import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
-import { hasRecoveredServerKeys, mergeAttachmentUploadState } from '@/sync/model/pulled-files.ts';
+import { hasRecoveredServerKeys, mergePulledAttachments } from '@/sync/model/pulled-files.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import { dropOutdatedFile, type LocalFiles } from './outdated-files.ts';
-import { recordsOf, type SyncedRecords } from './table-records.ts';
+import type { SyncedEntity } from './synced-entity.ts';
+import { recordsOf } from './table-records.ts';
 
 /** Attachments lie on the device that added them until they have been uploaded. */
 export function syncedEncounters(
   encounters: Stores['encounters'],
   files: LocalFiles,
   outbox: OutboxWriter,
-): SyncedRecords {
+): SyncedEntity {
   const records = recordsOf('encounters', encounters, normalizeEncounter);
   const merge = async (record: PlainObject, unsent: boolean): Promise<PlainObject> => {
     const pulled = normalizeEncounter(record);
     const own = await encounters.getById(pulled.id);
     if (!own) return record;
-    const attachments = mergeAttachmentUploadState(own.attachments, pulled.attachments, unsent);
+    const attachments = mergePulledAttachments(pulled, own, unsent);
     const merged = { ...(unsent ? own : pulled), attachments };
     // Nobody else may know where the server keeps the file. The revision of the pulled version is unknown.
     if (!unsent && hasRecoveredServerKeys(attachments, pulled.attachments)) {

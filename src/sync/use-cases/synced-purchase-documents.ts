@@ -1,8 +1,9 @@
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import type { Stores } from '@/store/types.ts';
-import { asSent, recordsOf, type SyncedRecords } from './table-records.ts';
+import { eachOf, type SyncedEntity } from './synced-entity.ts';
+import { asSent, recordsOf } from './table-records.ts';
 
-export function syncedPurchaseDocuments(documents: Stores['xmlImportsKV']): SyncedRecords {
+export function syncedPurchaseDocuments(documents: Stores['xmlImportsKV']): SyncedEntity {
   const store = {
     getById: async (id: string) => documents.get(id, undefined),
     upsert: (document: PurchaseDocument) => documents.put(document.documentKey || document.id, document),
@@ -12,10 +13,10 @@ export function syncedPurchaseDocuments(documents: Stores['xmlImportsKV']): Sync
     ...records,
     onPulledDeletion: 'ignore',
     whileUnsent: 'apply',
-    async storePulled(record) {
-      const { documentKey, id, updatedAt } = asSent<PurchaseDocument>(record);
-      const stored = await store.getById(documentKey || id);
-      if (!stored || stored.updatedAt <= updatedAt) await records.storePulled(record);
-    },
+    storePulled: eachOf(async (record) => {
+      const document = asSent<PurchaseDocument>(record);
+      const stored = await store.getById(document.documentKey || document.id);
+      if (!stored || stored.updatedAt <= document.updatedAt) await store.upsert(document);
+    }),
   };
 }

@@ -23,18 +23,15 @@ import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import type { LocalFiles } from './outdated-files.ts';
 import { syncedAnimals } from './synced-animals.ts';
 import { syncedEncounters } from './synced-encounters.ts';
+import type { SyncedEntity } from './synced-entity.ts';
 import { syncedPurchaseDocuments } from './synced-purchase-documents.ts';
-import { asSent, markSyncedIn, recordsOf, type SyncedRecords } from './table-records.ts';
+import { asSent, markSyncedIn, recordsOf } from './table-records.ts';
 
 /**
  * The kinds of record that other devices change too; the pull passes over any other. `outbox` is one without
  * an audit trail: nobody acted.
  */
-export function createSyncedRecords(
-  stores: Stores,
-  files: LocalFiles,
-  outbox: OutboxWriter,
-): SyncedRecords[] {
+export function createSyncedRecords(stores: Stores, files: LocalFiles, outbox: OutboxWriter): SyncedEntity[] {
   const { products, purchaseOrders, exams } = stores;
   return [
     recordsOf('clients', stores.clients, normalizeClient),
@@ -71,16 +68,15 @@ export function createSyncedRecords(
 }
 
 /** Other versions name the kind after its table. */
-function syncedServices(services: Stores['serviceRecords']): SyncedRecords {
+function syncedServices(services: Stores['serviceRecords']): SyncedEntity {
   return {
-    ...recordsOf('services', services, asSent<ServiceRecord>),
+    ...recordsOf('serviceRecords', services, asSent<ServiceRecord>, 'services'),
     pulledAs: ['services', 'serviceRecords'],
-    tables: ['serviceRecords'],
     markSynced: markSyncedIn(services),
   };
 }
 
-function syncedReproduction(values: Stores['reproducaoKV']): SyncedRecords {
+function syncedReproduction(values: Stores['reproducaoKV']): SyncedEntity {
   const fichas = {
     async getById(id: string) {
       const value = await values.get(id);
@@ -89,8 +85,7 @@ function syncedReproduction(values: Stores['reproducaoKV']): SyncedRecords {
     upsert: (ficha: ReproductionFicha) => values.put(ficha.id, ficha),
   };
   return {
-    ...recordsOf<ReproductionFicha>('reproducao', fichas, asSent),
-    tables: ['reproducaoFichas'],
+    ...recordsOf<ReproductionFicha>('reproducaoFichas', fichas, asSent, 'reproducao'),
     markSynced: markSyncedIn(fichas),
   };
 }

@@ -1,8 +1,6 @@
 import { isNonBlankText, type PlainObject, storedFields } from '@/lib/values.ts';
-import type { PulledEntity } from '@/sync/model/pull.ts';
-import type { PushedEntity } from '@/sync/model/pushed-entity.ts';
-
-export type SyncedRecords = PulledEntity & PushedEntity;
+import type { StoreName } from '@/store/types.ts';
+import type { SyncedEntity } from './synced-entity.ts';
 
 export interface RecordStore<Entity> {
   getById(id: string): Promise<Entity | undefined>;
@@ -33,19 +31,22 @@ const EARLIER_NAMES: Readonly<Record<string, readonly string[]>> = {
   reproducao: ['reproducaoequina'],
 };
 
-/** How most kinds sync; the others lay over it what differs. The table bears the kind's name. */
+/** How most kinds sync; the others lay over it what differs. Most tables bear the name of their kind. */
 export function recordsOf<Entity extends { id: string; updatedAt: string }>(
-  name: string,
+  table: StoreName,
   store: RecordStore<Entity>,
   read: (record: PlainObject) => Entity,
-): SyncedRecords {
+  name: string = table,
+): SyncedEntity {
   return {
     pulledAs: [name],
     settledAs: [name, ...(EARLIER_NAMES[name] ?? [])],
     onPulledDeletion: 'store-as-deleted',
     whileUnsent: 'skip',
-    tables: [name],
-    storePulled: (record) => store.upsert(read(record)),
+    tables: [table],
+    async storePulled(records) {
+      await Promise.all(records.map((record) => store.upsert(read(record))));
+    },
     async storeServerVersion(record) {
       const entity = read(asAcknowledged(record));
       if (isNonBlankText(entity.id)) await store.upsert(entity);

@@ -1,7 +1,7 @@
-import { endOpenAssignments, hasSameRoles } from '@/identity/model/role-assignments.ts';
+import { hasSameRoles } from '@/identity/model/role-assignments.ts';
 import type { User } from '@/identity/model/user.ts';
 import { logger } from '@/platform/log.ts';
-import type { Stores } from '@/store/types.ts';
+import type { Stores, TransactionOver } from '@/store/types.ts';
 import type { RemoteRosterUser } from '@/sync/model/identity-api.ts';
 import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
 import {
@@ -11,7 +11,6 @@ import {
   toLocalUserFromRemote,
   toRemoteUserPayload,
 } from '@/sync/model/user-roster.ts';
-import type { TransactionOver } from './push-transaction.ts';
 
 const rosterLog = logger.module('sync-engine');
 
@@ -73,10 +72,7 @@ export class UserRoster {
       if (!shouldPullRosterUser(remote, local)) return false;
       const user = toLocalUserFromRemote(remote, local, new Date().toISOString());
       await users.upsert(user);
-      if (local && !hasSameRoles(local, user)) {
-        const assignments = await userRoleAssignments.listByUser(user.id);
-        await userRoleAssignments.bulkUpsert(endOpenAssignments(assignments));
-      }
+      if (local && !hasSameRoles(local, user)) await userRoleAssignments.endOpenOf(user.id);
       return true;
     });
   }
@@ -97,6 +93,6 @@ export class UserRoster {
 
   /** Nobody signs in or edits an account between the reading and the writing. */
   private change<Result>(work: () => Promise<Result>): Promise<Result> {
-    return this.deps.transactionOver(['users', 'userRoleAssignments']).run(work);
+    return this.deps.transactionOver('users', 'userRoleAssignments').run(work);
   }
 }

@@ -16,14 +16,14 @@ const FINGERPRINT = join(CACHE_FOLDER, 'fingerprint');
  * takes minutes, so it happens once.
  */
 export async function prepareClinicProfile(origin: string): Promise<void> {
-  const { code } = await buildPageScript('tests/support/clinic-browser/load-page.ts');
-  const fingerprint = createHash('sha256').update(origin).update(code).digest('hex');
+  const script = await buildPageScript('tests/support/clinic-browser/load-page.ts');
+  const fingerprint = createHash('sha256').update(origin).update(script).digest('hex');
   if (existsSync(FINGERPRINT) && readFileSync(FINGERPRINT, 'utf8') === fingerprint) return;
   console.log('Filling the sample clinic. This takes some minutes, the first time only.');
   rmSync(CACHE_FOLDER, { recursive: true, force: true });
   const context = await launch(PROFILE);
   const page = await openEmptyPage(context, origin);
-  await page.addScriptTag({ content: code });
+  await page.addScriptTag({ content: script });
   await page.evaluate('testPage.loadSampleClinic()');
   await context.close();
   writeFileSync(FINGERPRINT, fingerprint);

@@ -1,16 +1,11 @@
 import { isLiveBatchCloseStatus, isLiveChargeStatus } from '@/finance/model/receivable-labels.ts';
 import { toCents } from '@/lib/money.ts';
+import { compareInRootCollation } from '@/lib/sorting.ts';
 import type { BatchClose } from './batch-close.ts';
 import type { Charge, PlannedInstallment } from './charge.ts';
 
 /** Keys are compared with those of stored batches and of other devices: whoever changes how one is made changes this. */
 export const BATCH_CLOSE_IDEMPOTENCY_RULE = 'batch-close-idempotency-v1';
-
-/**
- * Installments are ordered as the Unicode root collation does, which English takes over unchanged: ":" comes
- * before the digits. The device's own language must not decide, or two devices make two keys of one closing.
- */
-const installmentOrder = new Intl.Collator('en');
 
 interface BatchCloseKeyInput {
   tenantId?: string | undefined;
@@ -34,7 +29,7 @@ export function buildBatchCloseIdempotencyKey(input: BatchCloseKeyInput): string
         dueAt,
         feeAmountCents: toCents(feeAmount),
       }))
-      .sort((a, b) => installmentOrder.compare(installmentText(a), installmentText(b))),
+      .sort((a, b) => compareInRootCollation(installmentText(a), installmentText(b))),
   };
   return `batch-close:${fnv1aBase36(JSON.stringify(identity))}`;
 }

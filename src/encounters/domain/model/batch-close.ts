@@ -1,6 +1,6 @@
 import type { BatchCloseStatus } from '@/finance/model/receivable-labels.ts';
-import type { Supersession } from '@/finance/model/receivables.ts';
-import { numberOr, statusOr, textOr } from '@/finance/model/stored-values.ts';
+import type { Supersession } from '@/finance/model/supersession.ts';
+import { codeOr, convertedNumberOr, listOf, textOr } from '@/lib/stored-values.ts';
 import { isOneOf, optionalString, storedFields } from '@/lib/values.ts';
 import { numberOrZero } from './amounts.ts';
 import type { BatchDiscountMode } from './charge.ts';
@@ -110,33 +110,33 @@ export function normalizeBatchClose(value: unknown): BatchClose {
   const stored = storedFields<BatchClose>(value);
   const now = new Date().toISOString();
   return {
-    id: textOr(stored.id, ''),
-    schemaVersion: numberOr(stored.schemaVersion, 1),
-    batchNumber: textOr(stored.batchNumber, ''),
-    clientId: textOr(stored.clientId, ''),
-    clientName: textOr(stored.clientName, ''),
-    encounterIds: Array.isArray(stored.encounterIds) ? stored.encounterIds.map(String) : [],
-    encounterCount: numberOr(stored.encounterCount, 0),
+    id: textOr(stored.id),
+    schemaVersion: convertedNumberOr(stored.schemaVersion, BATCH_CLOSE_SCHEMA_VERSION),
+    batchNumber: textOr(stored.batchNumber),
+    clientId: textOr(stored.clientId),
+    clientName: textOr(stored.clientName),
+    encounterIds: listOf(stored.encounterIds, (id) => textOr(id)),
+    encounterCount: convertedNumberOr(stored.encounterCount, 0),
     ...(typeof stored.grossAmount === 'number' && { grossAmount: stored.grossAmount }),
     discountMode: isOneOf(['amount', 'percent'], stored.discountMode) ? stored.discountMode : null,
     discountValue: numberOrZero(stored.discountValue),
     discountAmount: numberOrZero(stored.discountAmount),
     discountReason: optionalString(stored.discountReason),
     ...(typeof stored.netAmount === 'number' && { netAmount: stored.netAmount }),
-    totalAmount: numberOr(stored.totalAmount, 0),
+    totalAmount: convertedNumberOr(stored.totalAmount, 0),
     chargeId: optionalString(stored.chargeId),
     ...(typeof stored.idempotencyKey === 'string' && { idempotencyKey: stored.idempotencyKey }),
-    status: statusOr(stored.status, 'pending'),
+    status: codeOr(stored.status, 'pending'),
     cancelledAt: optionalString(stored.cancelledAt),
     supersededAt: optionalString(stored.supersededAt),
     supersededByBatchId: optionalString(stored.supersededByBatchId),
     replacedByBatchId: optionalString(stored.replacedByBatchId),
     cancellationReason: optionalString(stored.cancellationReason),
-    executedByUserId: textOr(stored.executedByUserId, ''),
-    executedAt: textOr(stored.executedAt, ''),
+    executedByUserId: textOr(stored.executedByUserId),
+    executedAt: textOr(stored.executedAt),
     completedAt: optionalString(stored.completedAt),
     errorMessage: optionalString(stored.errorMessage),
-    notes: textOr(stored.notes, ''),
+    notes: textOr(stored.notes),
     createdAt: textOr(stored.createdAt, now),
     updatedAt: textOr(stored.updatedAt, now),
   };

@@ -1,5 +1,5 @@
 import type { BillingType, ChargeStatus, PaymentMethod } from '@/finance/model/receivable-labels.ts';
-import type { Supersession } from '@/finance/model/receivables.ts';
+import type { Supersession } from '@/finance/model/supersession.ts';
 import { storedFields } from '@/lib/values.ts';
 
 export const CHARGE_SCHEMA_VERSION = 3;

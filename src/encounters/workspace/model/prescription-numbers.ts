@@ -1,3 +1,5 @@
+import { roundTo } from '@/lib/values.ts';
+
 const NUMBER = String.raw`(\d+(?:[.,]\d+)?)`;
 const DOSE_PER_KG = 'mg/kg';
 const MG_PER_ML = new RegExp(String.raw`${NUMBER}\s*mg\s*/\s*m\s*l`, 'i');
@@ -27,14 +29,14 @@ export function parseConcentrationMgPerMl(text: string): number | undefined {
   const stated = MG_PER_ML.exec(text);
   if (stated) return positive(stated[1]);
   const percentage = positive(ONLY_PERCENT.exec(text.trim())?.[1]);
-  return percentage === undefined ? undefined : percentage * 10;
+  return percentage === undefined ? undefined : withoutNoise(percentage * 10);
 }
 
 /** "2 semanas" is 14; "uso contínuo" has no length. */
 export function parseDurationDays(text: string): number | undefined {
   const [, amount, unit] = DURATION.exec(text.toLowerCase()) ?? [];
   if (amount === undefined || unit === undefined) return undefined;
-  return toNumber(amount) * (DAYS_PER_UNIT[unit] ?? 1);
+  return withoutNoise(toNumber(amount) * (DAYS_PER_UNIT[unit] ?? 1));
 }
 
 export interface DoseVolumeSuggestion {
@@ -61,6 +63,11 @@ export function computeDoseVolumeMl(
     label: `${formatDecimalComma(milliliters)} mL`,
     explanation: `${doseText} mg/kg × ${weightText} kg ÷ ${concentrationText} mg/mL`,
   };
+}
+
+/** Products are shown to the veterinarian: 1.1 × 10 must read "11", not "11,000000000000002". */
+function withoutNoise(product: number): number {
+  return roundTo(product, 6);
 }
 
 function toNumber(digits: string): number {

@@ -96,6 +96,7 @@ it('reads doses and concentrations out of free text', () => {
   expect(parseDoseValue('dar 2.2 MG / KG', 'mg/kg')).toBe(2.2);
   expect(parseDoseValue('0 mg/kg', 'mg/kg')).toBeUndefined();
   expect(parseConcentrationMgPerMl('10%')).toBe(100);
+  expect(parseConcentrationMgPerMl('1,1%')).toBe(11);
   expect(parseConcentrationMgPerMl('solução a 10%')).toBeUndefined();
 });
 
@@ -115,8 +116,7 @@ it('ends a prescription after whole days, and a simple one never', () => {
   );
   expect(computePrescriptionExpiry('simples', '2026-02-25T13:00:00.000Z')).toBeUndefined();
   expect(() => computePrescriptionExpiry('simples', '')).toThrow('issuedAt inválido');
-  expect(aPrescription({ kind: 'magistral', expiresAt: '2026-03-07' })).toMatchObject({
-    kind: 'simples',
-    expiresAt: undefined,
-  });
+  const ofUnknownKind = aPrescription({ kind: 'magistral', expiresAt: '2026-03-07' });
+  expect(ofUnknownKind.kind).toBe('simples');
+  expect(ofUnknownKind).not.toHaveProperty('expiresAt');
 });

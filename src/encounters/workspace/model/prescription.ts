@@ -1,5 +1,7 @@
 import { ADMINISTRATION_ROUTES } from '@/catalog/model/posology.ts';
-import { isNonBlankText, isOneOf, optionalString, storedFields } from '@/lib/values.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
+import { convertedNumberOr, listOf, presentFields, textOrAbsent } from '@/lib/stored-values.ts';
+import { isFiniteNumber, isNonBlankText, isOneOf, optionalString, storedFields } from '@/lib/values.ts';
 
 export const PRESCRIPTION_SCHEMA_VERSION = 1;
 
@@ -32,7 +34,7 @@ export const PRESCRIPTION_ROUTES = ADMINISTRATION_ROUTES;
 export interface PrescriptionItem {
   id: string;
   /** Absent on a drug that was written, not picked from the catalog. */
-  catalogItemId?: string | undefined;
+  catalogItemId?: string;
   drugName: string;
   concentration: string;
   pharmaceuticalForm: string;
@@ -59,11 +61,11 @@ export interface Prescription {
   tenantId: string;
   prescriptionNumber: string;
   kind: PrescriptionKind;
-  encounterId?: string | undefined;
+  encounterId?: string;
   veterinarianId: string;
   veterinarianName: string;
   veterinarianCrmv: string;
-  animalId?: string | undefined;
+  animalId?: string;
   animalName: string;
   animalSpecies: string;
   /** The label, not the stored key. */
@@ -71,7 +73,7 @@ export interface Prescription {
   animalBreed: string;
   animalCoat: string;
   animalAge: string;
-  animalWeightKg?: number | undefined;
+  animalWeightKg?: number;
   clientId: string;
   clientName: string;
   clientAddress: string;
@@ -80,10 +82,10 @@ export interface Prescription {
   warnings: string;
   withdrawalPeriod: string;
   issuedAt: string;
-  expiresAt?: string | undefined;
+  expiresAt?: string;
   createdAt: string;
   updatedAt: string;
-  deletedAt?: string | undefined;
+  deletedAt?: string;
 }
 
 export function isBlankText(value: unknown): boolean {
@@ -106,7 +108,6 @@ export function normalizePrescriptionItem(value: unknown): PrescriptionItem {
   const stored = storedFields<PrescriptionItem>(value);
   return {
     id: prescriptionText(stored.id),
-    catalogItemId: textOrAbsent(stored.catalogItemId),
     drugName: prescriptionText(stored.drugName),
     concentration: prescriptionText(stored.concentration),
     pharmaceuticalForm: prescriptionText(stored.pharmaceuticalForm),
@@ -117,6 +118,7 @@ export function normalizePrescriptionItem(value: unknown): PrescriptionItem {
     frequency: prescriptionText(stored.frequency),
     duration: prescriptionText(stored.duration),
     instructions: prescriptionText(stored.instructions),
+    ...presentFields({ catalogItemId: textOrAbsent(stored.catalogItemId) }),
   };
 }
 
@@ -125,39 +127,37 @@ export function normalizePrescription(value: unknown): Prescription {
   const kind = normalizePrescriptionKind(stored.kind);
   return {
     id: prescriptionText(stored.id),
-    schemaVersion: typeof stored.schemaVersion === 'number' ? stored.schemaVersion : 1,
+    schemaVersion: convertedNumberOr(stored.schemaVersion, PRESCRIPTION_SCHEMA_VERSION),
     tenantId: prescriptionText(stored.tenantId),
     prescriptionNumber: prescriptionText(stored.prescriptionNumber),
     kind,
-    encounterId: textOrAbsent(stored.encounterId),
     veterinarianId: prescriptionText(stored.veterinarianId),
     veterinarianName: prescriptionText(stored.veterinarianName),
     veterinarianCrmv: prescriptionText(stored.veterinarianCrmv),
-    animalId: textOrAbsent(stored.animalId),
     animalName: prescriptionText(stored.animalName),
     animalSpecies: prescriptionText(stored.animalSpecies),
     animalSex: prescriptionText(stored.animalSex),
     animalBreed: prescriptionText(stored.animalBreed),
     animalCoat: prescriptionText(stored.animalCoat),
     animalAge: prescriptionText(stored.animalAge),
-    animalWeightKg: typeof stored.animalWeightKg === 'number' ? stored.animalWeightKg : undefined,
     clientId: prescriptionText(stored.clientId),
     clientName: prescriptionText(stored.clientName),
     clientAddress: prescriptionText(stored.clientAddress),
     clientDocument: prescriptionText(stored.clientDocument),
-    items: Array.isArray(stored.items) ? stored.items.map(normalizePrescriptionItem) : [],
+    items: listOf(stored.items, normalizePrescriptionItem),
     warnings: prescriptionText(stored.warnings),
     withdrawalPeriod: prescriptionText(stored.withdrawalPeriod),
     issuedAt: prescriptionText(stored.issuedAt),
-    expiresAt: resolvePrescriptionExpiresAt(kind, stored.expiresAt),
     createdAt: prescriptionText(stored.createdAt),
     updatedAt: prescriptionText(stored.updatedAt),
-    deletedAt: textOrAbsent(stored.deletedAt),
+    ...presentFields({
+      encounterId: textOrAbsent(stored.encounterId),
+      animalId: textOrAbsent(stored.animalId),
+      animalWeightKg: isFiniteNumber(stored.animalWeightKg) ? stored.animalWeightKg : undefined,
+      expiresAt: resolvePrescriptionExpiresAt(kind, stored.expiresAt),
+      deletedAt: textOrAbsent(stored.deletedAt),
+    }),
   };
-}
-
-function textOrAbsent(value: unknown): string | undefined {
-  return optionalString(value) ?? undefined;
 }
 
 export function resolvePrescriptionExpiresAt(kind: PrescriptionKind, stored: unknown): string | undefined {
@@ -175,5 +175,5 @@ export function computePrescriptionExpiry(kind: PrescriptionKind, issuedAt: stri
 }
 
 export function compareByIssuedAtDesc(a: Prescription, b: Prescription): number {
-  return b.issuedAt.localeCompare(a.issuedAt);
+  return compareCodeUnits(b.issuedAt, a.issuedAt);
 }

@@ -29,7 +29,9 @@ export function ExistingAccountFields({ signIn, showsPasswords }: ModeFieldsProp
           helper="6 dígitos do seu aplicativo (Google Authenticator, Authy…). Sem o celular? Use um código de recuperação."
           name="totp"
           autoComplete="one-time-code"
-          inputMode="numeric"
+          // No numeric keyboard: on a phone it would leave no way to type the letters of a recovery code.
+          autoCapitalize="characters"
+          spellCheck={false}
           placeholder="000000"
           autoFocus
           value={form.totpCode}

@@ -1,3 +1,4 @@
+import { LOCKED_MESSAGE } from '@/identity/model/sign-in-lock.ts';
 import type { useAuth } from '@/identity/widgets/use-auth.ts';
 import { normalizeAccountCode, type SignInForm, type SignInMode } from './sign-in-form.ts';
 
@@ -40,7 +41,9 @@ async function signInHere(attempt: Attempt): Promise<string> {
   if (remote.ok) return 'Conta reautorizada pela nuvem. A base local será reidratada pelo sync.';
   if (codeMessage) return codeMessage;
   if (remote.requiresTotp) return askForCode(attempt, remote.message);
-  return `Credenciais locais não conferiram. Reautorização pela nuvem não concluída: ${remote.message}`;
+  // During a lock the right password opens nothing either: the person has to know that it is a matter of minutes.
+  const refusal = here.message === LOCKED_MESSAGE ? LOCKED_MESSAGE : 'Credenciais locais não conferiram.';
+  return `${refusal} Reautorização pela nuvem não concluída: ${remote.message}`;
 }
 
 async function signInThroughServer(attempt: Attempt): Promise<string> {

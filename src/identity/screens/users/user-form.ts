@@ -1,4 +1,5 @@
 import type { ManagedUserChange, ManagedUserCreation } from '@/identity/model/managed-user.ts';
+import { MINIMUM_PASSWORD_LENGTH } from '@/identity/model/password-fields.ts';
 import { type LegacyRole, roleCodesForLegacyRole } from '@/identity/model/permissions.ts';
 import { normalizeLogin, type User, type UserSignature } from '@/identity/model/user.ts';
 
@@ -49,8 +50,6 @@ export function userToForm(user: User): UserForm {
 export type UserFormErrors = Partial<
   Record<'fullName' | 'login' | 'signature' | 'password' | 'account', string>
 >;
-
-const MINIMUM_PASSWORD_LENGTH = 8;
 
 /** The first problem only. */
 export function validateUserForm(form: UserForm): UserFormErrors | null {

@@ -1,14 +1,6 @@
 import type { LegacyRole } from '@/identity/model/permissions.ts';
-import type { User } from '@/identity/model/user.ts';
-import { MISSING_VALUE } from '@/lib/formats.ts';
+import { isTwoStepOn, type User } from '@/identity/model/user.ts';
 import type { StatusTone } from '@/ui/index.ts';
-
-const dateAndTime = new Intl.DateTimeFormat('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
-
-export function formatUserDateTime(time: string | null): string {
-  const instant = new Date(time ?? '');
-  return Number.isNaN(instant.getTime()) ? MISSING_VALUE : dateAndTime.format(instant);
-}
 
 interface Status {
   label: string;
@@ -24,6 +16,12 @@ export function userStatus(user: User): Status {
 
 export function userActivity({ isActive }: User): Status {
   return isActive ? { label: 'Ativo', tone: 'success' } : { label: 'Inativo', tone: 'neutral' };
+}
+
+export function twoStepState(user: User): Status {
+  if (isTwoStepOn(user)) return { label: 'Ativa', tone: 'success' };
+  const hasSignedInHere = user.passwordHash !== '';
+  return { label: hasSignedInHere ? 'Desativada' : 'Não consta neste aparelho', tone: 'neutral' };
 }
 
 const ROLE_TONES: Readonly<Record<LegacyRole, StatusTone>> = {

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { LEGACY_ROLE_LABELS } from '@/identity/model/permissions.ts';
-import { isTwoStepOn, type User } from '@/identity/model/user.ts';
-import { MISSING_VALUE } from '@/lib/formats.ts';
+import type { User } from '@/identity/model/user.ts';
+import { formatDateTimeBR, MISSING_VALUE } from '@/lib/formats.ts';
 import { Badge, Button, ContentStack, EmptyState, FootBar, RecordDetail, SurfaceCard } from '@/ui/index.ts';
 import { Fact, Facts } from './facts.tsx';
-import { formatUserDateTime, legacyRoleTone, registrationOf, userActivity } from './user-labels.ts';
+import { legacyRoleTone, registrationOf, twoStepState, userActivity } from './user-labels.ts';
 import type { UserActions } from './user-list.tsx';
 
 /** Marks the name of the open record, for `focusScreenFlowAnchor`. */
@@ -71,7 +71,7 @@ function Identity({ user }: { user: User }) {
 type AccessStateProps = Pick<UserRecordProps, 'currentUserId' | 'canResetTotp' | 'onResetTotp'>;
 
 function AccessState({ user, currentUserId, canResetTotp, onResetTotp }: AccessStateProps & { user: User }) {
-  const hasTwoStep = isTwoStepOn(user);
+  const twoStep = twoStepState(user);
   return (
     <SurfaceCard
       title="Estado de acesso"
@@ -80,18 +80,19 @@ function AccessState({ user, currentUserId, canResetTotp, onResetTotp }: AccessS
     >
       <Facts>
         <Fact label="Último acesso">
-          {user.lastLoginAt ? formatUserDateTime(user.lastLoginAt) : 'Nunca acessou'}
+          {user.lastLoginAt ? formatDateTimeBR(user.lastLoginAt) : 'Nunca acessou'}
         </Fact>
         <Fact label="Tentativas inválidas">{user.failedLoginCount}</Fact>
         <Fact label="Última falha">
-          {user.lastFailedLoginAt ? formatUserDateTime(user.lastFailedLoginAt) : 'Sem falhas'}
+          {user.lastFailedLoginAt ? formatDateTimeBR(user.lastFailedLoginAt) : 'Sem falhas'}
         </Fact>
         <Fact label="Bloqueado até">
-          {user.lockedUntil ? formatUserDateTime(user.lockedUntil) : 'Não bloqueado'}
+          {user.lockedUntil ? formatDateTimeBR(user.lockedUntil) : 'Não bloqueado'}
         </Fact>
         <Fact label="Verificação em duas etapas">
-          <Badge tone={hasTwoStep ? 'success' : 'neutral'}>{hasTwoStep ? 'Ativa' : 'Desativada'}</Badge>
-          {hasTwoStep && canResetTotp && user.id !== currentUserId && (
+          <Badge tone={twoStep.tone}>{twoStep.label}</Badge>
+          {/* It may have been turned on elsewhere: this device hears of that when the person signs in here. */}
+          {canResetTotp && user.id !== currentUserId && (
             <Button size="sm" onClick={() => onResetTotp(user)}>
               Resetar 2FA
             </Button>
@@ -110,8 +111,8 @@ function Trail({ user, currentUserId }: { user: User; currentUserId: string }) {
       description="Marcos de criação e atualização do cadastro."
     >
       <Facts>
-        <Fact label="Cadastrado em">{formatUserDateTime(user.createdAt)}</Fact>
-        <Fact label="Atualizado em">{formatUserDateTime(user.updatedAt)}</Fact>
+        <Fact label="Cadastrado em">{formatDateTimeBR(user.createdAt)}</Fact>
+        <Fact label="Atualizado em">{formatDateTimeBR(user.updatedAt)}</Fact>
         <Fact label="Assinatura digital">{user.signature ? 'Disponível' : 'Não cadastrada'}</Fact>
         <Fact label="Próprio usuário">{user.id === currentUserId ? 'Sim' : 'Não'}</Fact>
       </Facts>

@@ -5,9 +5,9 @@ import {
   type PermissionCode,
   SYSTEM_ROLES,
 } from '@/identity/model/permissions.ts';
+import { formatDateTimeBR } from '@/lib/formats.ts';
 import { Badge, Button, InlineEmptyState, LoadingWorkspace, StatusMark, SurfaceCard } from '@/ui/index.ts';
 import type { AuthorizationDetail } from './use-authorization-detail.ts';
-import { formatUserDateTime } from './user-labels.ts';
 
 export type PermissionEffect = UserPermissionException['effect'];
 
@@ -99,7 +99,7 @@ function Assignments({ assignments }: { assignments: readonly UserRoleAssignment
       {assignments.map(({ id, roleCode, reason, createdAt }) => (
         <li key={id}>
           {SYSTEM_ROLES.find(({ code }) => code === roleCode)?.name ?? roleCode} • {reason} •{' '}
-          {formatUserDateTime(createdAt)}
+          {formatDateTimeBR(createdAt)}
         </li>
       ))}
     </ul>
@@ -115,7 +115,7 @@ function Exceptions({ exceptions }: { exceptions: readonly UserPermissionExcepti
           <Badge size="sm" tone={effect === 'allow' ? 'success' : 'warning'}>
             {effect === 'allow' ? 'Permite' : 'Nega'}
           </Badge>{' '}
-          {describePermission(permissionCode)} • {reason} • {formatUserDateTime(createdAt)}
+          {describePermission(permissionCode)} • {reason} • {formatDateTimeBR(createdAt)}
         </li>
       ))}
     </ul>

@@ -43,7 +43,7 @@ it('answers a refusal and a lost connection with a text for the user', async () 
     ok: false,
     message: 'Não foi possível autenticar a conta existente no servidor.',
   });
-  vi.stubGlobal('fetch', () => Promise.reject(new Error('')));
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
   expect(await identity.listUsers()).toEqual({
     ok: false,
     message: 'Falha de rede ao obter a lista de usuários do servidor.',

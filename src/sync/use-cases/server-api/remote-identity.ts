@@ -115,7 +115,8 @@ async function ask<Accepted extends object>(
     const accepted = reply['success'] === true ? accept(reply) : null;
     return accepted ? { ok: true, ...accepted } : refusal(reply, texts.refused);
   } catch (error) {
-    const message = error instanceof Error ? error.message : '';
+    // For a lost connection browsers throw a TypeError with English words of their own.
+    const message = error instanceof Error && !(error instanceof TypeError) ? error.message : '';
     return { ok: false, message: firstNonBlankText(message, texts.unreachable) };
   }
 }

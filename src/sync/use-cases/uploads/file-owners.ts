@@ -1,8 +1,7 @@
 import { nonBlankOrAbsent } from '@/lib/stored-values.ts';
-import type { Stores } from '@/store/types.ts';
+import type { StoreName, Stores, TransactionOver } from '@/store/types.ts';
 import type { OutboxEnqueueInput, OutboxItem } from '@/sync/model/outbox.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
-import type { TransactionOver } from '../push-transaction.ts';
 import type { RecordStore } from '../table-records.ts';
 
 export interface FollowUpQueue {
@@ -24,11 +23,11 @@ export interface ChangedOwner<Owner> {
 
 /** Records of one kind that own files, as the uploads write them. */
 export class FileOwners<Owner extends { id: string; updatedAt: string }> {
-  private readonly name: string;
+  private readonly name: StoreName;
   private readonly records: RecordStore<Owner>;
   private readonly deps: FileOwnersDependencies;
 
-  constructor(name: string, records: RecordStore<Owner>, deps: FileOwnersDependencies) {
+  constructor(name: StoreName, records: RecordStore<Owner>, deps: FileOwnersDependencies) {
     this.name = name;
     this.records = records;
     this.deps = deps;
@@ -48,7 +47,7 @@ export class FileOwners<Owner extends { id: string; updatedAt: string }> {
     change: (record: Owner) => Owner | null,
     isNewsToServer = false,
   ): Promise<ChangedOwner<Owner> | null> {
-    return this.deps.transactionOver([this.name, 'outbox', 'syncRecords']).run(async () => {
+    return this.deps.transactionOver(this.name, 'outbox', 'syncRecords').run(async () => {
       const stored = await this.records.getById(id);
       const record = stored ? change(stored) : null;
       if (record === null) return null;

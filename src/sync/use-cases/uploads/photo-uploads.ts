@@ -1,6 +1,7 @@
 import type { Animal, AnimalPhoto } from '@/patients/model/animal.ts';
 import { logger } from '@/platform/log.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import { photoHasLocalSource, photoNeedsUpload } from '@/sync/model/photo-upload.ts';
 import type { StartTimer } from '../timers.ts';
 import { type FileContents, findContent } from './file-contents.ts';
@@ -162,9 +163,7 @@ export class PhotoUploads {
     const changeAnimal = (animal: Animal): Animal | null => {
       const photo = animal.photo && change(animal.photo);
       if (!photo) return null;
-      return isNewsToServer
-        ? { ...animal, photo, updatedAt: new Date().toISOString() }
-        : { ...animal, photo };
+      return isNewsToServer ? { ...animal, photo, updatedAt: timeOfEdit(animal) } : { ...animal, photo };
     };
     return this.deps.animals.change(id, changeAnimal, isNewsToServer);
   }

@@ -2,6 +2,7 @@ import type { Product, ProductAsset } from '@/catalog/model/types.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import { isProductAssetPendingUpload } from '@/sync/model/product-image.ts';
 import { type FileContents, findContent } from './file-contents.ts';
 import { changeFile, type FileOwners } from './file-owners.ts';
@@ -67,8 +68,8 @@ export class ProductImageUploads {
     outcome: Partial<ProductAsset>,
     isNewsToServer: boolean,
   ): Promise<boolean> {
-    const updatedAt = new Date().toISOString();
     const addOutcome = (product: Product): Product | null => {
+      const updatedAt = timeOfEdit(product);
       const assets = changeFile(
         product.assets,
         ({ id }) => id === assetId,

@@ -1,11 +1,12 @@
 import { useCurrentUser } from '@/app/app-state.tsx';
 import type { RouteKey } from '@/app/modules.ts';
+import { formatDateTimeBR } from '@/lib/formats.ts';
 import type { CatalogConflictReview } from '@/sync/model/catalog-review.ts';
 import { Badge, Button, InlineEmptyState, SurfaceCard } from '@/ui/index.ts';
 import { explainCatalogReview } from './explanations.ts';
 import { resendCatalogRecord } from './review-actions.ts';
 import { SyncCenterList, SyncItem } from './sync-center-list.tsx';
-import { formatDateTimeBR, revisionLabel } from './sync-labels.ts';
+import { revisionLabel } from './sync-labels.ts';
 import { useRunningChoice } from './use-running-choice.ts';
 import type { SyncReview } from './use-sync-review.ts';
 

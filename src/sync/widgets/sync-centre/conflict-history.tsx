@@ -1,6 +1,6 @@
+import { formatDateTimeBR } from '@/lib/formats.ts';
 import type { SyncConflictTelemetry } from '@/sync/model/conflict.ts';
 import { Badge, SurfaceCard } from '@/ui/index.ts';
-import { formatDateTimeBR } from './sync-labels.ts';
 
 interface ConflictHistoryProps {
   telemetry: SyncConflictTelemetry;

@@ -1,9 +1,10 @@
+import { formatDateTimeBR } from '@/lib/formats.ts';
 import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
 import { Badge, Button, type ButtonTone } from '@/ui/index.ts';
 import { describeDifferences, recordName } from './readable-record.ts';
 import { acceptRemote, dismissConflict, keepLocal, type ReviewAction } from './review-actions.ts';
 import { SyncItem } from './sync-center-list.tsx';
-import { formatDateTimeBR, kindLabel, revisionLabel } from './sync-labels.ts';
+import { kindLabel, revisionLabel } from './sync-labels.ts';
 
 interface Choice {
   label: string;

@@ -1,9 +1,10 @@
+import { formatDateTimeBR } from '@/lib/formats.ts';
 import type { QuarantinedRecord } from '@/sync/model/quarantine.ts';
 import { Badge, Button, InlineEmptyState, SurfaceCard } from '@/ui/index.ts';
 import { explainRefusal } from './explanations.ts';
 import { dismissQuarantined, resendQuarantined } from './review-actions.ts';
 import { SyncCenterList, SyncItem } from './sync-center-list.tsx';
-import { formatDateTimeBR, kindLabel } from './sync-labels.ts';
+import { kindLabel } from './sync-labels.ts';
 import { useRunningChoice } from './use-running-choice.ts';
 import type { SyncReview } from './use-sync-review.ts';
 

@@ -1,6 +1,6 @@
 import { ENCOUNTER_STATUS_LABELS } from '@/encounters/domain/model/status.ts';
 import { HYDRATION_LABELS, INTENSITY_LABELS } from '@/encounters/domain/model/vital-signs.ts';
-import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
+import { formatCurrencyBRL, formatDateBR, formatDateTimeBR } from '@/lib/formats.ts';
 import { listOf, readRecords } from '@/lib/stored-values.ts';
 import { asPlainObject, firstNonBlankText, optionalString, type PlainObject } from '@/lib/values.ts';
 import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
@@ -8,7 +8,6 @@ import { PURCHASE_ORDER_STATUS_LABELS } from '@/purchasing/model/order-status.ts
 import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
 import { describeConflictFieldDiffs } from '@/sync/model/conflict-description.ts';
 import { FIELD_LABELS } from './field-labels.ts';
-import { formatDateTimeBR } from './sync-labels.ts';
 
 type ValueReader = (value: unknown) => unknown;
 

@@ -1,7 +1,8 @@
+import { formatDateTimeBR } from '@/lib/formats.ts';
 import type { SyncMonitorSnapshot } from '@/sync/model/monitor.ts';
 import { Badge, type StatusTone, SurfaceCard } from '@/ui/index.ts';
 import { SyncCenterList, SyncItem } from './sync-center-list.tsx';
-import { formatDateTimeBR, kindLabel, triggerLabel } from './sync-labels.ts';
+import { kindLabel, triggerLabel } from './sync-labels.ts';
 
 export function RecentConflicts({
   items,

@@ -1,4 +1,4 @@
-import { MISSING_VALUE } from '@/lib/formats.ts';
+import { formatDateTimeBR, MISSING_VALUE } from '@/lib/formats.ts';
 import type { SyncStatus } from '@/sync/model/monitor.ts';
 import { syncEntityLabel } from '@/sync/model/quarantine.ts';
 import type { AlertTone } from '@/ui/index.ts';
@@ -21,14 +21,6 @@ export function syncCenterTone(
   if (status === 'error' || conflictsAndQuarantine > 0 || failures > 0) return 'danger';
   if (status === 'syncing') return 'info';
   return status === 'offline' || status === 'degraded' || status === 'pending' ? 'warning' : 'success';
-}
-
-const dateAndTime = new Intl.DateTimeFormat('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
-
-/** A device that never synced holds the first instant of 1970. */
-export function formatDateTimeBR(text: string | null | undefined): string {
-  const time = Date.parse(text ?? '');
-  return time > 0 ? dateAndTime.format(time) : MISSING_VALUE;
 }
 
 /** Servers count revisions; a device names its own by their time. */

@@ -1,9 +1,10 @@
 import { useAppState } from '@/app/app-state.tsx';
+import { formatDateTimeBR } from '@/lib/formats.ts';
 import { formatBuildLabel } from '@/platform/build-identity.ts';
 import type { SyncProgress } from '@/sync/model/monitor.ts';
 import { Badge, QuantityBar } from '@/ui/index.ts';
 import { explainSync } from './explanations.ts';
-import { formatDateTimeBR, SYNC_STATUS_LABELS, syncCenterTone, triggerLabel } from './sync-labels.ts';
+import { SYNC_STATUS_LABELS, syncCenterTone, triggerLabel } from './sync-labels.ts';
 
 export function SyncStateHead({ conflictsAndQuarantine }: { conflictsAndQuarantine: number }) {
   const { state } = useAppState();

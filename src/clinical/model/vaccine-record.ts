@@ -1,0 +1,65 @@
+import { convertedNumberOr, textFields } from '@/lib/stored-values.ts';
+import { asPlainObject, optionalString, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
+
+export const VACCINE_RECORD_SCHEMA_VERSION = 1;
+
+const BOOSTER_DUE_SOON_MS = 720 * 60 * 60 * 1000;
+
+/** One application of a vaccine to one animal. Its dates are instants at local noon of the chosen day. */
+export interface VaccineRecord {
+  id: string;
+  schemaVersion: number;
+  animalId: string;
+  animalName: string;
+  /** Null for an application registered on its own. */
+  encounterId: string | null;
+  vaccineName: string;
+  manufacturer: string;
+  /** The lot. */
+  batchNumber: string;
+  doseMl: number | null;
+  /** One of `VACCINE_ROUTES`, or the route that the product names. */
+  route: string;
+  appliedAt: string;
+  nextBoosterAt: string | null;
+  responsibleUserId: string;
+  responsibleName: string;
+  notes: string;
+  createdAt: string;
+  updatedAt: string;
+  deletedAt?: string | null;
+}
+
+/** Computed at reading, since time alone changes it; never stored. */
+export interface BoosterStatus {
+  isBoosterOverdue: boolean;
+  isBoosterDueSoon: boolean;
+}
+
+/**
+ * The server sends a deletion as little more than the record's id: what is missing reads as empty. Fields
+ * that only a newer version knows are carried along.
+ */
+export function normalizeVaccineRecord(value: unknown): VaccineRecord {
+  const stored = storedFields<VaccineRecord>(value);
+  return {
+    ...asPlainObject(value),
+    ...textFields(stored, ['animalId', 'animalName', 'vaccineName', 'manufacturer', 'batchNumber', 'route']),
+    ...textFields(stored, ['appliedAt', 'responsibleUserId', 'responsibleName', 'notes']),
+    ...textFields(stored, ['createdAt', 'updatedAt']),
+    id: optionalString(stored.id) ?? '',
+    schemaVersion: convertedNumberOr(stored.schemaVersion, VACCINE_RECORD_SCHEMA_VERSION),
+    encounterId: optionalString(stored.encounterId),
+    doseMl: parseLocaleDecimal(stored.doseMl),
+    nextBoosterAt: optionalString(stored.nextBoosterAt),
+  };
+}
+
+export function withBoosterStatus(record: VaccineRecord): VaccineRecord & BoosterStatus {
+  const untilBooster = record.nextBoosterAt ? Date.parse(record.nextBoosterAt) - Date.now() : Number.NaN;
+  return {
+    ...record,
+    isBoosterOverdue: untilBooster < 0,
+    isBoosterDueSoon: untilBooster >= 0 && untilBooster <= BOOSTER_DUE_SOON_MS,
+  };
+}

@@ -1,0 +1,23 @@
+import { textOr } from '@/lib/stored-values.ts';
+import type { OutboxItem } from './outbox.ts';
+import { readOutboxRecordUpdatedAt } from './outbox-change.ts';
+import type { SyncPullItem } from './pull.ts';
+
+/*
+ * A pulled change is passed over while this device has one of its own to send: the server judges between the
+ * two. But one that was sent before may have arrived, and only its answer was lost. The server then repeats that
+ * answer, whatever has changed since, and would never send the newer version again.
+ */
+
+/** The waiting rows that have to remember the change. */
+export function notePassedOver(waiting: readonly OutboxItem[], passedOver: SyncPullItem): OutboxItem[] {
+  return waiting
+    .filter(({ lastAttemptAt, status }) => lastAttemptAt !== undefined && status !== 'conflict')
+    .map((item) => ({ ...item, passedOver }));
+}
+
+/** The version that stands on the server, although it has just acknowledged this change. */
+export function findNewerVersion({ passedOver, payload }: OutboxItem): SyncPullItem | undefined {
+  const isNewer = textOr(passedOver?.record['updatedAt']) > readOutboxRecordUpdatedAt(payload);
+  return isNewer ? passedOver : undefined;
+}

@@ -1,0 +1,32 @@
+import type { Page } from '@playwright/test';
+import { SHELL_SCENES } from '@tests/browser/shell-scenes.ts';
+import type { Look } from './looks.ts';
+import { test } from './photographer.ts';
+import { TEST_PAGES } from './test-pages.ts';
+
+const WHOLE = { below: 50_000 };
+
+test('components', async ({ clinic, look, takePicture }) => {
+  const page = await clinic.newPage();
+  await openTestPage(page, 'gallery.html', look);
+  await takePicture(page, 'components', WHOLE);
+  await page.close();
+});
+
+for (const scene of Object.keys(SHELL_SCENES)) {
+  test(`state ${scene}`, async ({ clinic, look, takePicture }) => {
+    const page = await clinic.newPage();
+    await openTestPage(page, `shell.html?scene=${scene}`, look);
+    await takePicture(page, `state-${scene}`, WHOLE);
+    await page.close();
+  });
+}
+
+/** These pages lack the script by which the application's own page sets its theme. */
+async function openTestPage(page: Page, path: string, { theme }: Look): Promise<void> {
+  await page.goto(`${TEST_PAGES}/${path}`);
+  await page.locator('#root > *').first().waitFor();
+  await page.evaluate((chosen) => {
+    document.documentElement.dataset['theme'] = chosen;
+  }, theme);
+}
