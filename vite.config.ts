@@ -13,7 +13,24 @@ export default defineConfig({
     'import.meta.env.VITE_BUILD_COMMIT': JSON.stringify(shortCommit()),
     'import.meta.env.VITE_BUILD_TIME': JSON.stringify(new Date().toISOString()),
   },
-  build: { outDir: 'dist/client', target: 'es2023', chunkSizeWarningLimit: 700 },
+  build: {
+    outDir: 'dist/client',
+    target: 'es2023',
+    chunkSizeWarningLimit: 700,
+    // Libraries change less often than the application: devices keep them over its updates.
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          groups: [
+            {
+              name: 'libraries',
+              test: /node_modules[\\/](react|react-dom|scheduler|dexie|lucide-react)[\\/]/,
+            },
+          ],
+        },
+      },
+    },
+  },
 });
 
 /** The page fetches what this list names in idle time, so that modules never opened work offline too. */

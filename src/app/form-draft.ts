@@ -5,6 +5,8 @@ export type FormErrors<Form> = { readonly [Field in keyof Form]?: string | undef
 export interface FormDraft<Form> {
   form: Form;
   errors: FormErrors<Form>;
+  /** What the user changed, so that a save need not undo what others changed meanwhile. */
+  changes: Partial<Form>;
   /** Whether leaving now would lose something. */
   hasChanges: boolean;
   /** Begins anew with a copy of what is edited: no later change of the record touches what is being typed. */
@@ -18,10 +20,12 @@ export interface FormDraft<Form> {
 export function useFormDraft<Form extends object>(createEmpty: () => Form): FormDraft<Form> {
   const [draft, setDraft] = useState(() => beginDraft(createEmpty()));
   const { form, opened, errors } = draft;
+  const changes = useMemo(() => findChanges(form, opened), [form, opened]);
   return {
     form,
     errors,
-    hasChanges: useMemo(() => JSON.stringify(form) !== opened, [form, opened]),
+    changes,
+    hasChanges: Object.keys(changes).length > 0,
     open: useCallback((next) => setDraft(beginDraft(next)), []),
     update: useCallback(
       (update) =>
@@ -39,8 +43,17 @@ export function useFormDraft<Form extends object>(createEmpty: () => Form): Form
   };
 }
 
-function beginDraft<Form>(form: Form): { form: Form; opened: string; errors: FormErrors<Form> } {
-  return { form, opened: JSON.stringify(form), errors: {} };
+function beginDraft<Form>(form: Form): { form: Form; opened: Form; errors: FormErrors<Form> } {
+  return { form, opened: form, errors: {} };
+}
+
+function findChanges<Form extends object>(form: Form, opened: Form): Partial<Form> {
+  const changes: Partial<Form> = {};
+  for (const field in form) {
+    // A list that was changed and changed back is a new list.
+    if (JSON.stringify(form[field]) !== JSON.stringify(opened[field])) changes[field] = form[field];
+  }
+  return changes;
 }
 
 function withoutErrors<Form extends object>(fields: Partial<Form>): FormErrors<Form> {

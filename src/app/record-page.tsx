@@ -1,6 +1,13 @@
 import { ArrowLeft } from 'lucide-react';
-import type { ReactNode } from 'react';
-import { Button, ListAndRecord, Page, PageHeader, type PageHeaderProps } from '@/ui/index.ts';
+import { type ReactNode, useEffect } from 'react';
+import {
+  Button,
+  ListAndRecord,
+  Page,
+  PageHeader,
+  type PageHeaderProps,
+  runAfterTwoFrames,
+} from '@/ui/index.ts';
 import { useHasRoomForBoth } from './window-width.ts';
 import './pages.css';
 
@@ -25,7 +32,17 @@ export function RecordPage({ onBack, list, children, ...header }: RecordPageProp
           </Button>
         }
       />
-      <ListAndRecord list={hasRoomForBoth && list}>{children}</ListAndRecord>
+      <ListAndRecord list={hasRoomForBoth && <ShownList>{list}</ShownList>}>{children}</ListAndRecord>
     </Page>
   );
+}
+
+/** Has the open record in sight; what the user scrolls to later stays. */
+function ShownList({ children }: { children: ReactNode }) {
+  useEffect(() => {
+    runAfterTwoFrames(() => {
+      document.querySelector('.erp-rail [aria-current]')?.scrollIntoView({ block: 'nearest' });
+    });
+  }, []);
+  return children;
 }

@@ -9,6 +9,10 @@ export function compareAlphaNumeric(a: string, b: string): number {
   return nameCollator.compare(a, b);
 }
 
+export function sortByNameAlphaNumeric<T extends { name?: unknown }>(items: readonly T[]): T[] {
+  return [...items].sort((a, b) => compareAlphaNumeric(String(a.name ?? ''), String(b.name ?? '')));
+}
+
 /** The order of the characters' codes: for stored dates and identifiers, never for names. */
 export function compareCodeUnits(a: string, b: string): number {
   return Number(a > b) - Number(a < b);
@@ -23,8 +27,4 @@ const rootCollator = new Intl.Collator('en');
  */
 export function compareInRootCollation(a: string, b: string): number {
   return rootCollator.compare(a, b);
-}
-
-export function sortByNameAlphaNumeric<T extends { name?: unknown }>(items: readonly T[]): T[] {
-  return [...items].sort((a, b) => compareAlphaNumeric(String(a.name ?? ''), String(b.name ?? '')));
 }

@@ -22,6 +22,7 @@ export { type ReferenceRange, VitalSignField, type VitalSignFieldProps } from '.
 export { Avatar, type AvatarProps } from './figures/avatar.tsx';
 export { Badge, type BadgeProps, StatusMark, type StatusMarkProps } from './figures/badge.tsx';
 export { Chip, type ChipProps } from './figures/chip.tsx';
+export { Fact, Facts } from './figures/facts.tsx';
 export { type Figure, FigureRow, type FigureRowProps } from './figures/figure-row.tsx';
 export { MetricCard, type MetricCardProps } from './figures/metric-card.tsx';
 export { QuantityBar } from './figures/quantity-bar.tsx';

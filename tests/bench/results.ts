@@ -1,42 +1,45 @@
-import type { TestInfo } from '@playwright/test';
+import { type TestInfo, test } from '@playwright/test';
 import type { Timings } from './compare.ts';
 
+/** A line of the table that stands at the end. */
 export interface Result {
   what: string;
   figure: string;
-  /** How many times what it is compared with. */
-  ratio?: number;
-  comparedWith?: string;
-  /** The highest ratio that is acceptable. */
-  limit?: number;
+  comparison?: {
+    ratio: number;
+    /** What the figure is a multiple of. */
+    reference: string;
+    /** The highest acceptable ratio. */
+    limit?: number;
+  };
 }
 
 const ANNOTATION = 'bench';
 
-/** Hands a line to the table at the end. */
-export function report(test: TestInfo, result: Result): void {
-  test.annotations.push({ type: ANNOTATION, description: JSON.stringify(result) });
+export function report(result: Result): void {
+  test.info().annotations.push({ type: ANNOTATION, description: JSON.stringify(result) });
 }
 
 export function reportTimings(
-  test: TestInfo,
   what: string,
   { ours, raw }: Timings,
-  details: Partial<Result> = {},
-) {
-  report(test, {
+  { reference = 'the raw database doing the same', limit }: { reference?: string; limit?: number } = {},
+): void {
+  report({
     what,
     figure: formatMilliseconds(ours),
-    ratio: ours / raw,
-    comparedWith: `${formatMilliseconds(raw)} for the raw database`,
-    ...details,
+    comparison: {
+      ratio: ours / raw,
+      reference: `${reference} (${formatMilliseconds(raw)})`,
+      ...(limit !== undefined && { limit }),
+    },
   });
 }
 
 export function readResults(annotations: TestInfo['annotations']): Result[] {
   return annotations
     .filter(({ type }) => type === ANNOTATION)
-    .map(({ description }) => JSON.parse(description ?? ''));
+    .map(({ description = '' }) => JSON.parse(description));
 }
 
 export function formatMilliseconds(milliseconds: number): string {

@@ -18,13 +18,12 @@ test('the local database', async () => {
       openings.push(await page.evaluate(() => testPage.timeOpening()));
       await page.close();
     }
-    reportTimings(test.info(), 'Opening the database, with its repairs', medianTimings(openings));
+    reportTimings('Opening the database, with its repairs', medianTimings(openings));
 
     const page = await openPage(context, script);
     const reads = await page.evaluate(() => testPage.timeReads());
-    for (const [what, timings] of Object.entries(reads))
-      reportTimings(test.info(), `Reading ${what}`, timings);
-    reportTimings(test.info(), 'Saving a client', await page.evaluate(() => testPage.timeSave()));
+    for (const [what, timings] of Object.entries(reads)) reportTimings(`Reading ${what}`, timings);
+    reportTimings('Saving a client', await page.evaluate(() => testPage.timeSave()));
   });
 });
 

@@ -1,41 +1,43 @@
-import type { FullResult, Reporter, TestCase, TestResult } from '@playwright/test/reporter';
+import type { Reporter, TestCase, TestError, TestResult } from '@playwright/test/reporter';
 import { type Result, readResults } from './results.ts';
 
 /** Prints what was measured as one table, once everything is. */
 export default class TableReporter implements Reporter {
   private readonly results: Result[] = [];
 
+  printsToStdio(): boolean {
+    return true;
+  }
+
   onTestBegin({ title }: TestCase): void {
     console.log(`Measuring ${title} …`);
   }
 
-  onTestEnd({ title }: TestCase, { annotations, error }: TestResult): void {
-    if (error) console.error(`${title}: ${error.stack ?? error.message}`);
+  onTestEnd(_test: TestCase, { annotations, errors }: TestResult): void {
+    for (const error of errors) this.onError(error);
     this.results.push(...readResults(annotations));
   }
 
-  onError({ stack, message }: { stack?: string; message?: string }): void {
+  onError({ stack, message }: TestError): void {
     console.error(stack ?? message);
   }
 
-  onEnd(_result: FullResult): void {
-    const lines = this.results.map(({ what, figure, ratio, comparedWith = '', limit = Infinity }) => {
-      const isOver = ratio !== undefined && ratio > limit;
-      return [
-        what,
-        figure,
-        ratio === undefined ? '' : `${ratio.toFixed(ratio < 10 ? 1 : 0)}×`,
-        `${comparedWith}${isOver ? `  ← more than ${limit}×` : ''}`,
-      ] as const;
-    });
-    const width = (column: 0 | 1 | 2) => Math.max(0, ...lines.map((line) => line[column].length));
+  onEnd(): void {
+    const lines = this.results.map(toColumns);
+    const [first = 0, second = 0, third = 0] = [0, 1, 2].map((column) =>
+      Math.max(0, ...lines.map((line) => line[column]?.length ?? 0)),
+    );
     console.log('');
-    for (const [what, figure, ratio, comparedWith] of lines) {
-      console.log(
-        [what.padEnd(width(0)), figure.padStart(width(1)), ratio.padStart(width(2)), comparedWith]
-          .join('  ')
-          .trimEnd(),
-      );
+    for (const [what = '', figure = '', ratio = '', reference = ''] of lines) {
+      const columns = [what.padEnd(first), figure.padStart(second), ratio.padStart(third), reference];
+      console.log(columns.join('  ').trimEnd());
     }
   }
+}
+
+function toColumns({ what, figure, comparison }: Result): string[] {
+  if (!comparison) return [what, figure];
+  const { ratio, reference, limit = Number.POSITIVE_INFINITY } = comparison;
+  const excess = ratio > limit ? `, but should be at most ${limit} ×` : '';
+  return [what, figure, `${ratio.toFixed(ratio < 10 ? 2 : 0)} ×`, `${reference}${excess}`];
 }

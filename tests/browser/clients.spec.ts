@@ -56,7 +56,7 @@ test('a client is registered, found again and opened by keyboard alone', async (
   await expect(page.getByLabel('Nome / Razão social')).toBeFocused();
   await keyboard.type('Ana Paula Teles');
   await keyboard.press('Tab');
-  await keyboard.type('52998224724');
+  await keyboard.type('52908224725');
   for (let field = 0; field < 3; field += 1) await keyboard.press('Tab');
   await keyboard.type('31997314420');
   await keyboard.press('Tab');
@@ -68,12 +68,14 @@ test('a client is registered, found again and opened by keyboard alone', async (
   await expect(page.getByLabel('Logradouro')).toHaveValue('Avenida Paulista');
   await expect(page.getByLabel('UF')).toHaveValue('SP');
   await keyboard.press('Enter');
-  // A wrong digit leads back to its field.
+  // A wrong digit leads back to its field, and is mended where it stands.
   await expect(page.getByLabel('CPF')).toBeFocused();
   await expect(page.getByLabel('CPF')).toHaveAccessibleDescription('CPF inválido — confira os dígitos.');
-  await keyboard.press('End');
-  await keyboard.press('Backspace');
-  await keyboard.type('5');
+  await keyboard.press('Home');
+  for (let place = 0; place < 4; place += 1) await keyboard.press('ArrowRight');
+  await keyboard.press('Delete');
+  await keyboard.type('9');
+  await expect(page.getByLabel('CPF')).toHaveValue('529.982.247-25');
   await keyboard.press('Enter');
   await expect(toast(page, 'Cliente cadastrado.')).toBeVisible();
 
@@ -133,7 +135,7 @@ test('an edit keeps what was corrected by hand, and asks before it loses anythin
   await expect(page.getByLabel('Notas internas')).toHaveValue('');
 });
 
-test('what another window saves appears at once, and never in a form that is being filled in', async ({
+test('what another window saves appears at once, but not in a form being filled in, whose save keeps it', async ({
   page,
   context,
 }) => {
@@ -153,9 +155,9 @@ test('what another window saves appears at once, and never in a form that is bei
 
   await expect(page.getByLabel('Notas internas')).toHaveValue('Paga sempre no dia 5.');
   await expect(page.getByLabel('Cidade')).toHaveValue('Pedro Leopoldo');
-  await button(page, 'Cancelar').click();
-  await button(page.getByRole('alertdialog'), 'Cancelar edição').click();
+  await button(page, 'Salvar').click();
   await expect(page.getByLabel('Cidade')).toHaveValue('Sete Lagoas');
+  await expect(page.getByLabel('Notas internas')).toHaveValue('Paga sempre no dia 5.');
   await backToList(page);
   await expect(list(page).getByText('Vera Sampaio')).toBeVisible();
 });

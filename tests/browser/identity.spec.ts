@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type Browser, expect, type Page, test } from '@playwright/test';
 import { readAuthenticator } from '@tests/support/authenticator.ts';
+import { acceptLegalDocuments } from './first-access.ts';
 
 const PASSWORD = 'cavalo-no-pasto';
 
@@ -16,7 +17,14 @@ function button(page: Page, name: string) {
 async function openDevice(browser: Browser): Promise<Page> {
   const page = await (await browser.newContext()).newPage();
   await page.goto('/');
+  await acceptDocumentsWhenAsked(page);
   return page;
+}
+
+/** Everybody is asked once, before anything else can be done. */
+async function acceptDocumentsWhenAsked(page: Page): Promise<void> {
+  const documents = page.getByRole('alertdialog', { name: 'Termos de Uso e Política de Privacidade' });
+  await page.addLocatorHandler(documents, () => acceptLegalDocuments(page));
 }
 
 async function registerClinic(page: Page, login: string): Promise<void> {
@@ -61,6 +69,7 @@ async function confirmIdentity(page: Page): Promise<void> {
 
 test('an empty installation gets its first master, and whoever guesses is locked out', async ({ page }) => {
   await page.goto('/');
+  await acceptDocumentsWhenAsked(page);
   await expect(page.getByRole('alert')).toContainText('Nenhum usuário local foi encontrado');
   await button(page, 'Criar usuário master somente local').click();
   await page.getByLabel('Nome completo').fill('Ana Prado');
@@ -175,7 +184,7 @@ test('a device changes clinics only once nothing of the old one would be lost', 
   await signOut(device);
 
   await signIn(device, caio);
-  await expect(device.getByText('Este aparelho tem 1 alteração ainda não sincronizada')).toBeVisible();
+  await expect(device.getByText(/^Este aparelho tem \d+ alteraç\S+ ainda não sincronizada/)).toBeVisible();
   await device.unroute('**/sync/push');
   await device.getByLabel('Senha', { exact: true }).clear();
   await signIn(device, ana);

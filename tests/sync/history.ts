@@ -26,19 +26,21 @@ export class History {
   }
 
   /**
-   * Saved edits that are gone without a reason. The last writer wins: an edit may give way to a later one that
-   * was made without knowing it, but never to what it was made on top of.
+   * Saved edits that are gone without a reason. The last writer wins: an edit may give way to one that was made
+   * without knowing it and was later, or seemed so by its device's clock. It never gives way to what it was made
+   * on top of.
    */
   findLost(record: string, final: Version): Edit[] {
     const edits = this.#editsOf(record);
     const line = lineOf(final, edits);
     if (line.some(({ text }) => this.#interrupted.has(text))) return [];
     const rejected = this.#rejected.get(record) ?? [];
-    return edits.filter(({ after }) => {
+    return edits.filter(({ after }, place) => {
       if (includes(line, after) || includes(rejected, after)) return false;
       const seen = lineOf(after, edits);
       const rivals = [...line, ...rejected].filter((version) => !includes(seen, version));
-      return !rivals.some(({ updatedAt }) => updatedAt >= after.updatedAt);
+      const later = edits.slice(place).map((edit) => edit.after);
+      return !rivals.some((rival) => rival.updatedAt >= after.updatedAt || includes(later, rival));
     });
   }
 

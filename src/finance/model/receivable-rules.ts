@@ -1,5 +1,5 @@
 import type { Charge } from '@/encounters/domain/model/charge.ts';
-import { localNoonIso } from '@/lib/dates.ts';
+import { localDateOf, localNoonIso } from '@/lib/dates.ts';
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
 import { type ChargeStatus, type InstallmentStatus, isLiveInstallmentStatus } from './receivable-labels.ts';
 import type { Installment, Payment } from './receivables.ts';
@@ -32,12 +32,13 @@ export function deriveChargeStatus(
   return statusFromAmounts(charge.paidAmount, charge.totalAmount) ?? 'pending';
 }
 
+/** Overdue from the clinic's next day on: by the date in UTC, what is due today would be late by nine in the evening. */
 export function deriveInstallmentStatus(
   installment: Pick<Installment, 'status' | 'paidAmount' | 'totalDue' | 'dueAt'>,
   now: string,
 ): InstallmentStatus {
   if (installment.status === 'cancelled') return 'cancelled';
-  const overdue = installment.dueAt !== '' && installment.dueAt < now.slice(0, 10);
+  const overdue = installment.dueAt !== '' && installment.dueAt < localDateOf(now);
   return statusFromAmounts(installment.paidAmount, installment.totalDue) ?? (overdue ? 'overdue' : 'open');
 }
 

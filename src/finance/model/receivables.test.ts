@@ -49,8 +49,9 @@ it.each([
   ['2026-03-05', 'open'],
   ['2026-03-05T12:00:00.000Z', 'open'],
   ['', 'open'],
-])('an unpaid installment due "%s" is %s', (dueAt, status) => {
+])('an unpaid installment due "%s" is %s, in the evening as well', (dueAt, status) => {
   expect(deriveInstallmentStatus(anInstallment({ dueAt }), NOW)).toBe(status);
+  expect(deriveInstallmentStatus(anInstallment({ dueAt }), '2026-03-06T00:30:00.000Z')).toBe(status);
 });
 
 it('fills the earliest installments first and passes over a cancelled one', () => {

@@ -9,7 +9,6 @@ import {
 } from '../model/permission-checks.ts';
 import {
   createRolePermission,
-  type PermissionRecord,
   type RolePermission,
   type SecurityRole,
   toPermissionRecord,
@@ -49,7 +48,7 @@ export class PermissionService {
     const now = new Date().toISOString();
     await this.deps.transaction.run(async () => {
       await roles.bulkUpsert(seedRoles(await roles.list(), now));
-      await permissions.bulkUpsert(getPermissionCatalog(now));
+      await permissions.bulkUpsert(PERMISSION_CATALOG.map((each) => toPermissionRecord(each, now)));
       await rolePermissions.bulkUpsert(missingRolePermissions(await rolePermissions.list(), now));
     });
   }
@@ -65,11 +64,6 @@ export class PermissionService {
       this.listUserExceptions(id),
     ]);
     return resolveAuthorization(isId ? null : user, assignments, exceptions);
-  }
-
-  async listPermissions(): Promise<PermissionRecord[]> {
-    const stored = await this.deps.stores.permissions.list();
-    return stored.length > 0 ? dedupeByCode(stored.sort(byLatestChange)) : getPermissionCatalog();
   }
 
   async listSecurityRoles(): Promise<SecurityRole[]> {
@@ -138,10 +132,6 @@ export class PermissionService {
     });
     return { ok: true };
   }
-}
-
-function getPermissionCatalog(now = new Date().toISOString()): PermissionRecord[] {
-  return PERMISSION_CATALOG.map((definition) => toPermissionRecord(definition, now));
 }
 
 function validFromNow() {

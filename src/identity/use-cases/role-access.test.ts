@@ -1,4 +1,5 @@
 import { type IdentityDevice, openIdentityDevice, PASSWORD } from '@tests/support/identity-device.ts';
+import { aClient, anAnimal } from '@tests/support/records.ts';
 import { describe, expect, it, vi } from 'vitest';
 import { MODULE_KEYS } from '@/app/modules.ts';
 import type { ManagedUserChange, ManagedUserCreation } from '../model/managed-user.ts';
@@ -46,7 +47,7 @@ const ROUTES: Readonly<Record<string, string>> = {
   backup: 'M A G - - F L',
 };
 
-type Operation = (device: IdentityDevice, colleague: User) => Promise<{ ok: boolean; message?: string }>;
+type Operation = (device: IdentityDevice, colleague: User) => Promise<object>;
 
 const OPERATIONS: Readonly<Record<string, readonly [roles: string, run: Operation]>> = {
   'create a reader': [
@@ -86,7 +87,42 @@ const OPERATIONS: Readonly<Record<string, readonly [roles: string, run: Operatio
     'M A - - - - -',
     ({ permissionService }) => permissionService.updateRolePermissions('leitura', []),
   ],
+  'save a client': [
+    'M A G V R - -',
+    (device) => device.clientsUseCases.persistClient.execute({ client: CLIENT, ...rightsOf(device) }),
+  ],
+  'merge clients': [
+    'M A G V R - -',
+    async (device) => {
+      const kept = aClient();
+      await device.stores.clients.saveMany([kept, CLIENT]);
+      const merge = { targetClientId: kept.id, sourceClientId: CLIENT.id, actorId: 'user_self' };
+      return device.clientsUseCases.mergeClients.execute({ ...merge, ...rightsOf(device) });
+    },
+  ],
+  'delete a client': [
+    'M A G V R - -',
+    (device) => device.clientsUseCases.clientDeletion.softDeleteClient(clientOf(device)),
+  ],
+  'restore a client': [
+    'M A G V R - -',
+    (device) => device.clientsUseCases.clientDeletion.undoClientDeletion(clientOf(device)),
+  ],
+  'erase a client’s personal data': [
+    'M A G V R - -',
+    (device) => device.clientsUseCases.anonymizeClient.execute(clientOf(device)),
+  ],
+  'save an animal': [
+    'M A G V R - -',
+    (device) => {
+      const animal = anAnimal();
+      const change = { animalId: animal.id, change: () => animal };
+      return device.animalsUseCases.persistAnimal.execute({ ...change, ...rightsOf(device) });
+    },
+  ],
 };
+
+const CLIENT = aClient();
 
 const NEW_USER = {
   fullName: 'Davi',
@@ -98,6 +134,22 @@ const NEW_USER = {
 
 function changeOf({ id, fullName, login, role }: User): ManagedUserChange {
   return { userId: id, fullName, login, legacyRole: role, isActive: true, mustChangePassword: false };
+}
+
+/** The screens hand these operations the rights of the signed-in user. */
+function rightsOf({ authService }: IdentityDevice) {
+  return { userPermissions: authService.getCurrentUserSnapshot()?.permissionSnapshot ?? [] };
+}
+
+function clientOf(device: IdentityDevice) {
+  return { clientId: CLIENT.id, ...rightsOf(device) };
+}
+
+/** Modules answer in forms of their own; each says that the right is missing. */
+async function verdictOf(operation: Promise<object>): Promise<string> {
+  const answer = JSON.stringify(await operation.catch(String));
+  if (/Permissão insuficiente|PERMISSION_DENIED/.test(answer)) return 'refused';
+  return /"(ok|success)":false/.test(answer) ? answer : 'done';
 }
 
 it('knows every screen', () => {
@@ -121,11 +173,8 @@ describe.each(Object.entries(LETTERS))('%s', (roleCode, letter) => {
     await device.authService.rotateSession(user);
     await device.authService.requireReauth(PASSWORD);
     for (const [name, [roles, run]] of Object.entries(OPERATIONS)) {
-      const outcome = await run(device, colleague);
-      const expected = roles.includes(letter)
-        ? { ok: true }
-        : { ok: false, message: 'Permissão insuficiente.' };
-      expect([name, outcome]).toEqual([name, expected]);
+      const verdict = await verdictOf(run(device, colleague));
+      expect([name, verdict]).toEqual([name, roles.includes(letter) ? 'done' : 'refused']);
     }
   });
 });

@@ -21,7 +21,7 @@ export interface Claim {
 }
 
 const REFUSAL =
-  'Este aparelho guarda dados que ainda não pertencem a nenhuma conta na nuvem. Só o usuário master daqui pode levá-los: use o login e a senha dele também na conta.';
+  'Este aparelho guarda dados que ainda não pertencem a nenhuma conta na nuvem. Só o usuário master deste aparelho pode levá-los para uma, com o mesmo login e a mesma senha.';
 
 /**
  * The records of a device that has worked without a clinic so far. With a clinic of their own anybody could

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useRef, useState } from 'react';
-import { useAppState } from '@/app/app-state.tsx';
+import { useAppField } from '@/app/app-state.tsx';
 import { authService } from '@/container/index.ts';
 import { randomId } from '@/lib/ids.ts';
 import { StepUpDialog } from './step-up-dialog.tsx';
@@ -18,7 +18,7 @@ const StepUpContext = createContext<RequireStepUp | null>(null);
 
 export function StepUpAuthProvider({ children }: { children: ReactNode }) {
   useSharedSession();
-  const { currentUserId } = useAppState().state;
+  const currentUserId = useAppField('currentUserId');
   const pending = useRef<StepUpRequest | null>(null);
   const [shown, setShown] = useState<StepUpRequest | null>(null);
 

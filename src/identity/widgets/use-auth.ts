@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { useAppState } from '@/app/app-state.tsx';
+import { useAppField, useAppStateOperations } from '@/app/app-state.tsx';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { authService, firstMaster, localSignIn, serverSignIn } from '@/container/index.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
@@ -18,7 +18,7 @@ const listLoginUsers = () => localSignIn.listLoginUsers();
 
 /** Who is signed in, and the ways in and out. What succeeds moves the application on by itself. */
 export function useAuth() {
-  const { state, patchState } = useAppState();
+  const { patchState } = useAppStateOperations();
   const availableUsers = useLiveQuery(listLoginUsers) ?? [];
   const operations = useMemo(() => {
     async function enter(signIn: Promise<SignInOutcome>, authStatus: 'authenticated' | 'initial_sync') {
@@ -45,8 +45,13 @@ export function useAuth() {
       },
     };
   }, [patchState]);
-  const { authStatus, currentUser: user, sessionExpiresAt } = state;
-  return { authStatus, user, sessionExpiresAt, availableUsers, ...operations };
+  return {
+    authStatus: useAppField('authStatus'),
+    user: useAppField('currentUser'),
+    sessionExpiresAt: useAppField('sessionExpiresAt'),
+    availableUsers,
+    ...operations,
+  };
 }
 
 function withDeviceId<Request extends object>(request: Request): Request & { deviceId: string } {

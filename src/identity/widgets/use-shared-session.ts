@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { useAppState } from '@/app/app-state.tsx';
+import { useAppField, useAppStateOperations } from '@/app/app-state.tsx';
 import { subscribeLocalQuery } from '@/app/live-query.ts';
 import { authService } from '@/container/index.ts';
 import { logger } from '@/platform/log.ts';
@@ -9,8 +9,8 @@ const sessionLog = logger.module('shared-session');
 
 /** Signs this tab out, or somebody else in, when another tab or the clinic's list of users did. */
 export function useSharedSession(): void {
-  const { state, patchState } = useAppState();
-  const hasStarted = state.authStatus !== 'loading';
+  const { patchState } = useAppStateOperations();
+  const hasStarted = useAppField('authStatus') !== 'loading';
   useEffect(() => {
     if (!hasStarted) return;
     const subscription = subscribeLocalQuery(() => authService.readSharedContext(), {

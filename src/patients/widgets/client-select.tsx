@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, useDeferredValue } from 'react';
 import { type Client, clientDisplayName, hasClientName } from '@/patients/model/client.ts';
 import { Select, type SelectProps } from '@/ui/index.ts';
 
@@ -10,19 +10,24 @@ export interface ClientSelectProps extends Omit<SelectProps, 'options' | 'value'
   onChange: (clientId: string) => void;
 }
 
+const NONE: readonly Client[] = [];
+
 /** One of the clinic's clients. */
 export function ClientSelect({ clients, value, onChange, ...select }: ClientSelectProps) {
-  const isGone = value !== '' && !clients.some(({ id }) => id === value);
+  // Thousands of options would hold up the form that opens with them.
+  const offered = useDeferredValue(clients, NONE);
+  const isOffered = value === '' || offered.some(({ id }) => id === value);
+  const chosen = clients.find(({ id }) => id === value);
   return (
     <Select {...select} value={value} onChange={({ target }) => onChange(target.value)}>
-      {/* Without it, the owner of a deleted client's animal would seem not to be chosen yet. */}
-      {isGone && <option value={value}>Desconhecido</option>}
-      <ClientOptions clients={clients} />
+      {/* Also stands for a deleted client, whose animals would seem to have no owner yet. */}
+      {!isOffered && <option value={value}>{chosen ? clientDisplayName(chosen) : 'Desconhecido'}</option>}
+      <ClientOptions clients={offered} />
     </Select>
   );
 }
 
-/** Thousands: they must not be drawn anew at each letter typed beside them. */
+/** Not drawn anew at each letter typed beside them. */
 const ClientOptions = memo(function ClientOptions({ clients }: { clients: readonly Client[] }) {
   return clients.filter(hasClientName).map((client) => (
     <option key={client.id} value={client.id}>

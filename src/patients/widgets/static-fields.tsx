@@ -1,5 +1,5 @@
 import { MISSING_VALUE } from '@/lib/formats.ts';
-import './static-fields.css';
+import { Fact, Facts } from '@/ui/index.ts';
 
 export interface StaticFieldsProps {
   /** Label and value; a value that is missing shows as "Não informado". */
@@ -9,17 +9,16 @@ export interface StaticFieldsProps {
 /** What a record says, to be read only. */
 export function StaticFields({ fields }: StaticFieldsProps) {
   return (
-    <dl className="static-fields">
+    <Facts>
       {fields.map(([label, value]) => (
-        <div key={label}>
-          <dt>{label}</dt>
+        <Fact key={label} label={label}>
           {value.trim() === '' || value === MISSING_VALUE ? (
-            <dd className="muted">Não informado</dd>
+            <span className="muted">Não informado</span>
           ) : (
-            <dd>{value}</dd>
+            value
           )}
-        </div>
+        </Fact>
       ))}
-    </dl>
+    </Facts>
   );
 }

@@ -1,6 +1,7 @@
 import { type EncounterAttachment, readAttachment } from '@/encounters/domain/model/attachment.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { presentFields, readRecords } from '@/lib/stored-values.ts';
-import { firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
+import { firstNonBlankText, isNonBlankText, type PlainObject } from '@/lib/values.ts';
 
 /** What came of sending an attachment. A permanent failure is never tried again. */
 export type AttachmentOutcome =
@@ -66,15 +67,22 @@ export function isNewsToServer(before: EncounterAttachment, after: EncounterAtta
 }
 
 /**
- * The attachments of an encounter about to be sent. It may have been queued before its files went up: what the
- * stored ones have gained since is added.
+ * An encounter about to be sent. It may have been queued before its files went up: what the stored attachments
+ * have gained since is added.
  */
-export function completeSentAttachments(
-  queued: unknown,
+export function completeSentEncounter(queued: PlainObject, stored: Encounter | undefined): PlainObject {
+  const known = stored?.attachments ?? [];
+  const { attachments, deletedAt } = queued;
+  if (Array.isArray(attachments)) return { ...queued, attachments: completeAttachments(attachments, known) };
+  // Some events name only what they change. An empty list would take the files from every other device; but to a
+  // deletion the server adds what it has itself, and this device may know less.
+  return deletedAt ? queued : { ...queued, attachments: known.map(toSentAttachment) };
+}
+
+function completeAttachments(
+  queued: readonly unknown[],
   stored: readonly EncounterAttachment[],
 ): EncounterAttachment[] {
-  // Some events name only what they change. An empty list would take the files from every other device.
-  if (!Array.isArray(queued)) return stored.map(toSentAttachment);
   return readRecords(queued, (entry) => {
     const attachment = readAttachment(entry);
     const own = stored.find((candidate) => isSameFile(candidate, attachment));

@@ -20,22 +20,36 @@ export function mergePulledPhoto(
   return !pulled || !local || isOtherPicture ? pulled : withLocalFile(pulled, local);
 }
 
-/** The attachments that an encounter has once another device's version takes the place of this one's. */
-export function mergePulledAttachments(
+/** The encounter once another device's version has arrived: that version, or this device's own while it is unsent. */
+export function mergePulledEncounter(
   pulled: Encounter,
   own: Encounter,
   isLocalChangeUnsent: boolean,
-): EncounterAttachment[] {
+): Encounter {
   const wasEmptied = pulled.attachments.length === 0 && hasOtherList(pulled, own);
-  return wasEmptied
-    ? own.attachments.filter((file) => attachmentNeedsUpload(file) && !attachmentHasNoSource(file))
+  const attachments = wasEmptied
+    ? own.attachments.filter(isLocalChangeUnsent ? isNeededHere : isWaitingForUpload)
     : mergeAttachmentUploadState(own.attachments, pulled.attachments, isLocalChangeUnsent);
+  return isLocalChangeUnsent
+    ? { ...own, attachments, ...stampsOf(own, attachments) }
+    : { ...pulled, attachments };
 }
 
 /** Whoever changes the list leaves a stamp; an encounter that was sent without it bears the old one, or none. */
 function hasOtherList(pulled: Encounter, own: Encounter): boolean {
   const stamp = pulled.fieldHlc?.['attachments'];
   return stamp !== undefined && stamp !== own.fieldHlc?.['attachments'];
+}
+
+/** A list mixed from two versions has no stamp: either of them, when it comes from the server, is another one. */
+function stampsOf(
+  { fieldHlc, attachments: before }: Encounter,
+  attachments: readonly EncounterAttachment[],
+): Pick<Encounter, 'fieldHlc'> {
+  const isSameList = before.map(({ id }) => id).join() === attachments.map(({ id }) => id).join();
+  if (!fieldHlc || isSameList) return {};
+  const { attachments: _outdated, ...stamps } = fieldHlc;
+  return { fieldHlc: stamps };
 }
 
 export function mergeAttachmentUploadState(
@@ -49,9 +63,18 @@ export function mergeAttachmentUploadState(
     const own = local.find(({ id }) => id === attachment.id);
     return own ? mergeAttachment(attachment, own, isLocalChangeUnsent) : attachment;
   });
-  const isKnownHereOnly = (own: EncounterAttachment) =>
-    !own.storageKey && !pulled.some(({ id }) => id === own.id);
-  return isLocalChangeUnsent ? [...merged, ...local.filter(isKnownHereOnly)] : merged;
+  if (!isLocalChangeUnsent) return merged;
+  const others = local.filter((own) => !pulled.some(({ id }) => id === own.id));
+  return [...merged, ...others.filter(isNeededHere)];
+}
+
+/** The unsent change names the file, and only this device can say where it lies. */
+function isNeededHere({ storageKey, localBlobKey }: EncounterAttachment): boolean {
+  return !storageKey || isNonBlankText(localBlobKey);
+}
+
+function isWaitingForUpload(attachment: EncounterAttachment): boolean {
+  return attachmentNeedsUpload(attachment) && !attachmentHasNoSource(attachment);
 }
 
 /** Whether this device knows where the server keeps a file, and the server's own record no longer does. */

@@ -1,3 +1,4 @@
+import { isPlainObject } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
 import type { SyncConflictOutcome } from '../model/dispatch.ts';
 import { judgeConflict, type LwwVerdict, readRemoteUpdatedAt } from '../model/lww-verdict.ts';
@@ -39,11 +40,12 @@ export class LwwSettlement {
   }
 
   /** Fails without a trace when something can't be stored: the change then waits for another attempt. */
-  async handleLwwConflict(item: OutboxItem, outcome: SyncConflictOutcome): Promise<void> {
-    const { aggregateType, aggregateId } = item;
-    const verdict = judgeConflict(item, outcome);
-    const entity = findEntityOf(item, this.deps.entities);
+  async handleLwwConflict(refused: OutboxItem, outcome: SyncConflictOutcome): Promise<void> {
+    const { aggregateType, aggregateId } = refused;
+    const entity = findEntityOf(refused, this.deps.entities);
     await this.deps.transaction.run(async () => {
+      const item = await withKnownFiles(refused, entity);
+      const verdict = judgeConflict(item, outcome);
       if (await this.leaveToLaterEdits(item, outcome, verdict)) return;
       await this.apply(verdict, item, outcome, entity);
       const { remoteRevision } = outcome;
@@ -57,17 +59,19 @@ export class LwwSettlement {
    */
   private async leaveToLaterEdits(
     item: OutboxItem,
-    { remoteRevision }: SyncConflictOutcome,
+    outcome: SyncConflictOutcome,
     verdict: LwwVerdict,
   ): Promise<boolean> {
     const { outbox, queue, journal } = this.deps;
     const laterEdits = await queue.listLaterEdits(item);
     if (laterEdits.length === 0) return false;
     await outbox.markSucceeded(item);
-    // The server's revision would let the later edits through, even those that are older than its version.
-    // Without it they are refused as well and judged by themselves, and the user still gets to choose.
-    const isLocalNewest = verdict === 'local-newer' || verdict === 'equal';
-    const baseRevision = isLocalNewest ? remoteRevision : undefined;
+    // On the server's revision a later edit would pass, even one that is older than the version there. Without it
+    // the edit is refused as well and judged by itself, and the user still gets to choose.
+    const isNewest = laterEdits.every(
+      ({ payload }) => readOutboxRecordUpdatedAt(payload) >= readRemoteUpdatedAt(outcome),
+    );
+    const baseRevision = isNewest && verdict !== 'held' ? outcome.remoteRevision : undefined;
     if (baseRevision !== undefined) await queue.rebase(laterEdits, baseRevision);
     await journal.saveAcknowledged(item, laterEdits, { remoteRevision: baseRevision });
     return true;
@@ -133,6 +137,13 @@ export class LwwSettlement {
       strategy: 'surfaced_for_user_resolution',
     });
   }
+}
+
+/** As it was sent: from here on the record may stand without the files that the change names. */
+async function withKnownFiles(item: OutboxItem, entity: SyncedEntity | undefined): Promise<OutboxItem> {
+  const { record } = item.payload;
+  if (!entity?.completeFiles || !isPlainObject(record)) return item;
+  return { ...item, payload: { ...item.payload, record: await entity.completeFiles(record) } };
 }
 
 /** Gives the time of the version that this device then holds. */

@@ -1,8 +1,9 @@
 import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
+import { completeSentEncounter } from '@/sync/model/attachment-upload.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
-import { hasRecoveredServerKeys, mergePulledAttachments } from '@/sync/model/pulled-files.ts';
+import { hasRecoveredServerKeys, mergePulledEncounter } from '@/sync/model/pulled-files.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import { dropOutdatedFile, type LocalFiles } from './outdated-files.ts';
 import type { SyncedEntity } from './synced-entity.ts';
@@ -19,19 +20,22 @@ export function syncedEncounters(
     const pulled = normalizeEncounter(record);
     const own = await encounters.getById(pulled.id);
     if (!own) return record;
-    const attachments = mergePulledAttachments(pulled, own, unsent);
-    const merged = { ...(unsent ? own : pulled), attachments };
+    const merged = mergePulledEncounter(pulled, own, unsent);
     // Nobody else may know where the server keeps the file. The revision of the pulled version is unknown.
-    if (!unsent && hasRecoveredServerKeys(attachments, pulled.attachments)) {
+    if (!unsent && hasRecoveredServerKeys(merged.attachments, pulled.attachments)) {
       await outbox.enqueue(buildRecordUpsert('encounters', merged));
     }
-    return merged;
+    return { ...merged };
   };
   return {
     ...records,
     whileUnsent: 'merge',
     merge,
     storeServerVersion: async (record) => records.storeServerVersion(await merge(record, false)),
+    async completeFiles(queued) {
+      const { id } = normalizeEncounter(queued);
+      return completeSentEncounter(queued, await encounters.getById(id));
+    },
     async dropOutdatedFiles(record) {
       const { id, attachments } = normalizeEncounter(record);
       for (const attachment of attachments) {

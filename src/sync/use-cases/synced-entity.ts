@@ -33,6 +33,8 @@ export interface SyncedEntity {
    * files lie in a database of their own, and waiting for it would end the transaction half-way.
    */
   dropOutdatedFiles?(record: PlainObject): Promise<void>;
+  /** Adds to a queued record what this device has learned since of where the server keeps its files. */
+  completeFiles?(queued: PlainObject): Promise<PlainObject>;
   /** For records whose screens show whether the server has them. */
   markSynced?(id: string): Promise<void>;
 }

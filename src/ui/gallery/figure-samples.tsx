@@ -3,6 +3,7 @@ import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { Avatar } from '../figures/avatar.tsx';
 import { Badge, StatusMark } from '../figures/badge.tsx';
 import { Chip } from '../figures/chip.tsx';
+import { Fact, Facts } from '../figures/facts.tsx';
 import { type Figure, FigureRow } from '../figures/figure-row.tsx';
 import { QuantityBar } from '../figures/quantity-bar.tsx';
 import { Sample } from './sample.tsx';
@@ -56,6 +57,14 @@ export function FigureSamples() {
           <StatusMark tone="warning">3 pendências</StatusMark>
           <StatusMark tone="danger">63 dias em atraso</StatusMark>
         </div>
+      </Sample>
+      <Sample title="Dados">
+        <Facts>
+          <Fact label="Espécie">Equino</Fact>
+          <Fact label="Situação">
+            <Badge tone="success">Ativo</Badge>
+          </Fact>
+        </Facts>
       </Sample>
       <Sample title="Indicadores">
         <FigureRow figures={FIGURES} selected={figure} onSelect={setFigure} />

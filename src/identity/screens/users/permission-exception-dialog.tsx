@@ -1,8 +1,7 @@
 import { useState } from 'react';
 import { showRefusal } from '@/app/outcomes.ts';
 import type { PermissionCode } from '@/identity/model/permissions.ts';
-import { DialogForm, Select, showToast, Textarea } from '@/ui/index.ts';
-import { Fact, Facts } from './facts.tsx';
+import { DialogForm, Fact, Facts, Select, showToast, Textarea } from '@/ui/index.ts';
 import type { UserAdministration } from './use-user-administration.ts';
 import { describePermission, type PermissionEffect } from './user-security-panel.tsx';
 

@@ -2,8 +2,17 @@ import type { ReactNode } from 'react';
 import { LEGACY_ROLE_LABELS } from '@/identity/model/permissions.ts';
 import type { User } from '@/identity/model/user.ts';
 import { formatDateTimeBR, MISSING_VALUE } from '@/lib/formats.ts';
-import { Badge, Button, ContentStack, EmptyState, FootBar, RecordDetail, SurfaceCard } from '@/ui/index.ts';
-import { Fact, Facts } from './facts.tsx';
+import {
+  Badge,
+  Button,
+  ContentStack,
+  EmptyState,
+  Fact,
+  Facts,
+  FootBar,
+  RecordDetail,
+  SurfaceCard,
+} from '@/ui/index.ts';
 import { legacyRoleTone, registrationOf, twoStepState, userActivity } from './user-labels.ts';
 import type { UserActions } from './user-list.tsx';
 

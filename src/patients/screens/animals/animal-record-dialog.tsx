@@ -33,25 +33,25 @@ export function AnimalRecordDialog({ screen, animal }: AnimalRecordProps) {
       onClose={screen.closeDialog}
     >
       <ContentStack>
-      <RecordHeader screen={screen} animal={animal} />
-      <FigureRow
-        figures={[
-          { id: 'status', label: 'Status', value: ANIMAL_STATUS_LABELS[animal.status] },
-          { id: 'weight', label: 'Peso', value: formatWeightKg(animal.weightKg) },
-          { id: 'vaccines', label: 'Vacinas', value: totalVaccines },
-          { id: 'last-dose', label: 'Última dose', value: formatAnimalDate(lastVaccineAt) },
-        ]}
-      />
-      <RegistrationSummary screen={screen} animal={animal} />
-      <SurfaceCard title="Vacinação">
-        <VaccinesTable vaccines={vaccines} />
-      </SurfaceCard>
-      <SurfaceCard title="Receituário">
-        <PrescriptionsTable animalId={animal.id} />
-      </SurfaceCard>
-      <SurfaceCard title="Histórico clínico">
-        <ClinicalHistory animalId={animal.id} />
-      </SurfaceCard>
+        <RecordHeader screen={screen} animal={animal} />
+        <FigureRow
+          figures={[
+            { id: 'status', label: 'Status', value: ANIMAL_STATUS_LABELS[animal.status] },
+            { id: 'weight', label: 'Peso', value: formatWeightKg(animal.weightKg) },
+            { id: 'vaccines', label: 'Vacinas', value: totalVaccines },
+            { id: 'last-dose', label: 'Última dose', value: formatAnimalDate(lastVaccineAt) },
+          ]}
+        />
+        <RegistrationSummary screen={screen} animal={animal} />
+        <SurfaceCard title="Vacinação">
+          <VaccinesTable vaccines={vaccines} />
+        </SurfaceCard>
+        <SurfaceCard title="Receituário">
+          <PrescriptionsTable animalId={animal.id} />
+        </SurfaceCard>
+        <SurfaceCard title="Histórico clínico">
+          <ClinicalHistory animalId={animal.id} />
+        </SurfaceCard>
       </ContentStack>
     </Modal>
   );

@@ -1,7 +1,8 @@
-import { Plus, RefreshCw } from 'lucide-react';
+import { Plus } from 'lucide-react';
 import { useIsPhone } from '@/app/window-width.ts';
+import { WorklistPage } from '@/app/worklist-page.tsx';
 import { pluralize } from '@/lib/formats.ts';
-import { Button, ContentStack, FigureRow, FootBar, IconButton, Page, PageHeader, Section } from '@/ui/index.ts';
+import { Button, ContentStack, FigureRow, Section } from '@/ui/index.ts';
 import { AnimalFilterFields } from './animal-filters.tsx';
 import './animals.css';
 import { AnimalsTable } from './animals-table.tsx';
@@ -9,33 +10,16 @@ import type { AnimalsState } from './use-animals-state.ts';
 
 export function AnimalsWorklist({ screen }: { screen: AnimalsState }) {
   const isPhone = useIsPhone();
-  const create = (
-    <Button tone="primary" icon={<Plus className="icon" />} onClick={screen.openCreate}>
-      Novo animal
-    </Button>
-  );
   return (
-    <Page>
-      <PageHeader
-        kicker="Pacientes"
-        title="Animais"
-        description="Cadastro, resumo sanitário e histórico clínico dos equinos da clínica."
-        actions={
-          !isPhone && (
-            <>
-              <Button
-                tone="ghost"
-                icon={<RefreshCw className="icon" />}
-                aria-label="Atualizar lista de animais"
-                onClick={screen.reload}
-              >
-                Atualizar lista
-              </Button>
-              {create}
-            </>
-          )
-        }
-      />
+    <WorklistPage
+      kicker="Pacientes"
+      title="Animais"
+      description="Cadastro, resumo sanitário e histórico clínico dos equinos da clínica."
+      createLabel="Novo animal"
+      onCreate={screen.openCreate}
+      onReload={screen.reload}
+      reloadName="Atualizar lista de animais"
+    >
       <ContentStack>
         <AnimalFigures screen={screen} />
         <AnimalFilterFields screen={screen} />
@@ -56,17 +40,7 @@ export function AnimalsWorklist({ screen }: { screen: AnimalsState }) {
       >
         <AnimalsTable screen={screen} />
       </Section>
-      {isPhone && (
-        <FootBar>
-          <IconButton
-            icon={<RefreshCw className="icon icon--20" />}
-            label="Atualizar lista de animais"
-            onClick={screen.reload}
-          />
-          {create}
-        </FootBar>
-      )}
-    </Page>
+    </WorklistPage>
   );
 }
 

@@ -71,7 +71,8 @@ export function useClientRecord({ clients, showSaved }: ClientList, confirmation
   const discard = mode === 'create' ? 'discard_new' : 'cancel_edit';
 
   async function handleSave() {
-    const { form } = draft;
+    // Laid over the client as it now stands: another device may have changed other fields meanwhile.
+    const form = stored ? { ...clientToForm(stored), ...draft.changes } : draft.form;
     const errors = validateClientForm(form);
     draft.setErrors(errors);
     if (Object.keys(errors).length > 0) return;
@@ -115,5 +116,3 @@ export function useClientRecord({ clients, showSaved }: ClientList, confirmation
     },
   };
 }
-
-export type ClientRecordState = ReturnType<typeof useClientRecord>;

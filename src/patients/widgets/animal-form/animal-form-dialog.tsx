@@ -36,9 +36,9 @@ export function AnimalFormDialog({ title, hasCoOwners = false, onClose, ...input
       closeOnOutsideClick={false}
       closeOnEscape={!form.hasChanges}
       toolbar={
-        <fieldset className="animal-form__steps" disabled={form.saving}>
+        <div className="animal-form__steps" inert={form.saving}>
           <Segments label="Etapas do cadastro" options={STEPS} value={form.step} onChange={form.setStep} />
-        </fieldset>
+        </div>
       }
       footer={<AnimalFormActions form={form} onClose={onClose} />}
     >

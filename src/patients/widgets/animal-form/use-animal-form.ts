@@ -36,9 +36,11 @@ export function useAnimalForm({ animal, prefill, animals, clients, onSaved }: An
     animal ? animalToForm(animal) : { ...EMPTY_ANIMAL_FORM, ...prefill },
   );
   const photo = useAnimalPhoto(animal?.photo ?? null);
-  const { form } = draft;
 
   async function handleSave() {
+    // Laid over the animal as it now stands: another device may have changed other fields meanwhile.
+    const stored = animal && animals.find(({ id }) => id === animal.id);
+    const form = stored ? { ...animalToForm(stored), ...draft.changes } : draft.form;
     const errors = validateAnimalForm(form);
     draft.setErrors(errors);
     // All that can be wrong is typed in the first step.
@@ -55,8 +57,8 @@ export function useAnimalForm({ animal, prefill, animals, clients, onSaved }: An
 
   return {
     ...photo,
-    ...useAnimalOptions(animals, form, draft.update),
-    form,
+    ...useAnimalOptions(animals, draft.form, draft.update),
+    form: draft.form,
     errors: draft.errors,
     hasChanges: draft.hasChanges || photo.photoChange !== 'kept',
     clients,

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useDeferredValue, useMemo, useState } from 'react';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { animalsUseCases, persistedValues } from '@/container/index.ts';
 import type { Animal } from '@/patients/model/animal.ts';
@@ -16,6 +16,8 @@ type OptionField = 'breed' | 'coat';
 
 const KINDS: Record<OptionField, AnimalOptionKind> = { breed: 'breeds', coat: 'coats' };
 
+const NONE: readonly Animal[] = [];
+
 type FormFields = Pick<AnimalForm, OptionField>;
 
 /** What the form suggests for breed, coat and species; the first two lists are the clinic's to edit. */
@@ -27,13 +29,15 @@ export function useAnimalOptions(
   const [catalogs, setCatalogs] = useState(() =>
     persistedValues.readPersistedValue('oeq.animais.catalogs', defaultAnimalCatalogs()),
   );
+  // The form opens without waiting for what thousands of animals carry.
+  const carriers = useDeferredValue(animals, NONE);
   const options = useMemo(
     () => ({
-      breed: listAnimalOptions('breeds', catalogs, animals),
-      coat: listAnimalOptions('coats', catalogs, animals),
-      species: listSpeciesOptions(animals),
+      breed: listAnimalOptions('breeds', catalogs, carriers),
+      coat: listAnimalOptions('coats', catalogs, carriers),
+      species: listSpeciesOptions(carriers),
     }),
-    [catalogs, animals],
+    [catalogs, carriers],
   );
 
   /** Tells whether the list was changed. */

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { useAppState } from '@/app/app-state.tsx';
+import { useAppField } from '@/app/app-state.tsx';
 import type { AnimalPhoto } from '@/patients/model/animal-photo.ts';
 import { compressAnimalPhoto } from '@/platform/images.ts';
 
@@ -14,7 +14,7 @@ interface ChosenPhoto {
 
 /** The photo of an open animal form. Nothing is stored before the animal is saved. */
 export function useAnimalPhoto(stored: AnimalPhoto | null) {
-  const maxPhotoBytes = useAppState().state.health?.maxAttachmentBytes || LEAST_MAX_PHOTO_BYTES;
+  const maxPhotoBytes = useAppField('health')?.maxAttachmentBytes || LEAST_MAX_PHOTO_BYTES;
   const [{ change, photo }, setChosen] = useState<ChosenPhoto>({ change: 'kept', photo: stored });
   const [photoError, setPhotoError] = useState('');
   const [photoProcessing, setPhotoProcessing] = useState(false);

@@ -1,5 +1,5 @@
 import type { Stores } from '@/store/types.ts';
-import { completeSentAttachments } from '@/sync/model/attachment-upload.ts';
+import { completeSentEncounter } from '@/sync/model/attachment-upload.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
 import type { SyncEventEnvelope } from '@/sync/model/envelope.ts';
 import type { SyncCycleSteps } from '../sync-cycle.ts';
@@ -77,8 +77,8 @@ export function createFileUploads(deps: FileUploadsDependencies): FileUploads {
       if (envelope.aggregate.type !== 'encounters') return envelope;
       const { record } = envelope.payload;
       const stored = await stores.encounters.getById(envelope.aggregate.id);
-      const attachments = completeSentAttachments(record['attachments'], stored?.attachments ?? []);
-      return { ...envelope, payload: { ...envelope.payload, record: { ...record, attachments } } };
+      const completed = completeSentEncounter(record, stored);
+      return { ...envelope, payload: { ...envelope.payload, record: completed } };
     },
   };
 }
