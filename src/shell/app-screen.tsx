@@ -15,7 +15,7 @@ import './start-up/start-up.css';
 export function AppScreen() {
   const bootStatus = useAppField('bootStatus');
   const authStatus = useAppField('authStatus');
-  const { user } = useCurrentUser();
+  const { userId, user } = useCurrentUser();
   const route = useShownModule();
   const navigate = useModuleNavigation();
 
@@ -31,7 +31,8 @@ export function AppScreen() {
   if (authStatus === 'initial_sync') return <InitialSyncScreen />;
   if (authStatus === 'unauthenticated') return <LoginScreen />;
   return (
-    <AppShell route={route} onNavigate={navigate}>
+    // Another tab can sign in somebody else, who must not find what the first user had open.
+    <AppShell key={userId} route={route} onNavigate={navigate}>
       <ModuleRoute route={route} />
       {user && <LegalAcceptanceGate key={user.login} userLogin={user.login} />}
     </AppShell>

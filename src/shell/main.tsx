@@ -8,6 +8,7 @@ import { StepUpAuthProvider } from '@/identity/widgets/step-up.tsx';
 import { AppRoot } from './app-root.tsx';
 import { followDatabaseTakeover } from './start-up/database-takeover.ts';
 import { setRequiredClientUpdate } from './updates/required-client-update.ts';
+import { watchPageUse } from './worker-registration/page-use.ts';
 import { requestWorkerSync } from './worker-registration/worker-sync.ts';
 
 declare global {
@@ -19,6 +20,7 @@ declare global {
 const isPrintWindow = window.opener !== null && window.location.pathname.startsWith('/print-runtime/');
 if (!isPrintWindow) {
   connectPageServices({ requestWorkerSync, setRequiredClientUpdate });
+  watchPageUse();
   followDatabaseTakeover();
   renderApp();
 }

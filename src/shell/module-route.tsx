@@ -3,6 +3,7 @@ import { getModuleTitle, type RouteKey } from '@/app/modules.ts';
 import { Page, PageHeader } from '@/ui/index.ts';
 import { ModuleErrorBoundary } from './error-boundary.tsx';
 import { MODULE_SCREENS } from './module-screens.ts';
+import { NOT_ON_THIS_DEVICE } from './not-on-this-device.ts';
 import { UnderConstruction } from './under-construction.tsx';
 
 /** Drawn again by what the module itself uses, not by every change in the frame around it. */
@@ -25,7 +26,7 @@ function requestScreen(route: RouteKey): Promise<ComponentType> | undefined {
 }
 
 function explainFailedLoad(cause: unknown): never {
-  throw new Error('Esta parte do sistema não está neste aparelho. Verifique a conexão.', { cause });
+  throw new Error(NOT_ON_THIS_DEVICE, { cause });
 }
 
 function ModuleScreen({ route }: { route: RouteKey }) {

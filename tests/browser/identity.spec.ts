@@ -55,6 +55,15 @@ async function expectSignedIn(page: Page): Promise<void> {
   await expect(button(page, 'Sair')).toBeVisible();
 }
 
+async function sendEverything(page: Page): Promise<void> {
+  const pushed = page.waitForResponse('**/sync/push');
+  await page.getByRole('button', { name: /^Abrir central de sincronização/ }).click();
+  await button(page, 'Sincronizar agora').click();
+  await pushed;
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: /Status: Operação saudável/ })).toBeVisible();
+}
+
 async function openUsers(page: Page): Promise<void> {
   await page.goto('/#usuarios');
   await expect(page.getByRole('heading', { name: 'Workspace de usuários' })).toBeVisible();
@@ -159,6 +168,8 @@ test('somebody new gets a forgotten password back, and is shut out of a second d
   await expectSignedIn(stable);
 
   await button(office, 'Abrir Bia Souza').click();
+  // She has never signed in here, so this device can't know whether she has a second factor.
+  await expect(button(office, 'Resetar 2FA')).toBeVisible();
   await button(office, 'Inativar usuário').click();
   await button(office, 'Inativar').click();
   await expect(office.getByText('Usuário inativado com sucesso.')).toBeVisible();
@@ -189,15 +200,12 @@ test('a device changes clinics only once nothing of the old one would be lost', 
   await device.getByLabel('Senha', { exact: true }).clear();
   await signIn(device, ana);
   await expectSignedIn(device);
-  const pushed = device.waitForResponse('**/sync/push');
-  await device.getByRole('button', { name: /^Abrir central de sincronização/ }).click();
-  await button(device, 'Sincronizar agora').click();
-  await pushed;
-  await device.keyboard.press('Escape');
+  await sendEverything(device);
   await signOut(device);
 
   await signIn(device, caio);
   await expect(device.getByText('0 clientes listados')).toBeVisible();
+  await sendEverything(device);
   await signOut(device);
   await signIn(device, ana);
   await expect(device.getByText('1 cliente listado')).toBeVisible();

@@ -1,41 +1,60 @@
-import { readStringField } from '@/lib/values.ts';
+import type { Device } from './installation/device.ts';
+import { isContentOf } from './installation/named-file.ts';
+import { readVersion } from './people.ts';
 import type { Story } from './story.ts';
+
+type Records = Awaited<ReturnType<typeof readRecords>>;
 
 /** Compares all devices of each clinic with one that joins it at the end and knows only what the server has. */
 export async function findDisagreements(story: Story): Promise<string[]> {
-  const found: string[] = [...story.problems];
-  for (const newcomer of story.newcomers) {
-    await story.sync(newcomer.device);
-    await story.sync(newcomer.device);
-    const agreed = await newcomer.device.run(({ container, readRecords }) => readRecords(container));
-    if (!agreed) throw new Error('The newcomer was killed.');
-    for (const { device, clinic } of story.members) {
-      if (clinic !== newcomer.clinic) continue;
-      const own = await device.run(({ container, readRecords }) => readRecords(container));
-      found.push(...compare(agreed, own, device.name));
+  const found = [...story.problems];
+  for (const { device: newcomer, clinic } of story.newcomers) {
+    await story.sync(newcomer);
+    await story.sync(newcomer);
+    const agreed = await readRecords(newcomer);
+    found.push(...findLostEdits(story, clinic, agreed), ...findForeignRecords(clinic, agreed));
+    const colleagues = story.members.filter((member) => member.clinic === clinic);
+    for (const device of [newcomer, ...colleagues.map((member) => member.device)]) {
+      found.push(...findDifferences(agreed, await readRecords(device), device.name));
+      found.push(...(await findWrongFiles(device)));
     }
-    for (const record of story.history.records) {
-      const [clinic, kind = '', ...id] = record.split(' ');
-      const final = agreed[`${kind} ${id.join(' ')}`];
-      // A deleted appointment leaves nothing.
-      if (clinic !== newcomer.clinic || (!final && kind === 'agendaAppointments')) continue;
-      const field = { encounters: 'locationNote', users: 'fullName' }[kind] ?? 'notes';
-      const version = {
-        text: readStringField(final ?? {}, field),
-        updatedAt: readStringField(final ?? {}, 'updatedAt'),
-      };
-      for (const { after } of story.history.findLost(record, version)) {
-        found.push(`${record}: "${after.text}" of ${after.updatedAt} was lost to ${JSON.stringify(version)}`);
-      }
-    }
-    const foreign = JSON.stringify(agreed).includes(newcomer.clinic === 'serra' ? 'vale-' : 'serra-');
-    if (foreign) found.push(`${newcomer.clinic} has records of the other clinic.`);
   }
   return found;
 }
 
+function findLostEdits({ history }: Story, clinic: string, agreed: Records): string[] {
+  return [...history.records].flatMap((record) => {
+    const [place, kind = '', id] = record.split(' ');
+    const final = agreed[`${kind} ${id}`];
+    // A deleted appointment leaves nothing.
+    if (place !== clinic || (!final && kind === 'agendaAppointments')) return [];
+    const version = readVersion(kind, final ?? {});
+    const lost = history.findLost(record, version);
+    return lost.map(
+      ({ after }) => `${record}: ${JSON.stringify(after)} was lost to ${JSON.stringify(version)}`,
+    );
+  });
+}
+
+function findForeignRecords(clinic: string, agreed: Records): string[] {
+  const other = clinic === 'serra' ? 'vale-' : 'serra-';
+  const foreign = Object.entries(agreed).filter(([, record]) => JSON.stringify(record).includes(`"${other}`));
+  return foreign.map(([name]) => `${clinic} has ${name} of the other clinic`);
+}
+
+async function findWrongFiles(device: Device): Promise<string[]> {
+  const files = await device.run(({ container, readFiles }) => readFiles(container));
+  return (files ?? []).flatMap(({ fileName, onDevice, onServer }) => {
+    const isLost = onServer === null || !isContentOf(fileName, onServer);
+    const isWrong = onDevice !== null && !isContentOf(fileName, onDevice);
+    return isLost || isWrong
+      ? `${device.name}: ${fileName} is ${onDevice} here, ${onServer} on the server`
+      : [];
+  });
+}
+
 /** Where the device's own value differs from what the clinic agreed on. */
-function* compare(agreed: unknown, own: unknown, path = ''): Generator<string> {
+function* findDifferences(agreed: unknown, own: unknown, path: string): Generator<string> {
   if (JSON.stringify(agreed) === JSON.stringify(own)) return;
   if (!(agreed instanceof Object) || !(own instanceof Object)) {
     yield `${path} is ${JSON.stringify(own)} instead of ${JSON.stringify(agreed)}`;
@@ -43,6 +62,12 @@ function* compare(agreed: unknown, own: unknown, path = ''): Generator<string> {
   }
   const [expected, actual] = [new Map(Object.entries(agreed)), new Map(Object.entries(own))];
   for (const field of new Set([...expected.keys(), ...actual.keys()])) {
-    yield* compare(expected.get(field), actual.get(field), `${path}/${field}`);
+    yield* findDifferences(expected.get(field), actual.get(field), `${path}/${field}`);
   }
+}
+
+async function readRecords(device: Device) {
+  const records = await device.run((program) => program.readRecords(program.container));
+  if (!records) throw new Error(`${device.name} was killed at the end.`);
+  return records;
 }

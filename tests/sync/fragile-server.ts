@@ -1,7 +1,7 @@
 import type { MemoryFolder } from '../../server/central/journal/memory-folder.ts';
 import { type CentralServer, createCentralServer } from '../../server/central/server.ts';
 import type { SeededRandom } from '../support/clinic/random.ts';
-import type { Clock } from './device.ts';
+import type { Clock } from './installation/device.ts';
 
 /** The clinics' server, which loses power now and then. */
 export class FragileServer {
@@ -30,6 +30,13 @@ export class FragileServer {
   crash(): void {
     this.#folder = this.#folder.afterCrash(this.#random.between(0, 500));
     this.#server = this.#start();
+  }
+
+  /** Somewhere between the first look at the request and the answer. */
+  async crashDuring(answer: Promise<unknown>): Promise<void> {
+    answer.catch(() => {});
+    for (let step = this.#random.between(0, 12); step > 0; step -= 1) await null;
+    this.crash();
   }
 
   #start(): CentralServer {

@@ -1,4 +1,4 @@
-import type { Edit, Version } from './edit.ts';
+import type { Edit, Version } from './installation/work.ts';
 
 /** What the people of all clinics saved, and on top of what. */
 export class History {

@@ -1,6 +1,6 @@
 import type { SeededRandom } from '../support/clinic/random.ts';
-import type { Clock, Device } from './device.ts';
 import type { FragileServer } from './fragile-server.ts';
+import type { Clock, Device } from './installation/device.ts';
 
 /** What goes wrong with a request. */
 const TROUBLES = [
@@ -12,22 +12,23 @@ const TROUBLES = [
   { trouble: 'device-crash', share: 2 },
 ] as const;
 
-export interface NetworkOptions {
+interface NetworkOptions {
   server: FragileServer;
   clock: Clock;
   random: SeededRandom;
-  /** What people do meanwhile. */
-  meanwhile(device: Device): Promise<void>;
+  /** What happens while a request or its answer is on its way. */
+  meanwhile(sender: Device): Promise<void>;
 }
 
-/** Carries the requests of all devices: some get lost, some arrive twice, and nobody waits for them. */
+/** Carries the requests of all devices. Some get lost, some arrive twice, and nobody waits for them. */
 export class PoorNetwork {
   /** How many of a hundred requests meet with trouble. */
   troublePercent = 0;
-  readonly offline = new Set<Device>();
+  requests = 0;
   /** Requests that brought changes. */
   pushes = 0;
   readonly #options: NetworkOptions;
+  readonly #offline = new Set<Device>();
   /** Copies that still wander about. */
   #strays: Request[] = [];
 
@@ -35,19 +36,33 @@ export class PoorNetwork {
     this.#options = options;
   }
 
+  get isPoor(): boolean {
+    return this.troublePercent > 0 || this.#offline.size > 0;
+  }
+
+  toggle(device: Device): void {
+    if (!this.#offline.delete(device)) this.#offline.add(device);
+  }
+
+  recover(): void {
+    this.troublePercent = 0;
+    this.#offline.clear();
+  }
+
   async carry(device: Device, request: Request): Promise<Response> {
     const { server, clock, random, meanwhile } = this.#options;
     clock.now += random.between(5, 400);
+    this.requests += 1;
     if (request.url.endsWith('/sync/push')) this.pushes += 1;
     const hasTrouble = random.chance(this.troublePercent / 100);
     const trouble = hasTrouble ? random.pickByShare(TROUBLES).trouble : null;
-    if (this.offline.has(device) || trouble === 'no-connection') throw new TypeError('fetch failed');
+    if (this.#offline.has(device) || trouble === 'no-connection') throw new TypeError('fetch failed');
     if (trouble === 'delivered-again') this.#strays.push(request.clone());
-    if (this.troublePercent > 0) await meanwhile(device);
+    if (this.isPoor) await meanwhile(device);
     const answer = server.answer(request);
-    if (trouble === 'server-crash') server.crash();
+    if (trouble === 'server-crash') await server.crashDuring(answer);
     const response = await answer;
-    if (this.troublePercent > 0) await meanwhile(device);
+    if (this.isPoor) await meanwhile(device);
     if (trouble === 'device-crash') device.crash();
     if (trouble === 'reply-lost') throw new TypeError('fetch failed');
     if (trouble === 'reply-too-late') throw new DOMException('This operation was aborted', 'AbortError');

@@ -14,6 +14,7 @@ import { useNavigationPanel } from './use-navigation-panel.ts';
 import { useOpenDrawer } from './use-open-drawer.ts';
 import { useRailWheel } from './use-rail-wheel.ts';
 import { useViewportLayout } from './viewport.ts';
+import './frame.css';
 import './navigation.css';
 
 interface AppShellProps {
@@ -74,7 +75,7 @@ export function AppShell({ route, onNavigate, children }: AppShellProps) {
             mode={navigationMode}
             isCollapsed={panel.isCollapsed}
             onToggle={isOverlay ? undefined : toggle}
-            onClose={isOverlay ? panel.closeDrawer : undefined}
+            onClose={panel.drawerOpen ? panel.closeDrawer : undefined}
             onNavigate={navigate}
           />
           <footer className="erp-sidebar__foot">

@@ -1,6 +1,7 @@
 import type { AppState } from '@/app/app-state.tsx';
 import { pluralize } from '@/lib/formats.ts';
 import type { SyncStatus } from '@/sync/model/monitor.ts';
+import { SYNC_UNAVAILABLE_MESSAGE } from '@/sync/model/monitor-status.ts';
 import type { StatusTone } from '@/ui/index.ts';
 import type { SyncCounts } from './sync-counts.ts';
 
@@ -38,8 +39,6 @@ export function apiStatusItem({
   if (health === null) return item('Sem telemetria', 'neutral');
   return health.status === 'ok' ? item('Saudável', 'success') : item(health.status, 'warning');
 }
-
-const SYNC_UNAVAILABLE_MESSAGE = 'Sincronização indisponível. Verifique a configuração do dispositivo.';
 
 /** Names of settings, stored keys and headers: words for whoever repairs the system, not for a clinic. */
 const TECHNICAL_TEXT_PATTERN = /\b(VITE_[A-Z0-9_]+|frontend|build|storage local|erp:[\w:-]+|X-Device-Key)\b/i;

@@ -1,6 +1,6 @@
 import { onDatabaseTakeover } from '@/container/index.ts';
 import { emitToast } from '@/ui/index.ts';
-import { reloadOnceNothingIsLost, watchPageUse } from '../worker-registration/page-use.ts';
+import { reloadOnceNothingIsLost } from '../worker-registration/page-use.ts';
 
 const MESSAGES = {
   upgraded: 'O sistema foi atualizado em outra janela. Recarregue esta página para continuar salvando.',
@@ -9,7 +9,6 @@ const MESSAGES = {
 
 /** From then on this page can store nothing. What is being typed stays readable until the user leaves it. */
 export function followDatabaseTakeover(): void {
-  watchPageUse();
   onDatabaseTakeover((takeover) => {
     emitToast({ message: MESSAGES[takeover], tone: 'warning' });
     reloadOnceNothingIsLost();

@@ -1,8 +1,9 @@
-import type { CompanyProfile } from '@/admin/model/company-profile.ts';
+import { useAppField } from '@/app/app-state.tsx';
 import { firstNonBlankText } from '@/lib/values.ts';
 
 /** The clinic's logo, or the first letter of its name. */
-export function CompanyMark({ profile }: { profile: CompanyProfile }) {
+export function CompanyMark() {
+  const profile = useAppField('companyProfile');
   const name = firstNonBlankText(profile.tradeName, profile.legalName, 'Empresa');
   const logo = profile.logoA?.content;
   return (

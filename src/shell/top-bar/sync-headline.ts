@@ -11,6 +11,8 @@ export interface SyncHeadline {
   subtitle: string;
   /** "2 conflitos", or nothing when nothing is open. */
   openWork: string;
+  /** All that a phone has room for. */
+  brief: string;
 }
 
 const TONE_LABELS: Readonly<Record<AlertTone, string>> = {
@@ -20,14 +22,20 @@ const TONE_LABELS: Readonly<Record<AlertTone, string>> = {
   info: 'Sincronizando',
 };
 
+const HEALTHY_TITLE = 'Operação saudável';
+
 export function describeSync(status: SyncStatus, counts: SyncCounts): SyncHeadline {
   const tone = syncTone(status, counts);
+  const toneLabel = TONE_LABELS[tone];
+  const title = syncTitle(status, counts);
+  const openWork = summarizeSyncCounts(counts);
   return {
     tone,
-    toneLabel: TONE_LABELS[tone],
-    title: syncTitle(status, counts),
+    toneLabel,
+    title,
     subtitle: syncSubtitle(status, counts),
-    openWork: summarizeSyncCounts(counts),
+    openWork,
+    brief: openWork || (title === HEALTHY_TITLE ? toneLabel : title),
   };
 }
 
@@ -49,7 +57,7 @@ function syncTitle(status: SyncStatus, counts: SyncCounts): string {
   if (status === 'syncing') return 'Sincronizando';
   if (status === 'offline') return 'Offline';
   if (counts.failedAttachments > 0) return 'Anexos em revisão';
-  return counts.pending > 0 ? 'Pendências locais' : 'Operação saudável';
+  return counts.pending > 0 ? 'Pendências locais' : HEALTHY_TITLE;
 }
 
 function syncSubtitle(status: SyncStatus, counts: SyncCounts): string {

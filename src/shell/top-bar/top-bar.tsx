@@ -1,19 +1,16 @@
 import { List, Menu } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
-import { useAppState, useCurrentUser } from '@/app/app-state.tsx';
+import type { ReactNode } from 'react';
+import { useCurrentUser } from '@/app/app-state.tsx';
 import { getModuleTitle, type RouteKey } from '@/app/modules.ts';
 import type { Navigate } from '@/app/navigation.ts';
 import { useTenantVertical } from '@/app/vertical.ts';
-import { SyncCenterModal } from '@/sync/widgets/sync-centre/sync-center-modal.tsx';
 import { IconButton } from '@/ui/index.ts';
 import { PRIMARY_NAVIGATION_ID } from '../frame/primary-navigation.tsx';
-import { readSyncCounts } from '../frame/sync-counts.ts';
 import type { ViewportLayout } from '../frame/viewport.ts';
 import { AccountName, SignOutButton } from './account.tsx';
 import { CompanyMark } from './company-mark.tsx';
 import { DensityToggle, ThemeToggle } from './display-settings.tsx';
-import { describeSync } from './sync-headline.ts';
-import { SyncStatusTrigger } from './sync-status-trigger.tsx';
+import { SyncControl } from './sync-control.tsx';
 import './top-bar.css';
 
 const HOME_LABEL = 'Ir para o dashboard — Ostrel Vidoda';
@@ -28,10 +25,8 @@ interface TopBarProps {
 }
 
 export function TopBar({ route, mode, drawerOpen, onToggleNavigation, onNavigate }: TopBarProps) {
-  const { state } = useAppState();
   const { user } = useCurrentUser();
   const { logoSrc } = useTenantVertical();
-  const [syncCentreOpen, setSyncCentreOpen] = useState(false);
   const title = getModuleTitle(route);
   // The drawer holds them at its foot, near the thumb.
   const hasAccount = mode !== 'drawer';
@@ -68,23 +63,15 @@ export function TopBar({ route, mode, drawerOpen, onToggleNavigation, onNavigate
         <span>Operação / {title}</span>
       </Group>
       <Group label="Estado operacional">
-        <SyncStatusTrigger
-          headline={describeSync(state.syncStatus, readSyncCounts(state))}
-          onOpen={() => setSyncCentreOpen(true)}
-        />
+        <SyncControl onNavigate={onNavigate} />
         {hasAccount && user && <AccountName user={user} />}
       </Group>
       <Group label="Conta, saída e identidade da empresa">
         {hasAccount && <DensityToggle />}
         {hasAccount && <ThemeToggle />}
         {hasAccount && <SignOutButton />}
-        <CompanyMark profile={state.companyProfile} />
+        <CompanyMark />
       </Group>
-      <SyncCenterModal
-        open={syncCentreOpen}
-        onClose={() => setSyncCentreOpen(false)}
-        onNavigate={onNavigate}
-      />
     </header>
   );
 }

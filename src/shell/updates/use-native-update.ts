@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { useAppState } from '@/app/app-state.tsx';
+import { useAppField } from '@/app/app-state.tsx';
 import { onAppForeground } from '@/platform/lifecycle.ts';
 import { onUpdateProgress } from '@/platform/native/updates.ts';
 import {
@@ -51,10 +51,10 @@ export function useNativeUpdate() {
   return { update, isRunning: progress !== 'offered', percent, errorText, install, dismiss };
 }
 
-/** Looks for an update soon after the start, and after a sync when the last look was an hour ago. */
+/** Looks for an update at the start, and after a sync when the last look was an hour ago. */
 function useUpdateChecks(onFound: (update: AvailableUpdate) => void): () => void {
-  const { lastSyncAt } = useAppState().state.syncSummary;
-  const lastCheckedAt = useRef<number | null>(null);
+  const { lastSyncAt } = useAppField('syncSummary');
+  const lastCheckedAt = useRef(0);
 
   const check = useCallback(() => {
     lastCheckedAt.current = Date.now();
@@ -70,7 +70,6 @@ function useUpdateChecks(onFound: (update: AvailableUpdate) => void): () => void
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each sync is an occasion
   useEffect(() => {
-    if (lastCheckedAt.current === null) return;
     const elapsed = Date.now() - lastCheckedAt.current;
     // A clock that was set back would otherwise put the next check off for as long.
     if (elapsed < 0 || elapsed >= CHECK_PERIOD_MS) check();

@@ -11,8 +11,6 @@ let usedModule: string | null = null;
 
 /** Listens at the document, so that no screen has to report what the user does. */
 export function watchPageUse(): void {
-  // What was done before this moment went unnoticed.
-  if (navigator.userActivation?.hasBeenActive !== false) noteUse();
   for (const type of ['input', 'change', 'click', 'drop']) document.addEventListener(type, noteUse, true);
   for (const type of ['pointerdown', 'keydown', 'wheel']) {
     document.addEventListener(type, noteInput, { capture: true, passive: true });

@@ -4,7 +4,7 @@ import { logger } from '@/platform/log.ts';
 import { isNativePlatform } from '@/platform/native/bridge.ts';
 import { withTimeout } from '@/platform/time-limit.ts';
 import { keepFilesForOffline } from './offline-files.ts';
-import { reloadOnceNothingIsLost, watchPageUse } from './page-use.ts';
+import { reloadOnceNothingIsLost } from './page-use.ts';
 import { requestWorkerSync } from './worker-sync.ts';
 
 const UPDATE_PERIOD_MS = 60_000;
@@ -32,7 +32,6 @@ async function prepareWorker(): Promise<void> {
   // Browsers offer none on a page that isn't secure.
   const workers = globalThis.navigator?.serviceWorker;
   if (!workers) return;
-  watchPageUse();
   if (isNativePlatform()) return removeWorkers(workers);
   followWorkers(workers);
   const registered = await workers.register('/sw.js', { updateViaCache: 'none' });

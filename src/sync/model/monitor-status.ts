@@ -1,5 +1,9 @@
 import type { SyncProgress, SyncStatus } from './monitor.ts';
 
+/** For the user; what exactly is missing goes to the log. */
+export const SYNC_UNAVAILABLE_MESSAGE =
+  'Sincronização indisponível. Verifique a configuração do dispositivo.';
+
 export interface SyncSituation {
   online: boolean;
   /** The server no longer accepts this device's key. */

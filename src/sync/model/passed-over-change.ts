@@ -16,8 +16,8 @@ export function notePassedOver(waiting: readonly OutboxItem[], passedOver: SyncP
     .map((item) => ({ ...item, passedOver }));
 }
 
-/** The version that stands on the server, although it has just acknowledged this change. */
-export function findNewerVersion({ passedOver, payload }: OutboxItem): SyncPullItem | undefined {
-  const isNewer = textOr(passedOver?.record['updatedAt']) > readOutboxRecordUpdatedAt(payload);
-  return isNewer ? passedOver : undefined;
+/** The version that stands on the server, although it has just acknowledged this change; at times it is this one. */
+export function findStandingVersion({ passedOver, payload }: OutboxItem): SyncPullItem | undefined {
+  const isOlder = textOr(passedOver?.record['updatedAt']) < readOutboxRecordUpdatedAt(payload);
+  return isOlder ? undefined : passedOver;
 }

@@ -30,9 +30,8 @@ export function mergePulledEncounter(
   const attachments = wasEmptied
     ? own.attachments.filter(isLocalChangeUnsent ? isNeededHere : isWaitingForUpload)
     : mergeAttachmentUploadState(own.attachments, pulled.attachments, isLocalChangeUnsent);
-  return isLocalChangeUnsent
-    ? { ...own, attachments, ...stampsOf(own, attachments) }
-    : { ...pulled, attachments };
+  const version = isLocalChangeUnsent ? own : pulled;
+  return { ...version, attachments, ...stampsOf(version, attachments) };
 }
 
 /** Whoever changes the list leaves a stamp; an encounter that was sent without it bears the old one, or none. */

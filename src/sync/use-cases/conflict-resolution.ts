@@ -129,12 +129,14 @@ export class ConflictResolutionService {
 
 function localVersionOf(conflict: SyncConflictRecord): OutboxEnqueueInput {
   const { aggregateType, aggregateId, localRecord, remoteRevision } = conflict;
+  // A deletion names little more than the record: sent as a version of it, it would empty the record everywhere.
+  const operation = localRecord['deletedAt'] ? 'delete' : 'upsert';
   return {
-    type: `sync.${aggregateType}.upsert`,
+    type: `sync.${aggregateType}.${operation}`,
     aggregateType,
     aggregateId,
-    eventType: 'upsert',
-    dedupeKey: `${aggregateType}:${aggregateId}:upsert`,
+    eventType: operation,
+    dedupeKey: `${aggregateType}:${aggregateId}:${operation}`,
     baseRevision: remoteRevision ?? undefined,
     payload: { record: remoteRevision === null ? outdatingRemoteVersion(conflict) : localRecord },
   };

@@ -1,7 +1,8 @@
 import { clearDeviceKey } from '@/platform/device-values.ts';
 import { logger } from '@/platform/log.ts';
+import { SYNC_UNAVAILABLE_MESSAGE } from '@/sync/model/monitor-status.ts';
 import type { PatchSyncState } from '@/sync/model/state-patch.ts';
-import { MISSING_DEVICE_KEY_DETAIL, SYNC_UNAVAILABLE_MESSAGE } from './sync-cycle.ts';
+import { MISSING_DEVICE_KEY_DETAIL } from './sync-cycle.ts';
 import type { SyncEngine } from './sync-engine.ts';
 
 const bootstrapLog = logger.module('bootstrap');

@@ -72,15 +72,19 @@ export class OutboxService implements OutboxWriter {
 
   /**
    * For what an upload adds to a record that was sent before. Queues nothing while the user has to choose
-   * between two versions of it: this would choose for them.
+   * between two versions of it: this would choose for them. Nor does it replace a waiting edit that is newer than
+   * the record: another device's deletion was stored over it, and the server has yet to judge between the two.
    */
   async enqueueFollowUp(input: OutboxEnqueueInput): Promise<OutboxItem | null> {
     return this.transaction.run(async () => {
       const rows = await this.repository.listByAggregateId(input.aggregateId);
-      const isHeld = rows.some(
-        (row) => row.status === 'conflict' && row.aggregateType === input.aggregateType,
+      const time = readOutboxRecordUpdatedAt(input.payload ?? {});
+      const isInTheWay = rows.some(
+        ({ status, aggregateType, payload }) =>
+          aggregateType === input.aggregateType &&
+          (status === 'conflict' || readOutboxRecordUpdatedAt(payload) > time),
       );
-      return isHeld ? null : this.enqueue(input);
+      return isInTheWay ? null : this.enqueue(input);
     });
   }
 

@@ -5,7 +5,7 @@ import type { EncountersRepository } from '@/store/types.ts';
 import { syncConflictPolicy } from '../model/conflict.ts';
 import type { SyncConflictOutcome, SyncDispatchOutcome } from '../model/dispatch.ts';
 import type { OutboxFailureKind, OutboxItem } from '../model/outbox.ts';
-import { findNewerVersion } from '../model/passed-over-change.ts';
+import { findStandingVersion } from '../model/passed-over-change.ts';
 import type { LwwSettlement } from './lww-settlement.ts';
 import type { OutboxService } from './outbox-service.ts';
 import { storeVersionOfServer } from './pulled-changes.ts';
@@ -165,8 +165,8 @@ export class OutcomeSettlement {
 
 /** The record as the server has it. Gives what had to be stored for that. */
 async function finishRecord(entity: SyncedEntity, item: OutboxItem): Promise<PlainObject | undefined> {
-  const newer = findNewerVersion(item);
-  const stored = newer && (await storeVersionOfServer(entity, newer));
+  const standing = findStandingVersion(item);
+  const stored = standing && (await storeVersionOfServer(entity, standing));
   await entity.markSynced?.(item.aggregateId);
   return stored;
 }

@@ -105,8 +105,9 @@ async function applyPulledChange(
     if (entity.onPulledDeletion === 'remove') await entity.remove?.(record.id);
     if (entity.onPulledDeletion !== 'store-as-deleted') return undefined;
     const deleted = toSoftDeletedRecord(record);
-    // A later edit of yet another device brings the record back, and then it needs its files.
-    return (await entity.merge?.(deleted, false)) ?? deleted;
+    // A later edit brings the record back, be it this device's own, and then it needs its files.
+    const merged = (await entity.merge?.(deleted, isUnsent)) ?? deleted;
+    return { ...merged, deletedAt: deleted['deletedAt'], updatedAt: deleted['updatedAt'] };
   }
   if (isUnsent && entity.whileUnsent === 'skip') return undefined;
   return (await entity.merge?.(record, isUnsent)) ?? record;

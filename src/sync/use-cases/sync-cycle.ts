@@ -2,6 +2,7 @@ import { logger } from '@/platform/log.ts';
 import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';
 import type { Stores } from '@/store/types.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
+import { SYNC_UNAVAILABLE_MESSAGE } from '@/sync/model/monitor-status.ts';
 import {
   advancePullProgress,
   createFinishedSyncProgress,
@@ -12,8 +13,6 @@ import type { CycleControl } from './cycle-control.ts';
 import type { SyncLeaderChannel } from './leader-lease.ts';
 import type { SyncMonitor } from './sync-monitor.ts';
 
-export const SYNC_UNAVAILABLE_MESSAGE =
-  'Sincronização indisponível. Verifique a configuração do dispositivo.';
 export const MISSING_DEVICE_KEY_DETAIL =
   'Chave de dispositivo ausente: faça login para o dispositivo receber a chave (erp:sync:device-key no storage local).';
 

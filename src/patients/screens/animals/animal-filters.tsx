@@ -4,11 +4,10 @@ import { useTenantVertical } from '@/app/vertical.ts';
 import { useIsPhone } from '@/app/window-width.ts';
 import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
 import { ClientSelect } from '@/patients/widgets/client-select.tsx';
+import { toOptions } from '@/patients/widgets/label-options.ts';
 import { SuggestingInput } from '@/patients/widgets/suggesting-input.tsx';
 import { Button, Field, IconButton, SearchInput, Select } from '@/ui/index.ts';
 import type { AnimalsState } from './use-animals-state.ts';
-
-const STATUS_OPTIONS = Object.entries(ANIMAL_STATUS_LABELS).map(([value, label]) => ({ value, label }));
 
 export function AnimalFilterFields({ screen }: { screen: AnimalsState }) {
   const isPhone = useIsPhone();
@@ -58,7 +57,7 @@ function FurtherFilters({ screen }: { screen: AnimalsState }) {
       <Select
         label="Status"
         placeholder="Todos os status"
-        options={STATUS_OPTIONS}
+        options={toOptions(ANIMAL_STATUS_LABELS)}
         value={filters.status}
         onChange={({ target }) => updateFilter('status', target.value)}
       />

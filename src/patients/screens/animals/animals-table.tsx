@@ -14,6 +14,7 @@ import {
   DataTable,
   EmptyState,
   ErrorState,
+  joinClassNames,
   type StatusTone,
 } from '@/ui/index.ts';
 import type { AnimalsState } from './use-animals-state.ts';
@@ -125,10 +126,10 @@ function createColumns(
 }
 
 function AnimalName({ animal, ownerName }: { animal: Animal; ownerName: string }) {
-  const { microchip, passport } = animal;
+  const { microchip, passport, status } = animal;
   const numbers = `Chip: ${microchip || MISSING_VALUE} · Passaporte: ${passport || MISSING_VALUE}`;
   return (
-    <span className="animal-name">
+    <span className={joinClassNames('animal-name', status === 'obito' && 'is-deceased')}>
       <AnimalAvatar animal={toAnimalIdentity(animal, { clientName: ownerName })} size="md" preview />
       <span>
         <b title={animal.name}>{animal.name}</b>

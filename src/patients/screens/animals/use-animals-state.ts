@@ -26,8 +26,9 @@ export function useAnimalsState() {
   const confirmation = useConfirmation();
   const liveAnimals = useLiveRecords(ANIMALS);
   const liveClients = useLiveRecords(CLIENTS);
-  const animals = liveAnimals.records ?? NONE;
   const clients = liveClients.records ?? NONE;
+  // Not before their owners are known: the list would begin by calling each of them unknown.
+  const animals = (liveClients.records && liveAnimals.records) ?? NONE;
   const [filters, setFilters] = useState(DEFAULT_ANIMAL_FILTERS);
   const [selectedId, setSelectedId] = useState<string>();
   const [dialog, setDialog] = useState<OpenDialog | null>(null);

@@ -1,4 +1,4 @@
-import { ActionBar, Button, FormErrorSummary, Modal, Segments } from '@/ui/index.ts';
+import { ActionBar, Button, ContentStack, FormErrorSummary, Modal, Segments } from '@/ui/index.ts';
 import './animal-form.css';
 import { AnimalPhotoStep } from './animal-photo-step.tsx';
 import { ClinicalStep } from './clinical-step.tsx';
@@ -36,16 +36,18 @@ export function AnimalFormDialog({ title, hasCoOwners = false, onClose, ...input
       closeOnOutsideClick={false}
       closeOnEscape={!form.hasChanges}
       toolbar={
-        <div className="animal-form__steps" inert={form.saving}>
+        <div inert={form.saving}>
           <Segments label="Etapas do cadastro" options={STEPS} value={form.step} onChange={form.setStep} />
         </div>
       }
       footer={<AnimalFormActions form={form} onClose={onClose} />}
     >
-      <FormErrorSummary errors={form.errors} />
-      {form.step === 'identity' && <IdentityStep form={form} hasCoOwners={hasCoOwners} />}
-      {form.step === 'clinical' && <ClinicalStep form={form} />}
-      {form.step === 'photo' && <AnimalPhotoStep form={form} />}
+      <ContentStack className="animal-form">
+        <FormErrorSummary errors={form.errors} />
+        {form.step === 'identity' && <IdentityStep form={form} hasCoOwners={hasCoOwners} />}
+        {form.step === 'clinical' && <ClinicalStep form={form} />}
+        {form.step === 'photo' && <AnimalPhotoStep form={form} />}
+      </ContentStack>
     </Modal>
   );
 }
@@ -55,6 +57,7 @@ function AnimalFormActions({ form, onClose }: { form: AnimalFormState; onClose: 
   const place = STEPS.findIndex(({ value }) => value === form.step);
   const previous = STEPS[place - 1];
   const next = STEPS[place + 1];
+  const label = STEPS[place]?.goOn;
   return (
     <ActionBar>
       <Button tone="ghost" disabled={saving} onClick={onClose}>
@@ -67,7 +70,7 @@ function AnimalFormActions({ form, onClose }: { form: AnimalFormState; onClose: 
       )}
       {next ? (
         <Button tone="primary" onClick={() => setStep(next.value)}>
-          {STEPS[place]?.goOn}
+          {label}
         </Button>
       ) : (
         <Button
@@ -78,7 +81,7 @@ function AnimalFormActions({ form, onClose }: { form: AnimalFormState; onClose: 
           disabled={form.photoProcessing}
           onClick={form.handleSave}
         >
-          {saving ? 'Salvando...' : 'Salvar animal'}
+          {saving ? 'Salvando...' : label}
         </Button>
       )}
     </ActionBar>

@@ -25,7 +25,7 @@ export function CatalogOptionField({ form: state, field, label, further }: Catal
           value={state.form[field]}
           onChange={(text) => state.updateField(field, text)}
         />
-        <Button tone="ghost" aria-label={`Gerenciar ${label}`} onClick={() => setIsManaging(true)}>
+        <Button tone="ghost" title={`Opções de ${label}`} onClick={() => setIsManaging(true)}>
           Gerenciar
         </Button>
       </span>

@@ -5,14 +5,12 @@ import { maskDateInput } from '@/patients/model/input-masks.ts';
 import { getSpeciesCatalog } from '@/patients/model/species-catalog.ts';
 import { FormGrid, Input, Select, SurfaceCard } from '@/ui/index.ts';
 import { ClientSelect } from '../client-select.tsx';
+import { toOptions } from '../label-options.ts';
 import { MaskedInput } from '../masked-input.tsx';
 import { SuggestingInput } from '../suggesting-input.tsx';
 import { CatalogOptionField } from './catalog-option-field.tsx';
 import { OwnerShareEditor } from './owner-share-editor.tsx';
 import type { AnimalFormState } from './use-animal-form.ts';
-
-const toOptions = (labels: Readonly<Record<string, string>>) =>
-  Object.entries(labels).map(([value, label]) => ({ value, label }));
 
 export function IdentityStep({ form: state, hasCoOwners }: { form: AnimalFormState; hasCoOwners: boolean }) {
   const { form, errors, updateField, clients, options } = state;

@@ -20,7 +20,7 @@ export function AnimalAvatarGroup(props: AnimalAvatarGroupProps) {
       {animals.slice(0, max).map((animal) => (
         <AnimalAvatar key={animal.animalId} animal={animal} size={size} preview={preview} />
       ))}
-      {hidden > 0 && <span className={`erp-avatar animal-avatar--${size}`}>+{hidden}</span>}
+      {hidden > 0 && <span className={`erp-avatar animal-avatar animal-avatar--${size}`}>+{hidden}</span>}
     </span>
   );
 }

@@ -40,7 +40,7 @@ export function AnimalAvatar(props: AnimalAvatarProps) {
   return (
     <span
       ref={place}
-      className={joinClassNames('erp-avatar', `animal-avatar--${size}`, className)}
+      className={joinClassNames('erp-avatar animal-avatar', `animal-avatar--${size}`, className)}
       data-photo-status={photoStatus}
       {...(preview && shownUrl ? {} : describe(animal.nome, decorative))}
     >

@@ -210,6 +210,10 @@ describe('an encounter about to be pushed', () => {
   });
 
   it('keeps its files when the change does not mention them', async () => {
-    expect(await push({ deletedAt: SAVED_AT })).toMatchObject([SERVER_COPY]);
+    expect(await push({ location: 'haras' })).toMatchObject([SERVER_COPY]);
+  });
+
+  it('leaves them to the server in a deletion: another device may have added some', async () => {
+    expect(await push({ deletedAt: SAVED_AT })).toBeUndefined();
   });
 });

@@ -41,7 +41,7 @@ function OpenSyncCenter({ onClose, onNavigate }: SyncCenterProps) {
       description="Estado global da sincronização, pendências locais, conflitos e execuções recentes."
       onClose={onClose}
       footer={
-        <ActionBar className="erp-sync-footer">
+        <ActionBar>
           <Button onClick={onClose}>Fechar</Button>
           <Button disabled={isLoading} onClick={reload}>
             {isLoading ? 'Atualizando...' : 'Atualizar revisão'}

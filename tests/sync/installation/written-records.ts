@@ -6,23 +6,21 @@ import { transactionOver } from '@/store/transactions.ts';
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxEnqueueInput } from '@/sync/model/outbox.ts';
 import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
-import { editOf, type Work } from './edit.ts';
+import { editOf, type Work } from './work.ts';
 
 interface StoredRecord {
   id: string;
   updatedAt: string;
 }
 
-interface RecordStore<Entity> {
-  list(): Promise<Entity[]>;
-  getById(id: string): Promise<Entity | undefined>;
-  upsert(entity: Entity): Promise<void>;
-}
-
 interface WrittenKind<Entity extends StoredRecord> {
   /** Of the table, and of its changes in the outbox. */
   name: StoreName;
-  store: RecordStore<Entity>;
+  store: {
+    list(): Promise<Entity[]>;
+    getById(id: string): Promise<Entity | undefined>;
+    upsert(entity: Entity): Promise<void>;
+  };
   /** Asked before the transaction opens: files lie in a database of their own. */
   prepareChange(id: string, text: string, variety: number): Promise<(stored: Entity | undefined) => Entity>;
   readText(record: Entity): string;
@@ -49,16 +47,13 @@ export function workOnRecords<Entity extends StoredRecord>(
         const before = await store.getById(recordId);
         const after = { ...change(before), updatedAt: timeOfEdit(before) };
         await store.upsert(after);
-        const revision = isBased
-          ? (await syncRecords.getByEntity(name, recordId))?.remoteRevision
-          : undefined;
-        const event = buildRecordChange(name, 'upsert', after, revision);
+        const synced = isBased ? await syncRecords.getByEntity(name, recordId) : undefined;
+        const event = buildRecordChange(name, 'upsert', after, synced?.remoteRevision);
         await queue.enqueue(variety < 0.3 ? asClosingEvent(event) : keyedByVersion(event, after));
         return editOf(before && noted(before), noted(after));
       });
     },
     async delete(id) {
-      if (isFinal) return null;
       return transaction.run(async () => {
         const before = await store.getById(id);
         if (!before) return null;
@@ -68,7 +63,7 @@ export function workOnRecords<Entity extends StoredRecord>(
         // Deletions carry no more than this.
         const sent = { id, updatedAt, deletedAt: updatedAt };
         await queue.enqueue(keyedByVersion(buildRecordChange(name, 'delete', sent), sent));
-        return editOf(before && noted(before), noted(after));
+        return editOf(noted(before), noted(after));
       });
     },
   };
@@ -78,9 +73,9 @@ export function workOnRecords<Entity extends StoredRecord>(
 export function workOnNotes<Entity extends StoredRecord & { notes: string }>(
   container: FoundationContainer,
   name: StoreName,
-  store: RecordStore<Entity>,
+  store: WrittenKind<Entity>['store'],
   create: (known: { id: string }) => Entity,
-  options: Pick<WrittenKind<Entity>, 'isBased' | 'isFinal'> = {},
+  options: Partial<WrittenKind<Entity>> = {},
 ): Work {
   return workOnRecords(container, {
     name,

@@ -33,7 +33,6 @@ export class Life {
   }
 
   #connect(databases: IDBFactory, given: Parameters<IDBFactory['open']>): IDBOpenDBRequest {
-    this.#continue();
     const request = databases.open(...given);
     request.addEventListener('success', () => this.#watch(request.result));
     return request;

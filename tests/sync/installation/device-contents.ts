@@ -2,6 +2,8 @@ import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { asPlainObject, isPlainObject, type PlainObject } from '@/lib/values.ts';
 import { getBlob } from '@/store/blob-store.ts';
 import { getDatabase } from '@/store/database.ts';
+import { companyLogoBlobKey } from '@/sync/model/company-logos.ts';
+import { fetchBlobWithDeviceHeaders } from '@/sync/use-cases/uploads/file-requests.ts';
 
 const RECORD_TABLES = [
   'clients',
@@ -42,23 +44,35 @@ export async function readRecords(container: FoundationContainer): Promise<Recor
   return records;
 }
 
-export interface NamedFile {
+export interface FoundFile {
   fileName: string;
-  storageKey: string;
-  /** What lies on this device under the record's key, if anything. */
-  localText: string | null;
+  /** Null where there is none. */
+  onDevice: string | null;
+  onServer: string | null;
 }
 
-export async function readFiles({ animals, encounters }: FoundationContainer): Promise<NamedFile[]> {
-  const photos = (await animals.list()).map(({ photo }) => photo);
-  const attachments = (await encounters.list()).flatMap((encounter) => encounter.attachments);
-  const files = [...photos, ...attachments].filter((file) => file !== null);
-  return Promise.all(
-    files.map(async ({ fileName, storageKey = '', localBlobKey }) => {
-      const local = localBlobKey ? await getBlob(localBlobKey) : null;
-      return { fileName, storageKey, localText: local && (await local.text()) };
-    }),
-  );
+/** What lies behind the names of files in the records. */
+export async function readFiles(container: FoundationContainer): Promise<FoundFile[]> {
+  const photos = (await container.animals.list()).map(({ photo }) => photo);
+  const attachments = (await container.encounters.list()).flatMap((encounter) => encounter.attachments);
+  const pictures = (await container.products.list()).flatMap(({ assets }) => assets);
+  const { logoA } = await container.companyProfile.reloadCompanyProfile();
+  return Promise.all([
+    ...[...photos, ...attachments].map(
+      (file) => file && find(file.fileName, file.localBlobKey, file.publicUrl),
+    ),
+    ...pictures.map((file) => find(file.fileNameOriginal, file.localBlobId, file.remoteUrl)),
+    logoA && find(logoA.fileName, companyLogoBlobKey('logoA'), logoA.remoteUrl),
+  ]).then((found) => found.filter((file) => file !== null));
+}
+
+async function find(fileName: string, key = '', address = ''): Promise<FoundFile> {
+  const [onDevice, onServer] = [key && (await getBlob(key)), await fetchBlobWithDeviceHeaders(address)];
+  return {
+    fileName,
+    onDevice: onDevice ? await onDevice.text() : null,
+    onServer: (await onServer?.text()) ?? null,
+  };
 }
 
 function shared(value: unknown): unknown {

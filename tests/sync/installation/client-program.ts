@@ -8,7 +8,7 @@ import { setOutboxHlcClock } from '@/sync/use-cases/outbox-service.ts';
  * application evaluates its own: nothing here is shared, not even the clock.
  */
 
-export { createClinicWork } from './clinic-work.ts';
+export { ANA, createClinicWork } from './clinic-work.ts';
 export { readFiles, readRecords } from './device-contents.ts';
 export { container };
 

@@ -2,28 +2,39 @@ import { buildAgendaAppointment, createEmptyAppointmentForm } from '@/clinical/m
 import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { createId } from '@/lib/ids.ts';
 import { animalToForm } from '@/patients/model/animal-form.ts';
-import { aCharge, aClient, anAnimal, anEncounterItem, aPayment, aProduct } from '../support/records.ts';
-import { editOf, type Work } from './edit.ts';
-import { workOnEncounters } from './encounter-work.ts';
+import { blobToDataUrl } from '@/platform/images.ts';
+import { aCharge, aClient, anAnimal, anEncounterItem, aPayment } from '../../support/records.ts';
+import { createNamedFile } from './named-file.ts';
+import { editOf, type Work } from './work.ts';
+import { workOnEncounters, workOnProducts } from './work-with-files.ts';
 import { workOnNotes } from './written-records.ts';
 
 const EDITOR = { userPermissions: ['clientes.record.edit', 'animais.record.edit'] };
 
+/** The client whom most records name. */
+export const ANA = 'client_ana';
+
 /** What the people of a clinic do with its records, through the use cases that the screens call. */
 export function createClinicWork(container: FoundationContainer) {
+  const { encounterItems, charges, payments } = container;
+  /** Nobody works for a client whom the device doesn't know yet. */
+  const forAna = (work: Work): Work => ({
+    ...work,
+    save: async (...given) => ((await container.clients.getById(ANA)) ? work.save(...given) : null),
+  });
   return {
     clients: workOnClients(container),
-    animals: workOnAnimals(container),
+    animals: forAna(workOnAnimals(container)),
     agendaAppointments: workOnAgenda(container),
     company: workOnCompany(container),
     users: workOnUsers(container),
-    encounters: workOnEncounters(container),
-    encounterItems: workOnNotes(container, 'encounterItems', container.encounterItems, anEncounterItem, {
+    encounters: forAna(workOnEncounters(container)),
+    encounterItems: workOnNotes(container, 'encounterItems', encounterItems, anEncounterItem, {
       isBased: true,
     }),
-    products: workOnNotes(container, 'products', container.products, aProduct, { isBased: true }),
-    charges: workOnNotes(container, 'charges', container.charges, aCharge),
-    payments: workOnNotes(container, 'payments', container.payments, aPayment, { isFinal: true }),
+    products: workOnProducts(container),
+    charges: forAna(workOnNotes(container, 'charges', charges, aCharge)),
+    payments: workOnNotes(container, 'payments', payments, aPayment, { isFinal: true }),
   } satisfies Record<string, Work>;
 }
 
@@ -61,8 +72,8 @@ function workOnAnimals({ animals, animalsUseCases }: FoundationContainer): Work 
     async save(id, text, variety) {
       const before = id === null ? undefined : await animals.getById(id);
       const form = { ...animalToForm(before ?? anAnimal({ id: createId('animal') })), notes: text };
-      const picture = new File([text], `${text}.jpg`, { type: 'image/jpeg' });
-      const photo = variety < 0.3 ? picture : variety < 0.4 ? 'removed' : 'kept';
+      const hasNewPhoto = variety < 0.3;
+      const photo = hasNewPhoto ? createNamedFile(text, 'image/jpeg') : variety < 0.4 ? 'removed' : 'kept';
       const saved = await animalsUseCases.saveAnimal.execute({ form, photo, clients: [], ...EDITOR });
       return editOf(before, saved);
     },
@@ -95,16 +106,17 @@ function workOnCompany({ companyProfile }: FoundationContainer): Work {
     async save(_id, text, variety) {
       const before = await companyProfile.reloadCompanyProfile();
       const profile = { ...before, notes: text, updatedAt: now() };
-      if (variety < 0.3) profile.logoA = variety < 0.05 ? null : createLogo(text);
+      if (variety < 0.3) profile.logoA = variety < 0.05 ? null : await createLogo(text);
       await companyProfile.saveCompanyProfile(profile);
       return editOf(before, profile);
     },
   };
 }
 
-function createLogo(text: string) {
-  const content = `data:image/png;base64,${btoa(text)}`;
-  return { fileName: `${text}.png`, mimeType: 'image/png', size: text.length, content, updatedAt: now() };
+async function createLogo(text: string) {
+  const file = createNamedFile(text, 'image/png');
+  const { name: fileName, type: mimeType, size } = file;
+  return { fileName, mimeType, size, content: await blobToDataUrl(file), updatedAt: now() };
 }
 
 function workOnUsers({ users, userAccounts }: FoundationContainer): Work {

@@ -1,5 +1,5 @@
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
-import { SeededRandom } from '../support/clinic/random.ts';
+import { SeededRandom } from '../../support/clinic/random.ts';
 import { Life } from './life.ts';
 import { type DeviceGlobals, loadProgram } from './load-program.ts';
 
@@ -84,7 +84,7 @@ export class Device {
       },
       sessionStorage: { getItem: () => null },
       crypto: {
-        subtle: crypto.subtle,
+        subtle: QUICK_CRYPTOGRAPHY,
         randomUUID: () => `${random.digits(8)}-0-0-0-0`,
         getRandomValues: (bytes) => bytes,
       },
@@ -106,6 +106,18 @@ export class Device {
     };
   }
 }
+
+/** Passwords take half a second to check otherwise. */
+const QUICK_CRYPTOGRAPHY = new Proxy(crypto.subtle, {
+  get: (target, name) => {
+    if (name === 'deriveBits') {
+      return (given: Pbkdf2Params, key: CryptoKey, length: number) =>
+        target.deriveBits({ ...given, iterations: 1 }, key, length);
+    }
+    const member: unknown = Reflect.get(target, name);
+    return typeof member === 'function' ? member.bind(target) : member;
+  },
+});
 
 function describe(part: unknown): string {
   return typeof part === 'string' ? part : JSON.stringify(part);

@@ -1,0 +1,174 @@
+import { expect, type Locator, type Page, test } from '@playwright/test';
+import { enterNewClinic } from './first-access.ts';
+
+test.beforeEach(async ({ page }) => {
+  await enterNewClinic(page, '/#clientes');
+  for (const name of ['Ana Paula Teles', 'Haras Serra do Cipó']) {
+    await button(page, 'Novo cliente').first().click();
+    await page.getByLabel('Nome / Razão social').fill(name);
+    await button(page, 'Salvar').click();
+    await expect(page.getByText('Visualização protegida.')).toBeVisible();
+    await button(page, 'Voltar lista').click();
+  }
+  await button(page, 'Abrir módulo Animais').click();
+});
+
+function button(root: Page | Locator, name: string): Locator {
+  return root.getByRole('button', { name, exact: true });
+}
+
+function row(page: Page, name: string): Locator {
+  return page.getByRole('table', { name: 'Animais' }).getByRole('row').filter({ hasText: name });
+}
+
+function toast(page: Page, text: string): Locator {
+  return page.getByRole('region', { name: 'Notificações' }).getByText(text);
+}
+
+async function openForm(page: Page): Promise<Locator> {
+  await button(page, 'Novo animal').first().click();
+  return page.getByRole('dialog', { name: 'Novo animal' });
+}
+
+async function register(page: Page, name: string): Promise<void> {
+  const form = await openForm(page);
+  await form.getByLabel('Nome').fill(name);
+  await form.getByLabel('Proprietário').selectOption('Ana Paula Teles');
+  await button(form, '3. Foto e revisão').click();
+  await button(form, 'Salvar animal').click();
+  await expect(row(page, name)).toBeVisible();
+}
+
+/** A picture that is told from others by its width. */
+function picture(width: number) {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="20"/>`;
+  return { name: `foto-${width}.svg`, mimeType: 'image/svg+xml', buffer: Buffer.from(svg) };
+}
+
+/** As heavy as a camera's, and more than the server takes. */
+function heavyPicture(width: number, height: number) {
+  const header = Buffer.alloc(54);
+  header.write('BM');
+  header.writeUInt32LE(54, 10);
+  header.writeUInt32LE(40, 14);
+  header.writeInt32LE(width, 18);
+  header.writeInt32LE(height, 22);
+  header.writeUInt16LE(1, 26);
+  header.writeUInt16LE(24, 28);
+  return {
+    name: 'estrela.bmp',
+    mimeType: 'image/bmp',
+    buffer: Buffer.concat([header, Buffer.alloc(width * height * 3)]),
+  };
+}
+
+function widthOf(image: Locator): Promise<number> {
+  return image.evaluate((element) => (element instanceof HTMLImageElement ? element.naturalWidth : 0));
+}
+
+test('two horses are registered by keyboard alone', async ({ page }) => {
+  const { keyboard } = page;
+  await button(page, 'Novo animal').first().focus();
+  for (const [name, chip] of [
+    ['Estrela', '963027844797366'],
+    ['Trovão da Serra', ''],
+  ] as const) {
+    await keyboard.press('Enter');
+    await expect(page.getByRole('dialog').getByLabel('Nome')).toBeFocused();
+    await keyboard.type(name);
+    await keyboard.press('Tab');
+    await keyboard.type('Haras');
+    for (let field = 0; field < 4; field += 1) await keyboard.press('Tab');
+    await keyboard.type('10032019');
+    await keyboard.press('Enter');
+    await expect(page.getByLabel('Microchip')).toBeFocused();
+    await keyboard.type(chip);
+    await keyboard.press('Enter');
+    await expect(button(page, 'Salvar animal')).toBeFocused();
+    await keyboard.press('Enter');
+    await expect(row(page, name)).toContainText('Haras Serra do Cipó');
+    await expect(row(page, name)).toContainText('10/03/2019');
+    await expect(button(page, 'Novo animal').first()).toBeFocused();
+  }
+  await expect(row(page, 'Estrela')).toContainText('Chip: 963027844797366');
+});
+
+test('the owners of a horse share its bills, and what is wrong leads back to its field', async ({ page }) => {
+  const form = await openForm(page);
+  await form.getByLabel('Nome').fill('Estrela');
+  await form.getByLabel('Proprietário').selectOption('Ana Paula Teles');
+  await button(form, 'Dividir entre vários proprietários').click();
+  await expect(form.getByLabel('Proprietário 1', { exact: true })).toHaveValue(/^client/);
+  await form.getByLabel('Proprietário 2', { exact: true }).selectOption('Haras Serra do Cipó');
+  await form.getByLabel('Percentual do proprietário 1').fill('60');
+  await form.getByLabel('Percentual do proprietário 2').fill('39.5');
+  await expect(form.getByText('Total: 99.5% (deve ser 100%)')).toBeVisible();
+  await button(form, '3. Foto e revisão').click();
+  await button(form, 'Salvar animal').click();
+  await expect(form.getByLabel('Proprietário 1', { exact: true })).toBeFocused();
+  await expect(
+    form.getByText('A soma dos percentuais deve ser 100% (atual: 99.5%).', { exact: true }),
+  ).toBeVisible();
+
+  await form.getByLabel('Percentual do proprietário 2').fill('40');
+  await expect(form.getByText('Total: 100% ✓')).toBeVisible();
+  await button(form, '3. Foto e revisão').click();
+  await button(form, 'Salvar animal').click();
+  await expect(toast(page, 'Animal cadastrado.')).toBeVisible();
+  await button(page, 'Abrir ficha de Estrela').click();
+  await button(page, 'Editar cadastro').click();
+  await expect(page.getByLabel('Percentual do proprietário 1')).toHaveValue('60');
+});
+
+test('a photo that is replaced is the one that shows, in the list and in the form of no other animal', async ({
+  page,
+}) => {
+  await register(page, 'Estrela');
+  await register(page, 'Trovão');
+  const form = page.getByRole('dialog', { name: 'Editar animal' });
+  const openPhoto = async (name: string) => {
+    await button(page, `Abrir ficha de ${name}`).click();
+    await button(page, 'Editar cadastro').click();
+    await button(form, '3. Foto e revisão').click();
+  };
+  for (const width of [30, 40]) {
+    await openPhoto('Estrela');
+    await form.locator('input[type=file]').setInputFiles(picture(width));
+    await expect(form.getByText(`foto-${width}.svg`)).toBeVisible();
+    await button(form, 'Salvar animal').click();
+    await expect(form).toBeHidden();
+    await expect.poll(() => widthOf(row(page, 'Estrela').locator('img'))).toBe(width);
+  }
+  await openPhoto('Trovão');
+  await expect(form.getByText('Nenhuma foto anexada.')).toBeVisible();
+  await form.locator('input[type=file]').setInputFiles(heavyPicture(2400, 1800));
+  await expect(form.getByText('estrela.jpg')).toBeVisible();
+  await button(form, 'Abrir foto de Trovão em tamanho real').click();
+  const preview = page.getByRole('dialog', { name: 'Foto de Trovão' });
+  await expect.poll(() => widthOf(preview.getByRole('img'))).toBe(1600);
+});
+
+test('the death of an animal takes it off the list until it is searched for, and can be undone', async ({
+  page,
+}) => {
+  await register(page, 'Estrela');
+  const markDeceased = async () => {
+    await button(page, 'Abrir ficha de Estrela').click();
+    await button(page, 'Registrar óbito').click();
+    await button(
+      page.getByRole('alertdialog', { name: 'Registrar óbito de Estrela?' }),
+      'Confirmar óbito',
+    ).click();
+    await expect(toast(page, 'Óbito de Estrela registrado.')).toBeVisible();
+  };
+  await markDeceased();
+  await expect(page.getByRole('heading', { name: 'Nenhum animal encontrado' })).toBeVisible();
+  await button(page, 'Desfazer ação').click();
+  await expect(row(page, 'Estrela')).toContainText('Ativo');
+
+  await markDeceased();
+  await page.getByRole('searchbox').fill('estrela');
+  await expect(row(page, 'Estrela')).toContainText('Óbito');
+  await button(page, 'Abrir ficha de Estrela').click();
+  await expect(button(page, 'Registrar óbito')).toBeDisabled();
+});

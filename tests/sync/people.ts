@@ -1,0 +1,121 @@
+import { type PlainObject, readStringField } from '@/lib/values.ts';
+import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
+import { TEST_PASSWORD } from '../../server/central/test-device.ts';
+import type { SeededRandom } from '../support/clinic/random.ts';
+import type { History } from './history.ts';
+import type { WorkName } from './installation/clinic-work.ts';
+import type { Device } from './installation/device.ts';
+import type { Version } from './installation/work.ts';
+
+const WORK: readonly { name: WorkName; share: number }[] = [
+  { name: 'clients', share: 4 },
+  { name: 'animals', share: 4 },
+  { name: 'encounters', share: 6 },
+  { name: 'encounterItems', share: 4 },
+  { name: 'products', share: 3 },
+  { name: 'charges', share: 3 },
+  { name: 'payments', share: 1 },
+  { name: 'agendaAppointments', share: 3 },
+  { name: 'company', share: 1 },
+  { name: 'users', share: 1 },
+];
+
+/** Somebody at work on a device of a clinic. */
+export interface Member {
+  device: Device;
+  clinic: string;
+}
+
+/** What the people of the clinics do, as chance has it. */
+export class People {
+  readonly #random: SeededRandom;
+  readonly #history: History;
+  #textCount = 0;
+
+  constructor(random: SeededRandom, history: History) {
+    this.#random = random;
+    this.#history = history;
+  }
+
+  async registerAna({ device, clinic }: Member): Promise<void> {
+    await device.run(({ container, createClinicWork, ANA }) =>
+      createClinicWork(container).clients.save(ANA, `${clinic}-0`, 0),
+    );
+  }
+
+  /** Adds, changes or deletes a record. */
+  async edit({ device, clinic }: Member): Promise<void> {
+    const random = this.#random;
+    const { name } = random.pickByShare(WORK);
+    this.#textCount += 1;
+    const text = `${clinic}-${this.#textCount}`;
+    const [isNew, isDeletion] = [random.chance(0.3), random.chance(0.1)];
+    const [choice, variety] = [random.next(), random.next()];
+    const outcome = await device.run(async ({ container, createClinicWork }) => {
+      const work = createClinicWork(container)[name];
+      const ids = (await work.listIds()).sort();
+      const id = isNew ? null : (ids[Math.floor(choice * ids.length)] ?? null);
+      const isDeletable = id !== null && isDeletion && work.delete;
+      return { edit: await (isDeletable ? work.delete?.(id) : work.save(id, text, variety)) };
+    });
+    if (outcome?.edit) this.#history.remember(`${clinic} ${name} ${outcome.edit.id}`, outcome.edit);
+    if (outcome === null) this.#history.rememberInterruption(text);
+  }
+
+  /**
+   * Chooses between the two versions of each held edit. Nobody discards a quarantine: that leaves the device with
+   * a version of its own, on purpose.
+   */
+  async choose(
+    { device, clinic }: Member,
+    choices = ['keepLocal', 'acceptRemote', 'dismiss'],
+  ): Promise<void> {
+    await device.run(async ({ container }) => {
+      const { syncConflictStore, conflictResolutionService } = container;
+      for (const conflict of await syncConflictStore.list()) {
+        const choice = this.#random.pick(choices);
+        const record = `${clinic} ${conflict.aggregateType} ${conflict.aggregateId}`;
+        if (choice === 'keepLocal') {
+          await conflictResolutionService.keepLocal(conflict);
+          this.#history.reject(record, versionOf(conflict, conflict.remoteRecord));
+        } else if (choice === 'acceptRemote') {
+          await conflictResolutionService.acceptRemote(conflict);
+          this.#history.reject(record, versionOf(conflict, conflict.localRecord));
+        } else await conflictResolutionService.dismiss(conflict);
+      }
+    });
+  }
+
+  /** Sends everything again that was given up or put off. */
+  async clearQuarantine({ device }: Member): Promise<void> {
+    await device.run(async ({ container }) => {
+      const { quarantine, catalogReviews } = container;
+      for (const record of await quarantine.listQuarantinedRecords()) {
+        await quarantine.requeueQuarantinedRecord(record);
+      }
+      for (const review of await catalogReviews.listCatalogConflictReviews()) {
+        await catalogReviews.requeueCatalogLocalVersion(review, 'ana');
+      }
+    });
+  }
+
+  /** Signs in to the other clinic, which empties the device unless something there is still to be sent. */
+  async changeClinic(member: Member): Promise<void> {
+    const clinic = member.clinic === 'serra' ? 'vale' : 'serra';
+    const account = { login: `ana@${clinic}`, password: TEST_PASSWORD, deviceId: member.device.name };
+    const signedIn = await member.device.run(({ container }) =>
+      container.serverSignIn.loginExistingAccount(account),
+    );
+    if (signedIn?.ok) member.clinic = clinic;
+  }
+}
+
+function versionOf({ aggregateType }: SyncConflictRecord, record: PlainObject | null): Version {
+  return readVersion(aggregateType, record ?? {});
+}
+
+/** What somebody wrote last into the record. */
+export function readVersion(kind: string, record: PlainObject): Version {
+  const field = { encounters: 'locationNote', users: 'fullName' }[kind] ?? 'notes';
+  return { text: readStringField(record, field), updatedAt: readStringField(record, 'updatedAt') };
+}
