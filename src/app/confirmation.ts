@@ -1,30 +1,45 @@
 import { useState } from 'react';
 import type { ConfirmDialogProps } from '@/ui/index.ts';
 
-export type Question = Pick<ConfirmDialogProps, 'title' | 'description' | 'confirmLabel'>;
+export interface Question extends Pick<ConfirmDialogProps, 'title' | 'description' | 'confirmLabel'> {
+  /** Stands on the button while the work goes on: "Excluindo…". */
+  runningLabel?: string;
+}
+
+/** Does what the user agreed to. False keeps the question open, so that it can be tried again. */
+type Agreed = () => unknown;
 
 export interface Confirmation {
   /** Opens the dialog; `onConfirm` runs only when the user agrees. */
-  ask: (question: Question, onConfirm: () => unknown) => void;
+  ask: (question: Question, onConfirm: Agreed) => void;
   /** For the screen's one `ConfirmDialog`. */
   dialog: ConfirmDialogProps;
 }
 
 /** The question that a screen asks before it destroys something. It closes once the work is done. */
 export function useConfirmation(): Confirmation {
-  const [asked, setAsked] = useState<{ question: Question; onConfirm: () => unknown } | null>(null);
-  const close = () => setAsked(null);
+  const [asked, setAsked] = useState<{ question: Question; onConfirm: Agreed } | null>(null);
+  const [isRunning, setIsRunning] = useState(false);
+  const { runningLabel, ...question }: Question = asked?.question ?? { title: '' };
+
+  async function confirm() {
+    setIsRunning(true);
+    try {
+      if ((await asked?.onConfirm()) !== false) setAsked(null);
+    } finally {
+      setIsRunning(false);
+    }
+  }
+
   return {
-    ask: (question, onConfirm) => setAsked({ question, onConfirm }),
+    ask: (next, onConfirm) => setAsked({ question: next, onConfirm }),
     dialog: {
-      title: '',
-      ...asked?.question,
+      ...question,
+      ...(isRunning && runningLabel && { confirmLabel: runningLabel }),
       open: asked !== null,
-      onCancel: close,
-      onConfirm: async () => {
-        await asked?.onConfirm();
-        close();
-      },
+      confirmLoading: isRunning,
+      onCancel: () => !isRunning && setAsked(null),
+      onConfirm: confirm,
     },
   };
 }

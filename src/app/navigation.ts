@@ -1,4 +1,5 @@
 import { useCallback } from 'react';
+import { runAfterTwoFrames } from '@/ui/index.ts';
 import { useAppStateOperations } from './app-state.tsx';
 import { pushModuleRoute } from './module-urls.ts';
 import type { RouteKey } from './modules.ts';
@@ -30,4 +31,9 @@ export function resetScrollPosition(element?: Element | null): void {
 /** A record that is opened from far down a list begins at its top. */
 export function scrollContentToTop(): void {
   resetScrollPosition(document.getElementById('erp-main-content'));
+}
+
+/** The same for a screen that has yet to show what was opened. */
+export function scrollToTopNextFrame(): void {
+  runAfterTwoFrames(scrollContentToTop);
 }

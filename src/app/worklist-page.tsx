@@ -1,6 +1,14 @@
 import { Plus, RefreshCw } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { Button, FootBar, IconButton, Page, PageHeader, type PageHeaderProps } from '@/ui/index.ts';
+import {
+  Button,
+  FootBar,
+  IconButton,
+  Page,
+  PageHeader,
+  type PageHeaderProps,
+  Section,
+} from '@/ui/index.ts';
 import { useIsPhone } from './window-width.ts';
 import './pages.css';
 
@@ -11,49 +19,60 @@ interface WorklistPageProps extends Omit<PageHeaderProps, 'actions'> {
   onReload: () => unknown;
   /** Where "Atualizar lista" alone doesn't say which. */
   reloadName?: string;
+  /** Figures, search and filters. */
+  tools: ReactNode;
+  listDescription: string;
+  /** "12 clientes listados" */
+  listed: string;
+  /** The `DataTable`. */
   children: ReactNode;
 }
 
 /** The list of a module, from which its records are opened. On a phone its actions lie where the thumb is. */
 export function WorklistPage(props: WorklistPageProps) {
-  const { createLabel, onCreate, onReload, reloadName = 'Atualizar lista', children, ...header } = props;
+  const { createLabel, onCreate, onReload, reloadName = 'Atualizar lista', ...page } = props;
+  const { tools, listDescription, listed, children, ...header } = page;
   const isPhone = useIsPhone();
-  const create = (
-    <Button tone="primary" icon={<Plus className="icon" />} onClick={onCreate}>
-      {createLabel}
-    </Button>
-  );
-  if (isPhone) {
-    return (
-      <Page>
-        <PageHeader {...header} />
-        {children}
-        <FootBar>
-          <IconButton icon={<RefreshCw className="icon icon--20" />} label={reloadName} onClick={onReload} />
-          {create}
-        </FootBar>
-      </Page>
-    );
-  }
+  const createAction = { icon: <Plus className="icon" />, onClick: onCreate, children: createLabel };
   return (
     <Page>
       <PageHeader
         {...header}
         actions={
-          <>
-            <Button
-              tone="ghost"
-              icon={<RefreshCw className="icon" />}
-              aria-label={reloadName}
-              onClick={onReload}
-            >
-              Atualizar lista
-            </Button>
-            {create}
-          </>
+          !isPhone && (
+            <>
+              <Button
+                tone="ghost"
+                icon={<RefreshCw className="icon" />}
+                aria-label={reloadName}
+                onClick={onReload}
+              >
+                Atualizar lista
+              </Button>
+              <Button tone="primary" {...createAction} />
+            </>
+          )
         }
       />
-      {children}
+      {tools}
+      <Section
+        title="Fila operacional"
+        description={listDescription}
+        actions={
+          <>
+            <span>{listed}</span>
+            {!isPhone && <Button size="sm" {...createAction} />}
+          </>
+        }
+      >
+        {children}
+      </Section>
+      {isPhone && (
+        <FootBar>
+          <IconButton icon={<RefreshCw className="icon icon--20" />} label={reloadName} onClick={onReload} />
+          <Button tone="primary" {...createAction} />
+        </FootBar>
+      )}
     </Page>
   );
 }

@@ -1,4 +1,5 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { httpFetch } from '@/platform/http.ts';
 import * as blobStore from '@/store/blob-store.ts';
 import { getDatabase } from '@/store/database.ts';
 import { encounterMapper } from '@/store/mappers.ts';
@@ -11,15 +12,16 @@ import {
 } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import { getSyncTabId, readLeaderLease } from '@/sync/use-cases/leader-lease.ts';
-import { lookupCep } from '@/sync/use-cases/server-api/lookups.ts';
 import { fetchBlobWithDeviceHeaders } from '@/sync/use-cases/uploads/file-requests.ts';
 import { normalizeAnimalCatalogs } from './model/animal-catalogs.ts';
+import { toAnimalPhotoMeta } from './model/animal-photo.ts';
 import { AnimalOptionLists } from './use-cases/animal-option-lists.ts';
 import { AnimalPictures } from './use-cases/animal-pictures.ts';
 import { AnonymizeClientUseCase } from './use-cases/anonymize-client.ts';
 import type { ClientMergeAgendaPort } from './use-cases/appointment-mover.ts';
 import { ChangeAnimalStatusUseCase } from './use-cases/change-animal-status.ts';
 import { ClientDeletion } from './use-cases/client-deletion.ts';
+import { ClientRenames } from './use-cases/client-renames.ts';
 import { CountClientLinksUseCase } from './use-cases/count-client-links.ts';
 import { LoadClientDataExportUseCase } from './use-cases/load-client-data-export.ts';
 import { LookupAddressByCepUseCase } from './use-cases/lookup-address-by-cep.ts';
@@ -69,12 +71,12 @@ function buildClientsUseCases(foundation: Foundation, surroundings: PatientsSurr
   const screen = { stores, outbox: clientsScreenOutbox, transaction: ClientMergeTransaction };
   const countClientLinks = new CountClientLinksUseCase(stores);
   const persistClient = new PersistClientUseCase(clients);
-  const refreshEncounterClientNames = new RefreshEncounterClientNamesUseCase(screen);
+  const clientRenames = new ClientRenames(new RefreshEncounterClientNamesUseCase(screen));
   return {
     persistClient,
-    refreshEncounterClientNames,
+    clientRenames,
     countClientLinks,
-    saveClient: new SaveClientUseCase(persistClient, refreshEncounterClientNames),
+    saveClient: new SaveClientUseCase(persistClient, clientRenames),
     clientDeletion: new ClientDeletion({
       ...screen,
       transaction: ClientPersistTransaction,
@@ -110,7 +112,7 @@ function buildClientsUseCases(foundation: Foundation, surroundings: PatientsSurr
         'appState',
       ),
     }),
-    lookupAddressByCep: new LookupAddressByCepUseCase(lookupCep),
+    lookupAddressByCep: new LookupAddressByCepUseCase(httpFetch),
   };
 }
 
@@ -124,6 +126,8 @@ function buildAnimalsUseCases(foundation: Foundation, { values }: PatientsSurrou
       syncRecords: stores.syncRecords,
       outbox: new OrderedOutbox(outbox, stores.outbox),
       transaction: AnimalTransaction,
+      // Older records hold the picture itself; it is sent as a file.
+      asSent: (animal) => ({ ...animal, photo: toAnimalPhotoMeta(animal.photo) }),
     }),
   );
   const animalPictures = new AnimalPictures({

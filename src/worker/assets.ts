@@ -6,10 +6,20 @@ export function isKeptAsset(path: string): boolean {
   return HASHED_ASSET_PATTERN.test(path) || STATIC_MEDIA_PATTERN.test(path);
 }
 
+/** After an update, the page and the copy of it for later need the same files at the same moment. */
+const underway = new Map<string, Promise<Response>>();
+
 /** These files never change under the same name, so a kept copy needs no question to the network. */
 export async function cacheFirstAsset(request: Request, cacheName: string): Promise<Response> {
   const kept = await findKept(request);
   if (kept) return kept;
+  const { url } = request;
+  const fetched = underway.get(url) ?? fetchAsset(request, cacheName).finally(() => underway.delete(url));
+  underway.set(url, fetched);
+  return (await fetched).clone();
+}
+
+async function fetchAsset(request: Request, cacheName: string): Promise<Response> {
   try {
     const response = await fetch(request, { cache: 'reload' });
     if (!response.ok) return response;

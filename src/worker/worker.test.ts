@@ -47,6 +47,14 @@ it('never takes a page for a script', async () => {
   expect(await load('/assets/outro-B9Zwd8pE.js')).toMatchObject({ status: 503 });
 });
 
+it('fetches a file once for all who need it at the same moment', async () => {
+  network.mockClear();
+  network.mockResolvedValue(script());
+  const answers = await Promise.all([load(UNIT), load(UNIT)]);
+  expect(await Promise.all(answers.map((answer) => answer.text()))).toEqual(['export {}', 'export {}']);
+  expect(network).toHaveBeenCalledOnce();
+});
+
 it('keeps the page for the next start only with the files that it needs', async () => {
   const offline = Promise.reject(new TypeError('offline'));
   network.mockResolvedValue(new Response('', { status: 404 }));

@@ -9,7 +9,8 @@ declare const testPage: typeof import('./raw-page.ts');
 
 const TABLE = 'table[aria-label="Clientes"]';
 const RUNS = 9;
-const SEARCHES = ['souza', 'haras', 'campinas'];
+/** Every letter leaves fewer clients. */
+const SEARCHES = ['sou', 'har', 'cam'];
 
 test('the clients screen', async () => {
   await withClinicAtWork(async (page) => {
@@ -58,7 +59,7 @@ function typeIntoSearch(page: Page, key: string): Promise<number> {
 async function saveCity(page: Page, run: number): Promise<number> {
   await waitForQuiet(page);
   await page.getByRole('button', { name: 'Editar', exact: true }).click();
-  await page.getByLabel('Cidade').fill(`Vila ${run}`);
+  await page.getByRole('textbox', { name: 'Cidade', exact: true }).fill(`Vila ${run}`);
   return timeUntilChanged(page, '.erp-items [aria-current="true"]', () =>
     page.getByRole('button', { name: 'Salvar', exact: true }).click(),
   );

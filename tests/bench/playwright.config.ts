@@ -9,6 +9,7 @@ export default defineConfig({
   reporter: './table-reporter.ts',
   workers: 1,
   timeout: 600_000,
+  use: { actionTimeout: 30_000 },
   webServer: {
     command: `node dist/server/main.js --port ${APPLICATION_PORT} --data .cache/bench-server`,
     cwd: '../..',

@@ -9,12 +9,14 @@ export async function timeUntilChanged(
   selector: string,
   act: () => Promise<unknown>,
 ): Promise<number> {
-  const waiting = page.evaluate(waitForChange, selector);
+  // A key that is pressed before the page listens would never be noticed.
+  const watch = await page.evaluateHandle(watchForChange, selector);
   await act();
-  return waiting;
+  return watch.evaluate(({ waited }) => waited);
 }
 
-function waitForChange(selector: string): Promise<number> {
+/** Runs in the page. The promise stands in an object, or the test tool would wait for it. */
+function watchForChange(selector: string): { waited: Promise<number> } {
   const read = () => document.querySelector(selector)?.textContent;
   const before = read();
   let actedAt = Number.NaN;
@@ -22,7 +24,8 @@ function waitForChange(selector: string): Promise<number> {
     actedAt = timeStamp;
   };
   for (const event of ['click', 'keydown']) document.addEventListener(event, note, true);
-  return new Promise((resolve) => {
+  const waited = new Promise<number>((resolve, reject) => {
+    setTimeout(() => reject(new Error(`Nothing changed in ${selector}.`)), 30_000);
     const look = () => {
       const now = read();
       if (now === undefined || now === before) requestAnimationFrame(look);
@@ -31,4 +34,5 @@ function waitForChange(selector: string): Promise<number> {
     };
     look();
   });
+  return { waited };
 }

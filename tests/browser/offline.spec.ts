@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { appendFileSync, cpSync, readFileSync } from 'node:fs';
 import { expect, type Page, test } from '@playwright/test';
+import { enterNewClinic } from './first-access.ts';
 
 interface Site {
   address: string;
@@ -29,14 +30,25 @@ const hosted = test.extend<{ site: Site }>({
   },
 });
 
-hosted('after one visit everything opens without a network', async ({ page, site }) => {
+hosted('after one visit every module opens without a network, by keyboard alone', async ({ page, site }) => {
   const files: string[] = JSON.parse(readFileSync('dist/client/build-files.json', 'utf8'));
-  await page.goto(site.address);
+  await enterNewClinic(page, site.address);
   await expect.poll(() => countKept(page, files), { timeout: 30_000 }).toBe(files.length);
 
   await site.goDown();
   await page.goto(`${site.address}/clientes?origem=atalho`);
-  await expect(page.getByRole('heading').first()).toBeVisible();
+  const modules = page.getByRole('button', { name: /^Abrir módulo / });
+  await expect(modules).toHaveCount(22);
+  while (!(await modules.first().evaluate((link) => link === document.activeElement))) {
+    await page.keyboard.press('Tab');
+  }
+  for (const module of await modules.all()) {
+    await expect(module).toBeFocused();
+    await page.keyboard.press('Enter');
+    await expect(module).toHaveAttribute('aria-current', 'page');
+    await expect(page.getByRole('heading', { level: 1 })).toBeVisible();
+    await page.keyboard.press('Tab');
+  }
   const units = files.filter((file) => file.endsWith('.js'));
   await page.evaluate((paths) => Promise.all(paths.map((path) => import(path))), units);
 });

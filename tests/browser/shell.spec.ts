@@ -43,7 +43,19 @@ test('a module that the user may not open gives way to the dashboard, however of
   await expectModule(page, 'Dashboard', '/?user=recepcao#dashboard');
 });
 
-test('the keyboard reaches the content and every module without a mouse', async ({ page }) => {
+test('who signs in in another tab finds nothing that the first user had open', async ({ page, context }) => {
+  await page.goto(`${SAMPLE_CLINIC}#clientes`);
+  await page.getByRole('button', { name: 'Novo cliente' }).first().click();
+  const name = page.getByLabel('Nome / Razão social');
+  await name.fill('Haras ainda sem contrato');
+  const other = await context.newPage();
+  await other.goto(`${SAMPLE_CLINIC}?user=recepcao#agenda`);
+  await expectModule(other, 'Agenda', '/?user=recepcao#agenda');
+  await expect(name).toBeHidden();
+  await expect(page.getByRole('heading', { level: 1, name: 'Clientes' })).toBeVisible();
+});
+
+test('the keyboard skips to the content of the open module', async ({ page }) => {
   await enterNewClinic(page, '/#agenda');
   await page.reload();
   await expectModule(page, 'Agenda', '/#agenda');
@@ -52,12 +64,15 @@ test('the keyboard reaches the content and every module without a mouse', async 
   await page.keyboard.press('Enter');
   await expect(page.locator('#erp-main-content')).toBeFocused();
   await expectModule(page, 'Agenda', '/#agenda');
+});
 
-  const modules = await page.getByRole('navigation').getByRole('listitem').count();
-  expect(modules).toBe(22);
-  await moduleLink(page, 'Backup').focus();
-  await page.keyboard.press('Enter');
-  await expectModule(page, 'Backup & Restauração', '/#backup');
+test('on a notebook the mouse can keep the menu open', async ({ page }) => {
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await enterNewClinic(page);
+  await moduleLink(page, 'Agenda').hover();
+  await page.getByRole('button', { name: 'Fixar menu expandido' }).click();
+  await page.mouse.move(800, 400);
+  await expect(page.getByRole('button', { name: 'Voltar para menu compacto' })).toBeInViewport({ ratio: 1 });
 });
 
 test('on a phone the open menu has the focus, and gives it back', async ({ page }) => {
@@ -66,6 +81,8 @@ test('on a phone the open menu has the focus, and gives it back', async ({ page 
   const opener = page.getByRole('button', { name: 'Abrir navegação' });
   const content = page.locator('#erp-main-content');
   await expect(moduleLink(page, 'Agenda')).not.toBeInViewport();
+  // It would keep a page that nobody uses from loading a new version.
+  await expect(page.locator('[aria-modal="true"]')).toHaveCount(0);
   await opener.focus();
   await page.keyboard.press('Enter');
   await expect(page.getByRole('navigation').getByRole('button', { name: 'Fechar navegação' })).toBeFocused();

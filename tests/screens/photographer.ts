@@ -1,9 +1,8 @@
 import { join } from 'node:path';
 import { type BrowserContext, test as base, type Page } from '@playwright/test';
 import { acceptLegalDocuments } from '@tests/browser/first-access.ts';
-import { APPLICATION } from '@tests/support/clinic-browser/address.ts';
+import { TEN_YEAR_CLINIC } from '@tests/support/clinic/ten-year-clinic.ts';
 import { withClinicBrowser } from '@tests/support/clinic-browser/clinic-profile.ts';
-import { SAMPLE_CLINIC } from '@tests/support/clinic-browser/sample-clinic.ts';
 import { signIn } from '@tests/support/clinic-browser/sign-in.ts';
 import { LOOKS, type Look, PICTURES_FOLDER } from './looks.ts';
 
@@ -62,7 +61,6 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
 function deviceOptions({ width, height }: Look) {
   const isPhone = width < 768;
   return {
-    baseURL: APPLICATION,
     viewport: { width, height },
     isMobile: isPhone,
     hasTouch: isPhone,
@@ -71,7 +69,7 @@ function deviceOptions({ width, height }: Look) {
 }
 
 async function arrange(context: BrowserContext, { theme }: Look): Promise<void> {
-  await context.clock.setFixedTime(SAMPLE_CLINIC.today);
+  await context.clock.setFixedTime(TEN_YEAR_CLINIC.today);
   await context.addInitScript((chosen) => localStorage.setItem('ost-theme', chosen), theme);
 }
 

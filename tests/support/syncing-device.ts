@@ -22,8 +22,9 @@ export async function openSyncingDevice() {
   const blobStore = {
     photoBlobKey: (entityType: string, id: string) => `${entityType}:${id}:photo`,
     encounterAttachmentBlobKey: (encounterId: string, id: string) => `${encounterId}:${id}`,
-    getBlob: async (key: string) => files.get(key) ?? null,
-    deleteBlob: async (key: string) => void files.delete(key),
+    async deleteOutdatedBlob(key: string, currentSize: number) {
+      if (files.get(key)?.size !== currentSize) files.delete(key);
+    },
   };
   const entities = createSyncedRecords(stores, blobStore, outbox);
   const changes = new PulledChanges({ entities, outbox: stores.outbox, conflicts, transactionOver });

@@ -16,7 +16,7 @@ export async function findDisagreements(story: Story): Promise<string[]> {
     const colleagues = story.members.filter((member) => member.clinic === clinic);
     for (const device of [newcomer, ...colleagues.map((member) => member.device)]) {
       found.push(...findDifferences(agreed, await readRecords(device), device.name));
-      found.push(...(await findWrongFiles(device)));
+      found.push(...(await findWrongFiles(device, story)));
     }
   }
   return found;
@@ -42,10 +42,11 @@ function findForeignRecords(clinic: string, agreed: Records): string[] {
   return foreign.map(([name]) => `${clinic} has ${name} of the other clinic`);
 }
 
-async function findWrongFiles(device: Device): Promise<string[]> {
+async function findWrongFiles(device: Device, { history }: Story): Promise<string[]> {
   const files = await device.run(({ container, readFiles }) => readFiles(container));
   return (files ?? []).flatMap(({ fileName, onDevice, onServer }) => {
-    const isLost = onServer === null || !isContentOf(fileName, onServer);
+    const isOnServer = onServer !== null && isContentOf(fileName, onServer);
+    const isLost = !isOnServer && !history.replacedFiles.has(fileName);
     const isWrong = onDevice !== null && !isContentOf(fileName, onDevice);
     return isLost || isWrong
       ? `${device.name}: ${fileName} is ${onDevice} here, ${onServer} on the server`

@@ -10,8 +10,8 @@ const CLINICS = {
 export interface RegisteredDevice {
   name: string;
   clinic: string;
-  /** What the browser keeps for the installation. */
-  texts: (readonly [key: string, text: string])[];
+  tenantId: string;
+  deviceKey: string;
 }
 
 interface RegisteredClinics {
@@ -38,12 +38,8 @@ async function register(): Promise<RegisteredClinics> {
       const device = new TestDevice(server, name);
       if (index === 0) await device.registerClinic(clinic);
       else await device.signIn(`ana@${clinic}`);
-      const texts = [
-        ['erp:sync:device-id', name],
-        ['erp:sync:tenant-id', device.tenantId],
-        ['erp:sync:device-key', device.deviceKey],
-      ] as const;
-      devices.push({ name, clinic, texts: [...texts] });
+      const { tenantId, deviceKey } = device;
+      devices.push({ name, clinic, tenantId, deviceKey });
       if (index === 0) await addStaff(device, clinic);
     }
   }

@@ -8,12 +8,16 @@ export class History {
   /** Texts of edits that a crash cut off: nobody was told whether they were saved, or on top of what. */
   readonly #interrupted = new Set<string>();
 
+  /** A version that was saved without knowing of the new file may still name them. */
+  readonly replacedFiles = new Set<string | undefined>();
+
   get records(): Iterable<string> {
     return this.#edits.keys();
   }
 
   remember(record: string, edit: Edit): void {
     this.#edits.set(record, [...this.#editsOf(record), edit]);
+    this.replacedFiles.add(edit.replacedFile);
   }
 
   rememberInterruption(text: string): void {
@@ -57,7 +61,9 @@ function lineOf(version: Version, edits: readonly Edit[]): Version[] {
     return before ? [version, ...lineOf(before, edits.slice(0, place))] : [version];
   }
   // An upload gives the record a new time and leaves the text.
-  const origin = edits.findLast(({ after }) => after.text === version.text);
+  const origin = edits.findLast(
+    ({ after }) => after.text === version.text && after.updatedAt <= version.updatedAt,
+  );
   return origin ? [version, ...lineOf(origin.after, edits)] : [version];
 }
 

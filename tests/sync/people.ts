@@ -22,8 +22,8 @@ const WORK: readonly { name: WorkName; share: number }[] = [
 
 /** Somebody at work on a device of a clinic. */
 export interface Member {
-  device: Device;
-  clinic: string;
+  readonly device: Device;
+  readonly clinic: string;
 }
 
 /** What the people of the clinics do, as chance has it. */
@@ -100,13 +100,10 @@ export class People {
   }
 
   /** Signs in to the other clinic, which empties the device unless something there is still to be sent. */
-  async changeClinic(member: Member): Promise<void> {
-    const clinic = member.clinic === 'serra' ? 'vale' : 'serra';
-    const account = { login: `ana@${clinic}`, password: TEST_PASSWORD, deviceId: member.device.name };
-    const signedIn = await member.device.run(({ container }) =>
-      container.serverSignIn.loginExistingAccount(account),
-    );
-    if (signedIn?.ok) member.clinic = clinic;
+  async changeClinic({ device, clinic }: Member): Promise<void> {
+    const login = clinic === 'serra' ? 'ana@vale' : 'ana@serra';
+    const account = { login, password: TEST_PASSWORD, deviceId: device.name };
+    await device.run(({ container }) => container.serverSignIn.loginExistingAccount(account));
   }
 }
 

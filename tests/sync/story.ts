@@ -53,10 +53,16 @@ export class Story {
     const meanwhile = (device: Device) => this.#meanwhile(device);
     this.network = new PoorNetwork({ server: this.#server, clock, random, meanwhile });
     const fetch = (device: Device, request: Request) => this.network.carry(device, request);
-    const members = devices.map(({ name, clinic, texts }) => ({
-      clinic,
-      device: new Device(name, { clock, texts, fetch, seed: random.between(1, 1e9) }),
-    }));
+    const clinics = new Map(devices.map(({ tenantId, clinic }) => [tenantId, clinic]));
+    const members = devices.map(({ name, ...registered }): Member => {
+      const device = new Device(name, { ...registered, clock, fetch, seed: random.between(1, 1e9) });
+      return {
+        device,
+        get clinic() {
+          return clinics.get(device.tenantId ?? '') ?? '';
+        },
+      };
+    });
     this.members = members.filter(({ device }) => !device.name.endsWith('new'));
     this.newcomers = members.filter(({ device }) => device.name.endsWith('new'));
   }

@@ -1,4 +1,4 @@
-import type { Animal } from './animal.ts';
+import type { Animal, AnimalStatus } from './animal.ts';
 import { foldSearchText } from './client.ts';
 
 /** Empty texts filter nothing. */
@@ -7,7 +7,7 @@ export interface AnimalFilters {
   breed: string;
   species: string;
   clientId: string;
-  status: string;
+  status: AnimalStatus | '';
 }
 
 export const DEFAULT_ANIMAL_FILTERS: Readonly<AnimalFilters> = {

@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest';
+import { normalizeClient } from './client.ts';
 import { clientWhatsAppLink } from './client-contact.ts';
+
+it('reaches a client who is older than the question whether the phone has WhatsApp', () => {
+  const known = normalizeClient({ name: 'Ana', phone: '11987654321' });
+  expect(clientWhatsAppLink(known, { tradeName: '', legalName: '' })).toMatch(/5511987654321/);
+});
 
 const client = { name: 'Ana', phone: '11987654321', whatsapp: true };
 

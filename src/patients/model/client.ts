@@ -85,7 +85,7 @@ export function normalizeClient(value: unknown): Client {
     type: stored.type === 'PJ' ? 'PJ' : 'PF',
     name: String(stored.name ?? stored.tradeName ?? ''), // without it, the list would put them before all others
     status: stored.status === 'inativo' ? 'inativo' : 'ativo',
-    whatsapp: Boolean(stored.whatsapp),
+    whatsapp: Boolean(stored.whatsapp ?? true), // older than the question; nobody has said no
     defaultTermDays: finiteNumberOr(stored.defaultTermDays, 0),
     creditLimit: parseLocaleDecimal(stored.creditLimit) ?? 0,
   };

@@ -12,16 +12,15 @@ export interface PostalAddress {
   ibgeCode: string;
 }
 
-/** Reads a postal-code service's reply; the public ones disagree about the names of the fields. */
 export function mapCepReply(reply: PlainObject, digits: string): PostalAddress {
-  const read = (...names: readonly string[]) => firstNonBlankText(...names.map((name) => reply[name]));
+  const read = (name: string) => firstNonBlankText(reply[name]);
   return {
     zipCode: formatCep(read('cep') || digits),
-    street: read('logradouro', 'street'),
+    street: read('logradouro'),
     complement: read('complemento'),
-    district: read('bairro', 'neighborhood'),
-    city: read('localidade', 'cidade', 'city'),
-    stateCode: read('uf', 'state').slice(0, 2).toUpperCase(),
+    district: read('bairro'),
+    city: read('localidade'),
+    stateCode: read('uf').slice(0, 2).toUpperCase(),
     ibgeCode: onlyDigits(read('ibge')),
   };
 }

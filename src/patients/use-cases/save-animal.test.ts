@@ -68,6 +68,9 @@ it('keeps what became of the photo while the form was open', async () => {
   const kept = await animalsUseCases.saveAnimal.execute({ ...save, photo: 'kept' });
   expect(kept.clientName).toBe('Ana Souza');
   expect(kept.photo).toEqual({ ...uploaded, uploadStatus: 'uploaded', updatedAt: kept.updatedAt });
+  const [item] = await clinic.listQueued();
+  expect(item?.payload.record).toMatchObject({ photo: { storageKey: 'k' } });
+  expect(JSON.stringify(item)).not.toContain(uploaded.content);
   expect(await animalsUseCases.saveAnimal.execute({ ...save, photo: 'removed' })).toMatchObject({
     photo: null,
   });

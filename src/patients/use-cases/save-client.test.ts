@@ -92,7 +92,7 @@ it('registering a known client updates it', async () => {
   expect(await clinic.stores.clients.count()).toBe(1);
 });
 
-it("renames the client's encounters, but not the one of which the user has to choose a version", async () => {
+it('carries a new name over to the encounters, at the latest when the application is opened again', async () => {
   const { stores, clientsUseCases } = clinic;
   const client = await register();
   const of = { clientId: client.id, clientName: 'Ana' };
@@ -103,10 +103,22 @@ it("renames the client's encounters, but not the one of which the user has to ch
     anEncounter({ ...of, id: 'draft', encounterNumber: '' }),
   ]);
   await clinic.holdConflict('encounters', held);
+  const listNames = async () => {
+    const encounters = await Promise.all(['old', 'held', 'draft'].map((id) => stores.encounters.getById(id)));
+    return encounters.map((encounter) => encounter?.clientName);
+  };
 
-  expect(await clientsUseCases.refreshEncounterClientNames.execute(client)).toBe(1);
-  const names = await Promise.all(['old', 'held', 'draft'].map((id) => stores.encounters.getById(id)));
-  expect(names.map((encounter) => encounter?.clientName)).toEqual(['Ana Souza', 'Ana', 'Ana']);
+  const closing = vi.spyOn(stores.encounters, 'upsert').mockRejectedValue(new Error('Página fechada'));
+  const form = clientToForm({ ...client, name: 'Ana Reis' });
+  const save = { form, edited: client, clients: [client], userPermissions: EDITOR };
+  expect(await clientsUseCases.saveClient.execute(save)).toMatchObject({ client: { name: 'Ana Reis' } });
+  await vi.waitFor(() => expect(closing).toHaveBeenCalled());
+  closing.mockRestore();
+  expect(await listNames()).toEqual(['Ana', 'Ana', 'Ana']);
+
+  await clientsUseCases.clientRenames.finishInterrupted();
+  // The user has to choose between two versions of one of them: a new version would choose for them.
+  expect(await listNames()).toEqual(['Ana Reis', 'Ana', 'Ana']);
   expect(await stores.outbox.listByAggregateId('old')).toMatchObject([{ type: 'sync.encounters.upsert' }]);
   expect(await stores.outbox.listByAggregateId('held')).toMatchObject([{ status: 'conflict' }]);
 });

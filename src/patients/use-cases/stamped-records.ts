@@ -20,6 +20,8 @@ export interface StampedRecordsDependencies<Entity> {
   syncRecords: Pick<Stores['syncRecords'], 'getByEntity'>;
   outbox: OutboxWriter;
   transaction: TransactionRunner;
+  /** The record as other devices get it, where something in it stays on this one. */
+  asSent?: ((record: Entity) => Entity) | undefined;
   fieldClock?: FieldClock | undefined;
 }
 
@@ -36,7 +38,7 @@ export class StampedRecords<Entity extends StampedRecord> {
    * server land together or not at all.
    */
   async change(id: string, change: (stored: Entity | undefined) => Entity): Promise<Entity> {
-    const { name, records, syncRecords, outbox, transaction } = this.deps;
+    const { name, records, syncRecords, outbox, transaction, asSent = asStored } = this.deps;
     // Its table is in none of the transactions, so that it has to be read before.
     const revision = (await syncRecords.getByEntity(name, id))?.remoteRevision;
     return transaction.run(async () => {
@@ -45,7 +47,7 @@ export class StampedRecords<Entity extends StampedRecord> {
       const updatedAt = timeOfEdit(stored, changed.updatedAt);
       const stamped = this.stamp({ ...changed, updatedAt }, stored);
       await records.upsert(stamped);
-      const sent = buildRecordChange(name, stored ? 'upsert' : 'create', stamped, revision);
+      const sent = buildRecordChange(name, stored ? 'upsert' : 'create', asSent(stamped), revision);
       await outbox.enqueue(keyedByVersion(sent, stamped));
       return stamped;
     });
@@ -60,4 +62,8 @@ export class StampedRecords<Entity extends StampedRecord> {
       fieldHlc: computeFieldHlc({ previousRecord, previousFieldHlc, nextRecord, clock }),
     };
   }
+}
+
+function asStored<Entity>(record: Entity): Entity {
+  return record;
 }

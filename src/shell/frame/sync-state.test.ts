@@ -51,6 +51,15 @@ it.each<[SyncStatus, Open, string, string, string]>([
   expect(`${tone} ${value}`).toBe(item);
 });
 
+it.each<[SyncStatus, Open, string]>([
+  ['synced', {}, 'Estável'],
+  ['degraded', {}, 'Atenção'],
+  ['offline', {}, 'Offline'],
+  ['offline', { pending: 3 }, '3 pendências'],
+])('has one word on a phone for %s with %o: "%s"', (status, open, brief) => {
+  expect(describeSync(status, countsOf(open))).toMatchObject({ brief });
+});
+
 it('tells a screen reader all that the sync control shows', () => {
   expect(describeSyncTrigger(describeSync('pending', countsOf({ pending: 3 })))).toBe(
     'Abrir central de sincronização. Status: Pendências locais. Condição: Atenção. ' +

@@ -44,7 +44,7 @@ export async function fetchUpdateManifest(): Promise<UpdateManifest | null> {
   }
 }
 
-export function parseUpdateManifest(value: unknown): UpdateManifest | null {
+function parseUpdateManifest(value: unknown): UpdateManifest | null {
   const stored = storedFields<UpdateManifest>(value);
   const apkUrl = optionalString(stored.apkUrl)?.trim() ?? '';
   if (!isPositiveInteger(stored.versionCode) || !isAllowedInstallerUrl(apkUrl)) return null;

@@ -5,8 +5,8 @@ import { type ItemCostRepair, repairItemCosts } from './repair-item-costs.ts';
 import { storeCostScaleReport } from './repair-reference-cost-scale.ts';
 
 /**
- * The half of the cost repair that no opening waits for; it starts once the first screen stands. Each product
- * has a transaction of its own: the saves of the user wait until one ends.
+ * The half of the cost repair that no opening waits for; it starts once the first screen stands. A save waits
+ * until the transaction under way ends: each covers a single product, whose items can be thousands.
  */
 export async function repairItemCostScale(): Promise<void> {
   const database = getDatabase();

@@ -130,6 +130,9 @@ it('finds a product by any of its barcodes, and none by a blank one', async () =
   const { products } = await openTestClinic();
   const alias = { code: '789', source: 'manual' as const, createdAt: YESTERDAY };
   await products.saveMany([aProduct({ id: 'box', eanAliases: [alias] }), aProduct({ id: 'blank' })]);
+  await getDatabase()
+    .table('products')
+    .put({ id: 'a row of an early version', eanAliases: [null, '789'] });
 
   expect(await products.getByEan(' 789 ')).toMatchObject({ id: 'box' });
   expect(await products.getByEan(' ')).toBeUndefined();

@@ -1,9 +1,9 @@
-/** The part of the blob store that tells and removes files which a pulled change replaced. */
+/** The part of the blob store that removes the files which a pulled change replaced. */
 export interface LocalFiles {
   photoBlobKey(entityType: string, id: string): string;
   encounterAttachmentBlobKey(encounterId: string, attachmentId: string): string;
-  getBlob(key: string): Promise<Blob | null>;
-  deleteBlob(key: string): Promise<void>;
+  /** Unless it has the given size, or was stored only just now. */
+  deleteOutdatedBlob(key: string, currentSize: number): Promise<void>;
 }
 
 interface FileEntry {
@@ -19,6 +19,5 @@ interface FileEntry {
  */
 export async function dropOutdatedFile(files: LocalFiles, key: string, entry: FileEntry): Promise<void> {
   if (entry.localBlobKey || entry.content || !entry.size) return;
-  const file = await files.getBlob(key);
-  if (file && file.size !== entry.size) await files.deleteBlob(key);
+  await files.deleteOutdatedBlob(key, entry.size);
 }

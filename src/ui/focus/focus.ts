@@ -23,17 +23,8 @@ export function runAfterTwoFrames(callback: () => void): void {
   requestAnimationFrame(() => requestAnimationFrame(callback));
 }
 
-export function scrollWindowToTop(): void {
-  if (typeof window === 'undefined') return;
-  window.scrollTo({ top: 0, left: 0, behavior: 'instant' });
-}
-
 export function scrollElementToTop(element: Element | null | undefined): void {
   element?.scrollTo({ top: 0, left: 0, behavior: 'instant' });
-}
-
-export function scrollToTopNextFrame(): void {
-  runAfterTwoFrames(scrollWindowToTop);
 }
 
 /** Focuses the element that shows a record; a screen marks it with `data-screen-flow-anchor`. */

@@ -1,51 +1,60 @@
 import { createHash } from 'node:crypto';
-import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { type BrowserContext, chromium } from '@playwright/test';
+import { type BrowserContext, chromium, type Page } from '@playwright/test';
+import { APPLICATION } from './address.ts';
 import { buildPageScript } from './page-script.ts';
 
-type ContextOptions = NonNullable<Parameters<typeof chromium.launchPersistentContext>[1]>;
+declare const testPage: typeof import('./load-page.ts');
+
+type BrowserOptions = NonNullable<Parameters<typeof chromium.launchPersistentContext>[1]>;
 
 const CACHE_FOLDER = '.cache/sample-clinic';
 const PROFILE = join(CACHE_FOLDER, 'profile');
-/** Names the script that filled the profile: another one may make another clinic. */
 const FINGERPRINT = join(CACHE_FOLDER, 'fingerprint');
+const GENERATOR = 'tests/support/clinic';
 
-/**
- * Keeps a browser profile with the sample clinic in the database of `origin`. Writing ten years of records
- * takes minutes, so it happens once.
- */
-export async function prepareClinicProfile(origin: string): Promise<void> {
-  const script = await buildPageScript('tests/support/clinic-browser/load-page.ts');
-  const fingerprint = createHash('sha256').update(origin).update(script).digest('hex');
+/** Makes a browser profile that holds the sample clinic. Ten years of records take minutes, so it is kept. */
+export async function prepareClinicProfile(): Promise<void> {
+  const fingerprint = hashSources();
   if (existsSync(FINGERPRINT) && readFileSync(FINGERPRINT, 'utf8') === fingerprint) return;
   console.log('Filling the sample clinic. This takes some minutes, the first time only.');
   rmSync(CACHE_FOLDER, { recursive: true, force: true });
   const context = await launch(PROFILE);
-  const page = await openEmptyPage(context, origin);
-  await page.addScriptTag({ content: script });
-  await page.evaluate('testPage.loadSampleClinic()');
+  const page = await openScriptPage(context, 'tests/support/clinic-browser/load-page.ts');
+  await page.evaluate(() => testPage.loadTenYearClinic());
   await context.close();
   writeFileSync(FINGERPRINT, fingerprint);
 }
 
-/** A page that has the application's database but not the application. */
-export async function openEmptyPage(context: BrowserContext, origin: string) {
-  const address = `${origin}/empty-page`;
+/** Another generator or other tables make another clinic. */
+function hashSources(): string {
+  const generator = readdirSync(GENERATOR).sort();
+  const hash = createHash('sha256');
+  for (const file of [...generator.map((name) => join(GENERATOR, name)), 'src/store/tables.ts']) {
+    hash.update(readFileSync(file));
+  }
+  return hash.digest('hex');
+}
+
+/** A page with the application's database and a script of the tests, but without the application. */
+export async function openScriptPage(context: BrowserContext, entry: string): Promise<Page> {
+  const address = `${APPLICATION}/empty-page`;
   await context.route(address, (route) => route.fulfill({ contentType: 'text/html', body: '<body>' }));
   const page = await context.newPage();
   await page.goto(address);
+  await page.addScriptTag({ content: await buildPageScript(entry) });
   return page;
 }
 
-/** Runs `work` in a browser of its own with the sample clinic, and forgets what it changed. */
+/** Runs `work` in a browser of its own with the sample clinic, and forgets what it changed there. */
 export async function withClinicBrowser(
-  options: ContextOptions,
+  options: BrowserOptions,
   work: (context: BrowserContext) => Promise<void>,
 ): Promise<void> {
   const profile = mkdtempSync(`${CACHE_FOLDER}-copy-`);
   cpSync(PROFILE, profile, { recursive: true });
-  const context = await launch(profile, options);
+  const context = await launch(profile, { baseURL: APPLICATION, ...options });
   try {
     await work(context);
   } finally {
@@ -54,7 +63,7 @@ export async function withClinicBrowser(
   }
 }
 
-function launch(profile: string, options: ContextOptions = {}): Promise<BrowserContext> {
+function launch(profile: string, options: BrowserOptions = {}): Promise<BrowserContext> {
   const executablePath = process.env['CHROMIUM_PATH'];
   return chromium.launchPersistentContext(profile, {
     locale: 'pt-BR',

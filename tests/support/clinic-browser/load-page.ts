@@ -1,10 +1,9 @@
 import { initializeDatabase } from '@/store/opening.ts';
 import { loadClinic } from '../clinic/load-clinic.ts';
-import { SAMPLE_CLINIC } from './sample-clinic.ts';
+import { TEN_YEAR_CLINIC } from '../clinic/ten-year-clinic.ts';
 
-/** Runs in a page of the application's origin, into whose database the clinic goes. */
-export async function loadSampleClinic(): Promise<void> {
+export async function loadTenYearClinic(): Promise<void> {
   const database = await initializeDatabase();
-  await loadClinic(database, SAMPLE_CLINIC);
+  await loadClinic(database, TEN_YEAR_CLINIC);
   database.close();
 }

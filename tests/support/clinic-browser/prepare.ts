@@ -1,9 +1,8 @@
-import { APPLICATION } from './address.ts';
 import { prepareClinicProfile } from './clinic-profile.ts';
 import { openServerAccounts } from './server-accounts.ts';
 
 /** Runs once the server answers, before the first test. */
 export default async function prepare(): Promise<void> {
-  await prepareClinicProfile(APPLICATION);
-  await openServerAccounts(APPLICATION);
+  await prepareClinicProfile();
+  await openServerAccounts();
 }

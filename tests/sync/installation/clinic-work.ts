@@ -75,7 +75,8 @@ function workOnAnimals({ animals, animalsUseCases }: FoundationContainer): Work 
       const hasNewPhoto = variety < 0.3;
       const photo = hasNewPhoto ? createNamedFile(text, 'image/jpeg') : variety < 0.4 ? 'removed' : 'kept';
       const saved = await animalsUseCases.saveAnimal.execute({ form, photo, clients: [], ...EDITOR });
-      return editOf(before, saved);
+      const replacedFile = hasNewPhoto ? before?.photo?.fileName : undefined;
+      return { ...editOf(before, saved), replacedFile };
     },
   };
 }
@@ -107,8 +108,8 @@ function workOnCompany({ companyProfile }: FoundationContainer): Work {
       const before = await companyProfile.reloadCompanyProfile();
       const profile = { ...before, notes: text, updatedAt: now() };
       if (variety < 0.3) profile.logoA = variety < 0.05 ? null : await createLogo(text);
-      await companyProfile.saveCompanyProfile(profile);
-      return editOf(before, profile);
+      const saved = await companyProfile.saveCompanyProfile(profile);
+      return { ...editOf(before, saved), replacedFile: before.logoA?.fileName };
     },
   };
 }

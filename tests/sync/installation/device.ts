@@ -1,4 +1,9 @@
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
+import {
+  DEVICE_ID_STORAGE_KEY,
+  DEVICE_KEY_STORAGE_KEY,
+  TENANT_ID_STORAGE_KEY,
+} from '@/platform/device-values.ts';
 import { SeededRandom } from '../../support/clinic/random.ts';
 import { Life } from './life.ts';
 import { type DeviceGlobals, loadProgram } from './load-program.ts';
@@ -13,8 +18,8 @@ export interface Clock {
 export interface DeviceSurroundings {
   clock: Clock;
   seed: number;
-  /** What the browser keeps for the installation: its clinic and its key for the server. */
-  texts: Iterable<readonly [key: string, text: string]>;
+  tenantId: string;
+  deviceKey: string;
   fetch(device: Device, request: Request): Promise<Response>;
 }
 
@@ -35,7 +40,16 @@ export class Device {
     this.name = name;
     this.#surroundings = surroundings;
     this.#random = new SeededRandom(surroundings.seed);
-    this.#texts = new Map(surroundings.texts);
+    this.#texts = new Map([
+      [DEVICE_ID_STORAGE_KEY, name],
+      [TENANT_ID_STORAGE_KEY, surroundings.tenantId],
+      [DEVICE_KEY_STORAGE_KEY, surroundings.deviceKey],
+    ]);
+  }
+
+  /** The clinic whose data lie here. */
+  get tenantId(): string | undefined {
+    return this.#texts.get(TENANT_ID_STORAGE_KEY);
   }
 
   /** Runs the task in the application, which is started when it isn't running. Null: it was killed before the end. */

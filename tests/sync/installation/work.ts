@@ -9,6 +9,8 @@ export interface Edit {
   id: string;
   before: Version | null;
   after: Version;
+  /** The file whose place another one took; its content is gone. */
+  replacedFile?: string | undefined;
 }
 
 /** The work that people do on one kind of record. Null: the application refused, or there was nothing to do. */

@@ -1,15 +1,15 @@
 import { SlidersHorizontal } from 'lucide-react';
 import { useState } from 'react';
+import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { useTenantVertical } from '@/app/vertical.ts';
 import { useIsPhone } from '@/app/window-width.ts';
 import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
 import { ClientSelect } from '@/patients/widgets/client-select.tsx';
-import { toOptions } from '@/patients/widgets/label-options.ts';
-import { SuggestingInput } from '@/patients/widgets/suggesting-input.tsx';
-import { Button, Field, IconButton, SearchInput, Select } from '@/ui/index.ts';
-import type { AnimalsState } from './use-animals-state.ts';
+import { Button, Field, IconButton, SearchInput } from '@/ui/index.ts';
+import type { AnimalsScreenState } from './use-animals-state.ts';
 
-export function AnimalFilterFields({ screen }: { screen: AnimalsState }) {
+export function AnimalFilterFields({ screen }: { screen: AnimalsScreenState }) {
   const isPhone = useIsPhone();
   const [isOpen, setIsOpen] = useState(false);
   return (
@@ -35,7 +35,7 @@ export function AnimalFilterFields({ screen }: { screen: AnimalsState }) {
   );
 }
 
-function FurtherFilters({ screen }: { screen: AnimalsState }) {
+function FurtherFilters({ screen }: { screen: AnimalsScreenState }) {
   const { filters, updateFilter } = screen;
   const { ownerTerm } = useTenantVertical();
   return (
@@ -54,12 +54,11 @@ function FurtherFilters({ screen }: { screen: AnimalsState }) {
         value={filters.breed}
         onChange={(breed) => updateFilter('breed', breed)}
       />
-      <Select
+      <CodeSelect
         label="Status"
-        placeholder="Todos os status"
-        options={toOptions(ANIMAL_STATUS_LABELS)}
+        labels={{ '': 'Todos os status', ...ANIMAL_STATUS_LABELS }}
         value={filters.status}
-        onChange={({ target }) => updateFilter('status', target.value)}
+        onChange={(status) => updateFilter('status', status)}
       />
       <SuggestingInput
         label="Espécie"

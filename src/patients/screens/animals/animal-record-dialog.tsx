@@ -1,3 +1,4 @@
+import { StaticFields } from '@/app/fields/static-fields.tsx';
 import { useTenantVertical } from '@/app/vertical.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import { ANIMAL_STATUS_LABELS, type Animal } from '@/patients/model/animal.ts';
@@ -5,18 +6,17 @@ import { summarizeVaccines } from '@/patients/model/animal-history.ts';
 import { toAnimalIdentity } from '@/patients/model/animal-identity.ts';
 import { animalOwnerName, formatAnimalDate, formatWeightKg } from '@/patients/model/animal-texts.ts';
 import { AnimalAvatar } from '@/patients/widgets/animal-identity/animal-avatar.tsx';
-import { StaticFields } from '@/patients/widgets/static-fields.tsx';
 import { ActionBar, Button, ContentStack, FigureRow, Modal, SurfaceCard } from '@/ui/index.ts';
 import { listVaccines } from './animal-records.ts';
 import { nameOf } from './animals-table.tsx';
 import { ClinicalHistory } from './clinical-history.tsx';
 import { PrescriptionsTable } from './prescriptions-table.tsx';
-import type { AnimalsState } from './use-animals-state.ts';
+import type { AnimalsScreenState } from './use-animals-state.ts';
 import { useRecordsOfAnimal } from './use-records-of-animal.ts';
 import { VaccinesTable } from './vaccines-table.tsx';
 
 interface AnimalRecordProps {
-  screen: AnimalsState;
+  screen: AnimalsScreenState;
   animal: Animal;
 }
 

@@ -3,6 +3,7 @@ import { ConfirmDialog } from '@/ui/index.ts';
 import { AnimalRecordDialog } from './animal-record-dialog.tsx';
 import { AnimalsWorklist } from './animals-worklist.tsx';
 import { useAnimalsState } from './use-animals-state.ts';
+import './animals.css';
 
 export function AnimalsModuleScreen() {
   const screen = useAnimalsState();

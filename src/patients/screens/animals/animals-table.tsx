@@ -17,7 +17,7 @@ import {
   joinClassNames,
   type StatusTone,
 } from '@/ui/index.ts';
-import type { AnimalsState } from './use-animals-state.ts';
+import type { AnimalsScreenState } from './use-animals-state.ts';
 import { VaccineFigure } from './vaccine-figure.tsx';
 
 const STATUS_TONES: Record<Animal['status'], StatusTone> = {
@@ -26,7 +26,7 @@ const STATUS_TONES: Record<Animal['status'], StatusTone> = {
   obito: 'danger',
 };
 
-export function AnimalsTable({ screen }: { screen: AnimalsState }) {
+export function AnimalsTable({ screen }: { screen: AnimalsScreenState }) {
   const vertical = useTenantVertical();
   const frame = useRef<HTMLDivElement>(null);
   const { clientsById } = screen;
@@ -147,7 +147,7 @@ export function AnimalStatusBadge({ status }: Pick<Animal, 'status'>) {
   );
 }
 
-function NoAnimals({ screen }: { screen: AnimalsState }) {
+function NoAnimals({ screen }: { screen: AnimalsScreenState }) {
   if (screen.hasFailed) {
     return (
       <ErrorState

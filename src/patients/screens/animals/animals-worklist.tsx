@@ -1,15 +1,11 @@
-import { Plus } from 'lucide-react';
-import { useIsPhone } from '@/app/window-width.ts';
 import { WorklistPage } from '@/app/worklist-page.tsx';
 import { pluralize } from '@/lib/formats.ts';
-import { Button, ContentStack, FigureRow, Section } from '@/ui/index.ts';
+import { ContentStack, FigureRow } from '@/ui/index.ts';
 import { AnimalFilterFields } from './animal-filters.tsx';
-import './animals.css';
 import { AnimalsTable } from './animals-table.tsx';
-import type { AnimalsState } from './use-animals-state.ts';
+import type { AnimalsScreenState } from './use-animals-state.ts';
 
-export function AnimalsWorklist({ screen }: { screen: AnimalsState }) {
-  const isPhone = useIsPhone();
+export function AnimalsWorklist({ screen }: { screen: AnimalsScreenState }) {
   return (
     <WorklistPage
       kicker="Pacientes"
@@ -19,32 +15,21 @@ export function AnimalsWorklist({ screen }: { screen: AnimalsState }) {
       onCreate={screen.openCreate}
       onReload={screen.reload}
       reloadName="Atualizar lista de animais"
+      tools={
+        <ContentStack>
+          <AnimalFigures screen={screen} />
+          <AnimalFilterFields screen={screen} />
+        </ContentStack>
+      }
+      listDescription="Worklist com leitura rápida, seleção direta e acesso imediato à ficha do animal."
+      listed={pluralize(screen.filtered.length, 'animal elegível', 'animais elegíveis')}
     >
-      <ContentStack>
-        <AnimalFigures screen={screen} />
-        <AnimalFilterFields screen={screen} />
-      </ContentStack>
-      <Section
-        title="Fila operacional"
-        description="Worklist com leitura rápida, seleção direta e acesso imediato à ficha do animal."
-        actions={
-          <>
-            <span>{pluralize(screen.filtered.length, 'animal elegível', 'animais elegíveis')}</span>
-            {!isPhone && (
-              <Button size="sm" icon={<Plus className="icon" />} onClick={screen.openCreate}>
-                Novo animal
-              </Button>
-            )}
-          </>
-        }
-      >
-        <AnimalsTable screen={screen} />
-      </Section>
+      <AnimalsTable screen={screen} />
     </WorklistPage>
   );
 }
 
-function AnimalFigures({ screen }: { screen: AnimalsState }) {
+function AnimalFigures({ screen }: { screen: AnimalsScreenState }) {
   const { total, active, inactive } = screen.metrics;
   return (
     <FigureRow

@@ -64,7 +64,7 @@ export function useAnimalsState() {
     /** Those that the filters could find. */
     breeds: useMemo(() => normalizeOptionList(animals.map(({ breed }) => breed)), [animals]),
     species: useMemo(() => normalizeOptionList(animals.map(({ species }) => species)), [animals]),
-    updateFilter(field: keyof AnimalFilters, value: string) {
+    updateFilter<Field extends keyof AnimalFilters>(field: Field, value: AnimalFilters[Field]) {
       setFilters((current) => ({ ...current, [field]: value }));
     },
     clearFilters: () => setFilters(DEFAULT_ANIMAL_FILTERS),
@@ -103,4 +103,4 @@ export function useAnimalsState() {
   };
 }
 
-export type AnimalsState = ReturnType<typeof useAnimalsState>;
+export type AnimalsScreenState = ReturnType<typeof useAnimalsState>;

@@ -4,7 +4,7 @@ import { isAnonymizedClient } from '@/patients/model/anonymized-client.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { ActionBar, Button, Divider, FootBar, IconButton, Menu, type MenuItem } from '@/ui/index.ts';
 import { exportClientData } from './export-client-data.ts';
-import type { ClientsScreenState } from './use-clients.ts';
+import type { ClientsScreenState } from './use-clients-state.ts';
 
 export const CLIENT_FORM_ID = 'client-form';
 

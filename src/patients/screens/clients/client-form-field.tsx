@@ -1,8 +1,8 @@
+import { MaskedInput } from '@/app/fields/masked-input.tsx';
 import { MISSING_VALUE } from '@/lib/formats.ts';
 import type { ClientForm } from '@/patients/model/client-form.ts';
-import { MaskedInput } from '@/patients/widgets/masked-input.tsx';
 import { Input, type InputProps } from '@/ui/index.ts';
-import type { ClientsScreenState } from './use-clients.ts';
+import type { ClientsScreenState } from './use-clients-state.ts';
 
 /** What each section of the form is given. */
 export interface ClientFields extends Pick<ClientsScreenState, 'form' | 'errors' | 'updateField'> {

@@ -1,10 +1,10 @@
+import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { MISSING_VALUE } from '@/lib/formats.ts';
-import { isKeyOf } from '@/lib/stored-values.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { CLIENT_STATUS_LABELS, type ClientType } from '@/patients/model/client.ts';
 import { normalizeCreditLimitInput } from '@/patients/model/credit-limit.ts';
 import { formatClientDocument, formatClientPhone } from '@/patients/model/input-masks.ts';
-import { CheckboxCard, FormErrorSummary, FormSection, MoneyField, Select, Textarea } from '@/ui/index.ts';
+import { CheckboxCard, FormErrorSummary, FormSection, MoneyField, Textarea } from '@/ui/index.ts';
 import { AddressFields } from './address-fields.tsx';
 import { type ClientFields, ClientFormField } from './client-form-field.tsx';
 import type { AddressLookup } from './use-address-lookup.ts';
@@ -13,9 +13,6 @@ const TYPE_LABELS = { PF: 'Pessoa física', PJ: 'Pessoa jurídica' } as const sa
   ClientType,
   string
 >;
-
-const toOptions = (labels: Record<string, string>) =>
-  Object.entries(labels).map(([value, label]) => ({ value, label }));
 
 interface ClientFormSectionsProps {
   fields: ClientFields;
@@ -49,13 +46,13 @@ function Identification({ fields, isNew }: { fields: ClientFields; isNew: boolea
   const { form, readOnly, updateField } = fields;
   return (
     <FormSection title="Identificação">
-      <Select
+      <CodeSelect
         className="c3"
         label="Tipo"
         disabled={readOnly}
-        options={toOptions(TYPE_LABELS)}
+        labels={TYPE_LABELS}
         value={form.type}
-        onChange={({ target }) => isKeyOf(TYPE_LABELS, target.value) && updateField('type', target.value)}
+        onChange={(type) => updateField('type', type)}
       />
       <ClientFormField
         fields={fields}
@@ -74,15 +71,13 @@ function Identification({ fields, isNew }: { fields: ClientFields; isNew: boolea
         mask={(typed) => formatClientDocument(typed, form.type)}
       />
       <ClientFormField fields={fields} field="tradeName" className="c9" label="Nome fantasia" />
-      <Select
+      <CodeSelect
         className="c3"
         label="Status"
         disabled={readOnly}
-        options={toOptions(CLIENT_STATUS_LABELS)}
+        labels={CLIENT_STATUS_LABELS}
         value={form.status}
-        onChange={({ target }) =>
-          isKeyOf(CLIENT_STATUS_LABELS, target.value) && updateField('status', target.value)
-        }
+        onChange={(status) => updateField('status', status)}
       />
     </FormSection>
   );

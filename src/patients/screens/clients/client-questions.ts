@@ -1,4 +1,5 @@
 import type { Question } from '@/app/confirmation.ts';
+import { type Client, clientDisplayName } from '@/patients/model/client.ts';
 
 /** What the screen asks before something is lost. */
 export const CLIENT_CONFIRM_DIALOGS = {
@@ -25,3 +26,13 @@ export const CLIENT_CONFIRM_DIALOGS = {
 } as const satisfies Record<string, Question>;
 
 export type ClientQuestion = keyof typeof CLIENT_CONFIRM_DIALOGS;
+
+export function describeAnonymization(client: Client): Question {
+  const name = clientDisplayName(client) || 'este cliente';
+  return {
+    title: 'Anonimizar dados do titular (LGPD)?',
+    description: `Isto remove DEFINITIVAMENTE os dados pessoais de ${name} (nome, documento, contato, endereço e anotações). Os registros fiscais e clínicos (atendimentos, cobranças, notas) são PRESERVADOS por obrigação legal, mas deixam de identificar o titular. Esta ação não pode ser desfeita.`,
+    confirmLabel: 'Anonimizar',
+    runningLabel: 'Anonimizando...',
+  };
+}

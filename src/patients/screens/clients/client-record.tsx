@@ -3,11 +3,11 @@ import type { FormEvent } from 'react';
 import { RecordPage } from '@/app/record-page.tsx';
 import { CLIENT_STATUS_LABELS } from '@/patients/model/client.ts';
 import { Badge, Button, RecordDetail, type StatusTone, SurfaceCard } from '@/ui/index.ts';
-import { CLIENT_FORM_ID, ClientDetailActions, type ClientDialogs } from './client-detail-actions.tsx';
+import { CLIENT_FORM_ID, ClientDetailActions } from './client-detail-actions.tsx';
 import { ClientFormSections } from './client-form-sections.tsx';
 import { ClientsTable } from './clients-table.tsx';
-import { ClientSearch, ListedCount } from './clients-worklist.tsx';
-import type { ClientsScreenState } from './use-clients.ts';
+import { ClientSearch, countListed } from './clients-worklist.tsx';
+import type { ClientsScreenState } from './use-clients-state.ts';
 
 interface RecordTexts {
   eyebrow: string;
@@ -47,7 +47,7 @@ interface ClientRecordProps {
   mode: keyof typeof TEXTS;
 }
 
-export function ClientRecord({ screen, mode, ...dialogs }: ClientRecordProps & ClientDialogs) {
+export function ClientRecord({ screen, mode }: ClientRecordProps) {
   const { selectedClient } = screen;
   return (
     <RecordPage
@@ -64,7 +64,7 @@ export function ClientRecord({ screen, mode, ...dialogs }: ClientRecordProps & C
         description="Tela dedicada para manutenção do cadastro sem competir com a worklist."
       >
         <ClientCard screen={screen} mode={mode} />
-        <ClientDetailActions screen={screen} {...dialogs} />
+        <ClientDetailActions screen={screen} />
       </RecordDetail>
     </RecordPage>
   );
@@ -110,7 +110,7 @@ function OtherClients({ screen }: { screen: ClientsScreenState }) {
     <>
       <ClientSearch screen={screen} />
       <div className="erp-rail__head">
-        <ListedCount screen={screen} />
+        <span>{countListed(screen)}</span>
         <Button size="sm" icon={<Plus className="icon" />} onClick={screen.openCreate}>
           Novo cliente
         </Button>

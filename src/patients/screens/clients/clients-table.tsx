@@ -15,7 +15,7 @@ import {
   WhatsAppIcon,
 } from '@/ui/index.ts';
 import { CLIENT_ROW_SCOPE } from './use-client-record.ts';
-import type { ClientsScreenState } from './use-clients.ts';
+import type { ClientsScreenState } from './use-clients-state.ts';
 
 const COLUMNS: readonly Column<Client>[] = [
   {

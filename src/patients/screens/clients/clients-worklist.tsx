@@ -1,13 +1,10 @@
-import { Plus } from 'lucide-react';
-import { useIsPhone } from '@/app/window-width.ts';
 import { WorklistPage } from '@/app/worklist-page.tsx';
 import { pluralize } from '@/lib/formats.ts';
-import { Button, Field, FigureRow, SearchInput, Section, WorklistTools } from '@/ui/index.ts';
+import { Field, FigureRow, SearchInput, WorklistTools } from '@/ui/index.ts';
 import { ClientsTable } from './clients-table.tsx';
-import type { ClientsScreenState } from './use-clients.ts';
+import type { ClientsScreenState } from './use-clients-state.ts';
 
 export function ClientsWorklist({ screen }: { screen: ClientsScreenState }) {
-  const isPhone = useIsPhone();
   return (
     <WorklistPage
       kicker="CRM · Cadastro"
@@ -16,31 +13,20 @@ export function ClientsWorklist({ screen }: { screen: ClientsScreenState }) {
       createLabel="Novo cliente"
       onCreate={screen.openCreate}
       onReload={screen.reload}
+      tools={
+        <WorklistTools>
+          <ClientFigures screen={screen} />
+          <search aria-label="Filtros de clientes">
+            <Field label="Busca rápida" htmlFor="clients-search">
+              <ClientSearch screen={screen} />
+            </Field>
+          </search>
+        </WorklistTools>
+      }
+      listDescription="Worklist com leitura rápida, seleção direta e acesso imediato à ficha do cliente."
+      listed={countListed(screen)}
     >
-      <WorklistTools>
-        <ClientFigures screen={screen} />
-        <search aria-label="Filtros de clientes">
-          <Field label="Busca rápida" htmlFor="clients-search">
-            <ClientSearch screen={screen} />
-          </Field>
-        </search>
-      </WorklistTools>
-      <Section
-        title="Fila operacional"
-        description="Worklist com leitura rápida, seleção direta e acesso imediato à ficha do cliente."
-        actions={
-          <>
-            <ListedCount screen={screen} />
-            {!isPhone && (
-              <Button size="sm" icon={<Plus className="icon" />} onClick={screen.openCreate}>
-                Novo cliente
-              </Button>
-            )}
-          </>
-        }
-      >
-        <ClientsTable screen={screen} />
-      </Section>
+      <ClientsTable screen={screen} />
     </WorklistPage>
   );
 }
@@ -90,6 +76,6 @@ export function ClientSearch({ screen }: { screen: ClientsScreenState }) {
   );
 }
 
-export function ListedCount({ screen }: { screen: ClientsScreenState }) {
-  return <span>{pluralize(screen.visibleClients.length, 'cliente listado', 'clientes listados')}</span>;
+export function countListed({ visibleClients }: ClientsScreenState): string {
+  return pluralize(visibleClients.length, 'cliente listado', 'clientes listados');
 }

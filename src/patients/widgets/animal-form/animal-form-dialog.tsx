@@ -1,19 +1,15 @@
-import { ActionBar, Button, ContentStack, FormErrorSummary, Modal, Segments } from '@/ui/index.ts';
+import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
+import { ContentStack } from '@/ui/index.ts';
 import './animal-form.css';
 import { AnimalPhotoStep } from './animal-photo-step.tsx';
 import { ClinicalStep } from './clinical-step.tsx';
 import { IdentityStep } from './identity-step.tsx';
-import {
-  type AnimalFormInput,
-  type AnimalFormState,
-  type AnimalFormStep,
-  useAnimalForm,
-} from './use-animal-form.ts';
+import { type AnimalFormInput, type AnimalFormStep, useAnimalForm } from './use-animal-form.ts';
 
-const STEPS: readonly { value: AnimalFormStep; label: string; goOn: string }[] = [
-  { value: 'identity', label: '1. Identificação', goOn: 'Continuar' },
+const STEPS: readonly FormStep<AnimalFormStep>[] = [
+  { value: 'identity', label: '1. Identificação' },
   { value: 'clinical', label: '2. Clínica', goOn: 'Continuar para revisão' },
-  { value: 'photo', label: '3. Foto e revisão', goOn: 'Salvar animal' },
+  { value: 'photo', label: '3. Foto e revisão' },
 ];
 
 export interface AnimalFormDialogProps extends AnimalFormInput {
@@ -27,63 +23,27 @@ export interface AnimalFormDialogProps extends AnimalFormInput {
 export function AnimalFormDialog({ title, hasCoOwners = false, onClose, ...input }: AnimalFormDialogProps) {
   const form = useAnimalForm(input);
   return (
-    <Modal
-      open
+    <StepDialog
       size="lg"
       title={title}
-      onClose={() => !form.saving && onClose()}
-      // Neither a slip of the hand nor of a key may throw away what was typed.
-      closeOnOutsideClick={false}
-      closeOnEscape={!form.hasChanges}
-      toolbar={
-        <div inert={form.saving}>
-          <Segments label="Etapas do cadastro" options={STEPS} value={form.step} onChange={form.setStep} />
-        </div>
-      }
-      footer={<AnimalFormActions form={form} onClose={onClose} />}
+      steps={STEPS}
+      step={form.step}
+      onStep={form.setStep}
+      errors={form.errors}
+      hasChanges={form.hasChanges}
+      saveLabel="Salvar animal"
+      savingLabel="Salvando..."
+      saving={form.saving}
+      saveDisabled={form.photoProcessing}
+      endsWithReview
+      onSave={form.handleSave}
+      onClose={onClose}
     >
       <ContentStack className="animal-form">
-        <FormErrorSummary errors={form.errors} />
         {form.step === 'identity' && <IdentityStep form={form} hasCoOwners={hasCoOwners} />}
         {form.step === 'clinical' && <ClinicalStep form={form} />}
         {form.step === 'photo' && <AnimalPhotoStep form={form} />}
       </ContentStack>
-    </Modal>
-  );
-}
-
-function AnimalFormActions({ form, onClose }: { form: AnimalFormState; onClose: () => void }) {
-  const { saving, setStep } = form;
-  const place = STEPS.findIndex(({ value }) => value === form.step);
-  const previous = STEPS[place - 1];
-  const next = STEPS[place + 1];
-  const label = STEPS[place]?.goOn;
-  return (
-    <ActionBar>
-      <Button tone="ghost" disabled={saving} onClick={onClose}>
-        Cancelar
-      </Button>
-      {previous && (
-        <Button disabled={saving} onClick={() => setStep(previous.value)}>
-          Voltar
-        </Button>
-      )}
-      {next ? (
-        <Button tone="primary" onClick={() => setStep(next.value)}>
-          {label}
-        </Button>
-      ) : (
-        <Button
-          key="save"
-          tone="primary"
-          autoFocus
-          loading={saving}
-          disabled={form.photoProcessing}
-          onClick={form.handleSave}
-        >
-          {saving ? 'Salvando...' : label}
-        </Button>
-      )}
-    </ActionBar>
+    </StepDialog>
   );
 }

@@ -1,7 +1,7 @@
+import { StaticFields } from '@/app/fields/static-fields.tsx';
 import { useTenantVertical } from '@/app/vertical.ts';
 import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
 import { SurfaceCard } from '@/ui/index.ts';
-import { StaticFields } from '../static-fields.tsx';
 import { AnimalPhotoField } from './animal-photo-field.tsx';
 import type { AnimalFormState } from './use-animal-form.ts';
 

@@ -1,6 +1,6 @@
 import { useId, useState } from 'react';
+import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { Button, Field } from '@/ui/index.ts';
-import { SuggestingInput } from '../suggesting-input.tsx';
 import { CatalogOptionManager } from './catalog-option-manager.tsx';
 import type { AnimalFormState } from './use-animal-form.ts';
 

@@ -1,13 +1,12 @@
+import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { MaskedInput } from '@/app/fields/masked-input.tsx';
+import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { useTenantVertical } from '@/app/vertical.ts';
-import { isKeyOf } from '@/lib/stored-values.ts';
 import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
 import { maskDateInput } from '@/patients/model/input-masks.ts';
 import { getSpeciesCatalog } from '@/patients/model/species-catalog.ts';
-import { FormGrid, Input, Select, SurfaceCard } from '@/ui/index.ts';
+import { FormGrid, Input, SurfaceCard } from '@/ui/index.ts';
 import { ClientSelect } from '../client-select.tsx';
-import { toOptions } from '../label-options.ts';
-import { MaskedInput } from '../masked-input.tsx';
-import { SuggestingInput } from '../suggesting-input.tsx';
 import { CatalogOptionField } from './catalog-option-field.tsx';
 import { OwnerShareEditor } from './owner-share-editor.tsx';
 import type { AnimalFormState } from './use-animal-form.ts';
@@ -44,12 +43,12 @@ export function IdentityStep({ form: state, hasCoOwners }: { form: AnimalFormSta
           value={form.species}
           onChange={(text) => updateField('species', text)}
         />
-        <Select
+        <CodeSelect
           className="c4"
           label="Sexo"
-          options={toOptions(sexLabels)}
+          labels={sexLabels}
           value={form.sex}
-          onChange={({ target }) => isKeyOf(sexLabels, target.value) && updateField('sex', target.value)}
+          onChange={(sex) => updateField('sex', sex)}
         />
         <MaskedInput
           className="c4"
@@ -63,14 +62,12 @@ export function IdentityStep({ form: state, hasCoOwners }: { form: AnimalFormSta
         />
         <CatalogOptionField form={state} field="breed" label="Raça" further={species.breeds} />
         <CatalogOptionField form={state} field="coat" label="Pelagem" further={species.coats} />
-        <Select
+        <CodeSelect
           className="c4"
           label="Status"
-          options={toOptions(ANIMAL_STATUS_LABELS)}
+          labels={ANIMAL_STATUS_LABELS}
           value={form.status}
-          onChange={({ target }) =>
-            isKeyOf(ANIMAL_STATUS_LABELS, target.value) && updateField('status', target.value)
-          }
+          onChange={(status) => updateField('status', status)}
         />
       </FormGrid>
     </SurfaceCard>

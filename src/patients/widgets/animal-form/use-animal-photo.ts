@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useAppField } from '@/app/app-state.tsx';
 import type { AnimalPhoto } from '@/patients/model/animal-photo.ts';
-import { compressAnimalPhoto } from '@/platform/images.ts';
+import { prepareAnimalPhoto } from '@/patients/use-cases/prepare-animal-photo.ts';
 
 /** What every clinic's server takes; most take more, and say so. */
 const LEAST_MAX_PHOTO_BYTES = 2_000_000;
@@ -25,14 +25,10 @@ export function useAnimalPhoto(stored: AnimalPhoto | null) {
   async function handlePhotoUpload(chosen: File) {
     setPhotoError('');
     setPhotoProcessing(true);
-    try {
-      const file = await makeFit(chosen, maxPhotoBytes);
-      setChosen({ change: file, photo: describe(file) });
-    } catch (error) {
-      const message = error instanceof Error ? error.message : '';
-      setPhotoError(message || 'Falha ao processar a imagem selecionada.');
-    }
+    const prepared = await prepareAnimalPhoto(chosen, maxPhotoBytes);
     setPhotoProcessing(false);
+    if ('error' in prepared) setPhotoError(prepared.error);
+    else setChosen({ change: prepared.file, photo: describe(prepared.file) });
   }
 
   function handleRemovePhoto() {
@@ -49,13 +45,6 @@ export function useAnimalPhoto(stored: AnimalPhoto | null) {
     handlePhotoUpload,
     handleRemovePhoto,
   };
-}
-
-async function makeFit(chosen: File, maxBytes: number): Promise<File> {
-  if (!chosen.type.startsWith('image/')) throw new Error('Selecione um arquivo de imagem válido.');
-  const { file } = await compressAnimalPhoto(chosen, maxBytes);
-  if (file.size <= maxBytes) return file;
-  throw new Error(`Imagem muito grande mesmo após otimização (máx ${Math.round(maxBytes / 1024)} KB).`);
 }
 
 function describe(file: File): AnimalPhoto {

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ActionBar, Button, FormErrorSummary, Modal, Segments } from '@/ui/index.ts';
+import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
 import { AddressStep, IdentityStep, type QuickClientFields } from './client-create-steps.tsx';
 
 export interface ClientCreateDialogProps extends QuickClientFields {
@@ -9,12 +9,12 @@ export interface ClientCreateDialogProps extends QuickClientFields {
   onClose: () => void;
 }
 
-const STEPS = [
+type StepName = 'identity' | 'address';
+
+const STEPS: readonly FormStep<StepName>[] = [
   { value: 'identity', label: '1. Identificação' },
   { value: 'address', label: '2. Endereço' },
-] as const;
-
-type StepName = (typeof STEPS)[number]['value'];
+];
 
 /** Registers a client from another screen, without leaving what is being done there. */
 export function ClientCreateDialog({ open, ...props }: ClientCreateDialogProps) {
@@ -23,7 +23,7 @@ export function ClientCreateDialog({ open, ...props }: ClientCreateDialogProps) 
 
 function OpenDialog({ saving, onSave, onClose, ...fields }: Omit<ClientCreateDialogProps, 'open'>) {
   const [step, setStep] = useState<StepName>('identity');
-  const isLastStep = step === 'address';
+  const [opened] = useState(fields.form);
 
   async function save() {
     await onSave();
@@ -32,42 +32,22 @@ function OpenDialog({ saving, onSave, onClose, ...fields }: Omit<ClientCreateDia
   }
 
   return (
-    <Modal
-      open
+    <StepDialog
       size="lg"
       title="Cadastrar novo cliente"
       description="Criação rápida para uso dentro do atendimento. Campos adicionais podem ser completados depois no módulo Clientes."
-      onClose={() => !saving && onClose()}
-      closeOnOutsideClick={false}
-      toolbar={
-        <div inert={saving}>
-          <Segments label="Etapas do cadastro" options={STEPS} value={step} onChange={setStep} />
-        </div>
-      }
-      footer={
-        <ActionBar>
-          <Button tone="ghost" disabled={saving} onClick={onClose}>
-            Cancelar
-          </Button>
-          {isLastStep && (
-            <Button disabled={saving} onClick={() => setStep('identity')}>
-              Voltar
-            </Button>
-          )}
-          {isLastStep ? (
-            <Button key="save" tone="primary" loading={saving} onClick={save}>
-              {saving ? 'Salvando…' : 'Cadastrar cliente'}
-            </Button>
-          ) : (
-            <Button tone="primary" disabled={saving} onClick={() => setStep('address')}>
-              Continuar
-            </Button>
-          )}
-        </ActionBar>
-      }
+      steps={STEPS}
+      step={step}
+      onStep={setStep}
+      errors={fields.errors}
+      hasChanges={fields.form !== opened}
+      saveLabel="Cadastrar cliente"
+      savingLabel="Salvando…"
+      saving={saving}
+      onSave={save}
+      onClose={onClose}
     >
-      <FormErrorSummary errors={fields.errors} />
-      {isLastStep ? <AddressStep {...fields} /> : <IdentityStep {...fields} />}
-    </Modal>
+      {step === 'identity' ? <IdentityStep {...fields} /> : <AddressStep {...fields} />}
+    </StepDialog>
   );
 }

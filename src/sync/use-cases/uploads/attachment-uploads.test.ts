@@ -121,6 +121,7 @@ it.each([
 });
 
 it('leaves a file of another device to that one, and tells the server nothing', async () => {
+  device.files.clear();
   const { localBlobKey: _key, ...elsewhere } = anAttachment();
   await save(elsewhere);
 
@@ -128,6 +129,15 @@ it('leaves a file of another device to that one, and tells the server nothing', 
 
   expect(device.server.requests).toEqual([]);
   expect(await readAttachment()).toMatchObject({ uploadStatus: 'failed', uploadError: /não está neste/ });
+});
+
+it('sends the file of an entry that was removed here and came back from another device', async () => {
+  const { localBlobKey: _key, ...returned } = anAttachment({ uploadStatus: 'failed' });
+  await save(returned);
+
+  expect(await device.uploadAttachments()).toBe(1);
+
+  expect(await readAttachment()).toMatchObject({ ...SERVER_COPY, localBlobKey: KEY });
 });
 
 it('sends a file that replaced another one on its way', async () => {

@@ -38,12 +38,22 @@ export class AttachmentUploads {
     for (const { id, attachments } of await this.deps.openFiles.listEncounters()) {
       for (const attachment of attachments.filter(attachmentNeedsUpload)) {
         if (signal.aborted) return queued.size;
-        if (attachmentHasNoSource(attachment)) await this.noteElsewhere(id, attachment);
+        if (!(await this.isOursToSend(id, attachment))) await this.noteElsewhere(id, attachment);
         else if (await this.uploadEncounterAttachment(id, attachment, signal)) queued.add(id);
         progressed();
       }
     }
     return queued.size;
+  }
+
+  /**
+   * The entry may have lost the key of its file: removed here, it came back with another device's version of the
+   * encounter. That file still lies in its place, and nowhere else.
+   */
+  private async isOursToSend(encounterId: string, attachment: EncounterAttachment): Promise<boolean> {
+    if (!attachmentHasNoSource(attachment)) return true;
+    const file = await this.deps.files.getBlob(this.keyOf(encounterId, attachment));
+    return file?.size === attachment.size;
   }
 
   /** Tells the user of this device; the server knows from the device that has the file. */
@@ -75,8 +85,7 @@ export class AttachmentUploads {
   ): Promise<AttachmentOutcome | null> {
     const limits = await this.deps.getAttachmentBackendLimits();
     if (limits && attachment.size > limits.maxAttachmentBytes) return refuse(describeLimit(limits));
-    const localBlobKey =
-      attachment.localBlobKey ?? this.deps.files.encounterAttachmentBlobKey(encounterId, attachment.id);
+    const localBlobKey = this.keyOf(encounterId, attachment);
     const content = await this.findFile(localBlobKey, attachment);
     if (typeof content === 'string') return refuse(content);
     const started = await this.change(encounterId, attachment, ({ uploadError: _outdated, ...current }) => {
@@ -88,6 +97,10 @@ export class AttachmentUploads {
       };
     });
     return started && postEncounterAttachment(encounterId, attachment, content, signal);
+  }
+
+  private keyOf(encounterId: string, { id, localBlobKey }: EncounterAttachment): string {
+    return localBlobKey ?? this.deps.files.encounterAttachmentBlobKey(encounterId, id);
   }
 
   /** The file, or why there is none to send. */

@@ -1,7 +1,8 @@
 import type { LocalFiles } from '../outdated-files.ts';
 
 /** The part of the blob store that sending and fetching files needs. */
-export interface FileContents extends Omit<LocalFiles, 'deleteBlob'> {
+export interface FileContents extends Omit<LocalFiles, 'deleteOutdatedBlob'> {
+  getBlob(key: string): Promise<Blob | null>;
   putBlob(key: string, content: Blob): Promise<void>;
   base64ToBlob(text: string, mimeType?: string): Blob;
 }

@@ -168,8 +168,11 @@ export class PhotoUploads {
     return this.deps.animals.change(id, changeAnimal, isNewsToServer);
   }
 
-  private findPicture(id: string, photo: AnimalPhoto): Promise<Blob | null> {
-    return findContent(this.deps.files, this.keyOf(id, photo));
+  /** Where the photo names no file of this device, one of another size is the picture that it had before. */
+  private async findPicture(id: string, photo: AnimalPhoto): Promise<Blob | null> {
+    const content = await findContent(this.deps.files, this.keyOf(id, photo));
+    const isOutdated = !photo.localBlobKey && photo.size > 0 && content?.size !== photo.size;
+    return isOutdated ? null : content;
   }
 
   private keyOf(id: string, { localBlobKey }: AnimalPhoto): string {

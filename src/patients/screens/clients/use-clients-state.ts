@@ -1,0 +1,66 @@
+import { useEffect, useState } from 'react';
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { useConfirmation } from '@/app/confirmation.ts';
+import { attempt, changeWithUndo } from '@/app/outcomes.ts';
+import { clientsUseCases } from '@/container/index.ts';
+import type { Client } from '@/patients/model/client.ts';
+import { showToast } from '@/ui/index.ts';
+import { CLIENT_CONFIRM_DIALOGS, describeAnonymization } from './client-questions.ts';
+import { useClientList } from './use-client-list.ts';
+import { useClientRecord } from './use-client-record.ts';
+
+/** Data, search and actions of the clients screen. */
+export function useClientsState() {
+  const { user } = useCurrentUser();
+  const list = useClientList();
+  const confirmation = useConfirmation();
+  const record = useClientRecord(list, confirmation);
+  const [merging, setMerging] = useState<Client | null>(null);
+  const userPermissions = user?.permissionSnapshot ?? [];
+
+  const isListShown = record.mode === 'list';
+  const { clients } = list;
+  // Not while a client is open: joining two entries must not take away the one that is being edited.
+  useEffect(() => {
+    if (isListShown) clientsUseCases.repairClientDuplicates.attempt(clients);
+  }, [isListShown, clients]);
+
+  async function deleteClient({ id: clientId }: Client): Promise<void> {
+    const { clientDeletion } = clientsUseCases;
+    const input = { clientId, userPermissions };
+    const isDeleted = await changeWithUndo({
+      change: () => clientDeletion.softDeleteClient(input),
+      failed: 'Não foi possível excluir o cliente.',
+      done: 'Cliente excluído.',
+      undo: () => clientDeletion.undoClientDeletion(input),
+      undoFailed: 'Não foi possível restaurar o cliente.',
+    });
+    if (isDeleted) record.closeRecord();
+  }
+
+  /** Tells whether it was done. */
+  async function anonymizeClient({ id: clientId }: Client): Promise<boolean> {
+    const anonymized = await attempt(
+      () => clientsUseCases.anonymizeClient.execute({ clientId, userPermissions }),
+      'Não foi possível anonimizar os dados do titular.',
+    );
+    if (anonymized) showToast('Dados pessoais do titular anonimizados (LGPD).', 'success');
+    return anonymized !== null;
+  }
+
+  return {
+    ...list,
+    ...record,
+    confirmation,
+    handleDelete: (client: Client) =>
+      confirmation.ask(CLIENT_CONFIRM_DIALOGS.delete_client, () => deleteClient(client)),
+    handleAnonymize: (client: Client) =>
+      confirmation.ask(describeAnonymization(client), () => anonymizeClient(client)),
+    /** The client of which another entry is looked for; kept when its record closes, so that a merge can end. */
+    merging,
+    openMerge: setMerging,
+    closeMerge: () => setMerging(null),
+  };
+}
+
+export type ClientsScreenState = ReturnType<typeof useClientsState>;
