@@ -1,14 +1,6 @@
 import { Plus, RefreshCw } from 'lucide-react';
 import type { ReactNode } from 'react';
-import {
-  Button,
-  FootBar,
-  IconButton,
-  Page,
-  PageHeader,
-  type PageHeaderProps,
-  Section,
-} from '@/ui/index.ts';
+import { Button, FootBar, IconButton, Page, PageHeader, type PageHeaderProps, Section } from '@/ui/index.ts';
 import { useIsPhone } from './window-width.ts';
 import './pages.css';
 

@@ -29,6 +29,7 @@ import { MergeClientsUseCase } from './use-cases/merge-clients.ts';
 import { OrderedOutbox } from './use-cases/ordered-outbox.ts';
 import { PersistAnimalUseCase } from './use-cases/persist-animal.ts';
 import { PersistClientUseCase } from './use-cases/persist-client.ts';
+import { prepareAnimalPhoto } from './use-cases/prepare-animal-photo.ts';
 import { RefreshEncounterClientNamesUseCase } from './use-cases/refresh-encounter-client-names.ts';
 import { RepairClientDuplicatesUseCase } from './use-cases/repair-client-duplicates.ts';
 import { SaveAnimalUseCase } from './use-cases/save-animal.ts';
@@ -138,6 +139,7 @@ function buildAnimalsUseCases(foundation: Foundation, { values }: PatientsSurrou
   return {
     persistAnimal,
     animalPictures,
+    prepareAnimalPhoto,
     saveAnimal: new SaveAnimalUseCase(persistAnimal, animalPictures),
     changeAnimalStatus: new ChangeAnimalStatusUseCase(persistAnimal),
     animalOptionLists: new AnimalOptionLists({

@@ -1,6 +1,6 @@
 import Dexie from 'dexie';
+import { isDiskFull } from '@/platform/full-disk.ts';
 import { DATABASE_NAME, getDatabase, isDatabaseCreated, LocalDatabase, setDatabase } from './database.ts';
-import { isDiskFull } from './full-disk.ts';
 import { loadIndexedDb, readStoredVersion } from './indexed-db.ts';
 import { OPENING_REPAIRS, UPGRADE_REPAIRS } from './repair-schedule.ts';
 import { declareUpgrades } from './upgrades/declare-upgrades.ts';

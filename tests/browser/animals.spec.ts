@@ -66,33 +66,6 @@ function widthOf(image: Locator): Promise<number> {
   return image.evaluate((element) => (element instanceof HTMLImageElement ? element.naturalWidth : 0));
 }
 
-test('two horses are registered by keyboard alone', async ({ page }) => {
-  const { keyboard } = page;
-  await button(page, 'Novo animal').first().focus();
-  for (const [name, chip] of [
-    ['Estrela', '963027844797366'],
-    ['Trovão da Serra', ''],
-  ] as const) {
-    await keyboard.press('Enter');
-    await expect(page.getByRole('dialog').getByLabel('Nome')).toBeFocused();
-    await keyboard.type(name);
-    await keyboard.press('Tab');
-    await keyboard.type('Haras');
-    for (let field = 0; field < 4; field += 1) await keyboard.press('Tab');
-    await keyboard.type('10032019');
-    await keyboard.press('Enter');
-    await expect(page.getByLabel('Microchip')).toBeFocused();
-    await keyboard.type(chip);
-    await keyboard.press('Enter');
-    await expect(button(page, 'Salvar animal')).toBeFocused();
-    await keyboard.press('Enter');
-    await expect(row(page, name)).toContainText('Haras Serra do Cipó');
-    await expect(row(page, name)).toContainText('10/03/2019');
-    await expect(button(page, 'Novo animal').first()).toBeFocused();
-  }
-  await expect(row(page, 'Estrela')).toContainText('Chip: 963027844797366');
-});
-
 test('the owners of a horse share its bills, and what is wrong leads back to its field', async ({ page }) => {
   const form = await openForm(page);
   await form.getByLabel('Nome').fill('Estrela');

@@ -4,7 +4,7 @@ import { enterNewClinic } from './first-access.ts';
 
 test.beforeEach(async ({ page, baseURL }) => {
   // The public register of postal codes, answered by the test server's stand-in.
-  await page.route('https://brasilapi.com.br/**', async (route) => {
+  await page.route('https://viacep.com.br/**', async (route) => {
     const { pathname } = new URL(route.request().url());
     await route.fulfill({ response: await route.fetch({ url: `${baseURL}${pathname}` }) });
   });
@@ -21,6 +21,13 @@ function list(page: Page): Locator {
 
 function toast(page: Page, text: string): Locator {
   return page.getByRole('region', { name: 'Notificações' }).getByText(text);
+}
+
+/** The way of somebody without a mouse. */
+async function tabTo(page: Page, target: Locator): Promise<void> {
+  while (!(await target.evaluate((element) => element === document.activeElement))) {
+    await page.keyboard.press('Tab');
+  }
 }
 
 interface Entry {
@@ -85,6 +92,42 @@ test('a client is registered, found again and opened by keyboard alone', async (
   await expect(row).toContainText('(31) 99731-4420');
   await keyboard.press('Enter');
   await expect(page.getByRole('heading', { name: 'Ana Paula Teles' })).toBeVisible();
+});
+
+test('one person registers a client with two horses by keyboard alone', async ({ page }) => {
+  const { keyboard } = page;
+  await tabTo(page, button(page, 'Novo cliente').first());
+  await keyboard.press('Enter');
+  await keyboard.type('Haras Serra do Cipó');
+  await keyboard.press('Enter');
+  await expect(toast(page, 'Cliente cadastrado.')).toBeVisible();
+
+  await tabTo(page, button(page, 'Abrir módulo Animais'));
+  await keyboard.press('Enter');
+  await tabTo(page, button(page, 'Novo animal').first());
+  const animals = page.getByRole('table', { name: 'Animais' }).getByRole('row');
+  for (const [name, chip] of [
+    ['Estrela', '963027844797366'],
+    ['Trovão da Serra', '963027844797367'],
+  ] as const) {
+    await keyboard.press('Enter');
+    await expect(page.getByRole('dialog').getByLabel('Nome')).toBeFocused();
+    await keyboard.type(name);
+    await keyboard.press('Tab');
+    await keyboard.type('Haras');
+    await tabTo(page, page.getByLabel('Nascimento'));
+    await keyboard.type('10032019');
+    await keyboard.press('Enter');
+    await expect(page.getByLabel('Microchip')).toBeFocused();
+    await keyboard.type(chip);
+    await keyboard.press('Enter');
+    await expect(button(page, 'Salvar animal')).toBeFocused();
+    await keyboard.press('Enter');
+    await expect(animals.filter({ hasText: name })).toContainText(/Haras Serra do Cipó.*10\/03\/2019/);
+    await expect(animals.filter({ hasText: name })).toContainText(`Chip: ${chip}`);
+    // Ready for the next one.
+    await expect(button(page, 'Novo animal').first()).toBeFocused();
+  }
 });
 
 test('the search finds names without accents, cities, and numbers with their punctuation', async ({

@@ -1,10 +1,8 @@
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { Select, type SelectProps } from '@/ui/index.ts';
 
-export interface CodeSelectProps<Code extends string> extends Omit<
-  SelectProps,
-  'options' | 'placeholder' | 'value' | 'onChange'
-> {
+export interface CodeSelectProps<Code extends string>
+  extends Omit<SelectProps, 'options' | 'placeholder' | 'value' | 'onChange'> {
   /** In the order in which they are offered. */
   labels: Readonly<Record<Code, string>>;
   value: Code;

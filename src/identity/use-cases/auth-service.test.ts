@@ -30,6 +30,15 @@ it('starts with the first master, then with the session for as long as it is use
   expect(await stores.authSessions.readCurrentSession()).toBeNull();
 });
 
+it('keeps people signed in on a device without free space', async () => {
+  const { authService, addUser, stores } = await openIdentityDevice();
+  await authService.rotateSession(await addUser());
+  vi.spyOn(stores.authSessions, 'writeCurrentSession').mockRejectedValue(
+    new DOMException('', 'QuotaExceededError'),
+  );
+  expect(await authService.bootstrap()).toMatchObject({ status: 'authenticated' });
+});
+
 it('says when records outlived their users', async () => {
   const { authService, addUser, stores } = await openIdentityDevice();
   await stores.clients.upsert(aClient());

@@ -1,3 +1,4 @@
+import { isDiskFull } from '@/platform/full-disk.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { refuse } from '../model/outcome.ts';
 import type { PermissionCode } from '../model/permissions.ts';
@@ -51,15 +52,27 @@ export class AuthService {
   /** What the application starts with: the first master, the sign-in or the session that still holds. */
   async bootstrap(): Promise<BootstrapResult> {
     const { permissions, session, stores, countBusinessRecords } = this.deps;
-    await permissions.ensureAuthorizationSeed();
+    await withoutRoomGoOn(() => permissions.ensureAuthorizationSeed());
     if ((await stores.users.count()) === 0) {
       session.context = null;
       const isOrphaned = (await countBusinessRecords()) > 0;
       const reason = isOrphaned ? 'orphaned_local_database' : 'empty_installation';
       return { status: 'bootstrap_required', reason };
     }
-    const context = await this.validateSession();
+    const context = await withoutRoomGoOn(
+      () => this.validateSession(),
+      () => this.enterStoredSession(),
+    );
     return context ? { status: 'authenticated', context } : { status: 'unauthenticated' };
+  }
+
+  /** As it lies there, without renewing it. */
+  private async enterStoredSession(): Promise<AuthContext | null> {
+    const stored = await this.readStoredSession();
+    const holds = stored !== null && !isExpired(stored.session);
+    if (holds) return this.enter(stored.session, stored.user);
+    this.deps.session.context = null;
+    return null;
   }
 
   /** Ends whatever session there was. */
@@ -164,5 +177,18 @@ export class AuthService {
     if (!session || session.invalidatedAt) return null;
     const user = await users.getById(session.userId);
     return user?.isActive ? { session, user } : null;
+  }
+}
+
+/** A device without free space must still open: the clinic has to read its records, and to free some. */
+async function withoutRoomGoOn<Result>(
+  write: () => Promise<Result>,
+  readInstead?: () => Promise<Result>,
+): Promise<Result | undefined> {
+  try {
+    return await write();
+  } catch (error) {
+    if (!isDiskFull(error)) throw error;
+    return readInstead?.();
   }
 }

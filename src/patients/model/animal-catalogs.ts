@@ -85,7 +85,8 @@ const optionCollator = new Intl.Collator('pt-BR', { sensitivity: 'base' });
 /** Trimmed and sorted; of options that differ only in accents or case, the first stays. */
 export function normalizeOptionList(options: readonly unknown[]): string[] {
   const byFoldedText = new Map<string, string>();
-  for (const option of options.filter(isNonBlankText)) {
+  // Ten thousand animals carry a few dozen breeds.
+  for (const option of [...new Set(options)].filter(isNonBlankText)) {
     const folded = foldSearchText(option);
     if (!byFoldedText.has(folded)) byFoldedText.set(folded, option.trim());
   }

@@ -3,7 +3,7 @@ import { isNonBlankText } from '@/lib/values.ts';
 import { type Client, foldSearchText, hasClientName } from './client.ts';
 import { clientSearchText } from './client-form.ts';
 
-/** A client with its texts folded once: folding five thousand at each keystroke would be felt. */
+/** A client with its texts folded. */
 export interface SearchableClient {
   readonly client: Client;
   readonly text: string;
@@ -11,13 +11,21 @@ export interface SearchableClient {
   readonly digits: string;
 }
 
+/** Each is folded once: folding all five thousand whenever one of them is saved would be felt. */
+const prepared = new WeakMap<Client, SearchableClient>();
+
 /** The clients that the list shows; those without any name stay out. */
 export function prepareClientSearch(clients: readonly Client[]): SearchableClient[] {
-  return clients.filter(hasClientName).map((client) => ({
-    client,
-    text: clientSearchText(client),
-    digits: `${onlyDigits(client.document)} ${onlyDigits(client.phone)}`,
-  }));
+  return clients.filter(hasClientName).map((client) => {
+    const known = prepared.get(client) ?? toSearchable(client);
+    prepared.set(client, known);
+    return known;
+  });
+}
+
+function toSearchable(client: Client): SearchableClient {
+  const digits = `${onlyDigits(client.document)} ${onlyDigits(client.phone)}`;
+  return { client, text: clientSearchText(client), digits };
 }
 
 /** A number typed with its punctuation also finds the document or phone that is stored without. */

@@ -95,7 +95,7 @@ it('registering a known client updates it', async () => {
 it('carries a new name over to the encounters, at the latest when the application is opened again', async () => {
   const { stores, clientsUseCases } = clinic;
   const client = await register();
-  const of = { clientId: client.id, clientName: 'Ana' };
+  const of = { clientId: client.id, clientName: client.name };
   const held = anEncounter({ ...of, id: 'held' });
   await stores.encounters.saveMany([
     held,
@@ -114,11 +114,11 @@ it('carries a new name over to the encounters, at the latest when the applicatio
   expect(await clientsUseCases.saveClient.execute(save)).toMatchObject({ client: { name: 'Ana Reis' } });
   await vi.waitFor(() => expect(closing).toHaveBeenCalled());
   closing.mockRestore();
-  expect(await listNames()).toEqual(['Ana', 'Ana', 'Ana']);
+  expect(await listNames()).toEqual(['Ana Souza', 'Ana Souza', 'Ana Souza']);
 
   await clientsUseCases.clientRenames.finishInterrupted();
   // The user has to choose between two versions of one of them: a new version would choose for them.
-  expect(await listNames()).toEqual(['Ana Reis', 'Ana', 'Ana']);
+  expect(await listNames()).toEqual(['Ana Reis', 'Ana Souza', 'Ana Souza']);
   expect(await stores.outbox.listByAggregateId('old')).toMatchObject([{ type: 'sync.encounters.upsert' }]);
   expect(await stores.outbox.listByAggregateId('held')).toMatchObject([{ status: 'conflict' }]);
 });

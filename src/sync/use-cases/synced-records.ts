@@ -3,15 +3,15 @@ import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { normalizeVaccineRecord } from '@/clinical/model/vaccine.ts';
-import { normalizeBatchClose } from '@/encounters/domain/model/batch-close.ts';
+import { batchCloseFromServer } from '@/encounters/domain/model/batch-close.ts';
 import { normalizeCharge } from '@/encounters/domain/model/charge.ts';
 import { normalizeEncounterItem } from '@/encounters/domain/model/item.ts';
 import { normalizePrescription } from '@/encounters/workspace/model/prescription.ts';
-import { normalizeNotaFiscal, normalizeNotaFiscalItem } from '@/finance/model/fiscal-readers.ts';
+import { notaFiscalFromServer, notaFiscalItemFromServer } from '@/finance/model/fiscal-readers.ts';
 import { normalizePayableTitle } from '@/finance/model/payable-title.ts';
 import {
+  installmentFromServer,
   normalizeClientCredit,
-  normalizeInstallment,
   normalizePayment,
 } from '@/finance/model/receivables.ts';
 import { isPlainObject } from '@/lib/values.ts';
@@ -54,13 +54,13 @@ export function createSyncedRecords(stores: Stores, files: LocalFiles, outbox: O
     recordsOf('charges', stores.charges, normalizeCharge),
     recordsOf('payments', stores.payments, normalizePayment),
     ...[
-      recordsOf('installments', stores.installments, normalizeInstallment),
-      recordsOf('batchCloses', stores.batchCloses, normalizeBatchClose),
+      recordsOf('installments', stores.installments, installmentFromServer),
+      recordsOf('batchCloses', stores.batchCloses, batchCloseFromServer),
       recordsOf('clientCredits', stores.clientCredits, normalizeClientCredit),
     ].map((records) => ({ ...records, onPulledDeletion: 'ignore' as const })),
-    recordsOf('notasFiscais', stores.notasFiscais, normalizeNotaFiscal),
+    recordsOf('notasFiscais', stores.notasFiscais, notaFiscalFromServer),
     {
-      ...recordsOf('notasFiscaisItems', stores.notasFiscaisItems, normalizeNotaFiscalItem),
+      ...recordsOf('notasFiscaisItems', stores.notasFiscaisItems, notaFiscalItemFromServer),
       whileUnsent: 'apply',
     },
     syncedReproduction(stores.reproducaoKV),

@@ -38,8 +38,12 @@ function hashSources(): string {
 }
 
 /** A page with the application's database and a script of the tests, but without the application. */
-export async function openScriptPage(context: BrowserContext, entry: string): Promise<Page> {
-  const address = `${APPLICATION}/empty-page`;
+export async function openScriptPage(
+  context: BrowserContext,
+  entry: string,
+  origin = APPLICATION,
+): Promise<Page> {
+  const address = `${origin}/empty-page`;
   await context.route(address, (route) => route.fulfill({ contentType: 'text/html', body: '<body>' }));
   const page = await context.newPage();
   await page.goto(address);
@@ -52,8 +56,21 @@ export async function withClinicBrowser(
   options: BrowserOptions,
   work: (context: BrowserContext) => Promise<void>,
 ): Promise<void> {
+  await withProfile(options, work, (profile) => cpSync(PROFILE, profile, { recursive: true }));
+}
+
+/** Runs `work` on a device that knows no clinic. A private window would keep the database in memory. */
+export async function withNewBrowser(work: (context: BrowserContext) => Promise<void>): Promise<void> {
+  await withProfile({}, work);
+}
+
+async function withProfile(
+  options: BrowserOptions,
+  work: (context: BrowserContext) => Promise<void>,
+  fill: (profile: string) => void = () => {},
+): Promise<void> {
   const profile = mkdtempSync(`${CACHE_FOLDER}-copy-`);
-  cpSync(PROFILE, profile, { recursive: true });
+  fill(profile);
   const context = await launch(profile, { baseURL: APPLICATION, ...options });
   try {
     await work(context);

@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useRef } from 'react';
+import { ReadingFailure } from '@/app/reading-failure.tsx';
 import { useTenantVertical, type VerticalProfile } from '@/app/vertical.ts';
 import { MISSING_VALUE } from '@/lib/formats.ts';
 import { ANIMAL_STATUS_LABELS, type Animal } from '@/patients/model/animal.ts';
@@ -13,7 +14,6 @@ import {
   type Column,
   DataTable,
   EmptyState,
-  ErrorState,
   joinClassNames,
   type StatusTone,
 } from '@/ui/index.ts';
@@ -148,15 +148,7 @@ export function AnimalStatusBadge({ status }: Pick<Animal, 'status'>) {
 }
 
 function NoAnimals({ screen }: { screen: AnimalsScreenState }) {
-  if (screen.hasFailed) {
-    return (
-      <ErrorState
-        title="Não foi possível carregar os animais"
-        description="Os cadastros continuam guardados neste aparelho."
-        actions={<Button onClick={screen.reload}>Tentar novamente</Button>}
-      />
-    );
-  }
+  if (screen.hasFailed) return <ReadingFailure records="os animais" onRetry={screen.reload} />;
   return (
     <EmptyState
       title="Nenhum animal encontrado"

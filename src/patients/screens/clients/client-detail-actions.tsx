@@ -1,28 +1,16 @@
 import { ArrowLeft } from 'lucide-react';
 import { useIsPhone } from '@/app/window-width.ts';
 import { isAnonymizedClient } from '@/patients/model/anonymized-client.ts';
-import type { Client } from '@/patients/model/client.ts';
 import { ActionBar, Button, Divider, FootBar, IconButton, Menu, type MenuItem } from '@/ui/index.ts';
 import { exportClientData } from './export-client-data.ts';
 import type { ClientsScreenState } from './use-clients-state.ts';
 
 export const CLIENT_FORM_ID = 'client-form';
 
-/** What opens a dialog of its own. */
-export interface ClientDialogs {
-  onMerge: (client: Client) => void;
-  onAnonymize: (client: Client) => void;
-}
-
-interface ClientDetailActionsProps extends ClientDialogs {
-  screen: ClientsScreenState;
-}
-
-export function ClientDetailActions(props: ClientDetailActionsProps) {
-  const { screen } = props;
+export function ClientDetailActions({ screen }: { screen: ClientsScreenState }) {
   const isPhone = useIsPhone();
   const isViewing = screen.mode === 'view';
-  const { harmless, destructive } = listFurtherActions(props);
+  const { harmless, destructive } = listFurtherActions(screen);
   const edit = (
     <Button disabled={!isViewing} onClick={screen.startEdit}>
       Editar
@@ -79,22 +67,29 @@ export function ClientDetailActions(props: ClientDetailActionsProps) {
   );
 }
 
-function listFurtherActions({ screen, onMerge, onAnonymize }: ClientDetailActionsProps) {
-  const viewed = screen.mode === 'view' ? screen.selectedClient : null;
+function listFurtherActions(screen: ClientsScreenState) {
+  const { selectedClient } = screen;
+  const viewed = screen.mode === 'view' ? selectedClient : null;
   const harmless: MenuItem[] = [];
   const destructive: MenuItem[] = [];
   if (viewed) {
-    if (screen.clients.length > 1) harmless.push({ label: 'Unificar', onSelect: () => onMerge(viewed) });
+    if (screen.clients.length > 1) {
+      harmless.push({ label: 'Unificar', onSelect: () => screen.openMerge(viewed) });
+    }
     harmless.push({ label: 'Exportar dados (LGPD)', onSelect: () => exportClientData(viewed.id) });
     if (!isAnonymizedClient(viewed)) {
-      destructive.push({ label: 'Anonimizar (LGPD)', tone: 'danger', onSelect: () => onAnonymize(viewed) });
+      destructive.push({
+        label: 'Anonimizar (LGPD)',
+        tone: 'danger',
+        onSelect: () => screen.handleAnonymize(viewed),
+      });
     }
   }
   destructive.push({
     label: 'Excluir',
     tone: 'danger',
-    disabled: !screen.selectedClient,
-    onSelect: screen.handleDelete,
+    disabled: !selectedClient,
+    onSelect: () => selectedClient && screen.handleDelete(selectedClient),
   });
   return { harmless, destructive };
 }

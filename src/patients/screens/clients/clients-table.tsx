@@ -1,19 +1,11 @@
 import { Plus } from 'lucide-react';
 import { useAppField } from '@/app/app-state.tsx';
+import { ReadingFailure } from '@/app/reading-failure.tsx';
 import { CLIENT_STATUS_LABELS, type Client, clientDisplayName } from '@/patients/model/client.ts';
 import { clientWhatsAppLink } from '@/patients/model/client-contact.ts';
 import { formatClientDocument, formatClientPhone } from '@/patients/model/input-masks.ts';
 import { openExternalUrl } from '@/platform/external-links.ts';
-import {
-  Badge,
-  Button,
-  type Column,
-  DataTable,
-  EmptyState,
-  ErrorState,
-  IconButton,
-  WhatsAppIcon,
-} from '@/ui/index.ts';
+import { Badge, Button, type Column, DataTable, EmptyState, IconButton, WhatsAppIcon } from '@/ui/index.ts';
 import { CLIENT_ROW_SCOPE } from './use-client-record.ts';
 import type { ClientsScreenState } from './use-clients-state.ts';
 
@@ -120,15 +112,7 @@ export function ClientStatusBadge({ status }: Pick<Client, 'status'>) {
 }
 
 function NoClients({ screen }: { screen: ClientsScreenState }) {
-  if (screen.hasFailed) {
-    return (
-      <ErrorState
-        title="Não foi possível carregar os clientes"
-        description="Os cadastros continuam guardados neste aparelho."
-        actions={<Button onClick={screen.reload}>Tentar novamente</Button>}
-      />
-    );
-  }
+  if (screen.hasFailed) return <ReadingFailure records="os clientes" onRetry={screen.reload} />;
   if (screen.metrics.total > 0) {
     return (
       <EmptyState

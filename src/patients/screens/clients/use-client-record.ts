@@ -6,6 +6,7 @@ import { scrollContentToTop } from '@/app/navigation.ts';
 import { attempt } from '@/app/outcomes.ts';
 import { clientsUseCases } from '@/container/index.ts';
 import { readFields } from '@/lib/stored-values.ts';
+import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { CLIENT_ADDRESS_FIELDS, type Client } from '@/patients/model/client.ts';
 import {
   type ClientForm,
@@ -111,8 +112,10 @@ export function useClientRecord({ clients, showSaved }: ClientList, confirmation
     handleSave,
     updateField<Field extends keyof ClientForm>(field: Field, value: ClientForm[Field]) {
       draft.update({ [field]: value });
-      // Only then: an address that was corrected by hand must survive the opening of its form.
-      if (field === 'zipCode') lookUpAddress(String(value));
+      // Only for another code: an address that was corrected by hand must survive everything else.
+      if (field === 'zipCode' && onlyDigits(String(value)) !== onlyDigits(draft.form.zipCode)) {
+        lookUpAddress(String(value));
+      }
     },
   };
 }

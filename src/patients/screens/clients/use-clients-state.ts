@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { attempt, changeWithUndo } from '@/app/outcomes.ts';
@@ -8,6 +8,7 @@ import { showToast } from '@/ui/index.ts';
 import { CLIENT_CONFIRM_DIALOGS, describeAnonymization } from './client-questions.ts';
 import { useClientList } from './use-client-list.ts';
 import { useClientRecord } from './use-client-record.ts';
+import { useClientUpkeep } from './use-client-upkeep.ts';
 
 /** Data, search and actions of the clients screen. */
 export function useClientsState() {
@@ -17,13 +18,7 @@ export function useClientsState() {
   const record = useClientRecord(list, confirmation);
   const [merging, setMerging] = useState<Client | null>(null);
   const userPermissions = user?.permissionSnapshot ?? [];
-
-  const isListShown = record.mode === 'list';
-  const { clients } = list;
-  // Not while a client is open: joining two entries must not take away the one that is being edited.
-  useEffect(() => {
-    if (isListShown) clientsUseCases.repairClientDuplicates.attempt(clients);
-  }, [isListShown, clients]);
+  useClientUpkeep(list.clients, record.mode === 'list');
 
   async function deleteClient({ id: clientId }: Client): Promise<void> {
     const { clientDeletion } = clientsUseCases;

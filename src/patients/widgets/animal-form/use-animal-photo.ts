@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useAppField } from '@/app/app-state.tsx';
+import { animalsUseCases } from '@/container/index.ts';
 import type { AnimalPhoto } from '@/patients/model/animal-photo.ts';
-import { prepareAnimalPhoto } from '@/patients/use-cases/prepare-animal-photo.ts';
 
 /** What every clinic's server takes; most take more, and say so. */
 const LEAST_MAX_PHOTO_BYTES = 2_000_000;
@@ -25,7 +25,7 @@ export function useAnimalPhoto(stored: AnimalPhoto | null) {
   async function handlePhotoUpload(chosen: File) {
     setPhotoError('');
     setPhotoProcessing(true);
-    const prepared = await prepareAnimalPhoto(chosen, maxPhotoBytes);
+    const prepared = await animalsUseCases.prepareAnimalPhoto(chosen, maxPhotoBytes);
     setPhotoProcessing(false);
     if ('error' in prepared) setPhotoError(prepared.error);
     else setChosen({ change: prepared.file, photo: describe(prepared.file) });

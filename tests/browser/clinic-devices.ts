@@ -1,0 +1,51 @@
+import { randomUUID } from 'node:crypto';
+import { type Browser, expect, type Page } from '@playwright/test';
+import { acceptLegalDocuments } from './first-access.ts';
+
+const PASSWORD = 'cavalo-no-pasto';
+
+/** Another device of somebody's clinic, or the first of a new one. */
+export async function openDevice(browser: Browser): Promise<Page> {
+  const page = await (await browser.newContext()).newPage();
+  // Everybody is asked once, before anything else can be done.
+  const documents = page.getByRole('alertdialog', { name: 'Termos de Uso e Política de Privacidade' });
+  await page.addLocatorHandler(documents, () => acceptLegalDocuments(page));
+  await page.goto('/');
+  return page;
+}
+
+/** Opens an account for a new clinic on the server, and gives the login of its master. */
+export async function registerClinic(page: Page): Promise<string> {
+  // Tests run side by side on one server: each has a clinic of its own.
+  const login = `ana.${randomUUID().slice(0, 8)}@haras.com.br`;
+  await page.getByRole('button', { name: 'Criar nova conta' }).click();
+  await page.getByLabel('Código da nova conta/cliente').fill(login);
+  await page.getByLabel('Nome da clínica/cliente').fill('Haras Boa Vista');
+  await page.getByLabel('Responsável master').fill('Ana Prado');
+  await page.getByLabel('E-mail do master').fill(login);
+  await page.getByLabel('Senha do master').fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await expectSignedIn(page);
+  return login;
+}
+
+export async function signIn(page: Page, login: string): Promise<void> {
+  await page.getByLabel('Usuário (e-mail)').fill(login);
+  await page.getByLabel('Senha', { exact: true }).fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await expectSignedIn(page);
+}
+
+/** Sends what waits on this device, and fetches what the others sent. */
+export async function synchronize(page: Page): Promise<void> {
+  await page.getByRole('button', { name: /^Abrir central de sincronização/ }).click();
+  const pulled = page.waitForResponse('**/sync/pull**');
+  await page.getByRole('button', { name: 'Sincronizar agora', exact: true }).click();
+  await pulled;
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: /Status: Operação saudável/ })).toBeVisible();
+}
+
+async function expectSignedIn(page: Page): Promise<void> {
+  await expect(page.getByRole('button', { name: 'Sair', exact: true })).toBeVisible();
+}
