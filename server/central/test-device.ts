@@ -3,6 +3,9 @@ import type { CentralServer } from './server.ts';
 
 export const TEST_PASSWORD = 'senha-da-ana';
 
+/** In this process or behind an address. */
+type ReachableServer = Pick<CentralServer, 'fetch'>;
+
 interface SessionReply {
   session?: { tenantId: string };
   deviceAuth?: { deviceKey: string };
@@ -20,15 +23,15 @@ export class TestDevice {
   readonly id: string;
   tenantId = '';
   deviceKey = '';
-  readonly #server: CentralServer;
+  readonly #server: ReachableServer;
 
-  constructor(server: CentralServer, id: string) {
+  constructor(server: ReachableServer, id: string) {
     this.#server = server;
     this.id = id;
   }
 
   /** The same device, with its key, in front of a server that was started again. */
-  facing(server: CentralServer): TestDevice {
+  facing(server: ReachableServer): TestDevice {
     return Object.assign(new TestDevice(server, this.id), {
       tenantId: this.tenantId,
       deviceKey: this.deviceKey,

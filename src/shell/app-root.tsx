@@ -17,7 +17,15 @@ export function AppRoot() {
   }, [patchState]);
 
   useEffect(() => {
-    if (authStatus === 'initial_sync') void runPostLoginBootstrap(patchState);
+    if (authStatus !== 'initial_sync') return;
+    // Another tab may sign out meanwhile: the application must not open for nobody.
+    let isStillWaiting = true;
+    void runPostLoginBootstrap(patchState).then(() => {
+      if (isStillWaiting) patchState({ authStatus: 'authenticated' });
+    });
+    return () => {
+      isStillWaiting = false;
+    };
   }, [authStatus, patchState]);
 
   return (

@@ -21,7 +21,8 @@ export async function cacheFirstAsset(request: Request, cacheName: string): Prom
 
 async function fetchAsset(request: Request, cacheName: string): Promise<Response> {
   try {
-    const response = await fetch(request, { cache: 'reload' });
+    // Without the signal of the page that asked first: leaving it must not take the file from the others.
+    const response = await fetch(request, { cache: 'reload', signal: null });
     if (!response.ok) return response;
     if (!isValidAssetResponse(request, response)) return refuse(502, 'Asset inválido no deploy ativo.');
     const cache = await caches.open(cacheName);

@@ -31,7 +31,7 @@ export interface SyncedRecord {
 /** A tenth of the ten-year clinic, shuffled: every stretch of the feed should cost the same. */
 export function listSyncedRecords(): SyncedRecord[] {
   const records: SyncedRecord[] = [];
-  for (const rows of generateClinic({ ...TEN_YEAR_CLINIC, clients: 500 })) {
+  for (const rows of generateClinic({ ...TEN_YEAR_CLINIC, clients: 600 })) {
     for (const type of Object.keys(STORES) as SyncedType[]) {
       const store = STORES[type];
       for (const record of rows[store] ?? []) records.push({ type, store, record });

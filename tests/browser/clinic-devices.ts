@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type Browser, expect, type Page } from '@playwright/test';
 import { acceptLegalDocuments } from './first-access.ts';
 
-const PASSWORD = 'cavalo-no-pasto';
+export const PASSWORD = 'cavalo-no-pasto';
 
 /** Another device of somebody's clinic, or the first of a new one. */
 export async function openDevice(browser: Browser): Promise<Page> {

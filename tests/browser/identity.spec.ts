@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type Browser, expect, type Page, test } from '@playwright/test';
 import { readAuthenticator } from '@tests/support/authenticator.ts';
+import { synchronize } from './clinic-devices.ts';
 import { acceptLegalDocuments } from './first-access.ts';
 
 const PASSWORD = 'cavalo-no-pasto';
@@ -53,15 +54,6 @@ async function signOut(page: Page): Promise<void> {
 
 async function expectSignedIn(page: Page): Promise<void> {
   await expect(button(page, 'Sair')).toBeVisible();
-}
-
-async function sendEverything(page: Page): Promise<void> {
-  const pushed = page.waitForResponse('**/sync/push');
-  await page.getByRole('button', { name: /^Abrir central de sincronização/ }).click();
-  await button(page, 'Sincronizar agora').click();
-  await pushed;
-  await page.keyboard.press('Escape');
-  await expect(page.getByRole('button', { name: /Status: Operação saudável/ })).toBeVisible();
 }
 
 async function openUsers(page: Page): Promise<void> {
@@ -200,12 +192,12 @@ test('a device changes clinics only once nothing of the old one would be lost', 
   await device.getByLabel('Senha', { exact: true }).clear();
   await signIn(device, ana);
   await expectSignedIn(device);
-  await sendEverything(device);
+  await synchronize(device);
   await signOut(device);
 
   await signIn(device, caio);
   await expect(device.getByText('0 clientes listados')).toBeVisible();
-  await sendEverything(device);
+  await synchronize(device);
   await signOut(device);
   await signIn(device, ana);
   await expect(device.getByText('1 cliente listado')).toBeVisible();

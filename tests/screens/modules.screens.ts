@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test';
-import type { RouteKey } from '@/app/modules.ts';
+import { isRouteKey, type RouteKey } from '@/app/modules.ts';
 import { MODULE_SCREENS } from '@/shell/module-screens.ts';
 import { test } from './photographer.ts';
 
 type Steps = (page: Page) => Promise<void>;
 
-/** What a module's screen shows besides what it opens with. */
+/** What a module's screen shows besides what it opens with: a new module adds its own here. */
 const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
   clientes: {
     search: (page) => page.getByRole('searchbox').fill('souza'),
@@ -13,6 +13,10 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
     edit: async (page) => {
       await openFirstRow(page);
       await press(page, 'Editar');
+    },
+    merge: async (page) => {
+      await openFirstRow(page);
+      await press(page, 'Unificar');
     },
     new: (page) => press(page, 'Novo cliente'),
   },
@@ -26,8 +30,8 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
   },
 };
 
-for (const route of Object.keys(MODULE_SCREENS)) {
-  const states: Record<string, Steps> = { list: async () => {}, ...STATES[route as RouteKey] };
+for (const route of Object.keys(MODULE_SCREENS).filter(isRouteKey)) {
+  const states: Record<string, Steps> = { list: async () => {}, ...STATES[route] };
   for (const [state, open] of Object.entries(states)) {
     test(`${route} ${state}`, async ({ clinic, takePicture }) => {
       const page = await clinic.newPage();
@@ -40,8 +44,15 @@ for (const route of Object.keys(MODULE_SCREENS)) {
   }
 }
 
+/** On a phone, what is seldom needed stands in a menu. */
 async function press(page: Page, name: string): Promise<void> {
-  await page.getByRole('button', { name, exact: true }).first().click();
+  const button = page.getByRole('button', { name, exact: true });
+  await button
+    .or(page.getByRole('button', { name: 'Mais ações' }))
+    .first()
+    .click();
+  const item = page.getByRole('menuitem', { name, exact: true });
+  if (await item.isVisible()) await item.click();
 }
 
 /** A row of a table has a button for it; where there is room for a list only, the row is the button. */

@@ -96,17 +96,17 @@ export function clientSearchText(
   return foldSearchText([name, tradeName, document, phone, email, city].join(' '));
 }
 
-/** Empty for a valid form. */
+/** Empty for a valid form; otherwise in the order of its fields. */
 export function validateClientForm(form: ClientForm): ClientFormErrors {
   const email = form.email.trim();
   const stateCode = form.stateCode.trim();
   const document = onlyDigits(form.document);
   return presentFields({
     name: firstNonBlankText(form.name, form.tradeName) ? null : 'Informe o nome ou nome fantasia.',
+    document: findDocumentError(document),
     email: email === '' || /^\S+@\S+\.\S+$/.test(email) ? null : 'Informe um e-mail válido.',
     stateCode: stateCode === '' || stateCode.length === 2 ? null : 'UF deve conter 2 letras.',
     defaultTermDays: readTermDays(form) >= 0 ? null : 'Prazo padrão inválido.',
-    document: findDocumentError(document),
   });
 }
 

@@ -12,5 +12,4 @@ export async function runPostLoginBootstrap(patchState: PatchState): Promise<voi
   await logFailure('Falha ao re-hidratar perfil da empresa após sincronização pós-login.', () =>
     rehydrateCompanyProfile(patchState),
   );
-  patchState({ authStatus: 'authenticated' });
 }

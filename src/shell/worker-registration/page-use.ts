@@ -1,5 +1,5 @@
 import { reloadApp } from '@/app/reload.ts';
-import { syncEngine } from '@/container/index.ts';
+import { authService, syncEngine } from '@/container/index.ts';
 import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';
 
 const QUIET_MS = 5_000;
@@ -17,7 +17,7 @@ export function watchPageUse(): void {
   }
 }
 
-/** A page under which somebody works must stay: notes that aren't saved yet would be gone. */
+/** A page under which somebody works must stay: notes that aren't saved yet would be gone. A sign-in has none. */
 export function reloadOnceNothingIsLost(): void {
   setInterval(() => {
     if (isUnused()) reloadApp();
@@ -27,7 +27,7 @@ export function reloadOnceNothingIsLost(): void {
 function isUnused(): boolean {
   return (
     Date.now() - lastInputAt >= QUIET_MS &&
-    usedModule !== location.hash &&
+    (usedModule !== location.hash || authService.getCurrentUserSnapshot() === null) &&
     document.querySelector('[aria-modal="true"]') === null &&
     !syncEngine.isRunning() &&
     !isCriticalRestoreInProgress()

@@ -1,13 +1,6 @@
 import { MISSING_VALUE } from '@/lib/formats.ts';
 import type { SyncConflictRecord } from './conflict.ts';
 
-/** Other kinds are shown under their own name. */
-export const CONFLICT_ENTITY_LABELS: Readonly<Record<string, string>> = {
-  encounters: 'Atendimento',
-  animals: 'Animal',
-  clients: 'Cliente',
-};
-
 /** These differ at every save and tell nobody anything. */
 const BOOKKEEPING_FIELDS = ['updatedAt', 'createdAt', 'hlcUpdatedAt', 'schemaVersion', 'normalizedSearch'];
 const MAX_LINES = 6;

@@ -7,6 +7,8 @@ interface Version {
  * stands: behind the clock of the device that wrote the first, the edit would be undone by the next sync.
  */
 export function timeOfEdit(edited: Version | null | undefined, now = new Date().toISOString()): string {
-  const isBehind = edited && edited.updatedAt > now && !Number.isNaN(Date.parse(edited.updatedAt));
-  return isBehind ? new Date(Date.parse(edited.updatedAt) + 1).toISOString() : now;
+  const editedAt = Date.parse(edited?.updatedAt ?? '');
+  if (!edited || edited.updatedAt <= now || Number.isNaN(editedAt)) return now;
+  // Its own milliseconds: two devices behind the same clock would otherwise give the same time.
+  return new Date(editedAt + 1 + new Date(now).getMilliseconds()).toISOString();
 }

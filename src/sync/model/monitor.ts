@@ -54,6 +54,8 @@ export interface AttachmentIssue {
   fileName: string;
   uploadStatus: 'failed' | 'failed_permanent';
   reason: string;
+  /** What the last attempt ended with; empty when nobody noted it. */
+  uploadError: string;
   needsReattach: boolean;
   updatedAt: string;
 }

@@ -2,14 +2,17 @@ import type { OutboxItem } from './outbox.ts';
 import { withoutOutcome } from './outbox-transitions.ts';
 
 const STALE_PROCESSING_MS = 300_000;
+/** Longer than any wait between two attempts. */
+const MAX_BACKOFF_MS = 3_600_000;
 const STALE_PROCESSING_MESSAGE = 'Item reencaminhado após expiração do estado processing.';
 
-/** Rows that a closed tab left half-way. Whether the server got them is unknown: they go out again. */
+/**
+ * Rows that a closed tab left half-way. Whether the server got them is unknown: they go out again. So do rows with
+ * a time far ahead: the device's clock was put right since, and they would wait until that day comes.
+ */
 export function reviveStaleItems(items: readonly OutboxItem[], now: string): OutboxItem[] {
-  const latest = Date.parse(now) - STALE_PROCESSING_MS;
   return items
-    .filter((item) => item.status === 'processing')
-    .filter((item) => Date.parse(item.updatedAt || item.createdAt || now) <= latest)
+    .filter((item) => isStale(item, now))
     .map((item) => ({
       ...item,
       status: 'failed',
@@ -18,6 +21,12 @@ export function reviveStaleItems(items: readonly OutboxItem[], now: string): Out
       errorMessage: item.errorMessage || STALE_PROCESSING_MESSAGE,
       failureKind: item.failureKind ?? 'unavailable',
     }));
+}
+
+function isStale({ status, updatedAt, createdAt, nextRetryAt }: OutboxItem, now: string): boolean {
+  const timeUntil = (time: string) => Date.parse(time) - Date.parse(now);
+  if (status === 'failed') return timeUntil(nextRetryAt ?? now) > MAX_BACKOFF_MS;
+  return status === 'processing' && Math.abs(timeUntil(updatedAt || createdAt || now)) >= STALE_PROCESSING_MS;
 }
 
 /** What a person who asks for a sync expects to be tried at once; what the server refused for good stays. */

@@ -22,27 +22,42 @@ export interface SyncCenterCounts {
   deadLetterCount: number;
 }
 
-/** Compared exactly: most names of today are shown as they are. */
 const ENTITY_LABELS: Readonly<Record<string, string>> = {
   encounter: 'Atendimento',
+  encounterItem: 'Item de atendimento',
   animal: 'Animal',
   client: 'Cliente',
   charge: 'Título financeiro',
   payment: 'Pagamento',
-  batch_close: 'Fechamento em lote',
-  batchClose: 'Fechamento em lote',
-  vaccine_record: 'Vacinação',
-  vaccineRecord: 'Vacinação',
   installment: 'Parcela',
+  batchClose: 'Fechamento em lote',
+  batch_close: 'Fechamento em lote',
   clientCredit: 'Crédito de cliente',
   client_credit: 'Crédito de cliente',
-  inventoryMovements: 'Movimentação de estoque',
-  inventory_movements: 'Movimentação de estoque',
+  vaccineRecord: 'Vacinação',
+  vaccine_record: 'Vacinação',
+  prescription: 'Prescrição',
+  hospitalization: 'Internação',
+  agendaAppointment: 'Agendamento',
+  reproducao: 'Ficha de reprodução',
+  product: 'Produto',
+  service: 'Serviço',
+  exam: 'Exame',
   inventoryMovement: 'Movimentação de estoque',
+  inventory_movement: 'Movimentação de estoque',
+  purchaseOrder: 'Pedido de compra',
+  xmlImport: 'Documento de compra',
+  supplier: 'Fornecedor',
+  payableTitle: 'Conta a pagar',
+  notasFiscais: 'Nota fiscal',
+  notasFiscaisItem: 'Item de nota fiscal',
+  company: 'Empresa',
+  legalAcceptance: 'Aceite dos termos',
 };
 
+/** "Atendimento" for "encounter" and "encounters": changes go out under the names of their tables. */
 export function syncEntityLabel(entityName: string): string {
-  return ENTITY_LABELS[entityName] ?? entityName;
+  return ENTITY_LABELS[entityName] ?? ENTITY_LABELS[entityName.replace(/s$/, '')] ?? entityName;
 }
 
 export function toQuarantinedRecord(record: SyncRecord): QuarantinedRecord {

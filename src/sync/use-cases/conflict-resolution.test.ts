@@ -79,6 +79,14 @@ describe('keeping the own version', () => {
     ]);
   });
 
+  it('is not given up for an earlier change that still waits', async () => {
+    const created = { ...mine, name: 'Ana' };
+    await device.queue('clients', created, { dedupeKey: 'create', status: 'failed', createdAt: MINE });
+
+    await resolution.keepLocal(await hold());
+    expect(await listWaiting()).toMatchObject([{ payload: { record: { name: 'Ana Maria' } } }]);
+  });
+
   it('is later than the version that the user saw when the server counts no revisions', async () => {
     await resolution.keepLocal(await hold('clients', { remoteRevision: null }));
 
@@ -141,7 +149,7 @@ it('puts a dismissed choice aside and changes nothing else', async () => {
 
 describe('the quarantine', () => {
   const requestManualSync = vi.fn(async () => {});
-  const entity = { entityName: 'clients', entityId: 'ana' };
+  const entity = { id: 'clients:ana', entityName: 'clients', entityId: 'ana' };
   let quarantine: Quarantine;
 
   beforeEach(async () => {
@@ -165,6 +173,16 @@ describe('the quarantine', () => {
       status: 'pending',
     });
     expect(requestManualSync).toHaveBeenCalledWith('incremental', 'manual-requeue-clients');
+  });
+
+  it('discards a change whose record is gone, also under the name that older versions gave it', async () => {
+    const gone = { id: 'product:flunixin', entityName: 'product', entityId: 'flunixin' };
+    await device.stores.syncRecords.save({ ...gone, syncStatus: 'dead_letter', updatedAt: MINE });
+    await device.queue('products', { id: 'flunixin' }, { status: 'dead_letter' });
+
+    await quarantine.dismissQuarantinedRecord({ ...gone, entityName: 'products' });
+    expect(await device.stores.outbox.listByAggregateId('flunixin')).toEqual([]);
+    expect(await device.stores.syncRecords.listByStatus('dead_letter')).toEqual([]);
   });
 
   it('discards a held edit together with its choice', async () => {

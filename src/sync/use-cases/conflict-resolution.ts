@@ -8,6 +8,7 @@ import {
 import type { OutboxEnqueueInput, OutboxItem, OutboxWriter } from '@/sync/model/outbox.ts';
 import { isOfKind, sendAgain } from '@/sync/model/quarantine.ts';
 import type { SyncConflictStore } from './conflict-store.ts';
+import { byEnqueueOrder } from './enqueue-order.ts';
 import { storeVersionOfServer } from './pulled-changes.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 
@@ -106,16 +107,19 @@ export class ConflictResolutionService {
   }
 
   /**
-   * Deletes the held change: it heads the record's changes and would hold back every later one. Gives those
-   * that followed it.
+   * Deletes the held change: it heads the record's changes and would hold back every later one. Those before it
+   * go too, as it holds the whole record. Gives the edits that followed.
    */
   private async releaseChanges({ aggregateType, aggregateId }: SyncConflictRecord): Promise<OutboxItem[]> {
     const { outbox } = this.deps.stores;
     const items = await outbox.listByAggregateId(aggregateId);
     const changes = items.filter((item) => item.status !== 'synced' && isOfKind(item, aggregateType));
-    const held = changes.filter(({ status }) => status === 'conflict');
-    await outbox.deleteMany(held.map(({ id }) => id));
-    return changes.filter((item) => !held.includes(item));
+    const held = changes.filter(({ status }) => status === 'conflict').sort(byEnqueueOrder);
+    const latest = held.at(-1);
+    const isLater = (item: OutboxItem) =>
+      !held.includes(item) && (!latest || byEnqueueOrder(item, latest) >= 0);
+    await outbox.deleteMany(changes.filter((item) => !isLater(item)).map(({ id }) => id));
+    return changes.filter(isLater);
   }
 
   private async close(

@@ -61,6 +61,23 @@ it('renews the lease while the page is open, and only as long as it still leads'
   expect(timers.remaining()).toEqual([]);
 });
 
+it('hears when a killed page’s lease runs out, and nothing while that page is alive', async () => {
+  const timers = createHandTimers();
+  const waiting = openTab('tab-2', timers);
+  const onVacant = vi.fn();
+  texts.set(SYNC_LEADER_KEY, JSON.stringify({ tabId: 'tab-1', expiresAt: NOW + 20_000 }));
+  waiting.watchForeignLease(onVacant);
+  texts.set(SYNC_LEADER_KEY, JSON.stringify({ tabId: 'tab-1', expiresAt: NOW + 45_000 }));
+  vi.setSystemTime(NOW + 20_000);
+  await timers.advance(20_000);
+  expect(onVacant).not.toHaveBeenCalled();
+
+  waiting.watchForeignLease(onVacant);
+  vi.setSystemTime(NOW + 45_000);
+  await timers.advance(25_000);
+  expect(onVacant).toHaveBeenCalledOnce();
+});
+
 it.each([
   ['expires now', { tabId: 'tab-2', expiresAt: NOW }],
   ['was written before the clock was set back', { tabId: 'tab-2', expiresAt: NOW + 45_001 }],

@@ -100,6 +100,19 @@ export class SyncLeaderChannel {
     return true;
   }
 
+  /**
+   * Calls back when the lease of another page runs out. A page that was killed leaves it behind, and without this
+   * nobody would take up its work; one that is alive renews it, and then nothing happens.
+   */
+  watchForeignLease(onVacant: () => void): () => void {
+    const lease = readLeaderLease();
+    if (lease === null || lease.tabId === this.tabId || !isInForce(lease)) return () => {};
+    return this.startTimer(lease.expiresAt - Date.now(), () => {
+      const current = readLeaderLease();
+      if (current === null || !isInForce(current)) onVacant();
+    });
+  }
+
   /** Gives way to another page at once. This one may ask again: a page that was left can come back. */
   release(): void {
     this.cancelRenewal();

@@ -187,6 +187,17 @@ it('sends again what a closed page left half-way five minutes ago', async () => 
   expect((await outbox.listProcessable()).map(({ id }) => id)).toEqual(['stale']);
 });
 
+it('does not wait for a day that only a wrong clock had reached', async () => {
+  const nextYear = '2027-03-10T12:55:00.000Z';
+  await repository.putMany([
+    plainRow({ id: 'half-way', status: 'processing', updatedAt: nextYear }),
+    plainRow({ id: 'postponed', status: 'failed', nextRetryAt: nextYear }),
+    plainRow({ id: 'soon', status: 'failed', nextRetryAt: '2026-03-10T13:10:00.000Z' }),
+  ]);
+  await outbox.requeueStaleProcessing();
+  expect((await outbox.listProcessable()).map(({ id }) => id)).toEqual(['half-way', 'postponed']);
+});
+
 it('keeps the clinic that the device knows', async () => {
   const ofClinic = (tenantId: string) => ({ ...clientChange('ana'), payload: { metadata: { tenantId } } });
   const [first] = [await outbox.enqueue(ofClinic(' clinic-a ')), await outbox.enqueue(ofClinic('clinic-b'))];

@@ -24,7 +24,8 @@ export interface QuarantineDependencies {
   requestManualSync: RequestManualSync;
 }
 
-type QuarantinedEntity = Pick<QuarantinedRecord, 'entityName' | 'entityId'>;
+/** `id` is that of the sync record: older ones bear other names than their changes. */
+type QuarantinedEntity = Pick<QuarantinedRecord, 'id' | 'entityName' | 'entityId'>;
 
 /** Changes that were given up, and what a person does about them. */
 export class Quarantine {
@@ -76,14 +77,14 @@ export class Quarantine {
   }
 
   private async settle(
-    { entityName, entityId }: QuarantinedEntity,
+    { id, entityName, entityId }: QuarantinedEntity,
     change: (failed: OutboxItem[], syncRecord: SyncRecord | undefined) => Promise<void>,
   ): Promise<void> {
     const { stores, transactionOver } = this.deps;
     await transactionOver('outbox', 'syncRecords').run(async () => {
       const items = await stores.outbox.listByAggregateId(entityId);
       const failed = items.filter((item) => hasFailed(item) && isOfKind(item, entityName));
-      await change(failed, await stores.syncRecords.getByEntity(entityName, entityId));
+      await change(failed, await stores.syncRecords.getById(id));
     });
   }
 }

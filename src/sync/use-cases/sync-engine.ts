@@ -42,6 +42,7 @@ export class SyncEngine {
   private readonly unfinishedCycles = new Map<CycleControl, Promise<void>>();
   private lifecycleTriggersSuppressed = false;
   private cancelLifecycleRequest = () => {};
+  private cancelTakeOver = () => {};
   private bindings: (() => void)[] = [];
 
   constructor(deps: SyncEngineDependencies) {
@@ -127,6 +128,7 @@ export class SyncEngine {
   /** Undoes everything; a cycle that is running goes to its end. */
   destroy(): void {
     this.cancelLifecycleRequest();
+    this.cancelTakeOver();
     this.deps.drain.stop();
     this.lifecycleTriggersSuppressed = false;
     this.requestAfterCycle = null;
@@ -142,6 +144,16 @@ export class SyncEngine {
     if (held !== null) return this.runRemoteSyncCycle(held.patchState, held.trigger);
     void this.deps.drain.schedule(() => {
       this.runInBackground(patchState, 'auto-outbox-drain', 'Falha no dreno automático do outbox.');
+    });
+    this.takeOverFromKilledPage(patchState);
+  }
+
+  private takeOverFromKilledPage(patchState: PatchSyncState): void {
+    const { leader } = this.deps;
+    if (leader === null) return;
+    this.cancelTakeOver();
+    this.cancelTakeOver = leader.watchForeignLease(() => {
+      this.runInBackground(patchState, 'leader-vacant', 'Falha ao assumir a sincronização de outra janela.');
     });
   }
 

@@ -58,6 +58,8 @@ export class Device {
       this.#life = new Life();
       this.#program = this.#start(this.#life);
     }
+    // Nothing is done in no time.
+    this.#surroundings.clock.now += 1;
     const life = this.#life;
     const work = Promise.resolve(this.#program).then((program) => program && task(program));
     try {

@@ -54,7 +54,7 @@ it('lists the latest attachments that failed, and says whether they must be chos
     '2026-03-30',
     { id: 'sent', uploadStatus: 'uploaded' },
     { id: 'lost', uploadStatus: 'failed_permanent' },
-    { id: 'refused', uploadStatus: 'failed_permanent', localBlobKey: 'a' },
+    { id: 'refused', uploadStatus: 'failed_permanent', localBlobKey: 'a', uploadError: 'Arquivo vazio.' },
   );
 
   const issues = await device.missingFiles.listFailedEncounterAttachments();
@@ -62,10 +62,10 @@ it('lists the latest attachments that failed, and says whether they must be chos
   expect(issues.map(({ updatedAt }) => updatedAt.slice(-2)).join(' ')).toBe(
     '30 30 22 21 20 19 18 17 16 15 14 13',
   );
-  expect(issues.slice(0, 3).map((issue) => [issue.attachmentId, issue.needsReattach])).toEqual([
-    ['lost', true],
-    ['refused', false],
-    ['a', false],
+  expect(issues.slice(0, 3)).toMatchObject([
+    { attachmentId: 'lost', needsReattach: true, uploadError: '' },
+    { attachmentId: 'refused', needsReattach: false, uploadError: 'Arquivo vazio.' },
+    { attachmentId: 'a', needsReattach: false },
   ]);
 });
 

@@ -126,7 +126,7 @@ export class MissingFiles implements MissingFilesReader {
 }
 
 function describeFailure(encounter: Encounter, attachment: EncounterAttachment): AttachmentIssue | null {
-  const { id, fileName, uploadStatus, uploadedAt } = attachment;
+  const { id, fileName, uploadStatus, uploadedAt, uploadError = '' } = attachment;
   if (uploadStatus !== 'failed' && uploadStatus !== 'failed_permanent') return null;
   const needsReattach = uploadStatus === 'failed_permanent' && attachmentHasNoSource(attachment);
   const ownReason =
@@ -140,6 +140,7 @@ function describeFailure(encounter: Encounter, attachment: EncounterAttachment):
     fileName: firstNonBlankText(fileName, 'Arquivo sem nome'),
     uploadStatus,
     reason: needsReattach ? ATTACHMENT_ELSEWHERE_MESSAGE : ownReason,
+    uploadError,
     needsReattach,
     updatedAt: uploadedAt || encounter.updatedAt || new Date(0).toISOString(),
   };

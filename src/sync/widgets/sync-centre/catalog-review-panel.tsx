@@ -4,7 +4,7 @@ import { formatDateTimeBR } from '@/lib/formats.ts';
 import type { CatalogConflictReview } from '@/sync/model/catalog-review.ts';
 import { Badge, Button, InlineEmptyState, SurfaceCard } from '@/ui/index.ts';
 import { explainCatalogReview } from './explanations.ts';
-import { resendCatalogRecord } from './review-actions.ts';
+import { discardCatalogChange, resendCatalogRecord } from './review-actions.ts';
 import { SyncCenterList, SyncItem } from './sync-center-list.tsx';
 import { revisionLabel } from './sync-labels.ts';
 import { useRunningChoice } from './use-running-choice.ts';
@@ -65,7 +65,7 @@ interface CatalogReviewCardProps {
 
 function CatalogReviewCard({ record, perform, onOpenModule }: CatalogReviewCardProps) {
   const { userId } = useCurrentUser();
-  const { running, choose } = useRunningChoice(perform);
+  const { running, choose } = useRunningChoice<'resend' | 'discard'>(perform);
   return (
     <SyncItem
       title={`${record.entityLabel} · ${record.title}`}
@@ -85,8 +85,17 @@ function CatalogReviewCard({ record, perform, onOpenModule }: CatalogReviewCardP
             disabled={!record.localExists || running !== null}
             onClick={() => choose('resend', resendCatalogRecord(record, userId))}
           >
-            {running ? 'Preparando...' : 'Reenviar versão local'}
+            {running === 'resend' ? 'Preparando...' : 'Reenviar versão local'}
           </Button>
+          {!record.localExists && (
+            <Button
+              size="sm"
+              disabled={running !== null}
+              onClick={() => choose('discard', discardCatalogChange(record))}
+            >
+              {running === 'discard' ? 'Descartando…' : 'Descartar alteração'}
+            </Button>
+          )}
         </>
       }
     >

@@ -1,10 +1,11 @@
 import { formatDateTimeBR } from '@/lib/formats.ts';
 import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
+import { syncEntityLabel } from '@/sync/model/quarantine.ts';
 import { Badge, Button, type ButtonTone } from '@/ui/index.ts';
 import { describeDifferences, recordName } from './readable-record.ts';
 import { acceptRemote, dismissConflict, keepLocal, type ReviewAction } from './review-actions.ts';
 import { SyncItem } from './sync-center-list.tsx';
-import { kindLabel, revisionLabel } from './sync-labels.ts';
+import { revisionLabel } from './sync-labels.ts';
 
 interface Choice {
   label: string;
@@ -27,7 +28,7 @@ interface EditConflictCardProps {
 
 export function EditConflictCard({ conflict, running, onChoose }: EditConflictCardProps) {
   const { id, aggregateType, aggregateId, localRecord, remoteRevision, detectedAt } = conflict;
-  const label = kindLabel(aggregateType);
+  const label = syncEntityLabel(aggregateType);
   return (
     <SyncItem
       title={recordName(localRecord) || label}

@@ -86,7 +86,8 @@ export function explainCatalogReview({
   syncStatus,
   localExists,
 }: Pick<CatalogConflictReview, 'syncStatus' | 'localExists'>): string {
-  if (!localExists) return 'Este cadastro não está mais neste aparelho: não há versão local para reenviar.';
+  if (!localExists)
+    return 'Este cadastro não está mais neste aparelho: não há o que reenviar. Descarte a alteração.';
   return syncStatus === 'dead_letter'
     ? 'O servidor não aceitou esta alteração em nenhuma das tentativas.'
     : 'Outro aparelho alterou este cadastro antes de a sua alteração chegar ao servidor.';

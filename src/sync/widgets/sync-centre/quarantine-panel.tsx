@@ -4,7 +4,6 @@ import { Badge, Button, InlineEmptyState, SurfaceCard } from '@/ui/index.ts';
 import { explainRefusal } from './explanations.ts';
 import { dismissQuarantined, resendQuarantined } from './review-actions.ts';
 import { SyncCenterList, SyncItem } from './sync-center-list.tsx';
-import { kindLabel } from './sync-labels.ts';
 import { useRunningChoice } from './use-running-choice.ts';
 import type { SyncReview } from './use-sync-review.ts';
 
@@ -46,7 +45,7 @@ function QuarantineCard({ record, isHeldForChoice, perform }: QuarantineCardProp
   const { reason, advice } = explainRefusal(record, isHeldForChoice);
   return (
     <SyncItem
-      title={`${kindLabel(record.entityName)} · ${record.entityId.slice(-8)}`}
+      title={`${record.entityLabel} · ${record.entityId.slice(-8)}`}
       state={<Badge tone="danger">Quarentena</Badge>}
       actions={
         <>

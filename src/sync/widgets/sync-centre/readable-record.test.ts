@@ -9,6 +9,7 @@ it('compares the notes and vital signs of an encounter in the words of its scree
   const localRecord = {
     ...encounter,
     clinicalRecord: { ...clinicalRecord, diagnosis: 'Cólica espasmódica' },
+    animalClinicalSnapshots: { b: { clinicalRecord: { ...clinicalRecord, prognosis: 'Reservado' } } },
     vitalSigns: { a: createEmptyVitalSigns(), b: { ...createEmptyVitalSigns(), fc: 52 } },
   };
   const remoteRecord = { ...encounter, status: 'completed', vitalSigns: { b: createEmptyVitalSigns() } };
@@ -16,6 +17,7 @@ it('compares the notes and vital signs of an encounter in the words of its scree
   expect(describeDifferences({ localRecord, remoteRecord })).toEqual([
     'Diagnóstico: "Cólica espasmódica" → "—"',
     'FC (bpm) de Lua: "52" → "—"',
+    'Prognóstico de Lua: "Reservado" → "—"',
     'Situação: "Orçamento" → "Finalizado"',
   ]);
 });

@@ -52,11 +52,12 @@ export function describeDifferences({
 
 /** Conflicts of earlier versions may lack either record. */
 function toReadableRecord(value: unknown): PlainObject {
-  const { clinicalRecord, vitalSigns, ...record } = asPlainObject(value);
+  const { clinicalRecord, animalClinicalSnapshots, vitalSigns, ...record } = asPlainObject(value);
   return {
     ...readFields(record),
     ...readFields(asPlainObject(clinicalRecord)),
-    ...readVitalSigns(asPlainObject(vitalSigns), record),
+    ...readNotesByAnimal(animalClinicalSnapshots, record),
+    ...readByAnimal(asPlainObject(vitalSigns), record),
   };
 }
 
@@ -76,13 +77,22 @@ function inWords(field: string, value: unknown): unknown {
   return shown === '' ? null : shown;
 }
 
-/** They are kept by animal; an encounter may treat several. */
-function readVitalSigns(signsByAnimal: PlainObject, { animalIds, animalNames }: PlainObject): PlainObject {
+/** Of a single animal they only repeat the encounter's own. */
+function readNotesByAnimal(snapshots: unknown, record: PlainObject): PlainObject {
+  if (listOf(record['animalIds'], String).length < 2) return {};
+  const notes = Object.entries(asPlainObject(snapshots)).map(([animalId, snapshot]) => [
+    animalId,
+    asPlainObject(snapshot)['clinicalRecord'],
+  ]);
+  return readByAnimal(Object.fromEntries(notes), record);
+}
+
+function readByAnimal(fieldsByAnimal: PlainObject, { animalIds, animalNames }: PlainObject): PlainObject {
   const ids = listOf(animalIds, String);
   const names = listOf(animalNames, String);
-  const readings = Object.entries(signsByAnimal).map(([animalId, signs]) => {
+  const readings = Object.entries(fieldsByAnimal).map(([animalId, fields]) => {
     const name = names[ids.indexOf(animalId)];
-    return readFields(asPlainObject(signs), name && ` de ${name}`);
+    return readFields(asPlainObject(fields), name && ` de ${name}`);
   });
   return Object.assign({}, ...readings);
 }

@@ -1,8 +1,9 @@
 import { formatDateTimeBR } from '@/lib/formats.ts';
 import type { SyncMonitorSnapshot } from '@/sync/model/monitor.ts';
+import { syncEntityLabel } from '@/sync/model/quarantine.ts';
 import { Badge, type StatusTone, SurfaceCard } from '@/ui/index.ts';
 import { SyncCenterList, SyncItem } from './sync-center-list.tsx';
-import { kindLabel, triggerLabel } from './sync-labels.ts';
+import { triggerLabel } from './sync-labels.ts';
 
 export function RecentConflicts({
   items,
@@ -22,7 +23,7 @@ export function RecentConflicts({
         renderItem={({ id, entityName, syncStatus, errorMessage, updatedAt }) => (
           <SyncItem
             key={id}
-            title={kindLabel(entityName)}
+            title={syncEntityLabel(entityName)}
             state={syncStatus === 'dead_letter' ? 'Quarentena técnica' : 'Conflito aguardando revisão'}
           >
             <p>{errorMessage || formatDateTimeBR(updatedAt)}</p>
@@ -79,6 +80,7 @@ export function FailedAttachments({ items }: { items: SyncMonitorSnapshot['attac
               {issue.reason}
               {issue.uploadStatus === 'failed' && ' O sistema tenta de novo a cada sincronização.'}
             </p>
+            {issue.uploadError && <p className="muted">{issue.uploadError}</p>}
           </SyncItem>
         )}
       />

@@ -3,7 +3,6 @@ import type { CatalogConflictReview } from '@/sync/model/catalog-review.ts';
 import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
 import type { QuarantinedRecord } from '@/sync/model/quarantine.ts';
 import type { AlertTone } from '@/ui/index.ts';
-import { kindLabel } from './sync-labels.ts';
 
 export interface ReviewNotice {
   tone: AlertTone;
@@ -25,6 +24,15 @@ export function resendCatalogRecord(review: CatalogConflictReview, userId: strin
       `${review.entityLabel} preparado para novo envio. Revise o cadastro e acompanhe a próxima sincronização.`,
     ),
     failure: 'Falha ao preparar o reenvio da versão local.',
+  };
+}
+
+/** For a record that this device no longer has. */
+export function discardCatalogChange(review: CatalogConflictReview): ReviewAction {
+  return {
+    run: () => quarantine.dismissQuarantinedRecord(review),
+    done: success(`${review.entityLabel}: alteração descartada. Nada foi enviado ao servidor.`),
+    failure: 'Falha ao descartar item da quarentena.',
   };
 }
 
@@ -66,7 +74,7 @@ export function acceptAllRemote(conflicts: readonly SyncConflictRecord[]): Revie
 export function resendQuarantined(record: QuarantinedRecord): ReviewAction {
   return {
     run: () => quarantine.requeueQuarantinedRecord(record),
-    done: success(`${kindLabel(record.entityName)} reenfileirado para nova tentativa de envio.`),
+    done: success(`${record.entityLabel} reenfileirado para nova tentativa de envio.`),
     failure: 'Falha ao reenfileirar item da quarentena.',
   };
 }
@@ -74,9 +82,7 @@ export function resendQuarantined(record: QuarantinedRecord): ReviewAction {
 export function dismissQuarantined(record: QuarantinedRecord): ReviewAction {
   return {
     run: () => quarantine.dismissQuarantinedRecord(record),
-    done: success(
-      `Quarentena de ${kindLabel(record.entityName)} descartada. O dado permanece salvo localmente.`,
-    ),
+    done: success(`Quarentena de ${record.entityLabel} descartada. O dado permanece salvo localmente.`),
     failure: 'Falha ao descartar item da quarentena.',
   };
 }

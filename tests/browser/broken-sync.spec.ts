@@ -1,0 +1,139 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { type BrowserContext, test as base, expect, type Page } from '@playwright/test';
+import { TestDevice } from '../../server/central/test-device.ts';
+import { openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+
+interface Server {
+  address: string;
+  /** As a power cut does: it gets no chance to finish anything. */
+  kill(): Promise<void>;
+  start(): Promise<void>;
+}
+
+const test = base.extend<{ server: Server }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the fixtures' names from this pattern
+  server: async ({}, use, testInfo) => {
+    const port = String(4200 + testInfo.parallelIndex);
+    const launch = () =>
+      spawn('node', ['dist/server/main.js', '--port', port, '--data', testInfo.outputPath('data')]);
+    let running = launch();
+    const server: Server = {
+      address: `http://localhost:${port}`,
+      async kill() {
+        const ended = once(running, 'exit');
+        if (running.kill('SIGKILL')) await ended;
+      },
+      async start() {
+        running = launch();
+        await once(running.stdout, 'data');
+      },
+    };
+    await once(running.stdout, 'data');
+    await use(server);
+    await server.kill();
+  },
+  baseURL: ({ server }, use) => use(server.address),
+  // Requests that pass through the background worker could not be disturbed.
+  serviceWorkers: 'block',
+});
+
+/** Somebody of the same clinic whose device never fails. */
+async function joinClinic({ address }: Server, login: string): Promise<TestDevice> {
+  const colleague = new TestDevice(
+    {
+      fetch: async (request) => {
+        const { pathname } = new URL(request.url);
+        return fetch(new Request(`${address}/__sync_api__${pathname}`, request));
+      },
+    },
+    'colleague',
+  );
+  await colleague.signIn(login, PASSWORD);
+  return colleague;
+}
+
+/** The server does what it is asked, but every third answer never arrives. */
+async function loseReplies(context: BrowserContext): Promise<void> {
+  let replies = 0;
+  await context.route('**/__sync_api__/sync/**', async (route) => {
+    const response = await route.fetch();
+    replies += 1;
+    await (replies % 3 === 0 ? route.abort() : route.fulfill({ response }));
+  });
+}
+
+async function register(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Abrir módulo Clientes' }).click();
+  await page.getByRole('button', { name: 'Novo cliente', exact: true }).first().click();
+  await page.getByLabel('Nome / Razão social').fill(name);
+  await page.getByRole('button', { name: 'Salvar', exact: true }).click();
+  await expect(page.getByText('Cliente cadastrado.')).toBeVisible();
+}
+
+function readClients(page: Page): Promise<string[]> {
+  return page.evaluate(
+    () =>
+      new Promise<string[]>((resolve, reject) => {
+        const opening = indexedDB.open('OstrelVidoda');
+        opening.onerror = () => reject(opening.error);
+        opening.onsuccess = () => {
+          const reading = opening.result.transaction('clients').objectStore('clients').getAll();
+          reading.onsuccess = () => {
+            opening.result.close();
+            resolve(reading.result.map(({ id, name, updatedAt }) => `${id} ${name} ${updatedAt}`).sort());
+          };
+        };
+      }),
+  );
+}
+
+test('a browser closed in a pull, lost replies and a server killed in a push leave equal data everywhere', async ({
+  browser,
+  server,
+}) => {
+  const office = await openDevice(browser);
+  const login = await registerClinic(office);
+  const colleague = await joinClinic(server, login);
+  for (let number = 1; number <= 60; number += 1) {
+    const updatedAt = new Date().toISOString();
+    await colleague.push('clients', { id: `client_${number}`, name: `Haras ${number}`, updatedAt });
+  }
+
+  const closed = await openDevice(browser);
+  let pages = 0;
+  await closed.route('**/sync/pull', async (route) => {
+    pages += 1;
+    await (pages === 2 ? closed.close({ runBeforeUnload: true }) : route.continue());
+  });
+  const left = closed.waitForEvent('close');
+  await signIn(closed, login).catch(() => left);
+  await left;
+  const stable = await closed.context().newPage();
+  await stable.goto('/');
+  // Without its background worker the application waits ten seconds before it syncs.
+  await expect.poll(async () => (await readClients(stable)).length, { timeout: 20_000 }).toBe(60);
+
+  await loseReplies(office.context());
+  await loseReplies(stable.context());
+  await register(office, 'Ana no escritório');
+  await stable.route('**/sync/push', async (route) => {
+    await stable.unroute('**/sync/push');
+    const answer = route.fetch().catch(() => {});
+    await server.kill();
+    await answer;
+    await route.abort();
+    await server.start();
+  });
+  await register(stable, 'Bento no estábulo');
+
+  for (const page of [office, stable]) await page.context().unrouteAll();
+  for (const page of [office, stable, office]) await synchronize(page);
+  const clients = await readClients(office);
+  expect(clients).toHaveLength(62);
+  expect(await readClients(stable)).toEqual(clients);
+  const fed = (await colleague.pullAll()).filter(({ aggregateType }) => aggregateType === 'clients');
+  expect(fed.map(({ record: { id, name, updatedAt } }) => `${id} ${name} ${updatedAt}`).sort()).toEqual(
+    clients,
+  );
+});

@@ -1,0 +1,67 @@
+import { expect, type Locator, type Page, test } from '@playwright/test';
+import { openDevice, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+
+const CLIENT = 'Haras Serra do Cipó';
+const OFFICE_PHONE = '(31) 99842-1177';
+const STABLE_PHONE = '(31) 99811-0004';
+
+function press(root: Page | Locator, name: string): Promise<void> {
+  return root.getByRole('button', { name, exact: true }).first().click();
+}
+
+function rowOf(page: Page): Locator {
+  return page.getByRole('table', { name: 'Clientes' }).getByRole('row').filter({ hasText: CLIENT });
+}
+
+async function changePhone(page: Page, phone: string): Promise<void> {
+  await press(page, `Abrir ficha de ${CLIENT}`);
+  await press(page, 'Editar');
+  await page.getByLabel('Telefone / WhatsApp').fill(phone);
+  await press(page, 'Salvar');
+  await expect(page.getByText('Cliente atualizado.')).toBeVisible();
+  await press(page, 'Voltar lista');
+}
+
+test('an edit made without a network waits for a choice between two versions, and a deletion reaches everybody', async ({
+  browser,
+}) => {
+  const office = await openDevice(browser);
+  const login = await registerClinic(office);
+  await press(office, 'Abrir módulo Clientes');
+  await press(office, 'Novo cliente');
+  await office.getByLabel('Nome / Razão social').fill(CLIENT);
+  await press(office, 'Salvar');
+  await press(office, 'Voltar lista');
+  await synchronize(office);
+  const stable = await openDevice(browser);
+  await signIn(stable, login);
+  await press(stable, 'Abrir módulo Clientes');
+  await expect(rowOf(stable)).toBeVisible();
+
+  await office.context().setOffline(true);
+  await changePhone(office, OFFICE_PHONE);
+  await changePhone(stable, STABLE_PHONE);
+  await synchronize(stable);
+  await office.context().setOffline(false);
+
+  await expect(office.getByRole('button', { name: /^Abrir central de sincronização/ })).toHaveAccessibleName(
+    /Conflitos/,
+  );
+  await office.getByRole('button', { name: /^Abrir central de sincronização/ }).click();
+  const held = office.getByRole('listitem').filter({ hasText: 'Conflito de edição' });
+  await expect(held).toContainText('Telefone: "31998421177" → "31998110004"');
+  await press(held, 'Salvar minha versão');
+  await expect(held).toBeHidden();
+  await office.keyboard.press('Escape');
+  await synchronize(office);
+  await synchronize(stable);
+  await expect(rowOf(stable)).toContainText(OFFICE_PHONE);
+
+  await press(stable, `Abrir ficha de ${CLIENT}`);
+  await press(stable, 'Excluir');
+  await press(stable.getByRole('alertdialog'), 'Excluir cliente');
+  await expect(rowOf(stable)).toBeHidden();
+  await synchronize(stable);
+  await synchronize(office);
+  await expect(rowOf(office)).toBeHidden();
+});
