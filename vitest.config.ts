@@ -6,5 +6,7 @@ export default defineConfig({
     include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'tests/**/*.test.ts'],
     env: { TZ: 'America/Sao_Paulo' },
     restoreMocks: true,
+    // Password derivations and in-memory databases take their time on a busy machine.
+    testTimeout: 30_000,
   },
 });

@@ -1,6 +1,7 @@
 import { type Page, test } from '@playwright/test';
 import { buildPageScript } from '@tests/support/clinic-browser/page-script.ts';
-import { waitForQuiet, withClinicAtWork } from './clinic-at-work.ts';
+import { waitForSync } from '@tests/support/clinic-browser/wait-for-sync.ts';
+import { withClinicAtWork } from './clinic-at-work.ts';
 import { medianTimings, type Timings } from './compare.ts';
 import { reportTimings } from './results.ts';
 import { timeUntilChanged } from './waiting.ts';
@@ -57,7 +58,7 @@ function typeIntoSearch(page: Page, key: string): Promise<number> {
 
 /** The city stands in the list beside the record, and moves the client to no other place. */
 async function saveCity(page: Page, run: number): Promise<number> {
-  await waitForQuiet(page);
+  await waitForSync(page);
   await page.getByRole('button', { name: 'Editar', exact: true }).click();
   await page.getByRole('textbox', { name: 'Cidade', exact: true }).fill(`Vila ${run}`);
   return timeUntilChanged(page, '.erp-items [aria-current="true"]', () =>

@@ -2,6 +2,7 @@ import type { BrowserContextOptions, Page } from '@playwright/test';
 import { acceptLegalDocuments } from '@tests/browser/first-access.ts';
 import { withClinicBrowser } from '@tests/support/clinic-browser/clinic-profile.ts';
 import { signIn } from '@tests/support/clinic-browser/sign-in.ts';
+import { waitForSync } from '@tests/support/clinic-browser/wait-for-sync.ts';
 
 const DESKTOP = { width: 1440, height: 900 };
 
@@ -14,12 +15,7 @@ export async function withClinicAtWork(
     const page = await context.newPage();
     await signIn(page);
     await acceptLegalDocuments(page);
-    await waitForQuiet(page);
+    await waitForSync(page);
     await work(page);
   });
-}
-
-/** A sync that is under way would slow down whatever is measured beside it. */
-export async function waitForQuiet(page: Page): Promise<void> {
-  await page.getByText('Estável', { exact: true }).waitFor();
 }

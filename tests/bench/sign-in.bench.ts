@@ -1,7 +1,8 @@
 import { test } from '@playwright/test';
 import { openScriptPage } from '@tests/support/clinic-browser/clinic-profile.ts';
 import { fillSignIn } from '@tests/support/clinic-browser/sign-in.ts';
-import { waitForQuiet, withClinicAtWork } from './clinic-at-work.ts';
+import { waitForSync } from '@tests/support/clinic-browser/wait-for-sync.ts';
+import { withClinicAtWork } from './clinic-at-work.ts';
 import { median } from './median.ts';
 import { formatMilliseconds, report, reportTimings } from './results.ts';
 import { timeUntilChanged } from './waiting.ts';
@@ -15,7 +16,7 @@ test('the sign-in', async () => {
     async (page) => {
       const waits: number[] = [];
       for (let run = 0; run < RUNS; run += 1) {
-        await waitForQuiet(page);
+        await waitForSync(page);
         await page.getByRole('button', { name: 'Sair', exact: true }).click();
         await fillSignIn(page);
         waits.push(await timeUntilChanged(page, '#erp-main-content', () => page.keyboard.press('Enter')));

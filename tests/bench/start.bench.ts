@@ -3,7 +3,8 @@ import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { type Page, test } from '@playwright/test';
 import { APPLICATION } from '@tests/support/clinic-browser/address.ts';
-import { waitForQuiet, withClinicAtWork } from './clinic-at-work.ts';
+import { waitForSync } from '@tests/support/clinic-browser/wait-for-sync.ts';
+import { withClinicAtWork } from './clinic-at-work.ts';
 import { median } from './median.ts';
 import { formatMilliseconds, report } from './results.ts';
 
@@ -31,7 +32,7 @@ function measureEntry(): number {
 async function repeat(page: Page, prepare: (page: Page) => Promise<void>): Promise<number> {
   const times: number[] = [];
   for (let run = 0; run < RUNS; run += 1) {
-    await waitForQuiet(page);
+    await waitForSync(page);
     await page.goto('about:blank');
     await prepare(page);
     await page.goto('/#clientes', { waitUntil: 'commit' });

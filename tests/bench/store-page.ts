@@ -24,15 +24,15 @@ export async function timeReads(): Promise<Record<string, Timings>> {
   const [latest] = await encountersRepository.page({ index: 'encounterDate', limit: 1, descending: true });
   const clientId = latest?.clientId ?? '';
   return {
-    'the 50 latest encounters': await compare({
+    'The 50 latest encounters': await compare({
       ours: () => encountersRepository.page({ index: 'encounterDate', limit: 50, descending: true }),
       raw: () => raw.readLast('encounters', 'encounterDate', 50),
     }),
-    "one client's encounters": await compare({
+    "One client's encounters": await compare({
       ours: () => encountersRepository.listByClient(clientId),
       raw: () => raw.readBy('encounters', 'clientId', clientId),
     }),
-    'encounters counted by status': await compare({
+    'Encounters counted by status': await compare({
       ours: () => Promise.all(STATUSES.map((status) => encountersRepository.countByStatus(status))),
       raw: () => Promise.all(STATUSES.map((status) => raw.countBy('encounters', 'status', status))),
     }),

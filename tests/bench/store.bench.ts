@@ -20,7 +20,7 @@ test('the local database', async () => {
 
     const page = await openScriptPage(context, SCRIPT);
     const reads = await page.evaluate(() => testPage.timeReads());
-    for (const [what, timings] of Object.entries(reads)) reportTimings(`Reading ${what}`, timings);
+    for (const [what, timings] of Object.entries(reads)) reportTimings(what, timings);
     reportTimings('Saving a client', await page.evaluate(() => testPage.timeSave()));
   });
 });

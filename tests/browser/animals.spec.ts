@@ -1,8 +1,17 @@
-import { expect, type Locator, type Page, test } from '@playwright/test';
+import { test as base, expect, type Locator, type Page } from '@playwright/test';
+import { openDevice, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { enterNewClinic } from './first-access.ts';
 
-test.beforeEach(async ({ page }) => {
-  await enterNewClinic(page, '/#clientes');
+const test = base.extend({
+  page: async ({ page }, use) => {
+    await enterNewClinic(page);
+    await registerOwners(page);
+    await use(page);
+  },
+});
+
+async function registerOwners(page: Page): Promise<void> {
+  await button(page, 'Abrir módulo Clientes').click();
   for (const name of ['Ana Paula Teles', 'Haras Serra do Cipó']) {
     await button(page, 'Novo cliente').first().click();
     await page.getByLabel('Nome / Razão social').fill(name);
@@ -11,7 +20,7 @@ test.beforeEach(async ({ page }) => {
     await button(page, 'Voltar lista').click();
   }
   await button(page, 'Abrir módulo Animais').click();
-});
+}
 
 function button(root: Page | Locator, name: string): Locator {
   return root.getByRole('button', { name, exact: true });
@@ -30,11 +39,15 @@ async function openForm(page: Page): Promise<Locator> {
   return page.getByRole('dialog', { name: 'Novo animal' });
 }
 
-async function register(page: Page, name: string): Promise<void> {
+async function register(page: Page, name: string, photo?: ReturnType<typeof picture>): Promise<void> {
   const form = await openForm(page);
   await form.getByLabel('Nome').fill(name);
   await form.getByLabel('Proprietário').selectOption('Ana Paula Teles');
   await button(form, '3. Foto e revisão').click();
+  if (photo) {
+    await form.locator('input[type=file]').setInputFiles(photo);
+    await expect(form.getByText(photo.name)).toBeVisible();
+  }
   await button(form, 'Salvar animal').click();
   await expect(row(page, name)).toBeVisible();
 }
@@ -144,4 +157,32 @@ test('the death of an animal takes it off the list until it is searched for, and
   await expect(row(page, 'Estrela')).toContainText('Óbito');
   await button(page, 'Abrir ficha de Estrela').click();
   await expect(button(page, 'Registrar óbito')).toBeDisabled();
+});
+
+test('a horse reaches a second device with its owner and its photo, and comes back edited', async ({
+  browser,
+}) => {
+  const office = await openDevice(browser);
+  const login = await registerClinic(office);
+  await registerOwners(office);
+  await register(office, 'Estrela', picture(30));
+  await synchronize(office);
+
+  const stable = await openDevice(browser);
+  await signIn(stable, login);
+  await button(stable, 'Abrir módulo Animais').click();
+  const horse = row(stable, 'Estrela');
+  await expect(horse).toContainText('Ana Paula Teles');
+  await expect.poll(() => widthOf(horse.locator('img'))).toBe(30);
+
+  await button(stable, 'Abrir ficha de Estrela').click();
+  await button(stable, 'Editar cadastro').click();
+  await stable.getByLabel('Nascimento').fill('10/03/2019');
+  await button(stable, '3. Foto e revisão').click();
+  await button(stable, 'Salvar animal').click();
+  await expect(horse).toContainText('10/03/2019');
+  await synchronize(stable);
+  await synchronize(office);
+  await expect(row(office, 'Estrela')).toContainText('10/03/2019');
+  await expect.poll(() => widthOf(row(office, 'Estrela').locator('img'))).toBe(30);
 });

@@ -1,8 +1,16 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { type BrowserContext, test as base, expect, type Page } from '@playwright/test';
+import { type BrowserContext, test as base, expect, type Page, type Route } from '@playwright/test';
 import { TestDevice } from '../../server/central/test-device.ts';
-import { openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+import {
+  askForSync,
+  openDevice,
+  openWindow,
+  PASSWORD,
+  registerClinic,
+  signIn,
+  synchronize,
+} from './clinic-devices.ts';
 
 interface Server {
   address: string;
@@ -53,14 +61,28 @@ async function joinClinic({ address }: Server, login: string): Promise<TestDevic
   return colleague;
 }
 
-/** The server does what it is asked, but every third answer never arrives. */
-async function loseReplies(context: BrowserContext): Promise<void> {
+/** The server does what it is asked, but every third answer never arrives. Gives the way to end this. */
+async function loseReplies(context: BrowserContext): Promise<() => void> {
   let replies = 0;
+  let isOver = false;
   await context.route('**/__sync_api__/sync/**', async (route) => {
+    if (isOver) return route.continue();
     const response = await route.fetch();
     replies += 1;
     await (replies % 3 === 0 ? route.abort() : route.fulfill({ response }));
   });
+  return () => {
+    isOver = true;
+  };
+}
+
+/** Whether the server had stored the change is anybody's guess. */
+async function killDuring(route: Route, server: Server): Promise<void> {
+  const answer = route.fetch().catch(() => {});
+  await server.kill();
+  await answer;
+  await server.start();
+  await route.abort();
 }
 
 async function register(page: Page, name: string): Promise<void> {
@@ -109,25 +131,20 @@ test('a browser closed in a pull, lost replies and a server killed in a push lea
   const left = closed.waitForEvent('close');
   await signIn(closed, login).catch(() => left);
   await left;
-  const stable = await closed.context().newPage();
-  await stable.goto('/');
+  const stable = await openWindow(closed.context());
   // Without its background worker the application waits ten seconds before it syncs.
   await expect.poll(async () => (await readClients(stable)).length, { timeout: 20_000 }).toBe(60);
 
-  await loseReplies(office.context());
-  await loseReplies(stable.context());
+  const recoveries = [await loseReplies(office.context()), await loseReplies(stable.context())];
   await register(office, 'Ana no escritório');
-  await stable.route('**/sync/push', async (route) => {
-    await stable.unroute('**/sync/push');
-    const answer = route.fetch().catch(() => {});
-    await server.kill();
-    await answer;
-    await route.abort();
-    await server.start();
-  });
+  await askForSync(office);
+  const unanswered = stable.waitForEvent('requestfailed', (request) => request.url().endsWith('/sync/push'));
+  await stable.route('**/sync/push', (route) => killDuring(route, server), { times: 1 });
   await register(stable, 'Bento no estábulo');
+  await askForSync(stable);
+  await unanswered;
 
-  for (const page of [office, stable]) await page.context().unrouteAll();
+  for (const recover of recoveries) recover();
   for (const page of [office, stable, office]) await synchronize(page);
   const clients = await readClients(office);
   expect(clients).toHaveLength(62);

@@ -1,12 +1,16 @@
 import { randomUUID } from 'node:crypto';
-import { type Browser, expect, type Page } from '@playwright/test';
+import { type Browser, type BrowserContext, expect, type Page } from '@playwright/test';
 import { acceptLegalDocuments } from './first-access.ts';
 
 export const PASSWORD = 'cavalo-no-pasto';
 
 /** Another device of somebody's clinic, or the first of a new one. */
 export async function openDevice(browser: Browser): Promise<Page> {
-  const page = await (await browser.newContext()).newPage();
+  return openWindow(await browser.newContext());
+}
+
+export async function openWindow(device: BrowserContext): Promise<Page> {
+  const page = await device.newPage();
   // Everybody is asked once, before anything else can be done.
   const documents = page.getByRole('alertdialog', { name: 'Termos de Uso e Política de Privacidade' });
   await page.addLocatorHandler(documents, () => acceptLegalDocuments(page));
@@ -38,12 +42,17 @@ export async function signIn(page: Page, login: string): Promise<void> {
 
 /** Sends what waits on this device, and fetches what the others sent. */
 export async function synchronize(page: Page): Promise<void> {
-  await page.getByRole('button', { name: /^Abrir central de sincronização/ }).click();
   const pulled = page.waitForResponse('**/sync/pull**');
-  await page.getByRole('button', { name: 'Sincronizar agora', exact: true }).click();
+  await askForSync(page);
   await pulled;
-  await page.keyboard.press('Escape');
   await expect(page.getByRole('button', { name: /Status: Operação saudável/ })).toBeVisible();
+}
+
+/** Whatever becomes of it. */
+export async function askForSync(page: Page): Promise<void> {
+  await page.getByRole('button', { name: /^Abrir central de sincronização/ }).click();
+  await page.getByRole('button', { name: 'Sincronizar agora', exact: true }).click();
+  await page.keyboard.press('Escape');
 }
 
 async function expectSignedIn(page: Page): Promise<void> {

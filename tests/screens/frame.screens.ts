@@ -1,3 +1,4 @@
+import { waitForSync } from '@tests/support/clinic-browser/wait-for-sync.ts';
 import { test } from './photographer.ts';
 
 test('sign-in', async ({ device, takePicture }) => {
@@ -10,6 +11,7 @@ test('sign-in', async ({ device, takePicture }) => {
 test('sync centre', async ({ clinic, takePicture }) => {
   const page = await clinic.newPage();
   await page.goto('/');
+  await waitForSync(page);
   await page.getByRole('button', { name: /^Abrir central de sincronização/ }).click();
   await page.getByRole('dialog').waitFor();
   await takePicture(page, 'sync-centre');

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { waitForSync } from '@tests/support/clinic-browser/wait-for-sync.ts';
 import { isRouteKey, type RouteKey } from '@/app/modules.ts';
 import { MODULE_SCREENS } from '@/shell/module-screens.ts';
 import { test } from './photographer.ts';
@@ -36,7 +37,7 @@ for (const route of Object.keys(MODULE_SCREENS).filter(isRouteKey)) {
     test(`${route} ${state}`, async ({ clinic, takePicture }) => {
       const page = await clinic.newPage();
       await page.goto(`/#${route}`);
-      await page.locator('#erp-main-content').waitFor();
+      await waitForSync(page);
       await open(page);
       await takePicture(page, `${route}-${state}`);
       await page.close();

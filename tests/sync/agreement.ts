@@ -1,5 +1,5 @@
 import type { Device } from './installation/device.ts';
-import { isContentOf } from './installation/named-file.ts';
+import { textOfFile } from './installation/named-file.ts';
 import { readVersion } from './people.ts';
 import type { Story } from './story.ts';
 
@@ -12,7 +12,11 @@ export async function findDisagreements(story: Story): Promise<string[]> {
     await story.sync(newcomer);
     await story.sync(newcomer);
     const agreed = await readRecords(newcomer);
-    found.push(...findLostEdits(story, clinic, agreed), ...findForeignRecords(clinic, agreed));
+    found.push(
+      ...findLostEdits(story, clinic, agreed),
+      ...findForeignRecords(clinic, agreed),
+      ...findRepeatedNumbers(agreed),
+    );
     const colleagues = story.members.filter((member) => member.clinic === clinic);
     for (const device of [newcomer, ...colleagues.map((member) => member.device)]) {
       found.push(...findDifferences(agreed, await readRecords(device), device.name));
@@ -42,12 +46,24 @@ function findForeignRecords(clinic: string, agreed: Records): string[] {
   return foreign.map(([name]) => `${clinic} has ${name} of the other clinic`);
 }
 
+/** Each encounter has a number of its own, however often it was sent. */
+function findRepeatedNumbers(agreed: Records): string[] {
+  const numbers = Object.values(agreed).flatMap((record) => record['encounterNumber'] ?? []);
+  return numbers
+    .filter((number, place) => numbers.indexOf(number) !== place)
+    .map((number) => `${number} was given twice.`);
+}
+
 async function findWrongFiles(device: Device, { history }: Story): Promise<string[]> {
   const files = await device.run(({ container, readFiles }) => readFiles(container));
   return (files ?? []).flatMap(({ fileName, onDevice, onServer }) => {
-    const isOnServer = onServer !== null && isContentOf(fileName, onServer);
-    const isLost = !isOnServer && !history.replacedFiles.has(fileName);
-    const isWrong = onDevice !== null && !isContentOf(fileName, onDevice);
+    const isRight = (content: string) => {
+      const text = textOfFile(content);
+      // A picture takes the former one's place before its animal is saved: a crash in between leaves it there.
+      return text === textOfFile(fileName) || history.wasInterrupted(text);
+    };
+    const isLost = (onServer === null || !isRight(onServer)) && !history.replacedFiles.has(fileName);
+    const isWrong = onDevice !== null && !isRight(onDevice);
     return isLost || isWrong
       ? `${device.name}: ${fileName} is ${onDevice} here, ${onServer} on the server`
       : [];

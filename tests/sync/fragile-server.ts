@@ -2,9 +2,12 @@ import type { MemoryFolder } from '../../server/central/journal/memory-folder.ts
 import { type CentralServer, createCentralServer } from '../../server/central/server.ts';
 import type { SeededRandom } from '../support/clinic/random.ts';
 import type { Clock } from './installation/device.ts';
+import { Receipts } from './receipts.ts';
 
 /** The clinics' server, which loses power now and then. */
 export class FragileServer {
+  readonly problems: string[] = [];
+  readonly #receipts = new Receipts();
   #folder: MemoryFolder;
   #server: CentralServer;
   readonly #clock: Clock;
@@ -20,9 +23,13 @@ export class FragileServer {
   /** Fails when the server went down before it had answered. */
   async answer(request: Request): Promise<Response> {
     const server = this.#server;
+    const copy = request.clone();
     const response = await server.fetch(request);
     if (server !== this.#server) throw new TypeError('fetch failed: connection reset');
-    if (response.status === 500) throw new Error(`The server failed at ${request.url}.`);
+    if (response.status === 500) this.problems.push(`The server failed at ${request.url}.`);
+    if (request.url.endsWith('/sync/push')) {
+      this.problems.push(...(await this.#receipts.findRepeated(copy, response.clone())));
+    }
     return response;
   }
 

@@ -24,6 +24,10 @@ export class History {
     this.#interrupted.add(text);
   }
 
+  wasInterrupted(text: string): boolean {
+    return this.#interrupted.has(text);
+  }
+
   reject(record: string, version: Version): void {
     const earlier = this.#rejected.get(record) ?? [];
     this.#rejected.set(record, [...earlier, ...lineOf(version, this.#editsOf(record))]);
@@ -37,7 +41,7 @@ export class History {
   findLost(record: string, final: Version): Edit[] {
     const edits = this.#editsOf(record);
     const line = lineOf(final, edits);
-    if (line.some(({ text }) => this.#interrupted.has(text))) return [];
+    if (line.some(({ text }) => this.wasInterrupted(text))) return [];
     const rejected = this.#rejected.get(record) ?? [];
     return edits.filter(({ after }, place) => {
       if (includes(line, after) || includes(rejected, after)) return false;

@@ -18,6 +18,7 @@ const WORK: readonly { name: WorkName; share: number }[] = [
   { name: 'agendaAppointments', share: 3 },
   { name: 'company', share: 1 },
   { name: 'users', share: 1 },
+  { name: 'legalAcceptances', share: 1 },
 ];
 
 /** Somebody at work on a device of a clinic. */
@@ -99,10 +100,9 @@ export class People {
     });
   }
 
-  /** Signs in to the other clinic, which empties the device unless something there is still to be sent. */
-  async changeClinic({ device, clinic }: Member): Promise<void> {
-    const login = clinic === 'serra' ? 'ana@vale' : 'ana@serra';
-    const account = { login, password: TEST_PASSWORD, deviceId: device.name };
+  /** That of the other clinic empties the device, unless something there is still to be sent. */
+  async signIn({ device }: Member, clinic: string): Promise<void> {
+    const account = { login: `ana@${clinic}`, password: TEST_PASSWORD, deviceId: device.name };
     await device.run(({ container }) => container.serverSignIn.loginExistingAccount(account));
   }
 }

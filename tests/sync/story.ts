@@ -28,7 +28,6 @@ export class Story {
   readonly members: Member[];
   /** They join their clinic when all is over. */
   readonly newcomers: Member[];
-  readonly problems: string[] = [];
   readonly network: PoorNetwork;
   readonly #people: People;
   readonly #random: SeededRandom;
@@ -65,6 +64,10 @@ export class Story {
     });
     this.members = members.filter(({ device }) => !device.name.endsWith('new'));
     this.newcomers = members.filter(({ device }) => device.name.endsWith('new'));
+  }
+
+  get problems(): string[] {
+    return this.#server.problems;
   }
 
   async happen(events: number): Promise<void> {
@@ -130,7 +133,7 @@ export class Story {
       case 'clock':
         return this.#setClock(device);
       case 'other-clinic':
-        return this.#people.changeClinic(member);
+        return this.#people.signIn(member, member.clinic === 'serra' ? 'vale' : 'serra');
     }
   }
 
@@ -160,6 +163,8 @@ export class Story {
     let openChanges = 0;
     for (const member of this.members) {
       this.#clock.now += 20 * MINUTE;
+      // A crash while the device changed its clinic has left it without a key.
+      if (!member.device.isAdmitted) await this.#people.signIn(member, member.clinic);
       await this.sync(member.device);
       await this.#people.choose(member, ['keepLocal', 'acceptRemote']);
       await this.#people.clearQuarantine(member);

@@ -6,7 +6,7 @@ import { groupRecords } from './group-records.ts';
 
 const NOTES = ['chiefComplaint', 'anamnesis', 'physicalExam', 'diagnosis', 'treatmentPlan'] as const;
 
-export function hasClinicalRecordText({ clinicalRecord }: Pick<Encounter, 'clinicalRecord'>): boolean {
+function hasClinicalRecordText({ clinicalRecord }: Pick<Encounter, 'clinicalRecord'>): boolean {
   return [...NOTES, 'prognosis', 'additionalNotes'].some((field) =>
     isNonBlankText(storedFields<Record<string, string>>(clinicalRecord)[field]),
   );

@@ -10,7 +10,7 @@ export const CLIENT_MERGE_BACKFILL_FIELDS = [
 export type BackfilledField = (typeof CLIENT_MERGE_BACKFILL_FIELDS)[number] | 'whatsapp';
 
 /** Null, missing, or a text of nothing but blanks. */
-export function isBlankValue(value: unknown): boolean {
+function isBlankValue(value: unknown): boolean {
   return String(value ?? '').trim() === '';
 }
 

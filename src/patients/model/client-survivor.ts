@@ -27,11 +27,11 @@ export function pickCanonicalClient(
   }, first);
 }
 
-export function countFilledClientFields(client: Client): number {
+function countFilledClientFields(client: Client): number {
   return TELLING_FIELDS.filter((field) => isNonBlankText(client[field])).length;
 }
 
 /** 0 for a time that can't be read. */
-export function parseTimestampMs(time: string): number {
+function parseTimestampMs(time: string): number {
   return Date.parse(time) || 0;
 }

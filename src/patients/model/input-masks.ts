@@ -2,7 +2,7 @@ import { onlyDigits } from '@/lib/tax-numbers.ts';
 import type { ClientType } from './client.ts';
 
 /** Lays the digits of a text into a pattern of zeros; a separator appears once a digit follows it. */
-export function layOutDigits(text: string, pattern: string): string {
+function layOutDigits(text: string, pattern: string): string {
   const digits = onlyDigits(text);
   let laidOut = '';
   let used = 0;

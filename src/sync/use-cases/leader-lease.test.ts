@@ -68,12 +68,12 @@ it('hears when a killed page’s lease runs out, and nothing while that page is 
   texts.set(SYNC_LEADER_KEY, JSON.stringify({ tabId: 'tab-1', expiresAt: NOW + 20_000 }));
   waiting.watchForeignLease(onVacant);
   texts.set(SYNC_LEADER_KEY, JSON.stringify({ tabId: 'tab-1', expiresAt: NOW + 45_000 }));
-  vi.setSystemTime(NOW + 20_000);
-  await timers.advance(20_000);
+  vi.setSystemTime(NOW + 21_000);
+  await timers.advance(21_000);
   expect(onVacant).not.toHaveBeenCalled();
 
   waiting.watchForeignLease(onVacant);
-  vi.setSystemTime(NOW + 45_000);
+  vi.setSystemTime(NOW + 46_000);
   await timers.advance(25_000);
   expect(onVacant).toHaveBeenCalledOnce();
 });

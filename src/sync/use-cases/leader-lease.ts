@@ -107,7 +107,8 @@ export class SyncLeaderChannel {
   watchForeignLease(onVacant: () => void): () => void {
     const lease = readLeaderLease();
     if (lease === null || lease.tabId === this.tabId || !isInForce(lease)) return () => {};
-    return this.startTimer(lease.expiresAt - Date.now(), () => {
+    // Timers are not exact: one that came a moment early would take the page for alive.
+    return this.startTimer(lease.expiresAt - Date.now() + 1_000, () => {
       const current = readLeaderLease();
       if (current === null || !isInForce(current)) onVacant();
     });

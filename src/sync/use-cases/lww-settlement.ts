@@ -126,8 +126,8 @@ export class LwwSettlement {
     const { error, remoteRevision } = outcome;
     await conflicts.recordSurfaceableConflict(item, outcome);
     await outbox.markConflict(item, error, remoteRevision);
+    // Without the server's revision: an edit of the held version would name it and replace the server's unasked.
     await journal.saveSyncRecord(item, 'conflict', {
-      remoteRevision,
       failureKind: 'conflict',
       errorMessage: HELD_MESSAGE,
     });

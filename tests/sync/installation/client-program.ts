@@ -1,5 +1,6 @@
 import { foundationContainer as container } from '@/container/foundation-container.ts';
 import { defaultFieldClock } from '@/platform/clock.ts';
+import { removeStaleRestoreMarker } from '@/platform/restore-marker.ts';
 import { initializeDatabase } from '@/store/opening.ts';
 import { setOutboxHlcClock } from '@/sync/use-cases/outbox-service.ts';
 
@@ -16,6 +17,7 @@ export { container };
 export async function start(): Promise<void> {
   setOutboxHlcClock(defaultFieldClock);
   await initializeDatabase();
+  await removeStaleRestoreMarker();
   await container.startUpRepairs.reconcileLegacyServiceConflicts();
   await container.startUpRepairs.reconcileCatalogConflictsByLastWriter();
   await container.values.hydrateFoundationCache();

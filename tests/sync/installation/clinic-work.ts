@@ -35,6 +35,7 @@ export function createClinicWork(container: FoundationContainer) {
     products: workOnProducts(container),
     charges: forAna(workOnNotes(container, 'charges', charges, aCharge)),
     payments: workOnNotes(container, 'payments', payments, aPayment, { isFinal: true }),
+    legalAcceptances: workOnLegalAcceptances(container),
   } satisfies Record<string, Work>;
 }
 
@@ -135,6 +136,19 @@ function workOnUsers({ users, userAccounts }: FoundationContainer): Work {
       const outcome = await userAccounts.updateManagedUser(change);
       const after = await find(id);
       return outcome.ok && after ? editOf(before, after) : null;
+    },
+  };
+}
+
+function workOnLegalAcceptances({ legalAcceptances }: FoundationContainer): Work {
+  return {
+    listIds: async () => [],
+    async save(_id, text) {
+      await legalAcceptances.recordLegalAcceptance({ acceptedByEmail: text, userAgent: null });
+      const acceptance = (await legalAcceptances.loadLegalAcceptances()).at(-1);
+      return acceptance
+        ? editOf(null, { ...acceptance, notes: text, updatedAt: acceptance.acceptedAt })
+        : null;
     },
   };
 }

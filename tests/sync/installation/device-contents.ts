@@ -34,7 +34,8 @@ export async function readRecords(container: FoundationContainer): Promise<Recor
     add('agendaAppointments', appointment);
   }
   for (const acceptance of await container.legalAcceptances.loadLegalAcceptances()) {
-    add('legalAcceptances', acceptance);
+    const { id, acceptedByEmail: notes, documentType, acceptedAt: updatedAt } = acceptance;
+    add('legalAcceptances', { id, ...{ notes, documentType, updatedAt } });
   }
   const company = await container.companyKV.get('profile');
   if (company) add('company', await container.companyProfile.reloadCompanyProfile());

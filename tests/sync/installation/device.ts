@@ -52,14 +52,17 @@ export class Device {
     return this.#texts.get(TENANT_ID_STORAGE_KEY);
   }
 
+  /** Whether it holds a key to the server. */
+  get isAdmitted(): boolean {
+    return this.#texts.has(DEVICE_KEY_STORAGE_KEY);
+  }
+
   /** Runs the task in the application, which is started when it isn't running. Null: it was killed before the end. */
   async run<Result>(task: (program: Program) => Promise<Result>): Promise<Result | null> {
     if (!this.#life || this.#life.isOver) {
       this.#life = new Life();
       this.#program = this.#start(this.#life);
     }
-    // Nothing is done in no time.
-    this.#surroundings.clock.now += 1;
     const life = this.#life;
     const work = Promise.resolve(this.#program).then((program) => program && task(program));
     try {
@@ -87,7 +90,11 @@ export class Device {
     const { clock, fetch } = this.#surroundings;
     const texts = this.#texts;
     const random = this.#random;
-    const now = () => clock.now + this.clockError;
+    const now = () => {
+      // Nothing is done in no time.
+      clock.now += 1;
+      return clock.now + this.clockError;
+    };
     const never = new Promise<never>(() => {});
     const log = (...parts: unknown[]) => void this.log.push(parts.map(describe).join(' '));
     return {
@@ -118,6 +125,10 @@ export class Device {
       // Waits of a few seconds are over at once, and time limits are never reached.
       setTimeout: (action, delayMs) => (delayMs < 5_000 ? setImmediate(action) : null),
       clearTimeout() {},
+      // No other page could hold one.
+      navigator: {
+        locks: { request: (_name: string, _options: object, use: (lock: object) => unknown) => use({}) },
+      },
       console: { debug: log, info: log, warn: log, error: log },
     };
   }

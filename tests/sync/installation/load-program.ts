@@ -19,11 +19,12 @@ export interface DeviceGlobals {
   Math: Math;
   setTimeout: (action: () => void, delayMs: number) => unknown;
   clearTimeout: (timer: unknown) => void;
+  navigator: { locks: unknown };
   console: Pick<Console, 'debug' | 'info' | 'warn' | 'error'>;
 }
 
 /** Without a page there are no other windows to share with, and no events. */
-const ABSENT_GLOBALS = ['window', 'navigator', 'BroadcastChannel'] as const;
+const ABSENT_GLOBALS = ['window', 'BroadcastChannel'] as const;
 
 type Evaluate = (...globals: readonly unknown[]) => ClientProgram;
 

@@ -7,6 +7,7 @@ export function createNamedFile(text: string, type: string): File {
   return new File([text + padding], `${text}.${type.split('/')[1]}`, { type });
 }
 
-export function isContentOf(fileName: string, content: string): boolean {
-  return content.split('.')[0] === fileName.split('.')[0];
+/** What the file was made for, by its name or its content. */
+export function textOfFile(nameOrContent: string): string {
+  return nameOrContent.split('.')[0] ?? '';
 }

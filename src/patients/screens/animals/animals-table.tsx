@@ -139,7 +139,7 @@ function AnimalName({ animal, ownerName }: { animal: Animal; ownerName: string }
   );
 }
 
-export function AnimalStatusBadge({ status }: Pick<Animal, 'status'>) {
+function AnimalStatusBadge({ status }: Pick<Animal, 'status'>) {
   return (
     <Badge size="sm" tone={STATUS_TONES[status]}>
       {ANIMAL_STATUS_LABELS[status]}

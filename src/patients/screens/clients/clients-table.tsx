@@ -103,7 +103,7 @@ function WhatsAppAction({ link, name, isIcon = false }: WhatsAppActionProps) {
   );
 }
 
-export function ClientStatusBadge({ status }: Pick<Client, 'status'>) {
+function ClientStatusBadge({ status }: Pick<Client, 'status'>) {
   return (
     <Badge size="sm" tone={status === 'ativo' ? 'success' : 'neutral'}>
       {CLIENT_STATUS_LABELS[status]}

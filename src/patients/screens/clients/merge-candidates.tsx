@@ -44,7 +44,12 @@ export function MergeCandidates({ base, candidates, chosen, onChoose }: MergeCan
         <ul aria-label="Cadastros encontrados">
           {shown.map((client) => (
             <li key={client.id}>
-              <Button size="sm" fullWidth aria-pressed={client === chosen} onClick={() => onChoose(client)}>
+              <Button
+                size="sm"
+                fullWidth
+                aria-pressed={client.id === chosen?.id}
+                onClick={() => onChoose(client)}
+              >
                 {[nameOf(client), client.document].filter(Boolean).join(' · ')}
               </Button>
             </li>
