@@ -139,7 +139,13 @@ test('a browser closed in a pull, lost replies and a server killed in a push lea
   await register(office, 'Ana no escritório');
   await askForSync(office);
   const unanswered = stable.waitForEvent('requestfailed', (request) => request.url().endsWith('/sync/push'));
-  await stable.route('**/sync/push', (route) => killDuring(route, server), { times: 1 });
+  let isKilled = false;
+  // It stays in place: the test tool answers the requests under way itself when it takes a handler away.
+  await stable.route('**/sync/push', (route) => {
+    if (isKilled) return route.fallback();
+    isKilled = true;
+    return killDuring(route, server);
+  });
   await register(stable, 'Bento no estábulo');
   await askForSync(stable);
   await unanswered;

@@ -1,8 +1,8 @@
 import type { VaccineRecord } from '@/clinical/model/vaccine.ts';
 import { type Encounter, isChildEncounter } from '@/encounters/domain/model/encounter.ts';
 import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
+import { groupBy } from '@/lib/group-by.ts';
 import { firstNonBlankText, isNonBlankText, isPlainObject, storedFields } from '@/lib/values.ts';
-import { groupRecords } from './group-records.ts';
 
 const NOTES = ['chiefComplaint', 'anamnesis', 'physicalExam', 'diagnosis', 'treatmentPlan'] as const;
 
@@ -54,7 +54,7 @@ export function summarizeVaccines(vaccines: readonly VaccineRecord[]): AnimalMed
 
 /** Each animal's vaccine records, newest first. */
 export function groupVaccinesByAnimal(vaccines: readonly VaccineRecord[]): Map<string, VaccineRecord[]> {
-  return groupRecords(
+  return groupBy(
     newestFirst(vaccines, ({ appliedAt }) => appliedAt),
     ({ animalId }) => animalId,
   );

@@ -1,8 +1,8 @@
+import { groupBy } from '@/lib/group-by.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import { isAnonymizedClient } from './anonymized-client.ts';
 import { type Client, clientDuplicateKey, foldSearchText, hasClientName, isNonEmptyId } from './client.ts';
-import { groupRecords } from './group-records.ts';
 
 /** Every load and every save asks about five thousand clients: only namesakes are compared any closer. */
 const foldedNames = new WeakMap<Client, string>();
@@ -14,9 +14,9 @@ const foldedNames = new WeakMap<Client, string>();
 export function groupSameClients(clients: readonly Client[]): Client[][] {
   const known = clients.filter(isRecognisable);
   const unknown = clients.filter((client) => !isRecognisable(client));
-  const groups = [...groupRecords(known, foldedNameOf).values()]
+  const groups = [...groupBy(known, foldedNameOf).values()]
     .flatMap((namesakes) =>
-      namesakes.length > 1 ? [...groupRecords(namesakes, clientDuplicateKey).values()] : [namesakes],
+      namesakes.length > 1 ? [...groupBy(namesakes, clientDuplicateKey).values()] : [namesakes],
     )
     .flatMap(separateByPhone);
   return [...groups, ...unknown.map((client) => [client])];
@@ -42,7 +42,7 @@ function separateByPhone(group: Client[]): Client[][] {
   if (!first || group.length === 1 || isNonBlankText(first.document) || isNonBlankText(first.email)) {
     return [group];
   }
-  const byPhone = groupRecords(group, ({ phone }) => onlyDigits(phone));
+  const byPhone = groupBy(group, ({ phone }) => onlyDigits(phone));
   const withoutPhone = byPhone.get('') ?? [];
   byPhone.delete('');
   if (byPhone.size <= 1) return [group];

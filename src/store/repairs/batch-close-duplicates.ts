@@ -5,9 +5,9 @@ import {
 } from '@/encounters/domain/model/batch-close.ts';
 import { normalizeCharge } from '@/encounters/domain/model/charge.ts';
 import { isLiveBatchCloseStatus, isLiveChargeStatus } from '@/finance/model/receivable-labels.ts';
+import { groupBy } from '@/lib/group-by.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { StoredRow } from '../upgrades/transaction.ts';
-import { groupRows } from './group-rows.ts';
 import { toCentsLoose } from './money.ts';
 
 type StoredBatchClose = StoredRow<'batchCloses'>;
@@ -46,12 +46,12 @@ export function planBatchCloseDuplicateReconciliation({
   now,
 }: BatchCloseRecords): BatchCloseDuplicateGroup[] {
   const chargeByBatchClose = new Map(charges.map((charge) => [textOr(charge.batchCloseId), charge]));
-  const installmentsByCharge = groupRows(installments, ({ chargeId }) => textOr(chargeId));
+  const installmentsByCharge = groupBy(installments, ({ chargeId }) => textOr(chargeId));
   const billed = batchCloses.map((batchClose) => ({
     batchClose,
     charge: chargeByBatchClose.get(textOr(batchClose.id)),
   }));
-  const groups = groupRows(billed.filter(isLiveClosing), ({ batchClose }) =>
+  const groups = groupBy(billed.filter(isLiveClosing), ({ batchClose }) =>
     batchCloseSignature(normalizeBatchClose(batchClose)),
   );
   return [...groups.values()].flatMap((group) => {

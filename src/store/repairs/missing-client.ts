@@ -1,7 +1,7 @@
+import { groupBy } from '@/lib/group-by.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { type Client, foldSearchText, normalizeClient } from '@/patients/model/client.ts';
 import { normalizeClientSearch } from '../normalisers.ts';
-import { groupRows } from './group-rows.ts';
 
 /** Of two names used equally often, the one from the source with the higher rank is taken. */
 const SOURCE_RANKS = { encounters: 3, animals: 2, charges: 1 } as const;
@@ -30,6 +30,8 @@ export function rebuildClient(id: string, name: string, origin: ClientOrigin, no
   return normalizeClient({
     id,
     name,
+    // Nobody said that this person can be reached there.
+    whatsapp: false,
     notes:
       'Cadastro reconstruído automaticamente a partir de vínculo histórico de atendimento/animal/financeiro. Revisar dados cadastrais.',
     normalizedSearch: normalizeClientSearch({ name }),
@@ -41,9 +43,7 @@ export function rebuildClient(id: string, name: string, origin: ClientOrigin, no
 
 /** The name that most records use, as the first of them writes it; empty when none can be read. */
 export function chooseBackfillClientName(references: readonly ClientReference[]): string {
-  const spellings = groupRows(references, ({ clientName }) =>
-    foldSearchText(clientName).replace(/\s+/g, ' '),
-  );
+  const spellings = groupBy(references, ({ clientName }) => foldSearchText(clientName).replace(/\s+/g, ' '));
   spellings.delete('');
   const [chosen] = [...spellings.values()]
     .map((group) => ({

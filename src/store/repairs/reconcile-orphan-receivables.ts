@@ -1,10 +1,10 @@
 import { appendNoteLine } from '@/encounters/domain/model/batch-close.ts';
+import { groupBy } from '@/lib/group-by.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { StoredRow, UpgradeTransaction } from '../upgrades/transaction.ts';
 import { allocatePaidToInstallments } from './allocate-paid-to-installments.ts';
 import { ensureRepairAuditEvent } from './audit-event.ts';
-import { groupRows } from './group-rows.ts';
 import { ORPHAN_RECEIVABLE_RECONCILIATION_MARKER, repairOnce } from './markers.ts';
 import { chargeStatusFromAmounts, fromCentsRounded, toCentsLoose } from './money.ts';
 import { listPaymentsToMove } from './orphan-payments.ts';
@@ -18,8 +18,8 @@ type StoredPayment = StoredRow<'payments'>;
 export async function reconcileOrphanReceivables(transaction: UpgradeTransaction): Promise<void> {
   await repairOnce(transaction, ORPHAN_RECEIVABLE_RECONCILIATION_MARKER, async (now) => {
     const charges = (await transaction.table('charges').toArray()).filter(isLiveEncounterCharge);
-    const chargesByClient = groupRows(charges.filter(hasEncounter), (charge) => textOr(charge.clientId));
-    const ledgers = groupRows(await transaction.table('payments').toArray(), (payment) =>
+    const chargesByClient = groupBy(charges.filter(hasEncounter), (charge) => textOr(charge.clientId));
+    const ledgers = groupBy(await transaction.table('payments').toArray(), (payment) =>
       textOr(payment.chargeId),
     );
     const repaired: PlainObject[] = [];

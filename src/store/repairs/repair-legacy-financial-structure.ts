@@ -1,9 +1,9 @@
 import { appendNoteLine } from '@/encounters/domain/model/batch-close.ts';
+import { groupBy } from '@/lib/group-by.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { StoredRow, UpgradeTransaction } from '../upgrades/transaction.ts';
 import { allocatePaidToInstallments } from './allocate-paid-to-installments.ts';
 import { ensureRepairAuditEvent } from './audit-event.ts';
-import { groupRows } from './group-rows.ts';
 import { LEGACY_FINANCIAL_STRUCTURE_MARKER, repairOnce } from './markers.ts';
 import { createSingleInstallment, creditOverpayment } from './missing-receivable-records.ts';
 import { chargeStatusFromAmounts, fromCentsRounded, toCentsLoose } from './money.ts';
@@ -33,8 +33,8 @@ interface RepairReport {
 export async function repairLegacyFinancialStructure(transaction: UpgradeTransaction): Promise<void> {
   await repairOnce(transaction, LEGACY_FINANCIAL_STRUCTURE_MARKER, async (now) => {
     const chargeOf = ({ chargeId }: { readonly chargeId?: unknown }) => textOr(chargeId);
-    const payments = groupRows(await transaction.table('payments').toArray(), chargeOf);
-    const installments = groupRows(await transaction.table('installments').toArray(), chargeOf);
+    const payments = groupBy(await transaction.table('payments').toArray(), chargeOf);
+    const installments = groupBy(await transaction.table('installments').toArray(), chargeOf);
     const credited = new Set(await transaction.table('clientCredits').uniqueKeys('originChargeId'));
     const repaired: RepairReport = {
       installmentsCreated: [],
