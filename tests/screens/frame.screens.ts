@@ -8,12 +8,10 @@ test('sign-in', async ({ device, takePicture }) => {
   await takePicture(page, 'sign-in');
 });
 
-test('sync centre', async ({ clinic, takePicture }) => {
-  const page = await clinic.newPage();
+test('sync centre', async ({ page, takePicture }) => {
   await page.goto('/');
   await waitForSync(page);
   await page.getByRole('button', { name: /^Abrir central de sincronização/ }).click();
   await page.getByRole('dialog').waitFor();
   await takePicture(page, 'sync-centre');
-  await page.close();
 });

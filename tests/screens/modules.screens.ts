@@ -34,13 +34,11 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
 for (const route of Object.keys(MODULE_SCREENS).filter(isRouteKey)) {
   const states: Record<string, Steps> = { list: async () => {}, ...STATES[route] };
   for (const [state, open] of Object.entries(states)) {
-    test(`${route} ${state}`, async ({ clinic, takePicture }) => {
-      const page = await clinic.newPage();
+    test(`${route} ${state}`, async ({ page, takePicture }) => {
       await page.goto(`/#${route}`);
       await waitForSync(page);
       await open(page);
       await takePicture(page, `${route}-${state}`);
-      await page.close();
     });
   }
 }

@@ -4,6 +4,7 @@ import { acceptLegalDocuments } from '@tests/browser/first-access.ts';
 import { TEN_YEAR_CLINIC } from '@tests/support/clinic/ten-year-clinic.ts';
 import { withClinicBrowser } from '@tests/support/clinic-browser/clinic-profile.ts';
 import { signIn } from '@tests/support/clinic-browser/sign-in.ts';
+import { waitForSync } from '@tests/support/clinic-browser/wait-for-sync.ts';
 import { LOOKS, type Look, PICTURES_FOLDER } from './looks.ts';
 
 interface PictureOptions {
@@ -12,6 +13,8 @@ interface PictureOptions {
 }
 
 interface Fixtures {
+  /** A new page of the clinic's device. */
+  page: Page;
   /** A device of the sample clinic, where nobody is signed in. */
   device: BrowserContext;
   takePicture: (page: Page, name: string, options?: PictureOptions) => Promise<void>;
@@ -32,7 +35,8 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
         const page = await context.newPage();
         await signIn(page);
         await acceptLegalDocuments(page);
-        await page.close();
+        await waitForSync(page);
+        await leave(page);
         await use(context);
       });
     },
@@ -43,6 +47,11 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
       await arrange(context, look);
       await use(context);
     });
+  },
+  page: async ({ clinic }, use) => {
+    const page = await clinic.newPage();
+    await use(page);
+    await leave(page);
   },
   takePicture: async ({ look }, use) => {
     await use(async (page, name, { below = 3000 } = {}) => {
@@ -64,13 +73,18 @@ function deviceOptions({ width, height }: Look) {
     viewport: { width, height },
     isMobile: isPhone,
     hasTouch: isPhone,
-    serviceWorkers: 'block',
   } as const;
 }
 
 async function arrange(context: BrowserContext, { theme }: Look): Promise<void> {
-  await context.clock.setFixedTime(TEN_YEAR_CLINIC.today);
+  await context.clock.install({ time: TEN_YEAR_CLINIC.today });
   await context.addInitScript((chosen) => localStorage.setItem('ost-theme', chosen), theme);
+}
+
+/** Without a farewell the page would seem to be syncing still, and the next one would leave that to it. */
+async function leave(page: Page): Promise<void> {
+  await page.goto('about:blank');
+  await page.close();
 }
 
 /** Runs in the page: how much higher the window must be to show what scrolls. */

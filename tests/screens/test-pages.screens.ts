@@ -6,19 +6,15 @@ import { TEST_PAGES } from './test-pages.ts';
 
 const WHOLE = { below: 50_000 };
 
-test('components', async ({ clinic, look, takePicture }) => {
-  const page = await clinic.newPage();
+test('components', async ({ page, look, takePicture }) => {
   await openTestPage(page, 'gallery.html', look);
   await takePicture(page, 'components', WHOLE);
-  await page.close();
 });
 
 for (const scene of Object.keys(SHELL_SCENES)) {
-  test(`state ${scene}`, async ({ clinic, look, takePicture }) => {
-    const page = await clinic.newPage();
+  test(`state ${scene}`, async ({ page, look, takePicture }) => {
     await openTestPage(page, `shell.html?scene=${scene}`, look);
     await takePicture(page, `state-${scene}`, WHOLE);
-    await page.close();
   });
 }
 

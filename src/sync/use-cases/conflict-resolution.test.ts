@@ -61,8 +61,10 @@ describe('keeping the own version', () => {
       await device.stores.clients.upsert({ ...theirs, deletedAt: THEIRS });
 
       await resolution.keepLocal(conflict);
+      // Later than the server's: a device whose answer to that version was lost would keep it for ever.
+      const record = { name: 'Ana Maria', updatedAt: '2026-03-10T14:00:00.001Z' };
       expect(await listWaiting()).toMatchObject([
-        { status: 'pending', baseRevision: '7', payload: { record: { name: 'Ana Maria', updatedAt: MINE } } },
+        { status: 'pending', baseRevision: '7', payload: { record } },
       ]);
       expect(await device.conflicts.count()).toBe(0);
       expect(await device.conflicts.telemetry()).toMatchObject({ detected: 1, resolvedKeepLocal: 1 });

@@ -142,13 +142,13 @@ function localVersionOf(conflict: SyncConflictRecord): OutboxEnqueueInput {
     eventType: operation,
     dedupeKey: `${aggregateType}:${aggregateId}:${operation}`,
     baseRevision: remoteRevision ?? undefined,
-    payload: { record: remoteRevision === null ? outdatingRemoteVersion(conflict) : localRecord },
+    payload: { record: outdatingRemoteVersion(conflict) },
   };
 }
 
 /**
- * Without a revision the server goes by the time: the choice must be later than the version that was seen, yet
- * earlier than any that was not.
+ * All devices go by the time, and the server too where it counts no revisions: the choice must be later than the
+ * version that was seen, yet earlier than any that was not.
  */
 function outdatingRemoteVersion({ localRecord, remoteRecord }: SyncConflictRecord): PlainObject {
   const remoteTime = Date.parse(readStringField(remoteRecord ?? {}, 'updatedAt'));

@@ -76,7 +76,7 @@ function workOnAnimals({ animals, animalsUseCases }: FoundationContainer): Work 
       const hasNewPhoto = variety < 0.3;
       const photo = hasNewPhoto ? createNamedFile(text, 'image/jpeg') : variety < 0.4 ? 'removed' : 'kept';
       const saved = await animalsUseCases.saveAnimal.execute({ form, photo, clients: [], ...EDITOR });
-      const replacedFile = hasNewPhoto ? before?.photo?.fileName : undefined;
+      const replacedFile = photo === 'kept' ? undefined : before?.photo?.fileName;
       return { ...editOf(before, saved), replacedFile };
     },
   };

@@ -9,7 +9,7 @@ export interface Edit {
   id: string;
   before: Version | null;
   after: Version;
-  /** The file whose place another one took; its content is gone. */
+  /** The file that was removed or had to make room for another one; its content may be gone. */
   replacedFile?: string | undefined;
 }
 
