@@ -13,6 +13,7 @@ import {
   filterAnimals,
 } from '@/patients/model/animal-list.ts';
 import { ANIMALS, CLIENTS } from '@/patients/widgets/live-patients.ts';
+import { requestSync } from '@/platform/window-events.ts';
 import { showToast } from '@/ui/index.ts';
 
 const NONE: readonly never[] = [];
@@ -35,9 +36,11 @@ export function useAnimalsState() {
   const filtered = useMemo(() => filterAnimals(animals, filters), [animals, filters]);
   const hasFailed = liveAnimals.hasFailed || liveClients.hasFailed;
 
-  function changeStatus(animalId: string, status: AnimalStatus) {
+  async function changeStatus(animalId: string, status: AnimalStatus) {
     const userPermissions = user?.permissionSnapshot ?? [];
-    return animalsUseCases.changeAnimalStatus.execute({ animalId, status, userPermissions });
+    const changed = await animalsUseCases.changeAnimalStatus.execute({ animalId, status, userPermissions });
+    requestSync({ reason: 'animal-save' });
+    return changed;
   }
 
   function markDeceased({ id, name }: Animal) {

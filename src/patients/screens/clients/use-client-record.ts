@@ -15,6 +15,7 @@ import {
   validateClientForm,
 } from '@/patients/model/client-form.ts';
 import { fillAddress } from '@/patients/model/postal-address.ts';
+import { requestSync } from '@/platform/window-events.ts';
 import { focusScreenFlowAnchor, showToast } from '@/ui/index.ts';
 import { CLIENT_CONFIRM_DIALOGS, type ClientQuestion } from './client-questions.ts';
 import { useAddressLookup } from './use-address-lookup.ts';
@@ -85,6 +86,7 @@ export function useClientRecord({ clients, showSaved }: ClientList, confirmation
     );
     setSaving(false);
     if (!saved) return;
+    requestSync({ reason: 'client-save' });
     showSaved(saved.client);
     show({ mode: 'view', client: saved.client });
     setLastClientId(saved.client.id);

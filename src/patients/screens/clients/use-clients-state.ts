@@ -4,6 +4,7 @@ import { useConfirmation } from '@/app/confirmation.ts';
 import { attempt, changeWithUndo } from '@/app/outcomes.ts';
 import { clientsUseCases } from '@/container/index.ts';
 import type { Client } from '@/patients/model/client.ts';
+import { requestSync } from '@/platform/window-events.ts';
 import { showToast } from '@/ui/index.ts';
 import { CLIENT_CONFIRM_DIALOGS, describeAnonymization } from './client-questions.ts';
 import { useClientList } from './use-client-list.ts';
@@ -27,10 +28,16 @@ export function useClientsState() {
       change: () => clientDeletion.softDeleteClient(input),
       failed: 'Não foi possível excluir o cliente.',
       done: 'Cliente excluído.',
-      undo: () => clientDeletion.undoClientDeletion(input),
+      undo: async () => {
+        const restored = await clientDeletion.undoClientDeletion(input);
+        requestSync({ reason: 'client-save' });
+        return restored;
+      },
       undoFailed: 'Não foi possível restaurar o cliente.',
     });
-    if (isDeleted) record.closeRecord();
+    if (!isDeleted) return;
+    requestSync({ reason: 'client-delete' });
+    record.closeRecord();
   }
 
   /** Tells whether it was done. */
@@ -39,8 +46,10 @@ export function useClientsState() {
       () => clientsUseCases.anonymizeClient.execute({ clientId, userPermissions }),
       'Não foi possível anonimizar os dados do titular.',
     );
-    if (anonymized) showToast('Dados pessoais do titular anonimizados (LGPD).', 'success');
-    return anonymized !== null;
+    if (!anonymized) return false;
+    requestSync({ reason: 'client-anonymize' });
+    showToast('Dados pessoais do titular anonimizados (LGPD).', 'success');
+    return true;
   }
 
   return {

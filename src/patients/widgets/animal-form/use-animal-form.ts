@@ -11,6 +11,7 @@ import {
   validateAnimalForm,
 } from '@/patients/model/animal-form.ts';
 import type { Client } from '@/patients/model/client.ts';
+import { requestSync } from '@/platform/window-events.ts';
 import { useAnimalOptions } from './use-animal-options.ts';
 import { useAnimalPhoto } from './use-animal-photo.ts';
 
@@ -51,7 +52,10 @@ export function useAnimalForm({ animal, prefill, animals, clients, onSaved }: An
       () => animalsUseCases.saveAnimal.execute({ form, photo: photo.photoChange, clients, userPermissions }),
       (message) => `Erro ao salvar: ${message}`,
     );
-    if (saved) await onSaved(saved);
+    if (saved) {
+      requestSync({ reason: 'animal-save' });
+      await onSaved(saved);
+    }
     setSaving(false);
   }
 
