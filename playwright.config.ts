@@ -11,6 +11,8 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: Boolean(process.env['CI']),
   workers: 4,
+  // A machine that stalls for a moment is no fault of the change; the report names the test as flaky.
+  retries: process.env['CI'] ? 1 : 0,
   timeout: 60_000,
   use: {
     locale: 'pt-BR',

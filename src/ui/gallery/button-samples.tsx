@@ -22,7 +22,7 @@ export function ButtonSamples() {
 
   async function refresh() {
     setPresses((count) => count + 1);
-    await new Promise((resolve) => setTimeout(resolve, 600));
+    await new Promise((resolve) => setTimeout(resolve, 2000));
   }
 
   return (
