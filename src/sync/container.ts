@@ -3,6 +3,7 @@ import type { PlainObject } from '@/lib/values.ts';
 import * as blobStore from '@/store/blob-store.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import type { Foundation, Stores, TransactionOver } from '@/store/types.ts';
+import { watchRows } from '@/store/watched-rows.ts';
 import type { RemoteIdentity } from './model/remote-identity.ts';
 import type { SyncSummary } from './model/sync-summary.ts';
 import { CatalogRequeue } from './use-cases/catalog-requeue.ts';
@@ -35,7 +36,6 @@ import { startTimer } from './use-cases/timers.ts';
 import type { CompanyProfileStore } from './use-cases/uploads/company-logos.ts';
 import { createFileUploads, type FileUploads } from './use-cases/uploads/file-uploads.ts';
 import { UserRoster } from './use-cases/user-roster.ts';
-import { watchRows } from './watched-rows.ts';
 
 /** What syncing needs of the other modules. */
 export interface SyncSurroundings {

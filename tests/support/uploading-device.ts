@@ -2,9 +2,9 @@ import { onTestFinished, vi } from 'vitest';
 import { type CompanyProfile, createDefaultCompanyProfile } from '@/admin/model/company-profile.ts';
 import { setDeviceKey } from '@/platform/device-values.ts';
 import { base64ToBlob } from '@/store/blob-store.ts';
+import { watchRows } from '@/store/watched-rows.ts';
 import { getAttachmentBackendLimits } from '@/sync/use-cases/server-api/health.ts';
 import { createFileUploads } from '@/sync/use-cases/uploads/file-uploads.ts';
-import { watchRows } from '@/sync/watched-rows.ts';
 import { openSyncingDevice } from './syncing-device.ts';
 
 export const SERVER_COPY = { storageKey: 'a/b.jpg', publicUrl: 'https://server/files/a%2Fb.jpg' };

@@ -31,7 +31,7 @@ export function mergePulledEncounter(
     ? own.attachments.filter(isLocalChangeUnsent ? isNeededHere : isWaitingForUpload)
     : mergeAttachmentUploadState(own.attachments, pulled.attachments, isLocalChangeUnsent);
   const version = isLocalChangeUnsent ? own : pulled;
-  return { ...version, attachments, ...stampsOf(version, attachments) };
+  return { ...version, attachments, ...stampsOf(version, pulled, attachments) };
 }
 
 /** Whoever changes the list leaves a stamp; an encounter that was sent without it bears the old one, or none. */
@@ -40,15 +40,23 @@ function hasOtherList(pulled: Encounter, own: Encounter): boolean {
   return stamp !== undefined && stamp !== own.fieldHlc?.['attachments'];
 }
 
-/** A list mixed from two versions has no stamp: either of them, when it comes from the server, is another one. */
+/**
+ * The list bears the stamp of the version that it comes from. One mixed from two versions has none: either of
+ * them, when it comes from the server, is another list.
+ */
 function stampsOf(
-  { fieldHlc, attachments: before }: Encounter,
+  { fieldHlc, attachments: ownList }: Encounter,
+  pulled: Encounter,
   attachments: readonly EncounterAttachment[],
 ): Pick<Encounter, 'fieldHlc'> {
-  const isSameList = before.map(({ id }) => id).join() === attachments.map(({ id }) => id).join();
-  if (!fieldHlc || isSameList) return {};
+  if (!fieldHlc || isSameList(ownList, attachments)) return {};
   const { attachments: _outdated, ...stamps } = fieldHlc;
-  return { fieldHlc: stamps };
+  const stamp = isSameList(pulled.attachments, attachments) ? pulled.fieldHlc?.['attachments'] : undefined;
+  return { fieldHlc: { ...stamps, ...presentFields({ attachments: stamp }) } };
+}
+
+function isSameList(one: readonly EncounterAttachment[], other: readonly EncounterAttachment[]): boolean {
+  return one.map(({ id }) => id).join() === other.map(({ id }) => id).join();
 }
 
 export function mergeAttachmentUploadState(

@@ -21,11 +21,15 @@ const RECORD_TABLES = [
  */
 const OF_THIS_DEVICE = ['content', 'localBlobKey', 'hlcUpdatedAt'];
 
+/** A deletion names the record and little more: a device that never saw the record dates it anew. */
+const OF_LIVING_RECORDS = ['createdAt'];
+
 /** All that the devices of a clinic must agree about, by kind and id. */
 export async function readRecords(container: FoundationContainer): Promise<Record<string, PlainObject>> {
   const records: Record<string, PlainObject> = {};
   const add = (kind: string, record: { id: string }) => {
-    records[`${kind} ${record.id}`] = asPlainObject(shared(record));
+    const { deletedAt } = asPlainObject(record);
+    records[`${kind} ${record.id}`] = asPlainObject(shared(record, deletedAt ? OF_LIVING_RECORDS : []));
   };
   for (const table of RECORD_TABLES) {
     for (const row of await getDatabase().table<{ id: string }>(table).toArray()) add(table, row);
@@ -76,9 +80,9 @@ async function find(fileName: string, key = '', address = ''): Promise<FoundFile
   };
 }
 
-function shared(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(shared);
+function shared(value: unknown, leftOut: readonly string[]): unknown {
+  if (Array.isArray(value)) return value.map((entry) => shared(entry, leftOut));
   if (!isPlainObject(value)) return value;
-  const fields = Object.entries(value).filter(([field]) => !OF_THIS_DEVICE.includes(field));
-  return Object.fromEntries(fields.map(([field, content]) => [field, shared(content)]));
+  const fields = Object.entries(value).filter(([name]) => ![...OF_THIS_DEVICE, ...leftOut].includes(name));
+  return Object.fromEntries(fields.map(([name, content]) => [name, shared(content, leftOut)]));
 }

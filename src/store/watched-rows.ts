@@ -1,8 +1,13 @@
 import Dexie, { type ObservabilitySet, RangeSet, type Table } from 'dexie';
 import { isNonBlankText, isPlainObject, type PlainObject } from '@/lib/values.ts';
-import { getDatabase } from '@/store/database.ts';
-import type { StoreName } from '@/store/tables.ts';
-import type { StoredRow, WatchedRows } from './use-cases/uploads/open-files.ts';
+import { getDatabase } from './database.ts';
+import type { StoreName } from './tables.ts';
+
+export type WatchedRow = PlainObject & { id: string };
+
+export interface WatchedRows {
+  list(): Promise<WatchedRow[]>;
+}
 
 /** All encounters of ten years at once would fill a phone's memory. */
 const PAGE_ROWS = 500;
@@ -28,13 +33,13 @@ class TableWatch implements WatchedRows {
   }
 
   /** One reading after the other: two at once would each know only half of the changes. */
-  list(): Promise<StoredRow[]> {
+  list(): Promise<WatchedRow[]> {
     const reading = this.lastReading.then(() => this.read());
     this.lastReading = reading.catch(() => {});
     return reading;
   }
 
-  private async read(): Promise<StoredRow[]> {
+  private async read(): Promise<WatchedRow[]> {
     this.listen();
     const { candidates } = this;
     this.candidates = new Set();
@@ -71,27 +76,27 @@ class TableWatch implements WatchedRows {
     return getDatabase().table(this.name);
   }
 
-  private async readSome(ids: ReadonlySet<string>): Promise<StoredRow[]> {
+  private async readSome(ids: ReadonlySet<string>): Promise<WatchedRow[]> {
     return this.pick(await this.table.bulkGet([...ids]));
   }
 
-  private async readAll(): Promise<StoredRow[]> {
-    const picked: StoredRow[] = [];
+  private async readAll(): Promise<WatchedRow[]> {
+    const picked: WatchedRow[] = [];
     let lastId = '';
     for (;;) {
       const page = await this.table.where(':id').above(lastId).limit(PAGE_ROWS).toArray();
       picked.push(...this.pick(page));
       const last = page.at(-1);
-      if (page.length < PAGE_ROWS || !isStoredRow(last)) return picked;
+      if (page.length < PAGE_ROWS || !isWatchedRow(last)) return picked;
       lastId = last.id;
     }
   }
 
-  private pick(rows: readonly unknown[]): StoredRow[] {
-    return rows.filter(isStoredRow).filter(this.isWanted);
+  private pick(rows: readonly unknown[]): WatchedRow[] {
+    return rows.filter(isWatchedRow).filter(this.isWanted);
   }
 }
 
-function isStoredRow(row: unknown): row is StoredRow {
+function isWatchedRow(row: unknown): row is WatchedRow {
   return isPlainObject(row) && isNonBlankText(row['id']);
 }
