@@ -8,8 +8,7 @@ import { timeUntilChanged } from './waiting.ts';
 
 declare const testPage: typeof import('./raw-page.ts');
 
-const TABLE = 'table[aria-label="Clientes"]';
-const RUNS = 9;
+const RUNS = [1, 2, 3, 4, 5, 6, 7];
 /** Every letter leaves fewer clients. */
 const SEARCHES = ['sou', 'har', 'cam'];
 
@@ -17,51 +16,50 @@ test('the clients screen', async () => {
   await withClinicAtWork(async (page) => {
     await page.addScriptTag({ content: await buildPageScript('tests/bench/raw-page.ts') });
     const details = { reference: 'a raw read of all clients' };
+    const openings: Timings[] = [];
+    for (const _run of RUNS) openings.push(await openList(page));
+    reportTimings('Opening the clients list', medianTimings(openings), details);
 
-    reportTimings('Opening the clients list', await repeat(page, openList), details);
     const keystrokes: Timings[] = [];
     for (const text of SEARCHES) {
-      for (const key of text) keystrokes.push(await beside(page, () => typeIntoSearch(page, key)));
+      for (const key of text) keystrokes.push(await typeIntoSearch(page, key));
       await page.getByRole('searchbox').clear();
     }
     reportTimings('A keystroke in the search', medianTimings(keystrokes), details);
-    await page
-      .getByRole('button', { name: /^Abrir ficha/ })
-      .first()
-      .click();
-    reportTimings('Saving a client until the list shows it', await repeat(page, saveCity), details);
+
+    await page.getByRole('button', { name: 'Abrir ficha' }).first().click();
+    const saves: Timings[] = [];
+    for (const run of RUNS) saves.push(await saveCity(page, `Vila ${run}`));
+    reportTimings('Saving a client until the list shows it', medianTimings(saves), details);
   });
 });
 
-async function repeat(page: Page, act: (page: Page, run: number) => Promise<number>): Promise<Timings> {
-  const timings: Timings[] = [];
-  for (let run = 0; run < RUNS; run += 1) timings.push(await beside(page, () => act(page, run)));
-  return medianTimings(timings);
+/** Measures the raw read first: after a save the sync would get in its way. */
+async function measure(page: Page, selector: string, act: () => Promise<void>): Promise<Timings> {
+  const raw = await page.evaluate(() => testPage.timeReadingAllClients());
+  return { raw, ours: await timeUntilChanged(page, selector, act) };
 }
 
-async function beside(page: Page, act: () => Promise<number>): Promise<Timings> {
-  return { ours: await act(), raw: await page.evaluate(() => testPage.timeReadingAllClients()) };
-}
-
-async function openList(page: Page): Promise<number> {
+async function openList(page: Page): Promise<Timings> {
   await page.getByRole('button', { name: 'Abrir módulo Agenda' }).click();
   await page.getByRole('heading', { level: 1, name: 'Agenda' }).waitFor();
-  return timeUntilChanged(page, TABLE, () =>
-    page.getByRole('button', { name: 'Abrir módulo Clientes' }).click(),
-  );
+  const opener = page.getByRole('button', { name: 'Abrir módulo Clientes' });
+  return measure(page, 'table[aria-label="Clientes"]', () => opener.click());
 }
 
-/** The number of clients that are still listed. */
-function typeIntoSearch(page: Page, key: string): Promise<number> {
-  return timeUntilChanged(page, '.erp-page', () => page.getByRole('searchbox').press(key));
+/** The page tells how many clients are left. */
+function typeIntoSearch(page: Page, key: string): Promise<Timings> {
+  return measure(page, '.erp-page', () => page.getByRole('searchbox').press(key));
 }
 
 /** The city stands in the list beside the record, and moves the client to no other place. */
-async function saveCity(page: Page, run: number): Promise<number> {
-  await waitForSync(page);
+async function saveCity(page: Page, city: string): Promise<Timings> {
   await page.getByRole('button', { name: 'Editar', exact: true }).click();
-  await page.getByRole('textbox', { name: 'Cidade', exact: true }).fill(`Vila ${run}`);
-  return timeUntilChanged(page, '.erp-items [aria-current="true"]', () =>
-    page.getByRole('button', { name: 'Salvar', exact: true }).click(),
-  );
+  await page.getByRole('textbox', { name: 'Cidade', exact: true }).fill(city);
+  const save = page.getByRole('button', { name: 'Salvar', exact: true });
+  const sent = page.waitForResponse('**/sync/push');
+  const timings = await measure(page, '.erp-items [aria-current="true"]', () => save.click());
+  await sent;
+  await waitForSync(page);
+  return timings;
 }

@@ -11,8 +11,8 @@ const PUSHED_AT_ONCE = 500;
 
 export interface ClinicServer {
   address: string;
-  /** When the device asked for each page of the feed, in milliseconds. */
-  pulls: number[];
+  /** When each device asked for the pages of the feed, in milliseconds; the first device first. */
+  pulls: () => number[][];
   close: () => void;
 }
 
@@ -20,17 +20,24 @@ export interface ClinicServer {
 export async function openClinicServer(): Promise<ClinicServer> {
   const central = createCentralServer();
   await fillClinic(new TestDevice(central, 'clinic-office'));
-  const pulls: number[] = [];
+  const pulls = new Map<unknown, number[]>();
   const handleSite = createNodeHandler(createSite('dist/client'));
   const server = createServer((request, response) => {
-    if (request.url === `${CENTRAL_PATH}/sync/pull`) pulls.push(performance.now());
+    if (request.url === `${CENTRAL_PATH}/sync/pull`) {
+      const device = request.headers['x-device-id'];
+      pulls.set(device, [...(pulls.get(device) ?? []), performance.now()]);
+    }
     if (isCentralCall(request.url)) central.handle(request, response, { behind: CENTRAL_PATH });
     else handleSite(request, response);
   });
   await new Promise<void>((resolve) => server.listen(0, 'localhost', resolve));
   const address = server.address();
   const port = typeof address === 'object' ? address?.port : address;
-  return { address: `http://localhost:${port}`, pulls, close: () => server.close() };
+  return {
+    address: `http://localhost:${port}`,
+    pulls: () => [...pulls.values()],
+    close: () => server.close(),
+  };
 }
 
 async function fillClinic(office: TestDevice): Promise<void> {

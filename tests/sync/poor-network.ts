@@ -24,7 +24,6 @@ interface NetworkOptions {
 export class PoorNetwork {
   /** How many of a hundred requests meet with trouble. */
   troublePercent = 0;
-  requests = 0;
   /** Requests that brought changes. */
   pushes = 0;
   readonly #options: NetworkOptions;
@@ -52,7 +51,6 @@ export class PoorNetwork {
   async carry(device: Device, request: Request): Promise<Response> {
     const { server, clock, random, meanwhile } = this.#options;
     clock.now += random.between(5, 400);
-    this.requests += 1;
     if (request.url.endsWith('/sync/push')) this.pushes += 1;
     const hasTrouble = random.chance(this.troublePercent / 100);
     const trouble = hasTrouble ? random.pickByShare(TROUBLES).trouble : null;

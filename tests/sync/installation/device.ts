@@ -28,6 +28,7 @@ export class Device {
   readonly name: string;
   /** How far the device's clock is ahead of the true time, in milliseconds. */
   clockError = 0;
+  /** What the application wrote to its console, for whoever looks into a failure. */
   readonly log: string[] = [];
   readonly #surroundings: DeviceSurroundings;
   readonly #random: SeededRandom;
