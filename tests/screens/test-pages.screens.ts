@@ -8,6 +8,8 @@ const WHOLE = { below: 50_000 };
 
 test('components', async ({ page, look, takePicture }) => {
   await openTestPage(page, 'gallery.html', look);
+  // All 5,000 rows of the long list would make a picture that nothing can show.
+  await page.getByRole('searchbox').last().fill('4999');
   await takePicture(page, 'components', WHOLE);
 });
 
@@ -20,6 +22,8 @@ for (const scene of Object.keys(SHELL_SCENES)) {
 
 /** These pages lack the script by which the application's own page sets its theme. */
 async function openTestPage(page: Page, path: string, { theme }: Look): Promise<void> {
+  // A developer's server may be using the central server's folder.
+  await page.route('**/__sync_api__/**', (route) => route.abort());
   await page.goto(`${TEST_PAGES}/${path}`);
   await page.locator('#root > *').first().waitFor();
   await page.evaluate((chosen) => {

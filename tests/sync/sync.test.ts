@@ -2,14 +2,30 @@ import { expect, it } from 'vitest';
 import { findDisagreements } from './agreement.ts';
 import { Story } from './story.ts';
 
-it.each([1, 2, 3])('agrees in the end, seed %i', async (seed) => {
-  const start = performance.now();
+const EVENTS = 60;
+/** SYNC_TEST_MINUTES=10 goes on telling new stories for that long. */
+const MINUTES = Number(process.env['SYNC_TEST_MINUTES'] ?? 0);
+
+/** Devices, clinics and their server through bad days: lost replies, crashes, wrong clocks, edits side by side. */
+async function tellStory(seed: number): Promise<void> {
   const story = await Story.begin(seed);
-  await story.happen(60);
-  const t1 = performance.now();
+  await story.happen(EVENTS);
   await story.settle();
-  const t2 = performance.now();
-  const found = await findDisagreements(story);
-  console.log(seed, (t1 - start) | 0, (t2 - t1) | 0, (performance.now() - t2) | 0, found.length);
-  expect(found).toEqual([]);
-});
+  expect(await findDisagreements(story), `seed ${seed}`).toEqual([]);
+}
+
+// A seed that failed once stays here.
+it.each([1, 2, 3])('all devices agree in the end, seed %i', tellStory);
+
+it(
+  'all devices agree in the end, whatever happened',
+  async () => {
+    const end = performance.now() + MINUTES * 60_000;
+    do {
+      const seed = Math.floor(Math.random() * 1_000_000);
+      console.log(`seed ${seed}`);
+      await tellStory(seed);
+    } while (performance.now() < end);
+  },
+  MINUTES * 60_000 + 120_000,
+);

@@ -1,5 +1,14 @@
 import { createHash } from 'node:crypto';
-import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { type BrowserContext, chromium, type Page } from '@playwright/test';
 import { APPLICATION } from './address.ts';
@@ -12,10 +21,14 @@ type BrowserOptions = NonNullable<Parameters<typeof chromium.launchPersistentCon
 const CACHE_FOLDER = '.cache/sample-clinic';
 const PROFILE = join(CACHE_FOLDER, 'profile');
 const FINGERPRINT = join(CACHE_FOLDER, 'fingerprint');
+const COPIES = '.cache/sample-clinic-copies';
 const GENERATOR = 'tests/support/clinic';
 
 /** Makes a browser profile that holds the sample clinic. Ten years of records take minutes, so it is kept. */
 export async function prepareClinicProfile(): Promise<void> {
+  // A run that was interrupted leaves hundreds of megabytes.
+  rmSync(COPIES, { recursive: true, force: true });
+  mkdirSync(COPIES, { recursive: true });
   const fingerprint = hashSources();
   if (existsSync(FINGERPRINT) && readFileSync(FINGERPRINT, 'utf8') === fingerprint) return;
   console.log('Filling the sample clinic. This takes some minutes, the first time only.');
@@ -69,7 +82,7 @@ async function withProfile(
   work: (context: BrowserContext) => Promise<void>,
   fill: (profile: string) => void = () => {},
 ): Promise<void> {
-  const profile = mkdtempSync(`${CACHE_FOLDER}-copy-`);
+  const profile = mkdtempSync(join(COPIES, 'profile-'));
   fill(profile);
   const context = await launch(profile, { baseURL: APPLICATION, ...options });
   try {
