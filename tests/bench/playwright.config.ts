@@ -11,7 +11,7 @@ export default defineConfig({
   timeout: 600_000,
   use: { actionTimeout: 30_000 },
   webServer: {
-    command: `node dist/server/main.js --port ${APPLICATION_PORT} --data .cache/bench-server`,
+    command: `node dist/server/main.js --port ${APPLICATION_PORT} --data .cache/browsed-server`,
     cwd: '../..',
     url: APPLICATION,
   },

@@ -16,7 +16,7 @@ export default defineConfig<object, { look: Look }>({
   projects: LOOKS.map((look) => ({ name: look.name, use: { look } })),
   webServer: [
     {
-      command: `node dist/server/main.js --port ${APPLICATION_PORT} --data .cache/screens-server`,
+      command: `node dist/server/main.js --port ${APPLICATION_PORT} --data .cache/browsed-server`,
       cwd: '../..',
       url: APPLICATION,
     },

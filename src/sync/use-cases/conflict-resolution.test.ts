@@ -71,6 +71,11 @@ describe('keeping the own version', () => {
     },
   );
 
+  it('sends a deletion as one: as a version it would empty the record everywhere', async () => {
+    await resolution.keepLocal(await hold('clients', { localRecord: { id: 'ana', deletedAt: MINE } }));
+    expect(await listWaiting()).toMatchObject([{ eventType: 'delete' }]);
+  });
+
   it('leaves the sending to an edit that followed', async () => {
     const conflict = await hold();
     await device.queue('clients', { ...mine, name: 'Ana Lima' }, { status: 'dead_letter' });

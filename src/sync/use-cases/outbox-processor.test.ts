@@ -218,7 +218,11 @@ describe('when the server holds another version', () => {
       { localRecord: { name: client.name }, remoteRecord: remote, remoteRevision: '9' },
     ]);
     expect(await stores.outbox.listAll()).toMatchObject([{ status: 'conflict' }]);
-    expect(await syncStateOf('clients', client.id)).toMatchObject({ status: 'conflict' });
+    // No revision: the next edit would name it, and replace the other one unasked.
+    expect(await syncStateOf('clients', client.id)).toEqual({
+      status: 'conflict',
+      remoteRevision: undefined,
+    });
     expect(await stores.clients.getById(client.id)).toEqual(client);
   });
 
@@ -286,18 +290,31 @@ describe('an edit saved during the push', () => {
     expect(await stores.products.getById(product.id)).toEqual(product);
   });
 
-  it('is judged by itself when the earlier one would have been held for the user', async () => {
-    const client = aClient();
-    await save('clients', client);
+  it.each([
+    ['the earlier one would have been held for the user', 'clients', '2026-03-10T13:00:30.000Z'],
+    ["the server's version is newer than both", 'charges', '2026-03-10T13:02:00.000Z'],
+  ])('is judged by itself when %s', async (_, aggregateType, updatedAt) => {
+    const record = { id: 'record', updatedAt: TEST_NOW };
+    await save(aggregateType, record);
     await push(async () => {
-      await save('clients', { ...client, updatedAt: AFTER });
-      return refuse({ ...client, updatedAt: '2026-03-10T13:00:30.000Z' }, '9');
+      await save(aggregateType, { ...record, updatedAt: AFTER });
+      return refuse({ ...record, updatedAt }, '9');
     });
     expect(await conflicts.count()).toBe(0);
     const [row] = await stores.outbox.listAll();
     expect(row).toMatchObject({ status: 'pending' });
     expect(row).not.toHaveProperty('baseRevision');
   });
+});
+
+it('takes over the newer version that came while the answer to its own change was missing', async () => {
+  const client = aClient();
+  await stores.clients.upsert(client);
+  const record = { ...client, name: 'Ana Lima', updatedAt: AFTER };
+  const passedOver = { aggregateType: 'clients', operation: 'upsert', record } as const;
+  await stores.outbox.put({ ...(await save('clients', client)), passedOver });
+  await push(() => accept('1'));
+  expect(await stores.clients.getById(client.id)).toMatchObject({ name: 'Ana Lima' });
 });
 
 it('forgets a held conflict once a later edit has reached the server', async () => {

@@ -220,6 +220,13 @@ it('queues no follow-up while the user has to choose between two versions', asyn
   expect(await outbox.enqueueFollowUp(clientChange('bia'))).toMatchObject({ status: 'pending' });
 });
 
+it('queues no follow-up of a deletion that lies over a newer edit: the edit would go with it', async () => {
+  const edit = await outbox.enqueue(clientChange('ana', 'upsert', { updatedAt: '2026-03-10T13:01:00.000Z' }));
+  const deleted = clientChange('ana', 'upsert', { updatedAt: '2026-03-10T13:00:00.000Z' });
+  expect(await outbox.enqueueFollowUp(deleted)).toBeNull();
+  expect(await repository.listAll()).toEqual([edit]);
+});
+
 it('reads from the type and the payload which record an event means', async () => {
   expect(await outbox.enqueue('sync.client.update', { id: 'ana' })).toMatchObject({
     aggregateType: 'clients',

@@ -149,6 +149,23 @@ describe('the attachments of an encounter', () => {
     expect(await device.stores.encounters.getById('visit')).toMatchObject({ location: 'haras' });
   });
 
+  it('are gone when another device has removed the last one, save those yet to be uploaded', async () => {
+    await store([attachment('x-ray', onServer), attachment('blood', { localBlobKey: 'visit:blood' })]);
+    await pull([]);
+    expect(await read()).toHaveLength(2);
+
+    await receive('encounters', { ...anEncounter({ id: 'visit' }), fieldHlc: { attachments: 'theirs' } });
+    expect((await read())?.map(({ id }) => id)).toEqual(['blood']);
+  });
+
+  it('outlast the deletion of their encounter, which a later edit undoes', async () => {
+    await store([attachment('blood', { localBlobKey: 'visit:blood' })]);
+    await receive('encounters', { id: 'visit', updatedAt: EARLIER, deletedAt: EARLIER }, 'delete');
+    await pull([attachment('blood')]);
+
+    expect(await read()).toMatchObject([{ localBlobKey: 'visit:blood' }]);
+  });
+
   it('lose the file that another device replaced', async () => {
     device.files.set('visit:x-ray', new Blob(['1234']));
     await store([attachment('x-ray', { ...onServer, localBlobKey: 'visit:x-ray' })]);
