@@ -3,6 +3,7 @@ import { findDisagreements } from './agreement.ts';
 import { Story } from './story.ts';
 
 const EVENTS = 60;
+const NEW_STORIES = 1;
 /** SYNC_TEST_MINUTES=10 goes on telling new stories for that long. */
 const MINUTES = Number(process.env['SYNC_TEST_MINUTES'] ?? 0);
 
@@ -15,17 +16,23 @@ async function tellStory(seed: number): Promise<void> {
 }
 
 // A seed that failed once stays here.
-it.each([1, 2, 3])('all devices agree in the end, seed %i', tellStory);
+it.each([
+  [22, 'a device whose clock was behind had its edits undone'],
+  [42, 'a device kept an old version for ever after a lost reply'],
+  [85, 'an upload took the place of a newer edit'],
+  [112, 'a removed file came back without its content'],
+  [30490, 'a removed file stayed on one device'],
+])('all devices agree in the end, seed %i: once %s', tellStory);
 
 it(
   'all devices agree in the end, whatever happened',
   async () => {
     const end = performance.now() + MINUTES * 60_000;
-    do {
+    for (let told = 0; told < NEW_STORIES || performance.now() < end; told += 1) {
       const seed = Math.floor(Math.random() * 1_000_000);
       console.log(`seed ${seed}`);
       await tellStory(seed);
-    } while (performance.now() < end);
+    }
   },
   MINUTES * 60_000 + 120_000,
 );

@@ -5,12 +5,14 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AuditService } from '@/audit/use-cases/audit-service.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { FoundationContainer } from '@/container/foundation-container.ts';
+import { readAttachment } from '@/encounters/domain/model/attachment.ts';
 import { normalizeCharge } from '@/encounters/domain/model/charge.ts';
 import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
-import type { PlainObject } from '@/lib/values.ts';
+import { type PlainObject, readStringField } from '@/lib/values.ts';
 import { normalizeClient } from '@/patients/model/client.ts';
 import { defaultFieldClock } from '@/platform/clock.ts';
 import { transactionOver } from '@/store/transactions.ts';
+import { completeSentEncounter } from '../model/attachment-upload.ts';
 import type { SyncDispatchOutcome } from '../model/dispatch.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 import { SyncConflictStore } from './conflict-store.ts';
@@ -59,7 +61,11 @@ async function push(answer: Answer | null) {
     conflictRecorder: conflicts,
     entities: [
       recordsOf('clients', stores.clients, normalizeClient),
-      recordsOf('encounters', stores.encounters, normalizeEncounter),
+      {
+        ...recordsOf('encounters', stores.encounters, normalizeEncounter),
+        completeFiles: async (queued) =>
+          completeSentEncounter(queued, await stores.encounters.getById(readStringField(queued, 'id'))),
+      },
       recordsOf('charges', stores.charges, normalizeCharge),
       {
         ...recordsOf('products', stores.products, normalizeProduct),
@@ -200,12 +206,16 @@ describe('when the server holds another version', () => {
   });
 
   it("sends an encounter again whose server copy doesn't know its uploaded files", async () => {
-    const file = { id: 'file', contentHash: 'sha256:1', fileName: 'exame.pdf' };
-    const uploaded = { ...file, storageKey: 'key', publicUrl: '/files/key', uploadStatus: 'uploaded' };
-    const encounter = { ...anEncounter(), attachments: [uploaded] };
-    await save('encounters', encounter);
-    await push(() => refuse({ ...encounter, attachments: [file] }, '2'));
-    expect(await stores.outbox.listAll()).toMatchObject([{ status: 'pending', baseRevision: '2' }]);
+    const file = readAttachment({ id: 'file', contentHash: 'sha256:1', fileName: 'exame.pdf' });
+    const queued = anEncounter({ attachments: [file] });
+    await save('encounters', queued);
+    // The upload gave it no new time.
+    const uploaded = { ...file, storageKey: 'key', publicUrl: '/files/key' };
+    await stores.encounters.upsert({ ...queued, attachments: [uploaded] });
+    await push(() => refuse(queued, '2'));
+    expect(await stores.outbox.listAll()).toMatchObject([
+      { status: 'pending', baseRevision: '2', payload: { record: { attachments: [uploaded] } } },
+    ]);
   });
 
   it('asks the user about a client that somebody else changed later', async () => {

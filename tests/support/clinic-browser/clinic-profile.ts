@@ -40,10 +40,10 @@ export async function prepareClinicProfile(): Promise<void> {
   writeFileSync(FINGERPRINT, fingerprint);
 }
 
-/** Another generator or other tables make another clinic. */
+/** Another generator or other tables make another clinic, and another address doesn't find it. */
 function hashSources(): string {
   const generator = readdirSync(GENERATOR).sort();
-  const hash = createHash('sha256');
+  const hash = createHash('sha256').update(APPLICATION);
   for (const file of [...generator.map((name) => join(GENERATOR, name)), 'src/store/tables.ts']) {
     hash.update(readFileSync(file));
   }
