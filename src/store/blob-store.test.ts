@@ -25,21 +25,6 @@ it('never replaces a file by an empty one', async () => {
   expect(await (await blobs.getBlob('animals:a:photo'))?.text()).toBe('foto');
 });
 
-it('deletes the picture that another device replaced, but not the one that was taken just now', async () => {
-  const key = 'animals:a:photo';
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T13:00:00.000Z') });
-  await blobs.putBlob(key, new Blob(['foto']));
-  await blobs.deleteOutdatedBlob(key, 9);
-  expect(await blobs.hasBlob(key)).toBe(true);
-
-  vi.setSystemTime('2026-03-10T13:05:00.000Z');
-  await blobs.deleteOutdatedBlob(key, 4);
-  expect(await blobs.hasBlob(key)).toBe(true);
-  await blobs.deleteOutdatedBlob(key, 9);
-  expect(await blobs.hasBlob(key)).toBe(false);
-  vi.useRealTimers();
-});
-
 it('brings every byte through a backup', async () => {
   // More than one encoding slice, and bytes that are no text.
   const bytes = Uint8Array.from({ length: 70_001 }, (_, index) => index % 256);

@@ -22,8 +22,6 @@ export interface StorageEstimateSummary {
   isPersisted: boolean;
 }
 
-const SAVING_MS = 60_000;
-
 export function photoBlobKey(entityType: string, id: string): string {
   return `${entityType}:${id}:photo`;
 }
@@ -51,22 +49,6 @@ export async function getBlob(key: string): Promise<Blob | null> {
 
 export async function deleteBlob(key: string): Promise<void> {
   await runBlobRequest('readwrite', (store) => store.delete(key));
-}
-
-/**
- * Deletes the file that a record no longer means; the one that it means has the given size. A file that was only
- * just stored stays: the user has taken a new picture, and its record is being saved.
- */
-export async function deleteOutdatedBlob(key: string, currentSize: number): Promise<void> {
-  const latest = new Date(Date.now() - SAVING_MS).toISOString();
-  await runBlobRequest<StoredBlob | undefined>('readwrite', (store) => {
-    const reading = store.get(key);
-    reading.addEventListener('success', () => {
-      const { size = currentSize, storedAt = '' }: Partial<StoredBlob> = reading.result ?? {};
-      if (size !== currentSize && storedAt < latest) store.delete(key);
-    });
-    return reading;
-  });
 }
 
 export async function hasBlob(key: string): Promise<boolean> {

@@ -65,7 +65,7 @@ export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurr
     stores,
     outbox,
     conflicts,
-    entities: [...createSyncedRecords(stores, blobStore, outbox), ...surroundings.ownEntities],
+    entities: [...createSyncedRecords(stores, outbox), ...surroundings.ownEntities],
     transactionOver,
     figures: new LocalSyncFigures(stores),
     audit: foundation.createAuditService(),

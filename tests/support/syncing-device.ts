@@ -8,29 +8,20 @@ import { createSyncedRecords } from '@/sync/use-cases/synced-records.ts';
 import { stubStringStorage } from './string-storage.ts';
 import { openTestClinic } from './test-clinic.ts';
 
-/** A registered device with everything that applies the server's changes; its files lie in `files`. */
+/** A registered device with everything that applies the server's changes. */
 export async function openSyncingDevice() {
   stubStringStorage();
   setStoredTenantId('clinic');
   const stores = await openTestClinic();
-  const files = new Map<string, Blob>();
   const outbox = new OutboxService(stores.outbox);
   const conflicts = new SyncConflictStore({
     values: stores.appStateKV,
     transaction: transactionOver('appState'),
   });
-  const blobStore = {
-    photoBlobKey: (entityType: string, id: string) => `${entityType}:${id}:photo`,
-    encounterAttachmentBlobKey: (encounterId: string, id: string) => `${encounterId}:${id}`,
-    async deleteOutdatedBlob(key: string, currentSize: number) {
-      if (files.get(key)?.size !== currentSize) files.delete(key);
-    },
-  };
-  const entities = createSyncedRecords(stores, blobStore, outbox);
+  const entities = createSyncedRecords(stores, outbox);
   const changes = new PulledChanges({ entities, outbox: stores.outbox, conflicts, transactionOver });
   return {
     stores,
-    files,
     outbox,
     conflicts,
     entities,

@@ -24,6 +24,7 @@ export async function openUploadingDevice() {
   vi.spyOn(console, 'info').mockReturnValue();
   vi.spyOn(console, 'warn').mockReturnValue();
   const device = await openSyncingDevice();
+  const files = new Map<string, Blob>();
   setDeviceKey('device-key');
   const server = {
     answer: (() => Response.json(SERVER_COPY)) as Answer,
@@ -45,8 +46,8 @@ export async function openUploadingDevice() {
     files: {
       photoBlobKey: (entityType, id) => `${entityType}:${id}:photo`,
       encounterAttachmentBlobKey: (encounterId, id) => `${encounterId}:${id}`,
-      getBlob: async (key) => device.files.get(key) ?? null,
-      putBlob: async (key, content) => void device.files.set(key, content),
+      getBlob: async (key) => files.get(key) ?? null,
+      putBlob: async (key, content) => void files.set(key, content),
       base64ToBlob,
     },
     company: {
@@ -72,6 +73,7 @@ export async function openUploadingDevice() {
   return {
     ...device,
     ...uploads,
+    files,
     server,
     company,
     endSync: () => ending.abort(),

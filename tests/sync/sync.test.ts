@@ -22,6 +22,7 @@ it.each([
   [85, 'an upload took the place of a newer edit'],
   [112, 'a removed file came back without its content'],
   [30490, 'a removed file stayed on one device'],
+  [50137, 'a picture was deleted before it had been sent'],
 ])('all devices agree in the end, seed %i: once %s', tellStory);
 
 it(

@@ -60,17 +60,15 @@ export class ConflictResolutionService {
   ): Promise<void> {
     const entity = this.findEntity(conflict.aggregateType);
     const transaction = this.deps.transactionOver(...entity.tables, 'outbox', 'syncRecords');
-    const stored = await transaction.run(async () => {
+    await transaction.run(async () => {
       const laterEdits = await this.releaseChanges(conflict);
       // Whoever chose between the two versions did not see the edit that followed: it stays, and is sent.
-      if (laterEdits.length > 0) return null;
+      if (laterEdits.length > 0) return;
       const record = { ...remoteRecord, id: conflict.aggregateId };
       const change = { aggregateType: conflict.aggregateType, operation: 'upsert', record } as const;
       const accepted = await storeVersionOfServer(entity, change);
       await this.markRemoteAccepted(conflict, readStringField(accepted ?? record, 'updatedAt'));
-      return accepted;
     });
-    if (stored) await entity.dropOutdatedFiles?.(stored);
   }
 
   private findEntity(aggregateType: string): SyncedEntity {

@@ -1,5 +1,4 @@
 import type { AuditOutcome } from '@/audit/model/event.ts';
-import type { PlainObject } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
 import type { EncountersRepository } from '@/store/types.ts';
 import { syncConflictPolicy } from '../model/conflict.ts';
@@ -81,7 +80,7 @@ export class OutcomeSettlement {
   private async acknowledge(item: OutboxItem, remoteRevision?: string): Promise<void> {
     const { outbox, queue, journal, conflicts, entities, transaction } = this.deps;
     const entity = findEntityOf(item, entities);
-    const stored = await transaction.run(async () => {
+    await transaction.run(async () => {
       const later = await queue.listLaterEdits(item);
       await outbox.markSucceeded(item, remoteRevision);
       await queue.deleteOlderConflicts(item);
@@ -92,9 +91,8 @@ export class OutcomeSettlement {
       await journal.recordStep(item, 'sync.ack', 'success', 'acked', { remoteRevision });
       const isStillHeld = later.some(({ status }) => status === 'conflict');
       if (!isStillHeld) await conflicts.cleanupSurfaceableConflict(item);
-      return entity && later.length === 0 ? finishRecord(entity, item) : undefined;
+      if (entity && later.length === 0) await finishRecord(entity, item);
     }, entity);
-    if (stored) await entity?.dropOutdatedFiles?.(stored);
   }
 
   private async settleConflict(item: OutboxItem, outcome: SyncConflictOutcome): Promise<boolean> {
@@ -163,12 +161,11 @@ export class OutcomeSettlement {
   }
 }
 
-/** The record as the server has it. Gives what had to be stored for that. */
-async function finishRecord(entity: SyncedEntity, item: OutboxItem): Promise<PlainObject | undefined> {
+/** The record as the server has it. */
+async function finishRecord(entity: SyncedEntity, item: OutboxItem): Promise<void> {
   const standing = findStandingVersion(item);
-  const stored = standing && (await storeVersionOfServer(entity, standing));
+  if (standing) await storeVersionOfServer(entity, standing);
   await entity.markSynced?.(item.aggregateId);
-  return stored;
 }
 
 function isEncounter({ aggregateType }: OutboxItem): boolean {

@@ -73,7 +73,6 @@ describe('the photo of an animal', () => {
   const readPhoto = async () => (await device.stores.animals.getById('estrela'))?.photo;
 
   beforeEach(async () => {
-    device.files.set(key, new Blob(['1234']));
     await device.stores.animals.upsert(anAnimal({ id: 'estrela', photo: photo(4, { localBlobKey: key }) }));
   });
 
@@ -81,14 +80,12 @@ describe('the photo of an animal', () => {
     await receive('animals', anAnimal({ id: 'estrela', name: 'Estrela II', photo: photo(4) }));
 
     expect(await readPhoto()).toMatchObject({ localBlobKey: key });
-    expect(device.files.has(key)).toBe(true);
   });
 
-  it('leaves no old picture behind that would be sent as the new one', async () => {
+  it('does not name the picture that another device replaced: it would be sent as the new one', async () => {
     await receive('animals', anAnimal({ id: 'estrela', photo: photo(9) }));
 
     expect(await readPhoto()).not.toHaveProperty('localBlobKey');
-    expect(device.files.has(key)).toBe(false);
   });
 
   it('is not replaced before it has been sent', async () => {
@@ -96,7 +93,6 @@ describe('the photo of an animal', () => {
     await receive('animals', anAnimal({ id: 'estrela', photo: photo(9) }));
 
     expect(await readPhoto()).toMatchObject({ size: 4, localBlobKey: key });
-    expect(device.files.has(key)).toBe(true);
   });
 });
 
@@ -167,11 +163,9 @@ describe('the attachments of an encounter', () => {
   });
 
   it('lose the file that another device replaced', async () => {
-    device.files.set('visit:x-ray', new Blob(['1234']));
     await store([attachment('x-ray', { ...onServer, localBlobKey: 'visit:x-ray' })]);
     await pull([attachment('x-ray', { contentHash: 'sha256:new', size: 9 })]);
 
     expect(await read()).toEqual([attachment('x-ray', { contentHash: 'sha256:new', size: 9 })]);
-    expect(device.files.size).toBe(0);
   });
 });

@@ -13,12 +13,10 @@ export interface PulledChangesDependencies {
   transactionOver: TransactionOver;
 }
 
-interface AppliedChange {
+interface DisputedChange {
   change: SyncPullItem;
-  /** What now lies in the table; absent when the change was passed over. */
-  stored: PlainObject | undefined;
-  /** The change that this device holds against the server's, if any. */
-  held: OutboxItem | undefined;
+  /** What this device holds against it. */
+  held: OutboxItem;
 }
 
 /** Writes pulled changes into the local database without touching what this device has yet to send. */
@@ -34,8 +32,8 @@ export class PulledChanges {
   /** Applying a change a second time changes nothing. */
   async apply(items: readonly unknown[]): Promise<void> {
     for (const [entity, changes] of this.groupByEntity(items)) {
-      const applied = await this.applyTogether(entity, [...changes.values()]);
-      for (const change of applied) await this.settle(entity, change);
+      const disputed = await this.applyTogether(entity, [...changes.values()]);
+      for (const change of disputed) await this.updateChoice(change);
     }
   }
 
@@ -51,20 +49,24 @@ export class PulledChanges {
     return groups;
   }
 
-  private applyTogether(entity: SyncedEntity, changes: readonly SyncPullItem[]): Promise<AppliedChange[]> {
+  /** Gives the changes that somebody will have to choose about. */
+  private applyTogether(entity: SyncedEntity, changes: readonly SyncPullItem[]): Promise<DisputedChange[]> {
     const { outbox, transactionOver } = this.deps;
     return transactionOver(...entity.tables, 'outbox').run(async () => {
       // All questions at once: they take most of the time, and a first sync brings ten years of records.
       const unsent = await Promise.all(changes.map(({ record }) => this.listUnsent(entity, record.id)));
-      const applied: AppliedChange[] = [];
+      const stored: PlainObject[] = [];
+      const disputed: DisputedChange[] = [];
       for (const [index, change] of changes.entries()) {
         const waiting = unsent[index] ?? [];
-        const stored = await applyPulledChange(entity, change, waiting.length > 0);
-        applied.push({ change, stored, held: waiting.find(({ status }) => status === 'conflict') });
+        const record = await applyPulledChange(entity, change, waiting.length > 0);
+        if (record) stored.push(record);
+        const held = waiting.find(({ status }) => status === 'conflict');
+        if (held) disputed.push({ change, held });
         await outbox.putMany(notePassedOver(waiting, change));
       }
-      await entity.storePulled(applied.map(({ stored }) => stored).filter((record) => record !== undefined));
-      return applied;
+      await entity.storePulled(stored);
+      return disputed;
     });
   }
 
@@ -75,11 +77,7 @@ export class PulledChanges {
     return items.filter((item) => item.status !== 'synced' && isOfEntity(item));
   }
 
-  /** What lies in other tables and databases than the record's own. */
-  private async settle(entity: SyncedEntity, { change, stored, held }: AppliedChange): Promise<void> {
-    if (stored) await entity.dropOutdatedFiles?.(stored);
-    if (!held) return;
-    const { operation, record } = change;
+  private async updateChoice({ change: { operation, record }, held }: DisputedChange): Promise<void> {
     const remoteRecord = operation === 'delete' ? toSoftDeletedRecord(record) : record;
     await this.deps.conflicts.replaceRemoteVersion(held.aggregateType, record.id, remoteRecord);
   }

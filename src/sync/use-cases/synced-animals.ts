@@ -2,12 +2,11 @@ import type { PlainObject } from '@/lib/values.ts';
 import { normalizeAnimal } from '@/patients/model/animal.ts';
 import type { Stores } from '@/store/types.ts';
 import { mergePulledPhoto } from '@/sync/model/pulled-files.ts';
-import { dropOutdatedFile, type LocalFiles } from './outdated-files.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 import { recordsOf } from './table-records.ts';
 
 /** The photo's picture lies on the device that took it until it has been uploaded. */
-export function syncedAnimals(animals: Stores['animals'], files: LocalFiles): SyncedEntity {
+export function syncedAnimals(animals: Stores['animals']): SyncedEntity {
   const records = recordsOf('animals', animals, normalizeAnimal);
   const merge = async (record: PlainObject, unsent: boolean): Promise<PlainObject> => {
     const pulled = normalizeAnimal(record);
@@ -20,9 +19,5 @@ export function syncedAnimals(animals: Stores['animals'], files: LocalFiles): Sy
     whileUnsent: 'merge',
     merge,
     storeServerVersion: async (record) => records.storeServerVersion(await merge(record, false)),
-    async dropOutdatedFiles(record) {
-      const { id, photo } = normalizeAnimal(record);
-      if (photo) await dropOutdatedFile(files, files.photoBlobKey('animals', id), photo);
-    },
   };
 }

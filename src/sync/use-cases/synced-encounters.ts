@@ -5,16 +5,11 @@ import { completeSentEncounter } from '@/sync/model/attachment-upload.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import { hasRecoveredServerKeys, mergePulledEncounter } from '@/sync/model/pulled-files.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
-import { dropOutdatedFile, type LocalFiles } from './outdated-files.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 import { recordsOf } from './table-records.ts';
 
 /** Attachments lie on the device that added them until they have been uploaded. */
-export function syncedEncounters(
-  encounters: Stores['encounters'],
-  files: LocalFiles,
-  outbox: OutboxWriter,
-): SyncedEntity {
+export function syncedEncounters(encounters: Stores['encounters'], outbox: OutboxWriter): SyncedEntity {
   const records = recordsOf('encounters', encounters, normalizeEncounter);
   const merge = async (record: PlainObject, unsent: boolean): Promise<PlainObject> => {
     const pulled = normalizeEncounter(record);
@@ -35,12 +30,6 @@ export function syncedEncounters(
     async completeFiles(queued) {
       const { id } = normalizeEncounter(queued);
       return completeSentEncounter(queued, await encounters.getById(id));
-    },
-    async dropOutdatedFiles(record) {
-      const { id, attachments } = normalizeEncounter(record);
-      for (const attachment of attachments) {
-        await dropOutdatedFile(files, files.encounterAttachmentBlobKey(id, attachment.id), attachment);
-      }
     },
   };
 }

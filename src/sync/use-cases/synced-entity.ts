@@ -28,11 +28,6 @@ export interface SyncedEntity {
   /** For `merge`: the record to store, from the pulled one and what this device holds. */
   merge?(pulled: PlainObject, unsent: boolean): Promise<PlainObject>;
   remove?(id: string): Promise<void>;
-  /**
-   * Deletes the files of this device that the stored record no longer means. Called after the transaction:
-   * files lie in a database of their own, and waiting for it would end the transaction half-way.
-   */
-  dropOutdatedFiles?(record: PlainObject): Promise<void>;
   /** Adds to a queued record what this device has learned since of where the server keeps its files. */
   completeFiles?(queued: PlainObject): Promise<PlainObject>;
   /** For records whose screens show whether the server has them. */

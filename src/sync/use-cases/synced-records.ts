@@ -20,7 +20,6 @@ import { normalizePurchaseOrder } from '@/purchasing/model/order.ts';
 import type { Supplier } from '@/purchasing/model/supplier.ts';
 import type { Stores } from '@/store/types.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
-import type { LocalFiles } from './outdated-files.ts';
 import { syncedAnimals } from './synced-animals.ts';
 import { syncedEncounters } from './synced-encounters.ts';
 import type { SyncedEntity } from './synced-entity.ts';
@@ -31,12 +30,12 @@ import { asSent, markSyncedIn, recordsOf } from './table-records.ts';
  * The kinds of record that other devices change too; the pull passes over any other. `outbox` is one without
  * an audit trail: nobody acted.
  */
-export function createSyncedRecords(stores: Stores, files: LocalFiles, outbox: OutboxWriter): SyncedEntity[] {
+export function createSyncedRecords(stores: Stores, outbox: OutboxWriter): SyncedEntity[] {
   const { products, purchaseOrders, exams } = stores;
   return [
     recordsOf('clients', stores.clients, normalizeClient),
-    syncedAnimals(stores.animals, files),
-    syncedEncounters(stores.encounters, files, outbox),
+    syncedAnimals(stores.animals),
+    syncedEncounters(stores.encounters, outbox),
     recordsOf('encounterItems', stores.encounterItems, normalizeEncounterItem),
     recordsOf('vaccineRecords', stores.vaccineRecords, normalizeVaccineRecord),
     recordsOf('prescriptions', stores.prescriptions, normalizePrescription),

@@ -12,7 +12,7 @@ import {
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
 import type { AttachmentBackendLimits } from '@/sync/model/server.ts';
 import { postEncounterAttachment } from './attachment-endpoint.ts';
-import type { FileContents } from './file-contents.ts';
+import { type FileContents, findFileOf } from './file-contents.ts';
 import { type ChangedOwner, changeFile, type FileOwners } from './file-owners.ts';
 import type { OpenFiles } from './open-files.ts';
 
@@ -46,14 +46,9 @@ export class AttachmentUploads {
     return queued.size;
   }
 
-  /**
-   * The entry may have lost the key of its file: removed here, it came back with another device's version of the
-   * encounter. That file still lies in its place, and nowhere else.
-   */
   private async isOursToSend(encounterId: string, attachment: EncounterAttachment): Promise<boolean> {
     if (!attachmentHasNoSource(attachment)) return true;
-    const file = await this.deps.files.getBlob(this.keyOf(encounterId, attachment));
-    return file?.size === attachment.size;
+    return (await findFileOf(this.deps.files, attachment, this.keyOf(encounterId, attachment))) !== null;
   }
 
   /** Tells the user of this device; the server knows from the device that has the file. */

@@ -12,16 +12,10 @@ import type { AttachmentIssue, ProductImageIssue } from '@/sync/model/monitor.ts
 import { isProductAssetPendingUpload, isProductImageMissingOnServer } from '@/sync/model/product-image.ts';
 import type { MissingFilesReader } from '../sync-monitor.ts';
 import type { CompanyProfileStore } from './company-logos.ts';
-import { type FileContents, findContent } from './file-contents.ts';
+import { type FileContents, findContent, findFileOf } from './file-contents.ts';
 import type { OpenFiles } from './open-files.ts';
 
 const SHOWN_ATTACHMENTS = 12;
-
-interface WaitingFile {
-  key: string;
-  /** The file inline, in older records. */
-  content?: string | undefined;
-}
 
 /** What the user must know about files that the server lacks. */
 export class MissingFiles implements MissingFilesReader {
@@ -43,9 +37,7 @@ export class MissingFiles implements MissingFilesReader {
   async countUnsentFiles(): Promise<number> {
     const profile = await this.company.reloadCompanyProfile();
     const logos = COMPANY_LOGO_SLOTS.filter((slot) => isCompanyLogoPendingUpload(profile[slot]));
-    const waiting = await this.listWaitingFiles();
-    const areHere = await Promise.all(waiting.map((file) => file.content || this.isHere(file.key)));
-    return logos.length + areHere.filter(Boolean).length;
+    return logos.length + (await this.listWaitingFiles()).filter(Boolean).length;
   }
 
   async listFailedEncounterAttachments(): Promise<AttachmentIssue[]> {
@@ -94,30 +86,30 @@ export class MissingFiles implements MissingFilesReader {
     return { semCopia: pending.length, podemSubirDaqui: areHere.filter(Boolean).length };
   }
 
-  private async listWaitingFiles(): Promise<WaitingFile[]> {
+  /** What is here of the files that the server lacks: the file, or its content in an older record. */
+  private async listWaitingFiles(): Promise<(Blob | string | null)[]> {
     const { openFiles, files } = this;
     const [animals, products, encounters] = await Promise.all([
       openFiles.listAnimals(),
       openFiles.listProducts(),
       openFiles.listEncounters(),
     ]);
-    return [
-      ...animals.map(({ id, photo }) => ({
-        key: photo?.localBlobKey ?? files.photoBlobKey('animals', id),
-        content: photo?.content,
-      })),
+    return Promise.all([
+      ...animals.map(
+        ({ id, photo }) =>
+          photo && (photo.content || findFileOf(files, photo, files.photoBlobKey('animals', id))),
+      ),
       ...products.flatMap(({ assets }) =>
-        assets.filter(isProductAssetPendingUpload).map(({ localBlobId }) => ({ key: localBlobId })),
+        assets.filter(isProductAssetPendingUpload).map(({ localBlobId }) => findContent(files, localBlobId)),
       ),
       ...encounters.flatMap(({ id, attachments }) =>
         attachments
-          .filter((file) => attachmentNeedsUpload(file) && !attachmentHasNoSource(file))
-          .map((file) => ({
-            key: file.localBlobKey ?? files.encounterAttachmentBlobKey(id, file.id),
-            content: file.content,
-          })),
+          .filter(attachmentNeedsUpload)
+          .map(
+            (file) => file.content || findFileOf(files, file, files.encounterAttachmentBlobKey(id, file.id)),
+          ),
       ),
-    ];
+    ]);
   }
 
   private async isHere(key: string | undefined): Promise<boolean> {

@@ -141,14 +141,14 @@ it('counts no attempt when the sync itself was told to end', async () => {
   expect(await readPhoto()).not.toHaveProperty('uploadAttempts');
 });
 
-it('leaves a new photo to the device that took it', async () => {
-  device.files.clear();
-  await saveAnimal({ uploadStatus: 'pending' });
-
+it('leaves a new photo to the device that took it, and finds its own that came back', async () => {
+  await saveAnimal({ uploadStatus: 'pending', size: 9 });
   await device.uploadImages();
-
   expect(device.server.requests).toEqual([]);
   expect(await readPhoto()).toMatchObject({ uploadStatus: 'pending' });
+
+  await saveAnimal({ uploadStatus: 'pending', size: 7 });
+  expect(await device.uploadImages()).toBe(1);
 });
 
 it('moves the picture of an older record into the blob store before it sends it', async () => {

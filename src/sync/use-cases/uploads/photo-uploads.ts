@@ -4,7 +4,7 @@ import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import { photoHasLocalSource, photoNeedsUpload } from '@/sync/model/photo-upload.ts';
 import type { StartTimer } from '../timers.ts';
-import { type FileContents, findContent } from './file-contents.ts';
+import { type FileContents, findFileOf } from './file-contents.ts';
 import type { ChangedOwner, FileOwners } from './file-owners.ts';
 import type { OpenFiles } from './open-files.ts';
 import { type PhotoUploadResult, uploadPhoto } from './photo-endpoint.ts';
@@ -97,7 +97,7 @@ export class PhotoUploads {
   private async send(id: string, photo: AnimalPhoto, signal: AbortSignal): Promise<PhotoUploadResult> {
     const content = await this.findPicture(id, photo);
     if (content === null) {
-      const key = this.keyOf(id, photo);
+      const key = photo.localBlobKey?.trim() || this.deps.files.photoBlobKey('animals', id);
       const error = `Blob não encontrado no BlobStore para ${key}. Foto pode ter sido perdida.`;
       return { ok: false, error, retryable: false };
     }
@@ -168,15 +168,9 @@ export class PhotoUploads {
     return this.deps.animals.change(id, changeAnimal, isNewsToServer);
   }
 
-  /** Where the photo names no file of this device, one of another size is the picture that it had before. */
-  private async findPicture(id: string, photo: AnimalPhoto): Promise<Blob | null> {
-    const content = await findContent(this.deps.files, this.keyOf(id, photo));
-    const isOutdated = !photo.localBlobKey && photo.size > 0 && content?.size !== photo.size;
-    return isOutdated ? null : content;
-  }
-
-  private keyOf(id: string, { localBlobKey }: AnimalPhoto): string {
-    return localBlobKey?.trim() || this.deps.files.photoBlobKey('animals', id);
+  private findPicture(id: string, photo: AnimalPhoto): Promise<Blob | null> {
+    const { files } = this.deps;
+    return findFileOf(files, photo, files.photoBlobKey('animals', id));
   }
 }
 
