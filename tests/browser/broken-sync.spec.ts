@@ -146,8 +146,8 @@ test('a browser closed in a pull, lost replies and a server killed in a push lea
     isKilled = true;
     return killDuring(route, server);
   });
+  // The save itself asks for a sync.
   await register(stable, 'Bento no estábulo');
-  await askForSync(stable);
   await unanswered;
 
   for (const recover of recoveries) recover();
