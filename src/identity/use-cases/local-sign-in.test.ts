@@ -37,11 +37,14 @@ it('locks after five wrong passwords, and again at the first one after the lock'
 it('counts guesses made at once in several tabs, and refuses the right one among them', async () => {
   const { localSignIn, addUser, storedUser } = await openIdentityDevice();
   const { id } = await addUser({ failedLoginCount: 3 });
-  const guesses = ['a', 'b', 'c', PASSWORD].map((password) =>
-    localSignIn.login('ana@clinica.example', password),
-  );
-  const outcomes = await Promise.all(guesses);
-  expect(outcomes.some(({ ok }) => ok)).toBe(false);
+  const guess = (password: string) => localSignIn.login('ana@clinica.example', password);
+  const derive = crypto.subtle.deriveBits.bind(crypto.subtle);
+  vi.spyOn(crypto.subtle, 'deriveBits').mockImplementationOnce(async (...derivation) => {
+    // While the right password is still being checked, the others lock the account.
+    await Promise.all(['a', 'b', 'c'].map(guess));
+    return derive(...derivation);
+  });
+  expect(await guess(PASSWORD)).toMatchObject({ ok: false });
   expect(await storedUser(id)).toMatchObject({ failedLoginCount: 6, lockedUntil: expect.any(String) });
 });
 
