@@ -1,3 +1,4 @@
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { LegacyRole, PermissionCode } from './permissions.ts';
 import { hasSameRoles } from './role-assignments.ts';
 import { crmvFields, normalizeCrmvUf, normalizeLogin, type User } from './user.ts';
@@ -30,7 +31,6 @@ export interface ManagedUserChange extends AccountFields {
 
 /** Everything but the password. */
 export function changeUser(user: User, change: ManagedUserChange): User {
-  const now = new Date().toISOString();
   const roleCodes = change.roleCodes?.length ? change.roleCodes : user.roleCodes;
   // A registration that never had a state is its number alone; clearing the state clears it from prints.
   const withoutState = normalizeCrmvUf(user.crmvUf) === null ? change.crmvNumber : '';
@@ -46,7 +46,7 @@ export function changeUser(user: User, change: ManagedUserChange): User {
     signature: change.signature === undefined ? user.signature : change.signature,
     ...changeActivity(user, change.isActive),
     mustChangePassword: change.mustChangePassword,
-    updatedAt: now,
+    updatedAt: timeOfEdit(user),
   };
 }
 

@@ -94,6 +94,15 @@ it('keeps the server’s time of a change, so that the two don’t go on overrul
   expect(await findUser(BIA.login)).toMatchObject({ isActive: false, updatedAt: listed.updatedAt });
 });
 
+it('shuts somebody out for good, though this device’s clock is behind that of the last edit', async () => {
+  const { userAccounts, stores, bia, findUser } = await openClinicOfTwo();
+  const updatedAt = new Date(Date.now() + 3_600_000).toISOString();
+  await stores.users.upsert({ ...bia, updatedAt });
+  vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('Failed to fetch')));
+  expect(await userAccounts.setUserActive(bia.id, false)).toEqual({ ok: true });
+  expect((await findUser(BIA.login)).updatedAt > updatedAt).toBe(true);
+});
+
 it('takes a right of its own, and a fresh password, to change what somebody may do', async () => {
   const { userAccounts, authService, permissionService, ana, bia } = await openClinicOfTwo();
   const promote = () => userAccounts.updateManagedUser({ ...asItStands(bia), legacyRole: 'admin' });

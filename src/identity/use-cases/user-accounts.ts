@@ -3,6 +3,7 @@ import type { PlainObject } from '@/lib/values.ts';
 import { getStoredTenantId } from '@/platform/device-values.ts';
 import { readPlatformOnline } from '@/platform/network-status.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import {
   changeActivity,
   changeUser,
@@ -90,7 +91,7 @@ export class UserAccounts {
     const eventType = isActive ? 'security.user.activated' : 'security.user.deactivated';
     const saved = await accounts.change(
       userId,
-      (user) => ({ ...changeActivity(user, isActive), updatedAt: new Date().toISOString() }),
+      (user) => ({ ...changeActivity(user, isActive), updatedAt: timeOfEdit(user) }),
       describeChange(eventType, granted.actor, { isActive }),
     );
     if (saved) await publisher.pushManagedUserIdentity(saved);
