@@ -80,8 +80,6 @@ export interface AuditTrailSummary {
 }
 
 export interface SyncMonitorSnapshot {
-  localCounts: EntityCounts;
-  remoteCounts: EntityCounts;
   pendingByEntity: EntityCounts;
   progress: SyncProgress;
   conflictCount: number;
@@ -135,8 +133,6 @@ export function createIdleSyncProgress(trigger: string, message: string): SyncPr
 
 export function createInitialSyncMonitor(): SyncMonitorSnapshot {
   return {
-    localCounts: createZeroEntityCounts(),
-    remoteCounts: createZeroEntityCounts(),
     pendingByEntity: createZeroEntityCounts(),
     progress: createIdleSyncProgress('automatic', 'Sem ciclos de sincronização em execução.'),
     conflictCount: 0,

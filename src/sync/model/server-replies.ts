@@ -7,7 +7,6 @@ import {
   textOrAbsent,
 } from '@/lib/stored-values.ts';
 import { isFiniteNumber, optionalString, type PlainObject, storedFields } from '@/lib/values.ts';
-import { ENTITY_COUNT_KEYS, type EntityCounts } from './monitor.ts';
 import type { ServerHealth, SyncRunSummary, SyncStatusReport } from './server.ts';
 
 export interface SyncPullRequest {
@@ -53,7 +52,7 @@ export function readServerHealth(reply: PlainObject): ServerHealth {
 }
 
 export function readStatusReport(reply: PlainObject): SyncStatusReport {
-  const { recentRuns, canonicalCounts } = storedFields<SyncStatusReport>(reply);
+  const { recentRuns } = storedFields<SyncStatusReport>(reply);
   return {
     recentRuns: readRecords(recentRuns, (value) => {
       const run = storedFields<SyncRunSummary>(value);
@@ -62,7 +61,6 @@ export function readStatusReport(reply: PlainObject): SyncStatusReport {
         ...readFields(run, ['acceptedItems', 'conflictItems', 'failedItems'], countOf),
       };
     }),
-    canonicalCounts: readFields(storedFields<EntityCounts>(canonicalCounts), ENTITY_COUNT_KEYS, countOf),
   };
 }
 

@@ -1,5 +1,3 @@
-import type { EntityCounts } from './monitor.ts';
-
 /** The reply of the server's health check; servers add fields of their own. */
 export interface ServerHealth {
   status: string;
@@ -27,5 +25,4 @@ export interface SyncRunSummary {
 
 export interface SyncStatusReport {
   recentRuns: SyncRunSummary[];
-  canonicalCounts: Partial<EntityCounts>;
 }

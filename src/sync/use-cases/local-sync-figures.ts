@@ -3,7 +3,6 @@ import {
   type AuditTrailSummary,
   createZeroEntityCounts,
   ENTITY_COUNT_KEYS,
-  type EntityCountKey,
   type EntityCounts,
   type SyncConflictSummary,
 } from '@/sync/model/monitor.ts';
@@ -14,13 +13,11 @@ import type { SyncRecord } from '@/sync/model/sync-record.ts';
 const RECENT_CONFLICTS = 8;
 const RECENT_AUDIT_EVENTS = 12;
 
-type CountedStores = Pick<Stores, Exclude<EntityCountKey, 'services'> | 'serviceRecords'>;
-type FigureStores = CountedStores & Pick<Stores, 'outbox' | 'syncRecords' | 'audit'>;
+type FigureStores = Pick<Stores, 'outbox' | 'syncRecords' | 'audit'>;
 
 const WAITING = ['pending', 'processing', 'failed'] as const satisfies readonly OutboxItemStatus[];
 
 export interface LocalSyncState {
-  localCounts: EntityCounts;
   pendingByEntity: EntityCounts;
   pendingCount: number;
   failedCount: number;
@@ -43,12 +40,10 @@ export class LocalSyncFigures {
   }
 
   async read(): Promise<LocalSyncState> {
-    const { stores } = this;
-    const { outbox, syncRecords, audit } = stores;
-    const [localCounts, pendingByEntity, pendingCount, failedCount, conflicts, deadLetters, latest, events] =
+    const { syncRecords, audit } = this.stores;
+    const [pendingByEntity, pendingCount, failedCount, conflicts, deadLetters, latest, events] =
       await Promise.all([
-        countEach((key) => stores[key === 'services' ? 'serviceRecords' : key].count()),
-        countEach((key) => sumOf(QUEUED_TYPE_NAMES[key], (name) => outbox.countByAggregateType(name))),
+        this.countByEntity(),
         this.countWaitingItems(),
         syncRecords.countByStatus('failed'),
         syncRecords.listByStatus('conflict'),
@@ -57,7 +52,6 @@ export class LocalSyncFigures {
         audit.listLatest(RECENT_AUDIT_EVENTS),
       ]);
     return {
-      localCounts,
       pendingByEntity,
       pendingCount,
       failedCount,
@@ -74,21 +68,21 @@ export class LocalSyncFigures {
     };
   }
 
+  private async countByEntity(): Promise<EntityCounts> {
+    const counts = createZeroEntityCounts();
+    const countType = (name: string) => this.stores.outbox.countByAggregateType(name);
+    await Promise.all(
+      ENTITY_COUNT_KEYS.map(async (key) => {
+        counts[key] = await sumOf(QUEUED_TYPE_NAMES[key], countType);
+      }),
+    );
+    return counts;
+  }
+
   /** Changes that will still be sent without anybody's help. */
   countWaitingItems(): Promise<number> {
     return sumOf(WAITING, (status) => this.stores.outbox.countByStatus(status));
   }
-}
-
-/** A query for each entity, all at once. */
-async function countEach(count: (key: EntityCountKey) => Promise<number>): Promise<EntityCounts> {
-  const counts = createZeroEntityCounts();
-  await Promise.all(
-    ENTITY_COUNT_KEYS.map(async (key) => {
-      counts[key] = await count(key);
-    }),
-  );
-  return counts;
 }
 
 async function sumOf<Value>(

@@ -2,6 +2,7 @@ import { createHandTimers, settle } from '@tests/support/hand-timers.ts';
 import { aClient, anAnimal } from '@tests/support/records.ts';
 import { openSyncingDevice, type SyncingDevice } from '@tests/support/syncing-device.ts';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { transactionOver } from '@/store/transactions.ts';
 import type { SyncPullRequest, SyncPullResponse } from '@/sync/model/server-replies.ts';
 import { RemotePull } from './pull.ts';
 
@@ -55,9 +56,11 @@ describe('what this device has yet to send', () => {
     const { pull } = createPull([
       async () => ({ items: [change('clients', { ...ana, name: 'Ana Maria' })], cursor: '1', hasMore: true }),
       async () => {
-        // The second page is on its way.
-        await device.stores.clients.upsert(edited);
-        await device.queue('clients', edited);
+        // The second page is on its way, while the first is being stored.
+        await transactionOver('clients', 'outbox').run(async () => {
+          await device.stores.clients.upsert(edited);
+          await device.queue('clients', edited);
+        });
         return { items: [change('clients', { ...ana, name: 'Ana M.' })], cursor: '2' };
       },
     ]);
@@ -133,7 +136,7 @@ describe('the place in the feed', () => {
     expect(await device.stores.clients.count()).toBe(28);
   });
 
-  it('stays before a page that failed half-way, and the page comes again whole', async () => {
+  it('stays before a page that failed half-way, of which nothing is stored, and the page comes again', async () => {
     const estrela = anAnimal({ id: 'estrela' });
     const items = [
       change('animals', estrela),
@@ -152,7 +155,7 @@ describe('the place in the feed', () => {
 
     await expect(pull()).rejects.toThrow('Disco cheio.');
     expect(stored.cursor).toBe('');
-    expect(await device.stores.animals.count()).toBe(1);
+    expect(await device.stores.animals.count()).toBe(0);
     expect(await device.stores.clients.count()).toBe(0);
 
     storing.mockRestore();

@@ -32,43 +32,34 @@ export class RemotePull {
   async pull(watch: SyncCycleWatch, onPage: (pages: number, items: number) => Promise<void>): Promise<void> {
     const tenantId = getStoredTenantId();
     if (tenantId === null) throw new Error('Tenant de sincronização ausente para pull remoto.');
+    const fetchAfter = (place: string) =>
+      this.fetchWithRetry({ cursor: place || null, limit: PULL_PAGE_LIMIT_MAX, tenantId }, watch.signal);
     let cursor = this.deps.readSyncCursor();
+    let coming: Promise<SyncPullResponse> | null = fetchAfter(cursor);
     let pages = 0;
     let items = 0;
     try {
-      let isMoreExpected: boolean;
-      do {
-        const page = await this.fetchPage(
-          { cursor: cursor || null, limit: PULL_PAGE_LIMIT_MAX, tenantId },
-          watch,
-        );
+      while (coming) {
+        const page = acceptPage(await coming, watch);
+        const reached: string = page.cursor || cursor;
+        const hasMoved = reached !== cursor;
+        const isMoreExpected = page.hasMore && page.items.length > 0;
+        cursor = reached;
+        // The next page travels while this one is stored: a first sync has thousands of them.
+        coming = isMoreExpected && hasMoved ? fetchAfter(cursor) : null;
+        // Its failure is told when its turn comes, or never if storing this one fails first.
+        coming?.catch(() => {});
         await this.deps.changes.apply(page.items);
         pages += 1;
         items += page.items.length;
-        const reached = page.cursor || cursor;
-        const hasMoved = reached !== cursor;
-        cursor = reached;
-        // Only now: a page that failed half-way must come again.
+        // Only now: a page that failed must come again.
         if (hasMoved) await this.deps.writeSyncCursor(cursor);
         await onPage(pages, items);
-        isMoreExpected = page.hasMore && page.items.length > 0;
-        if (isMoreExpected && !hasMoved) {
-          warnOfStandstill({ cursor, pages, items });
-          isMoreExpected = false;
-        }
-      } while (isMoreExpected);
+        if (isMoreExpected && !hasMoved) warnOfStandstill({ cursor, pages, items });
+      }
     } finally {
       if (items > 0) notifySyncApplied({ reason: 'remote-pull', itemCount: items });
     }
-  }
-
-  private async fetchPage(request: SyncPullRequest, watch: SyncCycleWatch): Promise<SyncPullResponse> {
-    const page = await this.fetchWithRetry(request, watch.signal);
-    // The cycle may have been ended while the server answered: then another one writes, or a restore.
-    watch.progressed();
-    watch.signal.throwIfAborted();
-    if (!page.success) throw new Error(page.error || 'Falha ao puxar alterações remotas.');
-    return page;
   }
 
   private async fetchWithRetry(request: SyncPullRequest, signal: AbortSignal): Promise<SyncPullResponse> {
@@ -90,6 +81,14 @@ export class RemotePull {
       this.deps.startTimer(delayMs, resolve);
     });
   }
+}
+
+function acceptPage(page: SyncPullResponse, watch: SyncCycleWatch): SyncPullResponse {
+  // The cycle may have been ended while the server answered: then another one writes, or a restore.
+  watch.progressed();
+  watch.signal.throwIfAborted();
+  if (!page.success) throw new Error(page.error || 'Falha ao puxar alterações remotas.');
+  return page;
 }
 
 function warnOfStandstill(position: { cursor: string; pages: number; items: number }): void {

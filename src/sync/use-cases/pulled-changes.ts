@@ -29,12 +29,17 @@ export class PulledChanges {
     this.entities = new Map(deps.entities.flatMap((entity) => entity.pulledAs.map((name) => [name, entity])));
   }
 
-  /** Applying a change a second time changes nothing. */
+  /** All of them or none. Applying a change a second time changes nothing. */
   async apply(items: readonly unknown[]): Promise<void> {
-    for (const [entity, changes] of this.groupByEntity(items)) {
-      const disputed = await this.applyTogether(entity, [...changes.values()]);
-      for (const change of disputed) await this.updateChoice(change);
-    }
+    const groups = this.groupByEntity(items);
+    const tables = new Set([...groups.keys()].flatMap((entity) => entity.tables));
+    // One transaction: a first sync brings ten years of records, and each transaction more takes as long as them.
+    const disputed = await this.deps.transactionOver(...tables, 'outbox').run(async () => {
+      const held: DisputedChange[] = [];
+      for (const [entity, changes] of groups) held.push(...(await this.store(entity, [...changes.values()])));
+      return held;
+    });
+    for (const change of disputed) await this.updateChoice(change);
   }
 
   /** The latest change of each record: they come in their order, and hold it whole. */
@@ -50,24 +55,21 @@ export class PulledChanges {
   }
 
   /** Gives the changes that somebody will have to choose about. */
-  private applyTogether(entity: SyncedEntity, changes: readonly SyncPullItem[]): Promise<DisputedChange[]> {
-    const { outbox, transactionOver } = this.deps;
-    return transactionOver(...entity.tables, 'outbox').run(async () => {
-      // All questions at once: they take most of the time, and a first sync brings ten years of records.
-      const unsent = await Promise.all(changes.map(({ record }) => this.listUnsent(entity, record.id)));
-      const stored: PlainObject[] = [];
-      const disputed: DisputedChange[] = [];
-      for (const [index, change] of changes.entries()) {
-        const waiting = unsent[index] ?? [];
-        const record = await applyPulledChange(entity, change, waiting.length > 0);
-        if (record) stored.push(record);
-        const held = waiting.find(({ status }) => status === 'conflict');
-        if (held) disputed.push({ change, held });
-        await outbox.putMany(notePassedOver(waiting, change));
-      }
-      await entity.storePulled(stored);
-      return disputed;
-    });
+  private async store(entity: SyncedEntity, changes: readonly SyncPullItem[]): Promise<DisputedChange[]> {
+    // All questions at once: they take most of the time.
+    const unsent = await Promise.all(changes.map(({ record }) => this.listUnsent(entity, record.id)));
+    const stored: PlainObject[] = [];
+    const disputed: DisputedChange[] = [];
+    for (const [index, change] of changes.entries()) {
+      const waiting = unsent[index] ?? [];
+      const record = await applyPulledChange(entity, change, waiting.length > 0);
+      if (record) stored.push(record);
+      const held = waiting.find(({ status }) => status === 'conflict');
+      if (held) disputed.push({ change, held });
+      await this.deps.outbox.putMany(notePassedOver(waiting, change));
+    }
+    await entity.storePulled(stored);
+    return disputed;
   }
 
   private async listUnsent({ pulledAs, settledAs }: SyncedEntity, id: string): Promise<OutboxItem[]> {

@@ -12,7 +12,6 @@ import { SyncEngine } from './sync-engine.ts';
 import { SyncMonitor } from './sync-monitor.ts';
 
 const NOTHING_LOCAL = {
-  localCounts: createZeroEntityCounts(),
   pendingByEntity: createZeroEntityCounts(),
   pendingCount: 0,
   failedCount: 0,
@@ -40,7 +39,7 @@ function createPage(steps: Partial<SyncCycleSteps> = {}) {
     },
     isOnline,
     hasDeviceKey,
-    fetchSyncStatus: async () => ({ recentRuns: [], canonicalCounts: {} }),
+    fetchSyncStatus: async () => ({ recentRuns: [] }),
     readSyncSummary: createEmptySyncSummary,
   });
   const cycle = new SyncCycle({

@@ -25,7 +25,7 @@ function createMonitor(known: Partial<SyncMonitorDependencies> = {}) {
     },
     isOnline: () => true,
     hasDeviceKey: () => true,
-    fetchSyncStatus: async () => ({ recentRuns: [], canonicalCounts: {} }),
+    fetchSyncStatus: async () => ({ recentRuns: [] }),
     readSyncSummary: createEmptySyncSummary,
     ...known,
   });
@@ -119,7 +119,7 @@ it('keeps the last picture while a restore rewrites the data', async () => {
 it('follows each page of a pull, but counts once a second and never searches for files again', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: 1_000_000 });
   const read = vi.spyOn(LocalSyncFigures.prototype, 'read');
-  const fetchSyncStatus = vi.fn(async () => ({ recentRuns: [], canonicalCounts: {} }));
+  const fetchSyncStatus = vi.fn(async () => ({ recentRuns: [] }));
   const monitor = createMonitor({ fetchSyncStatus });
   await monitor.refresh(patchState);
   for (let page = 1; page <= 30; page += 1) {

@@ -4,7 +4,6 @@ import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';
 import {
   type AttachmentIssue,
   createIdleSyncProgress,
-  createZeroEntityCounts,
   type ProductImageIssue,
   type SyncMonitorSnapshot,
   type SyncProgress,
@@ -161,7 +160,6 @@ export class SyncMonitor {
       ...missingFiles,
       conflictCount,
       deadLetterCount,
-      remoteCounts: { ...createZeroEntityCounts(), ...report?.canonicalCounts },
       progress: { ...this.progress, message },
       recentRuns,
     };
