@@ -2,7 +2,9 @@
 export { onDatabaseTakeover } from '@/store/database.ts';
 export { isDataKeptInMemoryOnly } from '@/store/indexed-db.ts';
 export { initializeDatabase as initializeLocalDatabase } from '@/store/opening.ts';
-export { repairItemCostScale } from '@/store/repairs/repair-item-cost-scale.ts';
+export { backfillMissingClients } from '@/store/repairs/backfill-missing-clients.ts';
+export { repairReactivatedChargeState } from '@/store/repairs/repair-reactivated-charge-state.ts';
+export { repairReferenceCostScaleAgain } from '@/store/repairs/repair-reference-cost-scale.ts';
 export { setOutboxHlcClock } from '@/sync/use-cases/outbox-service.ts';
 export { SYNC_API_BASE_URL } from '@/sync/use-cases/server-api/base-address.ts';
 export { fetchServerHealth } from '@/sync/use-cases/server-api/health.ts';

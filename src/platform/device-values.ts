@@ -40,6 +40,11 @@ export function setStoredTenantId(id: string): void {
   writeTrimmed(TENANT_ID_STORAGE_KEY, id);
 }
 
+/** Whether the clinic's server knows this installation, also after it has withdrawn the key. */
+export function isLinkedToServer(): boolean {
+  return hasLocalDeviceKey() || getStoredTenantId() !== null;
+}
+
 function readTrimmed(key: string): string | null {
   return readPersistentString(key)?.trim() || null;
 }

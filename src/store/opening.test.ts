@@ -1,6 +1,6 @@
 import Dexie from 'dexie';
-import { IDBFactory, IDBKeyRange, IDBObjectStore } from 'fake-indexeddb';
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { DATABASE_NAME, type DatabaseTakeover } from './database.ts';
 import { DATABASE_SCHEMA } from './tables.ts';
 import { SCHEMA_HISTORY } from './upgrades/history.ts';
@@ -58,23 +58,6 @@ it.each([2, 31])('brings a database of version %i up to date', async (stored) =>
 
   expect(await database.clients.toArray()).toMatchObject([{ name: 'Haras Boa Vista' }]);
   expect(await database.prescriptions.count()).toBe(0);
-});
-
-it('opens on a full disk; any other failure of a repair is told', async () => {
-  const { initializeDatabase } = await openWindow();
-  const put = vi.spyOn(IDBObjectStore.prototype, 'put');
-  onTestFinished(() => put.mockRestore());
-
-  put.mockImplementation(() => {
-    throw new DOMException('', 'QuotaExceededError');
-  });
-  const database = await initializeDatabase();
-  expect(await database.appState.count()).toBe(0);
-
-  put.mockImplementation(() => {
-    throw new DOMException('damaged', 'UnknownError');
-  });
-  await expect(initializeDatabase()).rejects.toThrow('damaged');
 });
 
 it('leaves a database alone that a newer version has taken over', async () => {

@@ -1,33 +1,17 @@
 import Dexie from 'dexie';
-import { isDiskFull } from '@/platform/full-disk.ts';
 import { DATABASE_NAME, getDatabase, isDatabaseCreated, LocalDatabase, setDatabase } from './database.ts';
 import { loadIndexedDb, readStoredVersion } from './indexed-db.ts';
-import { OPENING_REPAIRS, UPGRADE_REPAIRS } from './repair-schedule.ts';
+import { UPGRADE_REPAIRS } from './upgrade-repairs.ts';
 import { declareUpgrades } from './upgrades/declare-upgrades.ts';
-import { overDexie } from './upgrades/dexie-transaction.ts';
 
 let opening: Promise<LocalDatabase> | null = null;
 
-/** Opens the database, bringing an older one up to date, and runs the repairs that belong to every opening. */
-export async function initializeDatabase(): Promise<LocalDatabase> {
+/** Opens the database, bringing an older one up to date. */
+export function initializeDatabase(): Promise<LocalDatabase> {
   opening ??= openDatabase().finally(() => {
     opening = null;
   });
-  const database = await opening;
-  for (const opened of OPENING_REPAIRS) await runOpeningRepair(database, opened);
-  return database;
-}
-
-async function runOpeningRepair(
-  database: LocalDatabase,
-  { tables, repair }: (typeof OPENING_REPAIRS)[number],
-): Promise<void> {
-  try {
-    await database.transaction('rw', [...tables], (transaction) => repair(overDexie(transaction)));
-  } catch (error) {
-    // It waits for an opening with room: on a full disk the clinic can still read its records, and delete some.
-    if (!isDiskFull(error)) throw error;
-  }
+  return opening;
 }
 
 async function openDatabase(): Promise<LocalDatabase> {

@@ -40,4 +40,4 @@ export type { KeyValueRow } from './rows.ts';
 export type { Stores } from './stores.ts';
 export type { StoreName } from './tables.ts';
 export type { TransactionOver, TransactionRunner } from './transactions.ts';
-export type { WatchedRow, WatchedRows } from './watched-rows.ts';
+export type { WatchedRows } from './watched-rows.ts';

@@ -1,16 +1,13 @@
 import Dexie, { type ObservabilitySet, RangeSet, type Table } from 'dexie';
-import { isNonBlankText, isPlainObject, type PlainObject } from '@/lib/values.ts';
+import type { PlainObject } from '@/lib/values.ts';
 import { getDatabase } from './database.ts';
+import { isRowWithId, type RowWithId, readPages } from './row-pages.ts';
 import type { StoreName } from './tables.ts';
 
-export type WatchedRow = PlainObject & { id: string };
-
 export interface WatchedRows {
-  list(): Promise<WatchedRow[]>;
+  list(): Promise<RowWithId[]>;
 }
 
-/** All encounters of ten years at once would fill a phone's memory. */
-const PAGE_ROWS = 500;
 /** Beyond this, reading the whole table is quicker than fetching one row after the other. */
 const MANY_ROWS = 2_000;
 
@@ -33,13 +30,13 @@ class TableWatch implements WatchedRows {
   }
 
   /** One reading after the other: two at once would each know only half of the changes. */
-  list(): Promise<WatchedRow[]> {
+  list(): Promise<RowWithId[]> {
     const reading = this.lastReading.then(() => this.read());
     this.lastReading = reading.catch(() => {});
     return reading;
   }
 
-  private async read(): Promise<WatchedRow[]> {
+  private async read(): Promise<RowWithId[]> {
     this.listen();
     const { candidates } = this;
     this.candidates = new Set();
@@ -76,27 +73,13 @@ class TableWatch implements WatchedRows {
     return getDatabase().table(this.name);
   }
 
-  private async readSome(ids: ReadonlySet<string>): Promise<WatchedRow[]> {
-    return this.pick(await this.table.bulkGet([...ids]));
+  private async readSome(ids: ReadonlySet<string>): Promise<RowWithId[]> {
+    return (await this.table.bulkGet([...ids])).filter(isRowWithId).filter(this.isWanted);
   }
 
-  private async readAll(): Promise<WatchedRow[]> {
-    const picked: WatchedRow[] = [];
-    let lastId = '';
-    for (;;) {
-      const page = await this.table.where(':id').above(lastId).limit(PAGE_ROWS).toArray();
-      picked.push(...this.pick(page));
-      const last = page.at(-1);
-      if (page.length < PAGE_ROWS || !isWatchedRow(last)) return picked;
-      lastId = last.id;
-    }
+  private async readAll(): Promise<RowWithId[]> {
+    const picked: RowWithId[] = [];
+    for await (const page of readPages(this.table)) picked.push(...page.filter(this.isWanted));
+    return picked;
   }
-
-  private pick(rows: readonly unknown[]): WatchedRow[] {
-    return rows.filter(isWatchedRow).filter(this.isWanted);
-  }
-}
-
-function isWatchedRow(row: unknown): row is WatchedRow {
-  return isPlainObject(row) && isNonBlankText(row['id']);
 }

@@ -6,10 +6,16 @@ import { openTestDatabase } from './local-database.ts';
 
 export type StoredRows = { readonly [Name in StoreName]?: readonly object[] };
 
-/** A database with these rows, whatever their contents, after the repair has gone over them. */
-export async function runRepair(repair: DataRepairRoutine, rows: StoredRows): Promise<LocalDatabase> {
+/** A database with these rows, whatever their contents. */
+export async function openDatabaseWith(rows: StoredRows): Promise<LocalDatabase> {
   const database = await openTestDatabase();
   for (const [name, stored] of Object.entries(rows)) await database.table(name).bulkPut(stored);
+  return database;
+}
+
+/** The same after an upgrade's repair has gone over them. */
+export async function runRepair(repair: DataRepairRoutine, rows: StoredRows): Promise<LocalDatabase> {
+  const database = await openDatabaseWith(rows);
   await repairAgain(database, repair);
   return database;
 }

@@ -6,12 +6,10 @@ import {
   initializeLocalDatabase,
   networkMonitor,
   persistedValues,
-  repairItemCostScale,
   setOutboxHlcClock,
 } from '@/container/index.ts';
 import { SIGNED_OUT_STATE, signedInState } from '@/identity/widgets/auth-state.ts';
 import { defaultFieldClock } from '@/platform/clock.ts';
-import { logFailure } from './bootstrap-log.ts';
 import { companyState } from './company-state.ts';
 import { clearLegacySafeModeGuard } from './legacy-safe-mode.ts';
 import { runPostBootstrapTasks } from './post-bootstrap.ts';
@@ -44,7 +42,6 @@ async function bootstrapApplication(patchState: PatchState): Promise<void> {
   });
   patchState({ ...(await readAuthState()), bootStatus: 'ready' });
   void runPostBootstrapTasks(patchState);
-  void logFailure('Falha ao corrigir a escala de custos dos itens no bootstrap.', repairItemCostScale);
 }
 
 async function readAuthState(): Promise<Partial<AppState>> {

@@ -1,4 +1,12 @@
+import {
+  backfillMissingClients,
+  repairReactivatedChargeState,
+  repairReferenceCostScaleAgain,
+  syncEngine,
+} from '@/container/index.ts';
+import { isLinkedToServer } from '@/platform/device-values.ts';
 import type { LogContext } from '@/platform/log.ts';
+import { requestSync } from '@/platform/window-events.ts';
 import { bootstrapLogger, logFailure } from './bootstrap-log.ts';
 
 /** Work on the clinic's data that each start does once, when nobody waits for it. */
@@ -9,14 +17,45 @@ interface UpkeepTask {
   failed: string;
 }
 
-const UPKEEP_TASKS: readonly UpkeepTask[] = [];
+const UPKEEP_TASKS: readonly UpkeepTask[] = [
+  {
+    run: rebuildMissingClients,
+    done: 'Clientes ausentes reconstruídos no bootstrap.',
+    failed: 'Falha ao reconstruir clientes ausentes no bootstrap.',
+  },
+  {
+    run: () => countRepaired(repairReferenceCostScaleAgain),
+    done: 'Custos com escala errada corrigidos no bootstrap.',
+    failed: 'Falha ao corrigir a escala de custos no bootstrap.',
+  },
+  {
+    run: () => countRepaired(repairReactivatedChargeState),
+    done: 'Títulos reativados voltaram às listas no bootstrap.',
+    failed: 'Falha ao reparar títulos reativados no bootstrap.',
+  },
+];
 
 /** One after the other; one that fails doesn't keep the next from its turn. */
 export async function runUpkeep(): Promise<void> {
+  let hasChanges = false;
   for (const { run, done, failed } of UPKEEP_TASKS) {
     await logFailure(failed, async () => {
       const figures = await run();
-      if (figures) bootstrapLogger.info(done, figures);
+      if (!figures) return;
+      hasChanges = true;
+      bootstrapLogger.info(done, figures);
     });
   }
+  if (hasChanges) requestSync({ reason: 'bootstrap-upkeep' });
+}
+
+/** Until this device has received all records, a missing client may simply not have arrived yet. */
+async function rebuildMissingClients(): Promise<LogContext | undefined> {
+  if (isLinkedToServer() && !syncEngine.hasCaughtUp()) return undefined;
+  return countRepaired(backfillMissingClients);
+}
+
+async function countRepaired(repair: () => Promise<number>): Promise<LogContext | undefined> {
+  const repaired = await repair();
+  return repaired > 0 ? { repaired } : undefined;
 }

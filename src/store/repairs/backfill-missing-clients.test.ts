@@ -1,4 +1,4 @@
-import { repairAgain, runRepair } from '@tests/support/run-repair.ts';
+import { openDatabaseWith } from '@tests/support/run-repair.ts';
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { afterEach, expect, it, vi } from 'vitest';
 import { setDeviceKey } from '@/platform/device-values.ts';
@@ -9,7 +9,7 @@ afterEach(() => {
 });
 
 it('rebuilds a client under the name that most records give it, once', async () => {
-  const database = await runRepair(backfillMissingClients, {
+  const database = await openDatabaseWith({
     clients: [{ id: 'known', name: 'Ana', deletedAt: '2026-01-10' }],
     encounters: [
       { id: 'e1', clientId: ' jose ', clientName: 'José Silva' },
@@ -27,6 +27,7 @@ it('rebuilds a client under the name that most records give it, once', async () 
       { id: 'c3', clientId: '', clientName: 'Ninguém' },
     ],
   });
+  expect(await backfillMissingClients()).toBe(3);
 
   const clients = await database.clients.toArray();
   expect(clients.map(({ id, name }) => [id, name])).toEqual([
@@ -38,17 +39,18 @@ it('rebuilds a client under the name that most records give it, once', async () 
   expect(clients[0]).toMatchObject({ type: 'PF', status: 'ativo', normalizedSearch: 'jose silva', city: '' });
   expect(await database.outbox.count()).toBe(3);
 
-  await repairAgain(database, backfillMissingClients);
+  expect(await backfillMissingClients()).toBe(0);
   expect(await database.clients.toArray()).toEqual(clients);
 });
 
-it('sends nothing from a device that has still to receive the clinic’s clients', async () => {
+it('sends nothing where the server may have the real client', async () => {
   stubStringStorage();
   setDeviceKey('key');
 
-  const database = await runRepair(backfillMissingClients, {
+  const database = await openDatabaseWith({
     encounters: [{ id: 'e', clientId: 'jose', clientName: 'José' }],
   });
+  await backfillMissingClients();
 
   expect(await database.clients.count()).toBe(1);
   expect(await database.outbox.count()).toBe(0);

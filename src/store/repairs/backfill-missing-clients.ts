@@ -1,6 +1,8 @@
-import { getStoredTenantId, hasLocalDeviceKey } from '@/platform/device-values.ts';
+import { isLinkedToServer } from '@/platform/device-values.ts';
+import { getDatabase, type LocalDatabase } from '../database.ts';
+import { overDexie } from '../upgrades/dexie-transaction.ts';
 import { textOr } from '../upgrades/stored-values.ts';
-import type { UpgradeTransaction } from '../upgrades/transaction.ts';
+import type { StoredRow, UpgradeTable, UpgradeTransaction } from '../upgrades/transaction.ts';
 import { ensureRepairAuditEvent } from './audit-event.ts';
 import { MISSING_CLIENT_BACKFILL_MARKER, storeMarker } from './markers.ts';
 import {
@@ -12,12 +14,25 @@ import {
 } from './missing-client.ts';
 import { queueRepairedRecord } from './repaired-record.ts';
 
-/** Rebuilds clients that are gone while encounters, animals or charges still name them. */
-export async function backfillMissingClients(transaction: UpgradeTransaction): Promise<void> {
+/** Rebuilds clients that are gone while encounters, animals or charges still name them; gives how many. */
+export async function backfillMissingClients(): Promise<number> {
+  const database = getDatabase();
+  const missing = await findMissingClients(database);
+  return database.transaction('rw', ['clients', 'appState', 'auditEvents', 'outbox'], (transaction) =>
+    rebuildClients(overDexie(transaction), missing),
+  );
+}
+
+async function rebuildClients(
+  transaction: UpgradeTransaction,
+  missing: ReadonlyMap<string, readonly ClientReference[]>,
+): Promise<number> {
   const now = new Date().toISOString();
   const repaired: (ClientOrigin & { clientId: string; clientName: string })[] = [];
   const skippedWithoutName: string[] = [];
-  for (const [clientId, references] of await findMissingClients(transaction)) {
+  for (const [clientId, references] of missing) {
+    // Saved or received since the search.
+    if ((await transaction.table('clients').get(clientId)) !== undefined) continue;
     const clientName = chooseBackfillClientName(references);
     if (clientName === '') {
       skippedWithoutName.push(clientId);
@@ -28,19 +43,19 @@ export async function backfillMissingClients(transaction: UpgradeTransaction): P
     repaired.push({ clientId, clientName, ...origin });
   }
   await storeMarker(transaction, MISSING_CLIENT_BACKFILL_MARKER, { repaired, skippedWithoutName }, now);
+  return repaired.length;
 }
 
-/** Compares keys alone, so that an opening with nothing to repair reads no record. */
-async function findMissingClients(transaction: UpgradeTransaction): Promise<Map<string, ClientReference[]>> {
-  const clientIds = await transaction.table('clients').primaryKeys();
-  const existing = new Set(clientIds.map((id) => textOr(id).trim()));
-  existing.add('');
+/** Compares keys alone: where no client is missing, no record is read. */
+async function findMissingClients(database: LocalDatabase): Promise<Map<string, ClientReference[]>> {
+  const clientIds = await database.clients.toCollection().primaryKeys();
   const missing = new Map<string, ClientReference[]>();
   for (const source of ['encounters', 'animals', 'charges'] as const) {
-    const table = transaction.table(source);
-    const referenced = await table.uniqueKeysBeside('clientId', clientIds);
-    const unknownIds = referenced.filter((id) => !existing.has(id.trim()));
-    for (const record of await table.whereAnyOf('clientId', unknownIds)) {
+    // A transaction for each table: whoever saves meanwhile waits for one of them at most.
+    const records = await database.transaction('r', [source], (transaction) =>
+      listRecordsOfOthers(overDexie(transaction).table(source), clientIds),
+    );
+    for (const record of records) {
       const clientId = textOr(record.clientId).trim();
       const reference = {
         clientName: textOr(record.clientName).trim(),
@@ -52,6 +67,21 @@ async function findMissingClients(transaction: UpgradeTransaction): Promise<Map<
     }
   }
   return missing;
+}
+
+type Source = ClientReference['source'];
+
+/** Those of clients that aren't among `clientIds`. */
+async function listRecordsOfOthers(
+  table: UpgradeTable<Source>,
+  clientIds: readonly string[],
+): Promise<StoredRow<Source>[]> {
+  const existing = new Set(['', ...clientIds.map((id) => id.trim())]);
+  const referenced = await table.uniqueKeysBeside('clientId', clientIds);
+  return table.whereAnyOf(
+    'clientId',
+    referenced.filter((id) => !existing.has(id.trim())),
+  );
 }
 
 async function saveRebuiltClient(
@@ -81,8 +111,8 @@ async function saveRebuiltClient(
     aggregateId: clientId,
     outcome: 'success',
   });
-  // The clinic's server may have the real client, which this device just hasn't received yet.
-  if (hasLocalDeviceKey() || getStoredTenantId() !== null) return;
+  // The clinic's server may have the real client: this one must not replace it.
+  if (isLinkedToServer()) return;
   await queueRepairedRecord(transaction, now, {
     id: `repair-missing-client-reference-clients-${clientId}`,
     aggregateType: 'clients',

@@ -8,14 +8,15 @@ export interface ProductCostRepair {
   repairs: CostScaleRepair[];
 }
 
-/** Gives all products as they are now, and what was wrong with which. */
+/** Gives the products as they are now, and what was wrong with which. */
 export async function repairProductCosts(
   transaction: UpgradeTransaction,
+  storedProducts: readonly StoredRow<'products'>[],
   now: string,
 ): Promise<{ products: StoredRow<'products'>[]; repairedProducts: ProductCostRepair[] }> {
   const products: StoredRow<'products'>[] = [];
   const repairedProducts: ProductCostRepair[] = [];
-  for (const stored of await transaction.table('products').toArray()) {
+  for (const stored of storedProducts) {
     const { product, repairs } = repairProductCostFields(stored);
     products.push(product);
     if (repairs.length === 0) continue;

@@ -1,4 +1,4 @@
-import { runRepair } from '@tests/support/run-repair.ts';
+import { openDatabaseWith } from '@tests/support/run-repair.ts';
 import { expect, it } from 'vitest';
 import { repairReactivatedChargeState } from './repair-reactivated-charge-state.ts';
 
@@ -11,7 +11,7 @@ const CHARGE = {
 };
 
 it('makes a charge visible again that was billed anew', async () => {
-  const database = await runRepair(repairReactivatedChargeState, {
+  const database = await openDatabaseWith({
     encounters: [
       { id: 'done', status: 'completed' },
       { id: 'open', status: 'batch_pending' },
@@ -29,6 +29,7 @@ it('makes a charge visible again that was billed anew', async () => {
       status: 'open',
     })),
   });
+  expect(await repairReactivatedChargeState()).toBe(1);
 
   const visible = await database.charges.filter((charge) => charge.supersededAt === null).toArray();
   expect(visible.map(({ id, status }) => [id, status])).toEqual([['billed anew', 'pending']]);

@@ -1,4 +1,7 @@
-import { optionalString } from '@/lib/values.ts';
+import { optionalString, storedFields } from '@/lib/values.ts';
+import { getDatabase } from '../database.ts';
+import { readPages } from '../row-pages.ts';
+import { overDexie } from '../upgrades/dexie-transaction.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { StoredRow, UpgradeTransaction } from '../upgrades/transaction.ts';
 import { NO_CANCELLATION } from './cancellation.ts';
@@ -7,20 +10,42 @@ import { recordRecurringRepair } from './repaired-record.ts';
 
 type StoredCharge = StoredRow<'charges'>;
 
-/** Charges that were finalised again after a reopening, yet still look cancelled and are missing in every list. */
-export async function repairReactivatedChargeState(transaction: UpgradeTransaction): Promise<void> {
+/**
+ * Charges that were finalised again after a reopening, yet still look cancelled and are missing in every list.
+ * Gives how many.
+ */
+export async function repairReactivatedChargeState(): Promise<number> {
+  const database = getDatabase();
+  const suspects: string[] = [];
+  for await (const charges of readPages(database.charges)) {
+    suspects.push(
+      ...charges.filter((row) => isLiveButMarkedCancelled(storedFields(row))).map(({ id }) => id),
+    );
+  }
+  return database.transaction(
+    'rw',
+    ['charges', 'installments', 'encounters', 'appState', 'auditEvents', 'outbox'],
+    (transaction) => repairCharges(overDexie(transaction), suspects),
+  );
+}
+
+async function repairCharges(transaction: UpgradeTransaction, suspects: readonly string[]): Promise<number> {
   const now = new Date().toISOString();
-  const charges = await transaction.table('charges').toArray();
   const repaired: ReturnType<typeof describeCancellation>[] = [];
-  for (const charge of charges.filter(isLiveButMarkedCancelled)) {
+  for (const id of suspects) {
+    const charge = await transaction.table('charges').get(id);
+    // It may have been cancelled for good since the search.
+    if (!charge || !isLiveButMarkedCancelled(charge)) continue;
     if (!(await isBilledAgain(transaction, charge))) continue;
     await clearCancellation(transaction, charge, now);
     repaired.push(describeCancellation(charge));
   }
-  if (repaired.length === 0 && (await hasMarker(transaction, REACTIVATED_CHARGE_STATE_REPAIR_MARKER))) return;
-  const reason =
-    'Normalize refinalized active charges that retained cancellation/supersession metadata after a reopen reversal.';
-  await storeMarker(transaction, REACTIVATED_CHARGE_STATE_REPAIR_MARKER, { repaired, reason }, now);
+  if (repaired.length > 0 || !(await hasMarker(transaction, REACTIVATED_CHARGE_STATE_REPAIR_MARKER))) {
+    const reason =
+      'Normalize refinalized active charges that retained cancellation/supersession metadata after a reopen reversal.';
+    await storeMarker(transaction, REACTIVATED_CHARGE_STATE_REPAIR_MARKER, { repaired, reason }, now);
+  }
+  return repaired.length;
 }
 
 function isLiveButMarkedCancelled(charge: StoredCharge): boolean {

@@ -1,7 +1,6 @@
-import { repairAgain, runRepair } from '@tests/support/run-repair.ts';
+import { openDatabaseWith, runRepair } from '@tests/support/run-repair.ts';
 import { expect, it } from 'vitest';
-import { repairItemCostScale } from './repair-item-cost-scale.ts';
-import { repairProductCostScale, repairReferenceCostScale } from './repair-reference-cost-scale.ts';
+import { repairReferenceCostScale, repairReferenceCostScaleAgain } from './repair-reference-cost-scale.ts';
 
 interface ProductCase {
   readonly behaviour: string;
@@ -43,7 +42,7 @@ const PRODUCTS: readonly ProductCase[] = [
 ];
 
 it.each(PRODUCTS)('$behaviour', async ({ product, repaired }) => {
-  const database = await runRepair(repairProductCostScale, { products: [{ id: 'p', ...product }] });
+  const database = await runRepair(repairReferenceCostScale, { products: [{ id: 'p', ...product }] });
 
   expect(await database.products.get('p')).toMatchObject(repaired ?? product);
   expect(await database.outbox.count()).toBe(repaired ? 1 : 0);
@@ -74,11 +73,11 @@ const ROWS = {
 };
 
 it.each([
-  { when: 'at the upgrade', repair: repairReferenceCostScale },
-  { when: 'after the opening', repair: repairProductCostScale },
-])('brings the costs of items back to those of their sale unit $when', async ({ repair }) => {
-  const database = await runRepair(repair, ROWS);
-  await repairItemCostScale();
+  { when: 'at the upgrade', open: () => runRepair(repairReferenceCostScale, ROWS), later: 0 },
+  { when: 'at a later start', open: () => openDatabaseWith(ROWS), later: 2 },
+])('brings the costs of items back to those of their sale unit $when', async ({ open, later }) => {
+  const database = await open();
+  expect(await repairReferenceCostScaleAgain()).toBe(later);
 
   const costs = (await database.encounterItems.toArray()).map((item) => item.referenceCost);
   expect(costs).toEqual([15, 1.5, 1.5, 150.1, 150, 150]);
@@ -87,12 +86,12 @@ it.each([
 
 it('sends a second repair under a key that the server does not know yet', async () => {
   const product = { id: 'p', salePrice: 50, avgCost: 4500 };
-  const database = await runRepair(repairProductCostScale, { products: [product] });
+  const database = await runRepair(repairReferenceCostScale, { products: [product] });
   const [first] = await database.outbox.toArray();
   await database.outbox.clear();
   await database.table('products').put(product);
 
-  await repairAgain(database, repairProductCostScale);
+  await repairReferenceCostScaleAgain();
 
   const [second] = await database.outbox.toArray();
   expect(second?.payload.record).toMatchObject({ avgCost: 45 });

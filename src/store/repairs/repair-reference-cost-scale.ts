@@ -1,4 +1,6 @@
-import type { UpgradeTransaction } from '../upgrades/transaction.ts';
+import { getDatabase } from '../database.ts';
+import { overDexie } from '../upgrades/dexie-transaction.ts';
+import type { StoredRow, UpgradeTransaction } from '../upgrades/transaction.ts';
 import { hasMarker, REFERENCE_COST_SCALE_REPAIR_MARKER, storeMarker } from './markers.ts';
 import { type ItemCostRepair, repairItemCosts } from './repair-item-costs.ts';
 import { type ProductCostRepair, repairProductCosts } from './repair-product-costs.ts';
@@ -10,28 +12,51 @@ interface CostScaleReport {
 
 /** Product costs, and the costs copied from them, that an earlier version stored 10 to 10,000 times too high. */
 export async function repairReferenceCostScale(transaction: UpgradeTransaction): Promise<void> {
-  const now = new Date().toISOString();
-  const { products, repairedProducts } = await repairProductCosts(transaction, now);
-  const repaired = await repairItemCosts(transaction, products, now);
-  await storeCostScaleReport(transaction, { repaired, repairedProducts }, now);
+  const products = await transaction.table('products').toArray();
+  await storeReport(transaction, await repairCosts(transaction, products));
 }
 
-/** What an opening can wait for: the items of ten years take a second more, see `repairItemCostScale`. */
-export async function repairProductCostScale(transaction: UpgradeTransaction): Promise<void> {
-  const now = new Date().toISOString();
-  const { repairedProducts } = await repairProductCosts(transaction, now);
-  await storeCostScaleReport(transaction, { repaired: [], repairedProducts }, now);
+/**
+ * The same while people work; gives how many costs were wrong. A save waits until the transaction under way
+ * ends: each covers a single product, whose items can be thousands.
+ */
+export async function repairReferenceCostScaleAgain(): Promise<number> {
+  const database = getDatabase();
+  const repaired: ItemCostRepair[] = [];
+  const repairedProducts: ProductCostRepair[] = [];
+  for (const productId of await database.products.toCollection().primaryKeys()) {
+    const found = await database.transaction(
+      'rw',
+      ['products', 'encounterItems', 'auditEvents', 'outbox'],
+      async (transaction) => {
+        const product = await overDexie(transaction).table('products').get(productId);
+        return repairCosts(overDexie(transaction), product ? [product] : []);
+      },
+    );
+    repaired.push(...found.repaired);
+    repairedProducts.push(...found.repairedProducts);
+  }
+  await database.transaction('rw', ['appState'], (transaction) =>
+    storeReport(overDexie(transaction), { repaired, repairedProducts }),
+  );
+  return repaired.length + repairedProducts.length;
 }
 
-export async function storeCostScaleReport(
+async function repairCosts(
   transaction: UpgradeTransaction,
-  { repaired, repairedProducts }: CostScaleReport,
-  now: string,
-): Promise<void> {
-  const isNews = repaired.length + repairedProducts.length > 0;
+  storedProducts: readonly StoredRow<'products'>[],
+): Promise<CostScaleReport> {
+  const now = new Date().toISOString();
+  const { products, repairedProducts } = await repairProductCosts(transaction, storedProducts, now);
+  const repaired = await repairItemCosts(transaction, products, now);
+  return { repaired, repairedProducts };
+}
+
+async function storeReport(transaction: UpgradeTransaction, found: CostScaleReport): Promise<void> {
+  const isNews = found.repaired.length + found.repairedProducts.length > 0;
   if (!isNews && (await hasMarker(transaction, REFERENCE_COST_SCALE_REPAIR_MARKER))) return;
   const reason =
     'Normalize product costs and encounter item referenceCost values expanded by decimal-scale parsing.';
-  const report = { repaired, repairedProducts, reason };
-  await storeMarker(transaction, REFERENCE_COST_SCALE_REPAIR_MARKER, report, now);
+  const report = { ...found, reason };
+  await storeMarker(transaction, REFERENCE_COST_SCALE_REPAIR_MARKER, report, new Date().toISOString());
 }

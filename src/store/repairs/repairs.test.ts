@@ -1,13 +1,15 @@
-import { repairAgain, runRepair, type StoredRows } from '@tests/support/run-repair.ts';
+import { runRepair, type StoredRows } from '@tests/support/run-repair.ts';
 import Dexie from 'dexie';
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
 import { expect, it } from 'vitest';
 import type { PlainObject } from '@/lib/values.ts';
 import { LocalDatabase } from '../database.ts';
-import { OPENING_REPAIRS, UPGRADE_REPAIRS } from '../repair-schedule.ts';
+import { UPGRADE_REPAIRS } from '../upgrade-repairs.ts';
 import { declareUpgrades } from '../upgrades/declare-upgrades.ts';
 import { SCHEMA_HISTORY } from '../upgrades/history.ts';
-import type { UpgradeTransaction } from '../upgrades/transaction.ts';
+import { backfillMissingClients } from './backfill-missing-clients.ts';
+import { repairReactivatedChargeState } from './repair-reactivated-charge-state.ts';
+import { repairReferenceCostScaleAgain } from './repair-reference-cost-scale.ts';
 
 type Clinic = Readonly<Record<string, readonly PlainObject[]>>;
 
@@ -118,22 +120,25 @@ function storeOddClinics(): StoredRows {
   );
 }
 
-async function runOpeningRepairs(transaction: UpgradeTransaction): Promise<void> {
-  for (const { repair } of OPENING_REPAIRS) await repair(transaction);
+async function runRepairsOfEveryStart(): Promise<number> {
+  const repaired = [
+    await backfillMissingClients(),
+    await repairReferenceCostScaleAgain(),
+    await repairReactivatedChargeState(),
+  ];
+  return repaired.reduce((sum, count) => sum + count, 0);
 }
 
-it('no stored value keeps the clinic out, and a second opening finds nothing more to do', {
+it('no stored value stops a repair, and a second start finds nothing more to do', {
   timeout: 30_000,
 }, async () => {
   const database = await runRepair(async (transaction) => {
     for (const repair of Object.values(UPGRADE_REPAIRS)) await repair(transaction);
-    await runOpeningRepairs(transaction);
   }, storeOddClinics());
+  expect(await runRepairsOfEveryStart()).toBeGreaterThan(0);
   const sent = await database.outbox.toArray();
-  expect(sent.length).toBeGreaterThan(0);
 
-  await repairAgain(database, runOpeningRepairs);
-
+  expect(await runRepairsOfEveryStart()).toBe(0);
   expect(await database.outbox.toArray()).toEqual(sent);
 });
 

@@ -2,7 +2,7 @@ import Dexie from 'dexie';
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
 import { expect, it } from 'vitest';
 import { DATABASE_VERSION, LocalDatabase } from '../database.ts';
-import { UPGRADE_REPAIRS } from '../repair-schedule.ts';
+import { UPGRADE_REPAIRS } from '../upgrade-repairs.ts';
 import { declareUpgrades } from './declare-upgrades.ts';
 import { SCHEMA_HISTORY } from './history.ts';
 

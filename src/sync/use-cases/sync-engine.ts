@@ -62,6 +62,11 @@ export class SyncEngine {
     return this.deps.monitor.refresh(patchState);
   }
 
+  /** Whether this page's last cycle has brought everything that the server had. */
+  hasCaughtUp(): boolean {
+    return this.deps.monitor.progress.status === 'success';
+  }
+
   isRunning(): boolean {
     return this.unfinishedCycles.size > 0;
   }
