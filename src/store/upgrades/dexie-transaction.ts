@@ -34,6 +34,9 @@ function tableOf<Name extends StoreName>(transaction: Transaction, name: Name): 
   };
 }
 
+/** So many questions at once keep the database busy without holding up the page. */
+const GAPS_AT_ONCE = 500;
+
 /** Asks only what lies between the known keys: to walk through the index, the browser visits every row. */
 async function listKeysBeside(
   table: Table<unknown, string>,
@@ -44,9 +47,14 @@ async function listKeysBeside(
   const gaps = bounds.slice(1).map((upper, place) => {
     return () => table.where(index).between(bounds[place], upper, false, false);
   });
-  const firstOnes = await Promise.all(gaps.map((gap) => gap().limit(1).primaryKeys()));
-  const filledGaps = gaps.filter((_, place) => firstOnes[place]?.length);
-  return (await Promise.all(filledGaps.map((gap) => gap().uniqueKeys()))).flat();
+  const found: unknown[] = [];
+  for (let first = 0; first < gaps.length; first += GAPS_AT_ONCE) {
+    const some = gaps.slice(first, first + GAPS_AT_ONCE);
+    const firstOnes = await Promise.all(some.map((gap) => gap().limit(1).primaryKeys()));
+    const filledGaps = some.filter((_, place) => firstOnes[place]?.length);
+    found.push(...(await Promise.all(filledGaps.map((gap) => gap().uniqueKeys()))).flat());
+  }
+  return found;
 }
 
 function isText(key: unknown): key is string {

@@ -37,7 +37,8 @@ export class FirstSync {
     engine.suppressLifecycleSyncTriggers();
     try {
       engine.bindLifecycle(patchState);
-      await engine.refreshSyncMonitor(patchState);
+      // Searching ten years of encounters for files takes seconds, and the other devices' news would wait.
+      await engine.refreshSyncMonitor(patchState, { missingFiles: true });
       await registerWorker();
       await this.runFirstCycle(patchState);
     } finally {

@@ -42,6 +42,15 @@ export interface KeptReadings {
 
 type MissingFiles = Awaited<ReturnType<SyncMonitor['readMissingFiles']>>;
 
+const NONE_MISSING: MissingFiles = {
+  attachmentIssues: [],
+  productImageIssues: [],
+  attachmentReuploadCount: 0,
+  irrecoverableAttachmentCount: 0,
+  productPhotosWithoutRemoteCopy: 0,
+  productPhotosUploadableHere: 0,
+};
+
 interface ServerView {
   report: SyncStatusReport | null;
   authExpired: boolean;
@@ -53,7 +62,8 @@ export class SyncMonitor {
   progress: SyncProgress = createIdleSyncProgress('automatic', 'Aguardando sincronização automática.');
   private readonly deps: SyncMonitorDependencies;
   private lastServer: ServerView | null = null;
-  private lastMissingFiles: MissingFiles | null = null;
+  /** Until the first reading nobody has looked, and none are shown. */
+  private lastMissingFiles = NONE_MISSING;
   private lastSnapshot: SyncMonitorSnapshot | null = null;
   private rebuiltAt = 0;
   private refreshCount = 0;
@@ -74,7 +84,7 @@ export class SyncMonitor {
     const [local, server, missingFiles] = await Promise.all([
       this.deps.figures.read(),
       (keep.server && this.lastServer) || this.askServer(online),
-      (keep.missingFiles && this.lastMissingFiles) || this.readMissingFiles(),
+      keep.missingFiles ? this.lastMissingFiles : this.readMissingFiles(),
     ]);
     this.lastServer = server;
     this.lastMissingFiles = missingFiles;
@@ -102,7 +112,7 @@ export class SyncMonitor {
   /** After the local data were wiped: nothing of the clinic before may show again. */
   forgetReadings(): void {
     this.lastServer = null;
-    this.lastMissingFiles = null;
+    this.lastMissingFiles = NONE_MISSING;
     this.lastSnapshot = null;
   }
 
