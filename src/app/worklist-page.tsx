@@ -48,6 +48,7 @@ export function WorklistPage(props: WorklistPageProps) {
       />
       {tools}
       <Section
+        className="erp-worklist"
         title="Fila operacional"
         description={listDescription}
         actions={

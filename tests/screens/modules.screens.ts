@@ -20,6 +20,10 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
       await press(page, 'Unificar');
     },
     new: (page) => press(page, 'Novo cliente'),
+    refused: async (page) => {
+      await press(page, 'Novo cliente');
+      await press(page, 'Salvar');
+    },
   },
   animais: {
     record: openFirstRow,

@@ -6,12 +6,18 @@ import { TEST_PAGES } from './test-pages.ts';
 
 const WHOLE = { below: 50_000 };
 
-test('components', async ({ page, look, takePicture }) => {
-  await openTestPage(page, 'gallery.html', look);
-  // All 5,000 rows of the long list would make a picture that nothing can show.
-  await page.getByRole('searchbox').last().fill('4999');
-  await takePicture(page, 'components', WHOLE);
-});
+for (const [name, forcedColors] of [
+  ['components', 'none'],
+  ['components-high-contrast', 'active'],
+] as const) {
+  test(name, async ({ page, look, takePicture }) => {
+    await page.emulateMedia({ forcedColors });
+    await openTestPage(page, 'gallery.html', look);
+    // All 5,000 rows of the long list would make a picture that nothing can show.
+    await page.getByRole('searchbox').last().fill('4999');
+    await takePicture(page, name, WHOLE);
+  });
+}
 
 for (const scene of Object.keys(SHELL_SCENES)) {
   test(`state ${scene}`, async ({ page, look, takePicture }) => {

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { Button } from '../buttons/button.tsx';
 import { CheckboxCard } from '../fields/checkbox-card.tsx';
 import { DateField } from '../fields/date-field.tsx';
+import { Field } from '../fields/field.tsx';
 import { HiddenFileInput } from '../fields/hidden-file-input.tsx';
 import { Input } from '../fields/input.tsx';
 import { MoneyField } from '../fields/money-field.tsx';
@@ -47,11 +48,14 @@ export function FieldSamples() {
           <DateField className="c3" label="Vencimento" value={dueDate} onChange={setDueDate} />
           <Input className="c3" label="Número" value="Rascunho" disabled />
           <Input className="c3" label="Documento" value="09.118.276/0001-34" readOnly />
-          <SearchInput
-            value={search}
-            onChange={setSearch}
-            placeholder="Nome, documento, telefone ou cidade"
-          />
+          <Field label="Busca rápida" htmlFor="sample-search">
+            <SearchInput
+              id="sample-search"
+              value={search}
+              onChange={setSearch}
+              placeholder="Nome, documento, telefone ou cidade"
+            />
+          </Field>
           <CheckboxCard className="c3" checked={hasWhatsApp} onChange={setHasWhatsApp}>
             WhatsApp
           </CheckboxCard>

@@ -15,6 +15,8 @@ export interface Column<Row> {
   /** Shown in grey for an empty cell: "Não informado". */
   missing?: string | undefined;
   sortable?: boolean | undefined;
+  /** Left out where the table has no room for all; of several, the last goes first. */
+  spare?: boolean | undefined;
   /** Stands at the foot of the column. */
   total?: ReactNode;
 }
@@ -45,6 +47,17 @@ const FIRST_COLUMN_WIDTH = 13;
 export function columnWidths<Row>(columns: readonly Column<Row>[]): number[] {
   return columns.map(
     ({ width, kind = 'text' }, place) => width ?? (place === 0 ? FIRST_COLUMN_WIDTH : WIDTHS[kind]),
+  );
+}
+
+/** The columns for which there are so many ems, or nothing if even the ones that must stay have no room. */
+export function columnsWithin<Row>(columns: readonly Column<Row>[], ems: number): readonly Column<Row>[] {
+  if (columnWidths(columns).reduce((sum, width) => sum + width, 0) <= ems) return columns;
+  const leastNeeded = columns.findLast(({ spare }) => spare);
+  if (!leastNeeded) return [];
+  return columnsWithin(
+    columns.filter((column) => column !== leastNeeded),
+    ems,
   );
 }
 

@@ -1,9 +1,9 @@
 import { type ReactNode, useRef } from 'react';
 import { LoadingWorklist, type LoadingWorklistProps } from '../states/loading.tsx';
-import { type Column, columnWidths, type RowSummary, type TableSort } from './columns.ts';
+import { type Column, columnsWithin, type RowSummary, type TableSort } from './columns.ts';
 import { ItemRows } from './item-rows.tsx';
 import { TableRows } from './table-rows.tsx';
-import { useHasRoom } from './use-has-room.ts';
+import { useRoom } from './use-room.ts';
 
 export interface DataTableProps<Row> {
   /** What the rows are, for assistive technology. */
@@ -34,17 +34,18 @@ export interface DataTableProps<Row> {
 
 /** A worklist: a table, or two-line items where its columns have no room. */
 export function DataTable<Row>(props: DataTableProps<Row>) {
-  const { rows, columns, actions, actionsWidth = 14, loading, empty } = props;
+  const { rows, actions, actionsWidth = 14, loading, empty } = props;
   const frame = useRef<HTMLDivElement>(null);
-  const widths = columnWidths(columns);
-  if (actions) widths.push(actionsWidth);
-  const hasRoom = useHasRoom(
-    frame,
-    widths.reduce((sum, width) => sum + width, 0),
-  );
+  const room = useRoom(frame);
+  const columns = columnsWithin(props.columns, actions ? room - actionsWidth : room);
   return (
     <div ref={frame} className="erp-data-table" aria-busy={Boolean(loading)}>
-      {rows.length > 0 && (hasRoom ? <TableRows {...props} widths={widths} /> : <ItemRows {...props} />)}
+      {rows.length > 0 &&
+        (columns.length > 0 ? (
+          <TableRows {...props} columns={columns} actionsWidth={actionsWidth} />
+        ) : (
+          <ItemRows {...props} />
+        ))}
       {rows.length === 0 && (loading ? <LoadingWorklist {...loading} /> : empty)}
     </div>
   );

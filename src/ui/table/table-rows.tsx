@@ -1,27 +1,27 @@
 import { ArrowDown, ArrowUp } from 'lucide-react';
 import { useRef } from 'react';
 import { joinClassNames } from '../class-names.ts';
-import { type Column, isRightAligned, type TableSort } from './columns.ts';
+import { type Column, columnWidths, isRightAligned, type TableSort } from './columns.ts';
 import type { DataTableProps } from './data-table.tsx';
 import { rowAttributes } from './row-behaviour.ts';
 import { RowGap } from './row-gap.tsx';
 import { useRowWindow } from './use-row-window.ts';
 
 interface Props<Row> extends DataTableProps<Row> {
-  widths: readonly number[];
+  actionsWidth: number;
 }
 
 export function TableRows<Row>(props: Props<Row>) {
-  const { label, rows, rowKey, columns, actions, actionsTitle = 'Ações', revealKey, widths } = props;
+  const { label, rows, rowKey, columns, actions, actionsTitle = 'Ações', actionsWidth, revealKey } = props;
   const body = useRef<HTMLTableSectionElement>(null);
   const { from, to, above, below } = useRowWindow(body, rows.map(rowKey), revealKey ?? undefined);
   return (
     <table className="erp-table" aria-label={label} aria-rowcount={rows.length + 1}>
       <colgroup>
-        {widths.map((width, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
-          <col key={place} style={{ width: `${width}em` }} />
+        {columnWidths(columns).map((width, place) => (
+          <col key={columns[place]?.id} style={{ width: `${width}em` }} />
         ))}
+        {actions && <col style={{ width: `${actionsWidth}em` }} />}
       </colgroup>
       <thead>
         <tr>

@@ -1,19 +1,19 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 
-/** Whether the element is at least this wide, in ems of its own text. */
-export function useHasRoom(element: RefObject<HTMLElement | null>, ems: number): boolean {
-  const [hasRoom, setHasRoom] = useState(true);
+/** The width of the element, in ems of its own text. */
+export function useRoom(element: RefObject<HTMLElement | null>): number {
+  const [room, setRoom] = useState(Number.POSITIVE_INFINITY);
   useLayoutEffect(() => {
     const frame = element.current;
     if (!frame) return;
     const look = () => {
       const em = Number.parseFloat(getComputedStyle(frame).fontSize);
-      setHasRoom(frame.clientWidth >= ems * em);
+      setRoom(frame.clientWidth / em);
     };
     look();
     const observer = new ResizeObserver(look);
     observer.observe(frame);
     return () => observer.disconnect();
-  }, [element, ems]);
-  return hasRoom;
+  }, [element]);
+  return room;
 }
