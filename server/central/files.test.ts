@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import { expect, it, onTestFinished } from 'vitest';
-import { createCentralServer } from './server.ts';
+import { type CentralServer, createCentralServer } from './server.ts';
 import { TestDevice } from './test-device.ts';
 
 function attachment(content: string): FormData {
@@ -32,15 +32,39 @@ it('gives an uploaded file back to its clinic only', async () => {
   expect((await office.request('/upload/encounter-attachment', attachment(''))).status).toBe(400);
 });
 
-it('stands behind a path of the client’s own address', async () => {
-  const central = createCentralServer();
-  const office = new TestDevice(central, 'office');
+it('gives a file back whose type makes no sense', async () => {
+  const office = new TestDevice(createCentralServer(), 'office');
   await office.registerClinic('haras');
+  const form = attachment('%PDF');
+  form.set('mimeType', '文書');
+  await office.call('/upload/encounter-attachment', form);
+  expect(await (await office.request(`/files/${encodedKey}`)).text()).toBe('%PDF');
+});
+
+/** Gives its address. */
+async function listen(central: CentralServer): Promise<string> {
   const server = createServer((request, response) => central.handle(request, response, { behind: '/sync' }));
   await new Promise<void>((resolve) => server.listen(0, 'localhost', resolve));
   onTestFinished(() => void server.close());
   const address = server.address();
-  const origin = `http://localhost:${typeof address === 'object' && address?.port}`;
+  return `http://localhost:${typeof address === 'object' && address?.port}`;
+}
+
+it('refuses a request that would fill the memory', async () => {
+  const origin = await listen(createCentralServer());
+  const reply = await fetch(`${origin}/sync/auth/login`, {
+    method: 'POST',
+    body: new Uint8Array(2 ** 25 + 1),
+  });
+  expect(reply.status).toBe(413);
+  expect(await reply.json()).toMatchObject({ success: false });
+});
+
+it('stands behind a path of the client’s own address', async () => {
+  const central = createCentralServer();
+  const office = new TestDevice(central, 'office');
+  await office.registerClinic('haras');
+  const origin = await listen(central);
   const headers = { 'X-Device-Key': office.deviceKey };
 
   const upload = { method: 'POST', headers, body: attachment('%PDF') };

@@ -45,7 +45,9 @@ export function fileRoutes(central: Central, devices: Devices): Routes {
       const name = textOf(form, 'fileName') || file.name;
       // Devices read the two identifiers out of the key to find their offline copy.
       const storageKey = `encounters/${encounterId}/attachments/${attachmentId}/${name}`;
-      return store(request, device, storageKey, file, textOf(form, 'mimeType') || file.mimeType);
+      // A blob drops a type that no answer can carry: with it the file could never be opened again.
+      const { type } = new Blob([], { type: textOf(form, 'mimeType') });
+      return store(request, device, storageKey, file, type || file.mimeType);
     },
     [`GET ${FILES_PATH}`]: async (request) => {
       const file = filesOf(devices.identify(request)).get(storageKeyIn(request));

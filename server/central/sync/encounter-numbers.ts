@@ -1,4 +1,5 @@
-const NUMBER = /^(.*-)(\d+)$/;
+/** Longer ones can't be counted on: the next would be the same again. */
+const NUMBER = /^(.*-)(\d{1,9})$/;
 
 /** Devices number encounters offline, so two can give the same number; a clinic has each only once. */
 export class EncounterNumbers {
@@ -17,9 +18,9 @@ export class EncounterNumbers {
   }
 
   #firstFree(number: string): string {
-    const [, prefix, digits = ''] = NUMBER.exec(number) ?? [];
+    const [, prefix = `${number}-`, digits = ''] = NUMBER.exec(number) ?? [];
     let candidate = number;
-    for (let sequence = Number(digits) + 1; prefix && this.#ownerOf.has(candidate); sequence++) {
+    for (let sequence = Number(digits) + 1; this.#ownerOf.has(candidate); sequence++) {
       candidate = prefix + String(sequence).padStart(digits.length, '0');
     }
     return candidate;

@@ -168,6 +168,15 @@ it('gives an encounter number only once, and to the children of its encounter', 
   });
 });
 
+it.each(['ATD2026', 'ATD-2026-99999999999999999999'])('gives "%s" only once', async (encounterNumber) => {
+  const { office } = await openClinic();
+  for (const id of ['e1', 'e2', 'e3']) {
+    await office.push('encounters', { id, encounterNumber, updatedAt: STORED });
+  }
+  const numbers = (await office.pullAll()).map(({ record }) => record['encounterNumber']);
+  expect(new Set(numbers)).toHaveLength(3);
+});
+
 it('loses nothing acknowledged and keeps no half change, wherever a write breaks off', async () => {
   const folder = new MemoryFolder();
   const { office } = await openClinic(createCentralServer({ dataFolder: folder }));
