@@ -6,7 +6,7 @@ import type { UserSnapshot } from '@/identity/model/user.ts';
 import { buildPatientsUseCases } from '@/patients/container.ts';
 import type { Foundation } from '@/store/foundation.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
-import { createStores } from '@/store/stores.ts';
+import { createStores, type Stores } from '@/store/stores.ts';
 import { buildSyncUseCases } from '@/sync/container.ts';
 import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
 import { pageServices } from './page-services.ts';
@@ -15,8 +15,9 @@ export type FoundationContainer = ReturnType<typeof createFoundationContainer>;
 
 /** Every store and every module's use cases. Nothing here opens the database. */
 export function createFoundationContainer() {
-  const foundation = createFoundation();
-  const values = new PersistedValues(foundation.stores);
+  const stores = createStores();
+  const foundation = createFoundation(stores);
+  const values = new PersistedValues(stores);
   const getCurrentUser = (): UserSnapshot | null => identity.authService.getCurrentUserSnapshot();
 
   const admin = buildAdminUseCases(foundation, { values, getCurrentUser });
@@ -39,11 +40,10 @@ export function createFoundationContainer() {
     conflicts: sync.syncConflictStore,
     isSyncRunning: () => sync.syncEngine.isRunning(),
   });
-  return { ...foundation.stores, values, ...admin, ...clinical, ...sync, ...identity, ...patients };
+  return { ...stores, values, ...admin, ...clinical, ...sync, ...identity, ...patients };
 }
 
-function createFoundation(): Foundation {
-  const stores = createStores();
+export function createFoundation(stores: Stores): Foundation {
   return {
     stores,
     createAuditService: () => new AuditService(stores.audit),

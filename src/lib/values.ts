@@ -1,3 +1,5 @@
+import { onlyDigits } from './tax-numbers.ts';
+
 /**
  * The fields of a record as they may really lie in storage or arrive from another device: known names,
  * unknown contents. Reading a name that the record does not have is a compile error.
@@ -76,10 +78,6 @@ export function parseLocaleDecimal(value: unknown): number | null {
   const decimalAt = Math.max(text.lastIndexOf('.'), text.lastIndexOf(','));
   const whole = decimalAt < 0 ? text : text.slice(0, decimalAt);
   const fraction = decimalAt < 0 ? '' : text.slice(decimalAt + 1);
-  const number = Number(`${text.startsWith('-') ? '-' : ''}${digits(whole)}.${digits(fraction)}0`);
+  const number = Number(`${text.startsWith('-') ? '-' : ''}${onlyDigits(whole)}.${onlyDigits(fraction)}0`);
   return Number.isFinite(number) ? number : null;
-}
-
-function digits(text: string): string {
-  return text.replace(/\D/g, '');
 }

@@ -1,3 +1,5 @@
+import { formatDateTimeBR } from '@/lib/formats.ts';
+
 declare global {
   interface ImportMetaEnv {
     readonly VITE_APP_VERSION?: string;
@@ -7,23 +9,13 @@ declare global {
 }
 
 export const APP_VERSION = import.meta.env?.VITE_APP_VERSION?.trim() || 'dev';
-export const BUILD_COMMIT = import.meta.env?.VITE_BUILD_COMMIT?.trim() || 'local';
-export const BUILD_TIME = import.meta.env?.VITE_BUILD_TIME?.trim() || '';
-
-const buildTimeFormat = new Intl.DateTimeFormat('pt-BR', {
-  day: '2-digit',
-  month: '2-digit',
-  year: 'numeric',
-  hour: '2-digit',
-  minute: '2-digit',
-});
+const BUILD_COMMIT = import.meta.env?.VITE_BUILD_COMMIT?.trim() || 'local';
+const BUILD_TIME = import.meta.env?.VITE_BUILD_TIME?.trim();
 
 export function formatAppVersion(): string {
   return `${APP_VERSION} · ${BUILD_COMMIT}`;
 }
 
 export function formatBuildLabel(): string {
-  const builtAt = new Date(BUILD_TIME);
-  if (Number.isNaN(builtAt.getTime())) return formatAppVersion();
-  return `${formatAppVersion()} · ${buildTimeFormat.format(builtAt)}`;
+  return BUILD_TIME ? `${formatAppVersion()} · ${formatDateTimeBR(BUILD_TIME)}` : formatAppVersion();
 }

@@ -1,6 +1,6 @@
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { computeFieldHlc, defaultFieldClock, HLC_STATE_STORAGE_KEY, tickHlc } from './clock.ts';
+import { computeFieldHlc, defaultFieldClock, HLC_STATE_STORAGE_KEY } from './clock.ts';
 import { DEVICE_ID_STORAGE_KEY } from './device-values.ts';
 
 const NOON = Date.UTC(2026, 2, 5, 15);
@@ -50,10 +50,13 @@ it('carries on from the stored time under the present device id', () => {
   expect(defaultFieldClock.stamp()).toBe('001772726400000:00008:device-a');
 });
 
-it('refuses a stamp that would no longer sort', () => {
-  expect(() => tickHlc({ physical: NOON, logical: 99_999, nodeId: 'device-a' }, NOON)).toThrow(
-    'HLC logical counter overflow (100000 > 99999): relógio físico travado ou taxa de eventos anômala.',
-  );
+it('goes on saving when a clock that once stood ahead has used up its counter', () => {
+  storage.set(HLC_STATE_STORAGE_KEY, JSON.stringify({ physical: NOON + HOUR, logical: 99_998 }));
+  expect([defaultFieldClock.stamp(), defaultFieldClock.stamp(), defaultFieldClock.stamp()]).toEqual([
+    '001772726400000:99999:device-a',
+    '001772726400001:00000:device-a',
+    '001772726400001:00001:device-a',
+  ]);
 });
 
 it('stamps the fields that changed, removed ones included, and keeps the stamps of the others', () => {

@@ -2,9 +2,9 @@ import { isPlainObject } from '@/lib/values.ts';
 import { getOrCreateDeviceId } from './device-values.ts';
 import { readPersistentString, writePersistentString } from './string-store.ts';
 
-export const HLC_MAX_LOGICAL = 99_999;
-export const HLC_PHYSICAL_DIGITS = 15;
-export const HLC_LOGICAL_DIGITS = 5;
+const HLC_MAX_LOGICAL = 99_999;
+const HLC_PHYSICAL_DIGITS = 15;
+const HLC_LOGICAL_DIGITS = 5;
 export const HLC_STATE_STORAGE_KEY = 'erp:sync:hlc-state';
 
 /** A hybrid logical clock: its stamps keep rising even when the device's own clock is set back. */
@@ -27,18 +27,11 @@ export function createHlcState(nodeId: string, physical = 0, logical = 0): HlcSt
   return { physical, logical, nodeId };
 }
 
-export function assertHlcLogicalInRange(logical: number): void {
-  if (logical <= HLC_MAX_LOGICAL) return;
-  throw new Error(
-    `HLC logical counter overflow (${logical} > ${HLC_MAX_LOGICAL}): relógio físico travado ou taxa de eventos anômala.`,
-  );
-}
-
-export function tickHlc(state: HlcState, now: number): HlcState {
-  const physical = Math.max(state.physical, now);
-  const logical = physical === state.physical ? state.logical + 1 : 0;
-  assertHlcLogicalInRange(logical);
-  return { physical, logical, nodeId: state.nodeId };
+export function tickHlc({ physical, logical, nodeId }: HlcState, now: number): HlcState {
+  if (now > physical) return createHlcState(nodeId, now);
+  if (logical < HLC_MAX_LOGICAL) return createHlcState(nodeId, physical, logical + 1);
+  // On a device whose clock once stood years ahead, a failure here would end all saving until then.
+  return createHlcState(nodeId, physical + 1);
 }
 
 /** Fixed widths let stamps be ordered as texts: by time, then counter, then device. */

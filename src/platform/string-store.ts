@@ -29,6 +29,19 @@ export function removePersistentString(key: string): boolean {
   }
 }
 
+/** Forms that somebody left unsaved lie under names that begin with this. */
+export const KEPT_FORM_PREFIX = 'erp:form:';
+
+export function removeKeptForms(): void {
+  try {
+    for (const key of Object.keys(localStorage)) {
+      if (key.startsWith(KEPT_FORM_PREFIX)) localStorage.removeItem(key);
+    }
+  } catch {
+    // Nothing was kept.
+  }
+}
+
 export function readSessionString(key: string): string | null {
   try {
     return sessionStorage.getItem(key);

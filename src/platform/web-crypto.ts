@@ -1,10 +1,5 @@
 export type Bytes = Uint8Array<ArrayBuffer>;
 
-/** Browsers offer digests and keys only to pages served over HTTPS or from localhost. */
-export function isCryptoAvailable(): boolean {
-  return globalThis.crypto?.subtle !== undefined;
-}
-
 export function randomBytes(length: number): Bytes {
   return crypto.getRandomValues(new Uint8Array(length));
 }

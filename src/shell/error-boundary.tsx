@@ -7,7 +7,7 @@ const boundaryLog = logger.module('error-boundary');
 interface ErrorBoundaryProps {
   children: ReactNode;
   /** Called before the children are drawn again. */
-  onRetry?: () => void;
+  onRetry?: (failure: Error) => void;
 }
 
 /** Around everything: without it, the page would go blank. */
@@ -77,7 +77,7 @@ class Boundary extends Component<BoundaryProps, BoundaryState> {
     const { title, fallbackMessage, retryTone, onRetry, children } = this.props;
     if (failure === null) return children;
     const retry = () => {
-      onRetry?.();
+      onRetry?.(failure);
       this.setState({ failure: null });
     };
     return (

@@ -1,8 +1,6 @@
 import { firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
-import { assertNonEmptyBlob, base64ToBlob, blobToBase64 } from './blob-content.ts';
+import { base64ToBytes, bytesToBase64 } from '@/platform/web-crypto.ts';
 import { runBlobRequest } from './blob-database.ts';
-
-export { assertNonEmptyBlob, base64ToBlob, isNonEmptyBlob } from './blob-content.ts';
 
 /** The content of a file. The record that owns it holds only the key; nothing else ties the two together. */
 export interface StoredBlob {
@@ -69,7 +67,10 @@ export async function listMissingBlobKeys(keys: readonly unknown[]): Promise<str
 export async function exportAllBlobs(): Promise<BackupBlobEntry[]> {
   const rows = await runBlobRequest<StoredBlob[]>('readonly', (store) => store.getAll());
   return Promise.all(
-    rows.map(async ({ blob, ...entry }) => ({ ...entry, contentBase64: await blobToBase64(blob) })),
+    rows.map(async ({ blob, ...entry }) => ({
+      ...entry,
+      contentBase64: bytesToBase64(new Uint8Array(await blob.arrayBuffer())),
+    })),
   );
 }
 
@@ -91,5 +92,20 @@ export async function getStorageEstimate(): Promise<StorageEstimateSummary | nul
     return { usageBytes: usage, quotaBytes: quota, isPersisted };
   } catch {
     return null;
+  }
+}
+
+/** Takes plain base64 or a data URL, whose own media type holds over the given one. */
+export function base64ToBlob(text: string, mimeType = 'application/octet-stream'): Blob {
+  const comma = text.startsWith('data:') ? text.indexOf(',') : -1;
+  const ownType = /^data:([^;,]+);/.exec(text.slice(0, comma + 1))?.[1];
+  return new Blob([base64ToBytes(text.slice(comma + 1))], { type: ownType ?? mimeType });
+}
+
+/** Keeps an empty file from taking the place of a real one. */
+function assertNonEmptyBlob(value: unknown): asserts value is Blob {
+  if (!(value instanceof Blob)) throw new Error('BlobStore: arquivo binário inválido.');
+  if (value.size === 0) {
+    throw new Error('BlobStore: Arquivo binário vazio não pode ser persistido. Reanexe o arquivo original.');
   }
 }

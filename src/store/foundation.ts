@@ -2,7 +2,7 @@ import type { AuditWriter } from '@/audit/model/event.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import type { Stores } from './stores.ts';
 
-/** What each module's container builds its use cases from; their transactions come from `transactions.ts`. */
+/** What each module's container builds its use cases from; for their transactions, see `transactionOver`. */
 export interface Foundation {
   readonly stores: Stores;
   createAuditService(): AuditWriter;

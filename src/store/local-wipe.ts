@@ -1,3 +1,4 @@
+import { removeKeptForms } from '@/platform/string-store.ts';
 import { deleteBlob, listBlobKeys } from './blob-store.ts';
 import { loadIndexedDb } from './indexed-db.ts';
 import { initializeDatabase } from './opening.ts';
@@ -6,11 +7,12 @@ import { initializeDatabase } from './opening.ts';
 const PRINT_RENDER_CACHE_NAME = 'OstrelVidoda_PrintRenderCache';
 
 /**
- * Clears the device for another clinic: files, drawn pages and records. `forgetCachedValues` empties what is
+ * Clears the device for another clinic: unsaved forms, files, drawn pages and records. `forgetCachedValues` empties what is
  * kept in memory: left there, the old clinic's place in the server's changes would hide the new clinic's
  * earlier records.
  */
 export async function wipeLocalTenantData(forgetCachedValues: () => void): Promise<void> {
+  removeKeptForms();
   for (const key of await listBlobKeys()) await deleteBlob(key);
   await deleteRenderCache();
   const database = await initializeDatabase();

@@ -1,7 +1,7 @@
 import Dexie from 'dexie';
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { DATABASE_NAME, type DatabaseTakeover } from './database.ts';
+import { DATABASE_NAME, DATABASE_VERSION, type DatabaseTakeover } from './database.ts';
 import { DATABASE_SCHEMA } from './tables.ts';
 import { SCHEMA_HISTORY } from './upgrades/history.ts';
 
@@ -64,7 +64,7 @@ it('leaves a database alone that a newer version has taken over', async () => {
   const window = await openWindow();
   const database = await window.initializeDatabase();
   const newer = new Dexie(DATABASE_NAME, { indexedDB, IDBKeyRange });
-  newer.version(33).stores({ ...DATABASE_SCHEMA, clients: 'id, name', appointments: 'id' });
+  newer.version(DATABASE_VERSION + 1).stores({ ...DATABASE_SCHEMA, clients: 'id, name', anotherTable: 'id' });
   await newer.open();
 
   expect(window.takeovers).toEqual(['upgraded']);

@@ -1,6 +1,7 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import * as blobStore from '@/store/blob-store.ts';
+import { onDatabaseTakeover } from '@/store/database.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import type { Foundation, Stores, TransactionOver } from '@/store/types.ts';
 import { watchRows } from '@/store/watched-rows.ts';
@@ -41,6 +42,7 @@ import { UserRoster } from './use-cases/user-roster.ts';
 export interface SyncSurroundings {
   /** Kept in memory, and forgotten when the device changes its clinic. */
   values: {
+    hydrateFoundationCache(): Promise<void>;
     readSyncCursor(): string;
     writeSyncCursor(cursor: string): Promise<void>;
     readSyncSummary(): SyncSummary;
@@ -152,6 +154,8 @@ function buildEngine(
   const countWaitingItems = () => figures.countWaitingItems();
   const drain = new OutboxDrain({ ...connection, countWaitingItems, startTimer });
   const syncEngine = new SyncEngine({ cycle, monitor, drain, network: networkMonitor, leader, startTimer });
+  // From then on this page can store nothing. Left open with a lease, it would keep all others from syncing.
+  onDatabaseTakeover(() => syncEngine.destroy());
   return { networkMonitor, syncEngine, firstSync: new FirstSync({ ...connection, engine: syncEngine }) };
 }
 

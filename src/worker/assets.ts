@@ -36,7 +36,7 @@ async function fetchAsset(request: Request, cacheName: string): Promise<Response
   }
 }
 
-async function findKept(request: Request, options?: CacheQueryOptions): Promise<Response | null> {
+export async function findKept(request: Request, options?: CacheQueryOptions): Promise<Response | null> {
   const kept = await caches.match(request, options);
   return kept && isValidAssetResponse(request, kept) ? kept : null;
 }

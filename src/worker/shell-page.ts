@@ -1,4 +1,4 @@
-import { cacheFirstAsset, isHtmlResponse, refuse } from './assets.ts';
+import { cacheFirstAsset, findKept, isHtmlResponse, refuse } from './assets.ts';
 import { ASSET_CACHE, SHELL_CACHE } from './caches.ts';
 
 /** Every address of the application is answered with the same page, so one copy serves them all. */
@@ -26,12 +26,17 @@ export async function cacheShell(response: Response): Promise<void> {
   if (!response.ok || !isHtmlResponse(response)) return;
   const page = await response.text();
   const assets = page.match(NAMED_ASSET) ?? [];
-  const stored = await Promise.all(
-    assets.map((path) => cacheFirstAsset(new Request(new URL(path, location.origin)), ASSET_CACHE)),
-  );
-  if (stored.length === 0 || !stored.every(({ ok }) => ok)) return;
+  const kept = await Promise.all(assets.map(keepAsset));
+  if (kept.length === 0 || !kept.every(Boolean)) return;
   const cache = await caches.open(SHELL_CACHE);
   await cache.put(SHELL_PAGE, new Response(page, { headers: response.headers }));
+}
+
+/** False also when the file came but the disk had no room: the page before, which still opens, must stay. */
+async function keepAsset(path: string): Promise<boolean> {
+  const request = new Request(new URL(path, location.origin));
+  await cacheFirstAsset(request, ASSET_CACHE);
+  return (await findKept(request)) !== null;
 }
 
 /** `reply` is the network's: on a weak connection it can take minutes, and a failing server gives no page. */

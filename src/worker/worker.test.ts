@@ -12,9 +12,11 @@ const PAGE = `<div id="root"></div><script type="module" src="${UNIT}"></script>
 
 const stored = new Map<string, Map<string, Response>>();
 const network = vi.fn<(path: string) => Promise<Response>>();
+let hasRoomForScripts: boolean;
 
 beforeEach(() => {
   stored.clear();
+  hasRoomForScripts = true;
   vi.stubGlobal('location', { origin: SITE });
   vi.stubGlobal('fetch', (request: Request) => network(new URL(request.url).pathname));
   vi.stubGlobal('caches', {
@@ -29,7 +31,11 @@ beforeEach(() => {
       stored.set(name, responses);
       return {
         match: async (key: Request | string) => responses.get(pathOf(key))?.clone(),
-        put: async (key: Request | string, response: Response) => void responses.set(pathOf(key), response),
+        put: async (key: Request | string, response: Response) => {
+          const path = pathOf(key);
+          if (!hasRoomForScripts && path.endsWith('.js')) throw new DOMException('', 'QuotaExceededError');
+          responses.set(path, response);
+        },
         delete: async (key: Request | string) => responses.delete(pathOf(key)),
       };
     },
@@ -68,6 +74,14 @@ it('keeps the page for the next start only with the files that it needs', async 
   expect(await (await networkFirstNavigation(Promise.resolve(html('nova')))).text()).toBe('nova');
   const failing = Promise.resolve(new Response('', { status: 502 }));
   expect(await (await networkFirstNavigation(failing)).text()).toBe(PAGE);
+});
+
+it('keeps the page that still opens when a new version finds no room for its files', async () => {
+  network.mockResolvedValue(script());
+  await cacheShell(html(PAGE));
+  hasRoomForScripts = false;
+  await cacheShell(html(PAGE.replace('agenda', 'agenda-nova')));
+  expect(await (await networkFirstNavigation(Promise.reject(new TypeError('offline')))).text()).toBe(PAGE);
 });
 
 it('waits two seconds for the network, unless it has no page to show', async () => {

@@ -283,3 +283,29 @@ test('a client takes the data along, and is forgotten', async ({ page }) => {
   await expect(page.getByLabel('CPF')).toHaveValue('');
   await expect(button(page, 'Anonimizar (LGPD)')).toBeHidden();
 });
+
+test('what was typed survives a closed page, a slip to another module, and asks for no second save', async ({
+  page,
+  context,
+}) => {
+  await button(page, 'Novo cliente').first().click();
+  await page.getByLabel('Nome / Razão social').fill('Sítio do Vale');
+  await page.getByLabel('Notas internas').fill('Porteira azul.');
+  // Another window begins with the list: the form is still open in this one.
+  const other = await context.newPage();
+  await other.goto('/#clientes');
+  await expect(button(other, 'Novo cliente').first()).toBeVisible();
+  await page.close();
+
+  await other.reload();
+  await expect(toast(other, 'Continue de onde parou')).toBeVisible();
+  await expect(other.getByLabel('Notas internas')).toHaveValue('Porteira azul.');
+  await other.goto('/#animais');
+  await expect(button(other, 'Novo animal').first()).toBeVisible();
+  await other.goBack();
+  await expect(other.getByLabel('Nome / Razão social')).toHaveValue('Sítio do Vale');
+  await button(other, 'Salvar').click();
+  await expect(toast(other, 'Cliente cadastrado.')).toBeVisible();
+  await other.reload();
+  await expect(list(other).getByText('Sítio do Vale')).toBeVisible();
+});

@@ -73,8 +73,8 @@ hosted('a new version reloads no page in which somebody has typed', async ({ con
   });
 
   await reloaded;
-  // Both pages have been at rest for the same time by now, and a little longer.
-  await page.waitForTimeout(2_000);
+  // Longer than a page has to be at rest before it reloads.
+  await page.waitForTimeout(7_000);
   await expect(field).toHaveValue('Cólica desde as 22h');
 });
 

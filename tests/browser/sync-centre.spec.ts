@@ -44,21 +44,24 @@ function heldEdits(centre: Locator): Locator {
   return centre.getByRole('listitem').filter({ hasText: 'Conflito de edição' });
 }
 
-for (const { choice, notice, outcome } of [
+for (const { choice, notice, outcome, quarantined } of [
   {
     choice: 'Manter a mais recente',
     notice: 'Mantida a versão mais recente (do servidor). Sua edição anterior foi descartada.',
     outcome: { phone: THEIRS, changes: [] },
+    quarantined: [],
   },
   {
     choice: 'Salvar minha versão',
     notice: 'Sua versão foi recolocada na fila para sobrescrever o servidor na próxima sincronização.',
     outcome: { phone: MINE, changes: ['pending'] },
+    quarantined: [/Haras Serra do Cipó.*de novo na fila de envio/],
   },
   {
     choice: 'Dispensar',
     notice: 'Conflito dispensado. Sua versão local foi mantida; nada foi enviado ao servidor.',
     outcome: { phone: MINE, changes: ['conflict'] },
+    quarantined: [/Haras Serra do Cipó.*O que fazer: Reenvie/],
   },
 ]) {
   test(`a held edit is compared and settled: ${choice}`, async ({ page }) => {
@@ -71,6 +74,7 @@ for (const { choice, notice, outcome } of [
     await held.getByRole('button', { name: choice }).click();
     await expect(centre.getByRole('status')).toHaveText(notice);
     await expect(held).toBeHidden();
+    await expect(centre.getByRole('listitem').filter({ hasText: 'O que fazer' })).toHaveText(quarantined);
     expect(await readClientAndChanges(page, id)).toEqual(outcome);
   });
 }

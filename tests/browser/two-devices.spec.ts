@@ -49,11 +49,12 @@ test('an edit made without a network waits for a choice between two versions, an
   );
   await office.getByRole('button', { name: /^Abrir central de sincronização/ }).click();
   const held = office.getByRole('listitem').filter({ hasText: 'Conflito de edição' });
-  await expect(held).toContainText('Telefone: "31998421177" → "31998110004"');
+  await expect(held).toContainText(`Telefone: "${OFFICE_PHONE}" → "${STABLE_PHONE}"`);
   await press(held, 'Salvar minha versão');
   await expect(held).toBeHidden();
+  await press(office, 'Sincronizar agora');
+  await expect(office.getByRole('dialog').getByRole('status')).toHaveText('Sincronização concluída.');
   await office.keyboard.press('Escape');
-  await synchronize(office);
   await synchronize(stable);
   await expect(rowOf(stable)).toContainText(OFFICE_PHONE);
 

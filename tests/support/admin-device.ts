@@ -1,8 +1,7 @@
 import { onTestFinished, vi } from 'vitest';
 import { buildAdminUseCases, listAdminSyncedEntities } from '@/admin/container.ts';
-import { AuditService } from '@/audit/use-cases/audit-service.ts';
+import { createFoundation } from '@/container/foundation-container.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
-import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
 import { stubStringStorage } from './string-storage.ts';
 import { openTestClinic } from './test-clinic.ts';
 
@@ -16,14 +15,7 @@ export async function openAdminDevice() {
   /** One more window over the same database. */
   const openWindow = () => {
     const values = new PersistedValues(stores);
-    const admin = buildAdminUseCases(
-      {
-        stores,
-        createAuditService: () => new AuditService(stores.audit),
-        createOutboxService: (audit) => new OutboxService(stores.outbox, audit),
-      },
-      { values, getCurrentUser: () => null },
-    );
+    const admin = buildAdminUseCases(createFoundation(stores), { values, getCurrentUser: () => null });
     return { values, ...admin };
   };
   const window = openWindow();

@@ -1,13 +1,10 @@
 import { onTestFinished, vi } from 'vitest';
-import { AuditService } from '@/audit/use-cases/audit-service.ts';
+import { createFoundation } from '@/container/foundation-container.ts';
 import { buildIdentityUseCases } from '@/identity/container.ts';
 import { createUser, type NewUser } from '@/identity/model/new-user.ts';
 import { PASSWORD_HASH_ALGORITHM } from '@/identity/model/password-fields.ts';
 import type { User } from '@/identity/model/user.ts';
 import { hashPassword } from '@/identity/use-cases/passwords.ts';
-import type { Foundation } from '@/store/foundation.ts';
-import { createStores } from '@/store/stores.ts';
-import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
 import { RemoteIdentityService } from '@/sync/use-cases/server-api/remote-identity.ts';
 import { createCentralServer } from '../../server/central/server.ts';
 import { TestDevice } from '../../server/central/test-device.ts';
@@ -24,27 +21,22 @@ export async function openIdentityDevice() {
     vi.unstubAllGlobals();
   });
   const texts = stubStringStorage();
-  const container = await openTestClinic();
+  const stores = await openTestClinic();
   const resetTokens: string[] = [];
   const server = createCentralServer({
     print: (line) => resetTokens.push(line.split(': ').at(-1) ?? ''),
   });
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) => server.fetch(new Request(url, init)));
-  const stores = createStores();
   const surroundings = {
     remoteIdentity: new RemoteIdentityService(),
     countFilesToUpload: async () => 0,
     stopRunningCycles: vi.fn(async () => {}),
     forgetCachedValues: vi.fn(),
   };
-  const foundation: Foundation = {
-    stores,
-    createAuditService: () => new AuditService(stores.audit),
-    createOutboxService: (audit) => new OutboxService(stores.outbox, audit),
-  };
+  const foundation = createFoundation(stores);
   const identity = buildIdentityUseCases(foundation, surroundings);
   return {
-    ...container,
+    ...stores,
     ...identity,
     stores,
     surroundings,

@@ -1,5 +1,5 @@
-import { AuditService } from '@/audit/use-cases/audit-service.ts';
 import type { AgendaAppointment } from '@/clinical/model/agenda.ts';
+import { createFoundation } from '@/container/foundation-container.ts';
 import { buildPatientsUseCases } from '@/patients/container.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
 import { transactionOver } from '@/store/transactions.ts';
@@ -21,25 +21,18 @@ export async function openPatients() {
     values: stores.appStateKV,
     transaction: transactionOver('appState'),
   });
-  const useCases = buildPatientsUseCases(
-    {
-      stores,
-      createAuditService: () => new AuditService(stores.audit),
-      createOutboxService: (audit) => new OutboxService(stores.outbox, audit),
-    },
-    {
-      agenda: {
-        loadAgendaAppointments: async () => appointments,
-        async upsertAgendaAppointment(appointment) {
-          const position = appointments.findIndex(({ id }) => id === appointment.id);
-          appointments[position] = appointment;
-        },
+  const useCases = buildPatientsUseCases(createFoundation(stores), {
+    agenda: {
+      loadAgendaAppointments: async () => appointments,
+      async upsertAgendaAppointment(appointment) {
+        const position = appointments.findIndex(({ id }) => id === appointment.id);
+        appointments[position] = appointment;
       },
-      values: new PersistedValues(stores),
-      conflicts,
-      isSyncRunning: () => surroundings.isSyncRunning,
     },
-  );
+    values: new PersistedValues(stores),
+    conflicts,
+    isSyncRunning: () => surroundings.isSyncRunning,
+  });
   return {
     ...useCases,
     stores,

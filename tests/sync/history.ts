@@ -64,10 +64,9 @@ function lineOf(version: Version, edits: readonly Edit[]): Version[] {
     const before = edits[place]?.before;
     return before ? [version, ...lineOf(before, edits.slice(0, place))] : [version];
   }
-  // An upload gives the record a new time and leaves the text.
-  const origin = edits.findLast(
-    ({ after }) => after.text === version.text && after.updatedAt <= version.updatedAt,
-  );
+  // An upload gives the record a new time and leaves the text; the server dates accounts by its own clock.
+  const sameText = edits.filter(({ after }) => after.text === version.text);
+  const origin = sameText.findLast(({ after }) => after.updatedAt <= version.updatedAt) ?? sameText[0];
   return origin ? [version, ...lineOf(origin.after, edits)] : [version];
 }
 

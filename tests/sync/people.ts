@@ -21,6 +21,8 @@ const WORK: readonly { name: WorkName; share: number }[] = [
   { name: 'legalAcceptances', share: 1 },
 ];
 
+type Choice = 'keepLocal' | 'acceptRemote' | 'dismiss';
+
 /** Somebody at work on a device of a clinic. */
 export interface Member {
   readonly device: Device;
@@ -45,7 +47,7 @@ export class People {
   }
 
   /** Adds, changes or deletes a record. */
-  async edit({ device, clinic }: Member): Promise<void> {
+  async edit({ device, clinic }: Member, window = 0): Promise<void> {
     const random = this.#random;
     const { name } = random.pickByShare(WORK);
     this.#textCount += 1;
@@ -58,7 +60,7 @@ export class People {
       const id = isNew ? null : (ids[Math.floor(choice * ids.length)] ?? null);
       const isDeletable = id !== null && isDeletion && work.delete;
       return { edit: await (isDeletable ? work.delete?.(id) : work.save(id, text, variety)) };
-    });
+    }, window);
     if (outcome?.edit) this.#history.remember(`${clinic} ${name} ${outcome.edit.id}`, outcome.edit);
     if (outcome === null) this.#history.rememberInterruption(text);
   }
@@ -69,20 +71,19 @@ export class People {
    */
   async choose(
     { device, clinic }: Member,
-    choices = ['keepLocal', 'acceptRemote', 'dismiss'],
+    choices: readonly Choice[] = ['keepLocal', 'acceptRemote', 'dismiss'],
   ): Promise<void> {
     await device.run(async ({ container }) => {
       const { syncConflictStore, conflictResolutionService } = container;
       for (const conflict of await syncConflictStore.list()) {
         const choice = this.#random.pick(choices);
         const record = `${clinic} ${conflict.aggregateType} ${conflict.aggregateId}`;
-        if (choice === 'keepLocal') {
-          await conflictResolutionService.keepLocal(conflict);
-          this.#history.reject(record, versionOf(conflict, conflict.remoteRecord));
-        } else if (choice === 'acceptRemote') {
-          await conflictResolutionService.acceptRemote(conflict);
-          this.#history.reject(record, versionOf(conflict, conflict.localRecord));
-        } else await conflictResolutionService.dismiss(conflict);
+        if (choice === 'dismiss') await conflictResolutionService.dismiss(conflict);
+        else if (await isAccepted(conflictResolutionService[choice](conflict))) {
+          const { localRecord, remoteRecord } = conflict;
+          const rejected = choice === 'keepLocal' ? remoteRecord : localRecord;
+          this.#history.reject(record, versionOf(conflict, rejected));
+        }
       }
     });
   }
@@ -104,6 +105,18 @@ export class People {
   async signIn({ device }: Member, clinic: string): Promise<void> {
     const account = { login: `ana@${clinic}`, password: TEST_PASSWORD, deviceId: device.name };
     await device.run(({ container }) => container.serverSignIn.loginExistingAccount(account));
+    device.closeOtherWindows();
+  }
+}
+
+/** False when a sync has settled the conflict since the list was read. */
+async function isAccepted(choice: Promise<void>): Promise<boolean> {
+  try {
+    await choice;
+    return true;
+  } catch (failure) {
+    if (String(failure).includes('já foi resolvido')) return false;
+    throw failure;
   }
 }
 

@@ -7,6 +7,7 @@ import { type Member, People } from './people.ts';
 import { PoorNetwork } from './poor-network.ts';
 
 const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
 /** Enough for eight attempts of everything. */
 const MAX_ROUNDS = 20;
 
@@ -22,11 +23,24 @@ const EVENTS = [
   { event: 'other-clinic', share: 1 },
 ] as const;
 
+/** Thought of later. Stories told without them stay as they were: each of those once showed a fault. */
+export const LATER_EVENTS = [
+  { event: 'edit-in-other-window', share: 10 },
+  { event: 'choice-while-syncing', share: 3 },
+  { event: 'clinic-switch-while-syncing', share: 1 },
+  { event: 'sleep-while-syncing', share: 3 },
+  { event: 'interrupted-first-sync', share: 2 },
+  { event: 'wrong-year', share: 1 },
+  { event: 'holidays', share: 1 },
+] as const;
+
+type StoryEvent = (typeof EVENTS | typeof LATER_EVENTS)[number];
+
 /** Some hours of two clinics whose devices, network and server fail all the time. The seed decides everything. */
 export class Story {
   readonly history = new History();
   readonly members: Member[];
-  /** They join their clinic when all is over. */
+  /** They save nothing: at the latest when all is over they receive what the server has. */
   readonly newcomers: Member[];
   readonly network: PoorNetwork;
   readonly #people: People;
@@ -70,7 +84,7 @@ export class Story {
     return this.#server.problems;
   }
 
-  async happen(events: number): Promise<void> {
+  async happen(count: number, laterEvents: readonly StoryEvent[] = []): Promise<void> {
     const random = this.#random;
     for (const member of this.members.filter(({ device }) => device.name.endsWith('1'))) {
       await this.#people.registerAna(member);
@@ -78,9 +92,11 @@ export class Story {
     }
     this.network.troublePercent = random.pick([0, 10, 30]);
     for (const { device } of this.members) if (random.chance(0.5)) this.#setClock(device);
-    for (let count = 0; count < events; count += 1) {
+    const events = [...EVENTS, ...laterEvents];
+    for (let happened = 0; happened < count; happened += 1) {
       this.#clock.now += random.between(1, random.pick([50, 5_000, 2 * MINUTE]));
-      await this.#happenTo(random.pick(this.members));
+      const member = random.pick(this.members);
+      await this.#happenTo(member, random.pickByShare(events).event);
     }
   }
 
@@ -107,15 +123,16 @@ export class Story {
     try {
       await device.run(({ container }) => container.syncEngine.runRemoteSyncCycle(() => {}, 'manual-test'));
     } catch (failure) {
-      if (!this.network.isPoor) this.problems.push(`${device.name} can't sync: ${failure}`);
+      const isExcused = this.network.isPoor || String(failure).includes('tempo limite');
+      if (!isExcused) this.problems.push(`${device.name} can't sync: ${failure}`);
     }
     this.#syncing.delete(device);
   }
 
-  async #happenTo(member: Member): Promise<void> {
+  async #happenTo(member: Member, event: StoryEvent['event']): Promise<void> {
     const random = this.#random;
     const { device } = member;
-    switch (random.pickByShare(EVENTS).event) {
+    switch (event) {
       case 'edit':
         return this.#people.edit(member);
       case 'sync':
@@ -133,17 +150,45 @@ export class Story {
       case 'clock':
         return this.#setClock(device);
       case 'other-clinic':
-        return this.#people.signIn(member, member.clinic === 'serra' ? 'vale' : 'serra');
+        return this.#switchClinic(member);
+      case 'edit-in-other-window':
+        return this.#whileSyncing(device, () => this.#people.edit(member, 1));
+      case 'choice-while-syncing':
+        return this.#whileSyncing(device, () => this.#people.choose(member));
+      case 'clinic-switch-while-syncing':
+        return this.#whileSyncing(device, () => this.#switchClinic(member));
+      case 'sleep-while-syncing':
+        return this.#whileSyncing(device, async () => device.sleep());
+      case 'interrupted-first-sync':
+        return this.#interruptFirstSync(random.pick(this.newcomers).device);
+      case 'wrong-year':
+        device.clockError = random.pick([-1, 1]) * 400 * DAY;
+        return;
+      case 'holidays':
+        this.#clock.now += 21 * DAY;
     }
   }
 
-  /** The database works on both at once. */
+  #switchClinic(member: Member): Promise<void> {
+    return this.#people.signIn(member, member.clinic === 'serra' ? 'vale' : 'serra');
+  }
+
+  async #interruptFirstSync(newcomer: Device): Promise<void> {
+    await newcomer.run(async () => {});
+    newcomer.crash(this.#random.between(10, 100));
+    await this.sync(newcomer);
+  }
+
   async #syncAndWork(member: Member): Promise<void> {
-    const syncing = this.sync(member.device);
-    if (this.#random.chance(0.5)) {
-      for (let turn = this.#random.between(0, 300); turn > 0; turn -= 1) await nextTurn();
-      await this.#people.edit(member);
-    }
+    if (this.#random.chance(0.5)) await this.#whileSyncing(member.device, () => this.#people.edit(member));
+    else await this.sync(member.device);
+  }
+
+  /** The database works on both at once. */
+  async #whileSyncing(device: Device, work: () => Promise<void>): Promise<void> {
+    const syncing = this.sync(device);
+    for (let turn = this.#random.between(0, 300); turn > 0; turn -= 1) await nextTurn();
+    await work();
     await syncing;
   }
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { findDisagreements } from './agreement.ts';
-import { Story } from './story.ts';
+import { LATER_EVENTS, Story } from './story.ts';
 
 const EVENTS = 60;
 const NEW_STORIES = 1;
@@ -8,9 +8,9 @@ const NEW_STORIES = 1;
 const MINUTES = Number(process.env['SYNC_TEST_MINUTES'] ?? 0);
 
 /** Devices, clinics and their server through bad days: lost replies, crashes, wrong clocks, edits side by side. */
-async function tellStory(seed: number): Promise<void> {
+async function tellStory(seed: number, laterEvents: typeof LATER_EVENTS | [] = []): Promise<void> {
   const story = await Story.begin(seed);
-  await story.happen(EVENTS);
+  await story.happen(EVENTS, laterEvents);
   await story.settle();
   expect(await findDisagreements(story), `seed ${seed}`).toEqual([]);
 }
@@ -23,7 +23,7 @@ it.each([
   [112, 'a removed file came back without its content'],
   [30490, 'a removed file stayed on one device'],
   [50137, 'a picture was deleted before it had been sent'],
-])('all devices agree in the end, seed %i: once %s', tellStory);
+])('all devices agree in the end, seed %i: once %s', (seed) => tellStory(seed));
 
 it(
   'all devices agree in the end, whatever happened',
@@ -32,7 +32,7 @@ it(
     for (let told = 0; told < NEW_STORIES || performance.now() < end; told += 1) {
       const seed = Math.floor(Math.random() * 1_000_000);
       console.log(`seed ${seed}`);
-      await tellStory(seed);
+      await tellStory(seed, LATER_EVENTS);
     }
   },
   MINUTES * 60_000 + 120_000,

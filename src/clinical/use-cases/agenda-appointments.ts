@@ -70,12 +70,10 @@ export class AgendaAppointments {
     });
   }
 
-  /** Takes over the appointment of another device unless the one stored here is newer. */
-  async applyRemoteAgendaAppointmentRecord(record: PlainObject): Promise<void> {
-    await this.applyRemoteAgendaAppointmentRecords([record]);
-  }
-
-  /** One writing for all: the list holds the appointments of ten years, and a first sync brings them in pages. */
+  /**
+   * Takes over the appointments of another device unless those stored here are newer. One writing for all: the
+   * list holds the appointments of ten years, and a first sync brings them in pages.
+   */
   async applyRemoteAgendaAppointmentRecords(records: readonly PlainObject[]): Promise<void> {
     await this.deps.transaction.run(async () => {
       const stored = await this.loadAgendaAppointments();

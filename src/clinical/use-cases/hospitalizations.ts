@@ -1,3 +1,4 @@
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import {
@@ -40,5 +41,5 @@ export class Hospitalizations {
 }
 
 function byAdmission(a: Hospitalization, b: Hospitalization): number {
-  return Number(a.admittedAt < b.admittedAt) - Number(a.admittedAt > b.admittedAt);
+  return compareCodeUnits(b.admittedAt, a.admittedAt);
 }

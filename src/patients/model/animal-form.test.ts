@@ -60,7 +60,8 @@ describe('the form of an animal', () => {
     ['0', 0],
     ['', null],
     ['450.5', 450.5],
-    ['1.234,5', null],
+    ['1.234,5', 1234.5],
+    ['?', null],
   ])('reads the weight %j as %s', (weightKg, kilograms) => {
     expect(formToAnimal(aForm({ weightKg }), context).weightKg).toBe(kilograms);
   });

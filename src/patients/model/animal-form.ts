@@ -1,6 +1,6 @@
 import { createId } from '@/lib/ids.ts';
 import { presentFields, readFields } from '@/lib/stored-values.ts';
-import { isNonBlankText } from '@/lib/values.ts';
+import { isNonBlankText, parseLocaleDecimal } from '@/lib/values.ts';
 import {
   type Animal,
   type AnimalPhoto,
@@ -78,7 +78,7 @@ export function formToAnimal(
     sex: form.sex,
     birthDate: birthDateToIso(form.birthDate),
     status: form.status,
-    weightKg: readWeight(form.weightKg),
+    weightKg: parseLocaleDecimal(form.weightKg),
     ...ownerSharesFromRows(form.ownerShares, clients),
     photo,
     normalizedSearch: animalSearchText({ ...texts, clientName }),
@@ -95,9 +95,4 @@ export function validateAnimalForm(form: AnimalForm): AnimalFormErrors {
     birthDate: validateBirthDate(form.birthDate),
     ownerShares: findOwnerSharesError(form.ownerShares),
   });
-}
-
-function readWeight(text: string): number | null {
-  const weight = Number(text.replace(',', '.'));
-  return isNonBlankText(text) && Number.isFinite(weight) ? weight : null;
 }

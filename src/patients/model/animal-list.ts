@@ -1,5 +1,5 @@
 import type { Animal, AnimalStatus } from './animal.ts';
-import { foldSearchText } from './client.ts';
+import { foldSearchText, hasEveryWord } from './client.ts';
 
 /** Empty texts filter nothing. */
 export interface AnimalFilters {
@@ -27,7 +27,7 @@ export function filterAnimals(animals: readonly Animal[], filters: AnimalFilters
   return animals.filter(
     (animal) =>
       (showsDeceased || animal.status !== 'obito') &&
-      animal.normalizedSearch.includes(search) &&
+      hasEveryWord(animal.normalizedSearch, search) &&
       EXACT_FILTERS.every((field) => filters[field] === '' || filters[field] === animal[field]),
   );
 }

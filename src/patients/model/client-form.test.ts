@@ -31,6 +31,15 @@ it('puts separators in as soon as a digit follows them', () => {
   expect(maskDateInput('12a03-20245')).toBe('12/03/2024');
 });
 
+it.each(['+55 31 99731-4420', '5531997314420', '(31) 99731-4420'])('keeps all of the phone %j', (pasted) => {
+  expect(formatClientPhone(pasted)).toBe('(31) 99731-4420');
+});
+
+it('drops the country code that is typed before a phone', () => {
+  const typed = [...'+5531997314420'].reduce((text, key) => formatClientPhone(text + key), '');
+  expect(typed).toBe('(31) 99731-4420');
+});
+
 it.each([
   ['1.500,5', '1500,50', 1500.5],
   ['R$ 2 000', '2000,00', 2000],

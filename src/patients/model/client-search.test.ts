@@ -18,6 +18,8 @@ const clients = prepareClientSearch([
 it.each([
   ['', ['ana', 'eden', 'beto']],
   ['sao joao', ['ana']],
+  ['ana joao', ['ana']],
+  ['ana beto', []],
   ['JAGUARIUNA', ['ana']],
   ['529.982', ['ana']],
   ['11222333', ['eden']],

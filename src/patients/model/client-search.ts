@@ -1,6 +1,6 @@
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import { type Client, foldSearchText, hasClientName } from './client.ts';
+import { type Client, foldSearchText, hasClientName, hasEveryWord } from './client.ts';
 import { clientSearchText } from './client-form.ts';
 
 /** A client with its texts folded. */
@@ -33,7 +33,7 @@ export function searchClients(clients: readonly SearchableClient[], search: stri
   const text = foldSearchText(search);
   const digits = /\p{L}/u.test(text) ? '' : onlyDigits(text);
   return clients
-    .filter((entry) => entry.text.includes(text) || (digits !== '' && entry.digits.includes(digits)))
+    .filter((entry) => hasEveryWord(entry.text, text) || (digits !== '' && entry.digits.includes(digits)))
     .map(({ client }) => client);
 }
 

@@ -100,6 +100,11 @@ export function foldSearchText(text: string | null | undefined): string {
     .trim();
 }
 
+/** Whether a folded text has all that somebody typed: "ana machado" finds Ana Paula Alves Machado. */
+export function hasEveryWord(foldedText: string, foldedSearch: string): boolean {
+  return foldedSearch.split(/\s+/).every((word) => foldedText.includes(word));
+}
+
 export function isNonEmptyId(id: unknown): id is string {
   return isNonBlankText(id);
 }

@@ -11,7 +11,11 @@ export function canEditClients(permissions: UserPermissions): boolean {
   return can({ permissions }, CLIENT_EDIT_PERMISSION);
 }
 
+export function canEditAnimals(permissions: UserPermissions): boolean {
+  return can({ permissions }, ANIMAL_EDIT_PERMISSION);
+}
+
 export function assertMayEditAnimals(permissions: UserPermissions): void {
-  if (can({ permissions }, ANIMAL_EDIT_PERMISSION)) return;
+  if (canEditAnimals(permissions)) return;
   throw new Error(`Permissão insuficiente: ${ANIMAL_EDIT_PERMISSION} necessária.`);
 }

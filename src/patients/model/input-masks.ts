@@ -17,8 +17,12 @@ export function formatClientDocument(text: string, type: ClientType): string {
   return layOutDigits(text, type === 'PJ' ? '00.000.000/0000-00' : '000.000.000-00');
 }
 
+/** A phone's contacts begin with Brazil's code: cut off after eleven digits, "+55 31 ..." is somebody else's number. */
 export function formatClientPhone(text: string): string {
-  return layOutDigits(text, onlyDigits(text).length > 10 ? '(00) 00000-0000' : '(00) 0000-0000');
+  if (/^\s*\+5?$/.test(text)) return text;
+  const digits = onlyDigits(text.replace(/^\s*\+\s*55/, ''));
+  const national = digits.length === 13 ? digits.replace(/^55/, '') : digits;
+  return layOutDigits(national, national.length > 10 ? '(00) 00000-0000' : '(00) 0000-0000');
 }
 
 export function formatCep(text: string): string {
@@ -28,4 +32,14 @@ export function formatCep(text: string): string {
 /** For a birth date as it is typed. */
 export function maskDateInput(text: string): string {
   return layOutDigits(text, '00/00/0000');
+}
+
+/** "450 kg" is a weight too. */
+export function maskWeightInput(text: string): string {
+  return text.replace(/[^\d.,]/g, '');
+}
+
+/** Printed in groups, searched for in one piece. */
+export function maskMicrochipInput(text: string): string {
+  return text.replace(/\s/g, '');
 }

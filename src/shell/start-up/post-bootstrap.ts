@@ -8,12 +8,12 @@ import { runUpkeep } from './upkeep.ts';
 
 /** What follows the first screen, while the user already works. */
 export async function runPostBootstrapTasks(patchState: PatchState): Promise<void> {
+  // Begun first: a clinic's server that is slow to answer must not keep the application from working offline.
+  const worker = registerBackgroundWorker();
   await logFailure('Falha nas tarefas que seguem o início do sistema.', async () => {
     await checkServerHealth(patchState);
     await removeStaleRestoreMarker();
-    await firstSync.afterStartUp(patchState, () =>
-      logFailure('Falha ao registrar service worker durante o bootstrap.', registerBackgroundWorker),
-    );
+    await firstSync.afterStartUp(patchState, () => worker);
     await rehydrateCompanyProfile(patchState);
     await syncEngine.refreshSyncMonitor(patchState);
     await runUpkeep();

@@ -6,6 +6,7 @@ import {
 } from '@/container/index.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import type { LogContext } from '@/platform/log.ts';
+import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';
 import { requestSync } from '@/platform/window-events.ts';
 import { bootstrapLogger, logFailure } from './bootstrap-log.ts';
 
@@ -39,6 +40,8 @@ const UPKEEP_TASKS: readonly UpkeepTask[] = [
 export async function runUpkeep(): Promise<void> {
   let hasChanges = false;
   for (const { run, done, failed } of UPKEEP_TASKS) {
+    // Half restored by another tab, a clinic seems to lack clients that are about to come.
+    if (isCriticalRestoreInProgress()) break;
     await logFailure(failed, async () => {
       const figures = await run();
       if (!figures) return;

@@ -6,8 +6,8 @@ const QUIET_MS = 5_000;
 const CHECK_PERIOD_MS = 1_000;
 
 let lastInputAt = 0;
-/** The module in which the user last typed, picked or clicked something. */
-let usedModule: string | null = null;
+/** Where somebody last typed, picked or clicked something. */
+let usedPlace: string | null = null;
 
 /** Listens at the document, so that no screen has to report what the user does. */
 export function watchPageUse(): void {
@@ -17,17 +17,20 @@ export function watchPageUse(): void {
   }
 }
 
-/** A page under which somebody works must stay: notes that aren't saved yet would be gone. A sign-in has none. */
+/** A page under which somebody works must stay: notes that aren't saved yet would be gone. */
 export function reloadOnceNothingIsLost(): void {
-  setInterval(() => {
-    if (isUnused()) reloadApp();
+  const check = setInterval(() => {
+    if (!isUnused()) return;
+    // Asked for again, a reload begins anew: over a slow connection it would never come to its end.
+    clearInterval(check);
+    reloadApp();
   }, CHECK_PERIOD_MS);
 }
 
 function isUnused(): boolean {
   return (
     Date.now() - lastInputAt >= QUIET_MS &&
-    (usedModule !== location.hash || authService.getCurrentUserSnapshot() === null) &&
+    usedPlace !== readPlace() &&
     document.querySelector('[aria-modal="true"]') === null &&
     !syncEngine.isRunning() &&
     !isCriticalRestoreInProgress()
@@ -36,7 +39,12 @@ function isUnused(): boolean {
 
 function noteUse(): void {
   noteInput();
-  usedModule = location.hash;
+  usedPlace = readPlace();
+}
+
+/** The module, and whose it is: signing in or out leaves nothing of what was typed before. */
+function readPlace(): string {
+  return `${authService.getCurrentUserSnapshot()?.id} ${location.hash}`;
 }
 
 function noteInput(): void {

@@ -34,11 +34,15 @@ async function prepareWorker(): Promise<void> {
   if (!workers) return;
   if (isNativePlatform()) return removeWorkers(workers);
   followWorkers(workers);
-  const registered = await workers.register('/sw.js', { updateViaCache: 'none' });
-  const lookForUpdate = () => void installUpdate(registered);
-  setInterval(lookForUpdate, UPDATE_PERIOD_MS);
-  onAppForeground(lookForUpdate);
-  lookForUpdate();
+  const installNewest = async () => {
+    const registered = await workers.register('/sw.js', { updateViaCache: 'none' });
+    void installUpdate(registered);
+  };
+  // Registers again, too: the first time, the script may have got lost on the way.
+  const lookAgain = () => void installNewest().catch(() => {});
+  setInterval(lookAgain, UPDATE_PERIOD_MS);
+  onAppForeground(lookAgain);
+  await installNewest();
   await workers.ready;
   await requestWorkerSync('service-worker-registered');
 }

@@ -1,9 +1,12 @@
+import type { Table } from 'dexie';
+import { groupBy } from '@/lib/group-by.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import { getDatabase, type LocalDatabase } from '../database.ts';
 import { overDexie } from '../upgrades/dexie-transaction.ts';
 import { textOr } from '../upgrades/stored-values.ts';
-import type { StoredRow, UpgradeTable, UpgradeTransaction } from '../upgrades/transaction.ts';
+import type { StoredRow, UpgradeTransaction } from '../upgrades/transaction.ts';
 import { ensureRepairAuditEvent } from './audit-event.ts';
+import { listKeysBeside } from './keys-beside.ts';
 import { MISSING_CLIENT_BACKFILL_MARKER, storeMarker } from './markers.ts';
 import {
   type ClientOrigin,
@@ -14,12 +17,16 @@ import {
 } from './missing-client.ts';
 import { queueRepairedRecord } from './repaired-record.ts';
 
+const SOURCES = ['encounters', 'animals', 'charges'] as const;
+
 /** Rebuilds clients that are gone while encounters, animals or charges still name them; gives how many. */
 export async function backfillMissingClients(): Promise<number> {
   const database = getDatabase();
   const missing = await findMissingClients(database);
-  return database.transaction('rw', ['clients', 'appState', 'auditEvents', 'outbox'], (transaction) =>
-    rebuildClients(overDexie(transaction), missing),
+  return database.transaction(
+    'rw',
+    [...SOURCES, 'clients', 'appState', 'auditEvents', 'outbox'],
+    (transaction) => rebuildClients(overDexie(transaction), missing),
   );
 }
 
@@ -31,8 +38,7 @@ async function rebuildClients(
   const repaired: (ClientOrigin & { clientId: string; clientName: string })[] = [];
   const skippedWithoutName: string[] = [];
   for (const [clientId, references] of missing) {
-    // Saved or received since the search.
-    if ((await transaction.table('clients').get(clientId)) !== undefined) continue;
+    if (!(await isStillMissing(transaction, clientId, references))) continue;
     const clientName = chooseBackfillClientName(references);
     if (clientName === '') {
       skippedWithoutName.push(clientId);
@@ -46,42 +52,48 @@ async function rebuildClients(
   return repaired.length;
 }
 
+/** Since the search, the client may have arrived, or the device may have been cleared for another clinic. */
+async function isStillMissing(
+  transaction: UpgradeTransaction,
+  clientId: string,
+  [reference]: readonly ClientReference[],
+): Promise<boolean> {
+  const isNamed = reference && (await transaction.table(reference.source).get(reference.sourceId));
+  return isNamed !== undefined && (await transaction.table('clients').get(clientId)) === undefined;
+}
+
 /** Compares keys alone: where no client is missing, no record is read. */
 async function findMissingClients(database: LocalDatabase): Promise<Map<string, ClientReference[]>> {
   const clientIds = await database.clients.toCollection().primaryKeys();
-  const missing = new Map<string, ClientReference[]>();
-  for (const source of ['encounters', 'animals', 'charges'] as const) {
+  const references: ClientReference[] = [];
+  for (const source of SOURCES) {
+    const table = database.table<StoredRow<typeof source>, string>(source);
     // A transaction for each table: whoever saves meanwhile waits for one of them at most.
-    const records = await database.transaction('r', [source], (transaction) =>
-      listRecordsOfOthers(overDexie(transaction).table(source), clientIds),
-    );
-    for (const record of records) {
-      const clientId = textOr(record.clientId).trim();
-      const reference = {
-        clientName: textOr(record.clientName).trim(),
+    const records = await database.transaction('r', [source], () => listRecordsOfOthers(table, clientIds));
+    for (const { id, clientId, clientName } of records) {
+      references.push({
+        clientId: textOr(clientId).trim(),
+        clientName: textOr(clientName).trim(),
         source,
-        sourceId: textOr(record.id).trim(),
-      };
-      if (reference.clientName === '' || reference.sourceId === '') continue;
-      missing.set(clientId, [...(missing.get(clientId) ?? []), reference]);
+        sourceId: textOr(id).trim(),
+      });
     }
   }
-  return missing;
+  const usable = references.filter(({ clientName, sourceId }) => clientName !== '' && sourceId !== '');
+  return groupBy(usable, ({ clientId }) => clientId);
 }
 
-type Source = ClientReference['source'];
-
 /** Those of clients that aren't among `clientIds`. */
-async function listRecordsOfOthers(
-  table: UpgradeTable<Source>,
+async function listRecordsOfOthers<Row>(
+  table: Table<Row, string>,
   clientIds: readonly string[],
-): Promise<StoredRow<Source>[]> {
+): Promise<Row[]> {
   const existing = new Set(['', ...clientIds.map((id) => id.trim())]);
-  const referenced = await table.uniqueKeysBeside('clientId', clientIds);
-  return table.whereAnyOf(
-    'clientId',
-    referenced.filter((id) => !existing.has(id.trim())),
-  );
+  const referenced = await listKeysBeside(table, 'clientId', clientIds);
+  return table
+    .where('clientId')
+    .anyOf(referenced.filter((id) => !existing.has(id.trim())))
+    .toArray();
 }
 
 async function saveRebuiltClient(

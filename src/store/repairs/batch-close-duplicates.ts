@@ -6,6 +6,7 @@ import {
 import { normalizeCharge } from '@/encounters/domain/model/charge.ts';
 import { isLiveBatchCloseStatus, isLiveChargeStatus } from '@/finance/model/receivable-labels.ts';
 import { groupBy } from '@/lib/group-by.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { StoredRow } from '../upgrades/transaction.ts';
 import { toCentsLoose } from './money.ts';
@@ -69,7 +70,7 @@ function isLiveClosing({ batchClose, charge }: BilledBatchClose): boolean {
 
 /** The closing that holds the client's money comes first, then one that was billed, then the oldest. */
 function byPrecedence(a: BilledBatchClose, b: BilledBatchClose): number {
-  return rankOf(a) - rankOf(b) || Number(madeAt(a) > madeAt(b)) - Number(madeAt(a) < madeAt(b));
+  return rankOf(a) - rankOf(b) || compareCodeUnits(madeAt(a), madeAt(b));
 }
 
 function rankOf({ charge }: BilledBatchClose): number {

@@ -8,6 +8,7 @@ const SOURCE_RANKS = { encounters: 3, animals: 2, charges: 1 } as const;
 
 /** A record that names a client. */
 export interface ClientReference {
+  readonly clientId: string;
   readonly clientName: string;
   readonly source: keyof typeof SOURCE_RANKS;
   readonly sourceId: string;

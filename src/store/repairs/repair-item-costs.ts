@@ -40,6 +40,8 @@ function detectItemCostRepair(item: StoredItem, productCost: number): ItemCostRe
   const unitsPerProduct = positiveOrZero(item.saleUnitConversionFactorToBase) || 1;
   const repairedReferenceCost = roundTo(productCost / unitsPerProduct, 4);
   if (item.type !== 'product' || previousReferenceCost === 0 || repairedReferenceCost === 0) return null;
+  // Sold at a profit, the cost was right: since then the product is counted by the tablet, no more by the box.
+  if (previousReferenceCost <= positiveOrZero(item.unitPrice)) return null;
   const detectedScale = findScaleDivisor(previousReferenceCost, repairedReferenceCost);
   if (detectedScale === undefined) return null;
   return {

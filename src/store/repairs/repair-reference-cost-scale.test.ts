@@ -51,7 +51,7 @@ it.each(PRODUCTS)('$behaviour', async ({ product, repaired }) => {
 const ROWS = {
   products: [{ id: 'box', avgCost: 15, salePrice: 40 }],
   encounterItems: [
-    { id: 'i1', type: 'product', catalogItemId: 'box', referenceCost: 1500 },
+    { id: 'i1', type: 'product', catalogItemId: 'box', referenceCost: 1500, unitPrice: 40 },
     {
       id: 'i2',
       type: 'product',
@@ -69,6 +69,8 @@ const ROWS = {
     { id: 'i4', type: 'product', catalogItemId: 'box', referenceCost: 150.1 },
     { id: 'i5', type: 'exam', catalogItemId: 'box', referenceCost: 150 },
     { id: 'i6', type: 'product', catalogItemId: 'gone', referenceCost: 150 },
+    // Used when a unit of the product was still a carton of ten boxes.
+    { id: 'i7', type: 'product', catalogItemId: 'box', referenceCost: 150, unitPrice: 240 },
   ],
 };
 
@@ -80,7 +82,7 @@ it.each([
   expect(await repairReferenceCostScaleAgain()).toBe(later);
 
   const costs = (await database.encounterItems.toArray()).map((item) => item.referenceCost);
-  expect(costs).toEqual([15, 1.5, 1.5, 150.1, 150, 150]);
+  expect(costs).toEqual([15, 1.5, 1.5, 150.1, 150, 150, 150]);
   expect(await database.outbox.count()).toBe(2);
 });
 

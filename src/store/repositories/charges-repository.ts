@@ -1,5 +1,6 @@
 import type { Charge } from '@/encounters/domain/model/charge.ts';
 import type { ChargeStatus } from '@/finance/model/receivable-labels.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { chargeMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
 
@@ -30,7 +31,7 @@ export class ChargesRepository extends EntityRepository<'charges', Charge> {
 
 function inForceThenLastChanged(a: Charge, b: Charge): number {
   const cancelledLast = Number(a.status === 'cancelled') - Number(b.status === 'cancelled');
-  return cancelledLast || Number(lastChange(a) < lastChange(b)) - Number(lastChange(a) > lastChange(b));
+  return cancelledLast || compareCodeUnits(lastChange(b), lastChange(a));
 }
 
 function lastChange(charge: Charge): string {

@@ -2,7 +2,7 @@ import { openTestDatabase } from '@tests/support/local-database.ts';
 import { beforeEach, expect, it } from 'vitest';
 import type { Client } from '@/patients/model/client.ts';
 import { clientMapper } from '../mappers.ts';
-import { ClientPersistTransaction } from '../transactions.ts';
+import { transactionOver } from '../transactions.ts';
 import { EntityRepository } from './entity-repository.ts';
 import { KeyValueRepository } from './key-value-repository.ts';
 
@@ -44,7 +44,7 @@ it('pages through the records that the list shows', async () => {
 });
 
 it('leaves no trace of a transaction that fails at its last write', async () => {
-  const saving = ClientPersistTransaction.run(async () => {
+  const saving = transactionOver('clients').run(async () => {
     await clients.upsert(aClient('1'));
     // Not one of the transaction's tables.
     await appState.put('last', '1');

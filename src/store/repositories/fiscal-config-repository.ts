@@ -1,5 +1,6 @@
 import type { FiscalCertificate, FiscalConfig } from '@/finance/model/fiscal.ts';
-import { isPlainObject, storedFields } from '@/lib/values.ts';
+import { isPlainObject } from '@/lib/values.ts';
+import { asWritten } from '../mappers.ts';
 import { KeyValueRepository } from './key-value-repository.ts';
 
 /** The fiscal settings of this device and what is known of its certificate. */
@@ -7,7 +8,7 @@ export class FiscalConfigRepository {
   private readonly values = new KeyValueRepository('fiscalConfigs');
 
   async getConfig(): Promise<FiscalConfig | null> {
-    return asWritten<FiscalConfig>(await this.values.get('config'));
+    return wholeOrNull<FiscalConfig>(await this.values.get('config'));
   }
 
   async saveConfig(config: FiscalConfig): Promise<void> {
@@ -15,7 +16,7 @@ export class FiscalConfigRepository {
   }
 
   async getCertificate(): Promise<FiscalCertificate | null> {
-    return asWritten<FiscalCertificate>(await this.values.get('certificate'));
+    return wholeOrNull<FiscalCertificate>(await this.values.get('certificate'));
   }
 
   async saveCertificate(certificate: FiscalCertificate): Promise<void> {
@@ -28,6 +29,6 @@ export class FiscalConfigRepository {
 }
 
 /** Only this repository writes these values, and each whole. */
-function asWritten<Value>(value: unknown): Value | null {
-  return isPlainObject(value) ? (storedFields<Value>(value) as Value) : null;
+function wholeOrNull<Value>(value: unknown): Value | null {
+  return isPlainObject(value) ? asWritten(value) : null;
 }

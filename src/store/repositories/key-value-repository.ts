@@ -1,31 +1,23 @@
 import type { Table } from 'dexie';
-import { getDatabase, type LocalDatabase } from '../database.ts';
+import { getDatabase } from '../database.ts';
 import type { KeyValueRow } from '../rows.ts';
 import type { StoreName } from '../tables.ts';
 
-export type KeyValueStoreName = Extract<
+type KeyValueStoreName = Extract<
   StoreName,
-  'company' | 'catalogs' | 'appState' | 'xmlImports' | 'reproducaoFichas' | 'fiscalConfigs'
+  'company' | 'catalogs' | 'appState' | 'reproducaoFichas' | 'fiscalConfigs'
 >;
-
-export function getKeyValueTable(
-  database: LocalDatabase,
-  name: KeyValueStoreName,
-): Table<KeyValueRow, string> {
-  return database.table(name);
-}
 
 /** Named values, several owners to a table. Whoever reads a value checks its shape. */
 export class KeyValueRepository {
   private readonly storeName: KeyValueStoreName;
 
-  /** Purchase documents lie in rows of their own shape and have a repository of their own. */
-  constructor(storeName: Exclude<KeyValueStoreName, 'xmlImports'>) {
+  constructor(storeName: KeyValueStoreName) {
     this.storeName = storeName;
   }
 
-  protected get table(): Table<KeyValueRow, string> {
-    return getKeyValueTable(getDatabase(), this.storeName);
+  private get table(): Table<KeyValueRow, string> {
+    return getDatabase().table(this.storeName);
   }
 
   /** A stored null is a value: the fallback is for a key without a row. */

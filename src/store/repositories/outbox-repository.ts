@@ -1,4 +1,5 @@
 import type { Table } from 'dexie';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { OutboxItem, OutboxItemStatus } from '@/sync/model/outbox.ts';
 import { getDatabase } from '../database.ts';
 
@@ -20,7 +21,7 @@ export class OutboxRepository {
     const waiting = await this.table.where('status').anyOf('pending', 'failed').toArray();
     return waiting
       .filter(({ nextRetryAt }) => !nextRetryAt || nextRetryAt <= now)
-      .sort((a, b) => (a.id < b.id ? -1 : 1));
+      .sort((a, b) => compareCodeUnits(a.id, b.id));
   }
 
   /** Every item of one record, whatever its type and status. */

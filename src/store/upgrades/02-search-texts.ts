@@ -1,3 +1,4 @@
+import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { storedFields } from '@/lib/values.ts';
 import { foldSearchText } from '@/patients/model/client.ts';
 import {
@@ -34,7 +35,7 @@ export async function addSearchTexts(transaction: UpgradeTransaction): Promise<v
   const now = new Date().toISOString();
 
   await transaction.table('clients').rewrite((client) => {
-    const documentDigits = textOr(client.document).replace(/\D/g, '');
+    const documentDigits = onlyDigits(textOr(client.document));
     const { name, phone, email, tradeName, city, stateCode } = client;
     return {
       ...client,

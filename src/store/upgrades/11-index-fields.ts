@@ -1,3 +1,4 @@
+import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import { normalizeBoolean, normalizeClientSearch } from '../normalisers.ts';
 import { localeNumberOr, textOr } from './stored-values.ts';
@@ -8,7 +9,7 @@ export async function fillIndexFields(transaction: UpgradeTransaction): Promise<
   const now = new Date().toISOString();
 
   await transaction.table('clients').rewrite((stored) => {
-    const documentDigits = textOr(stored.documentDigits ?? stored.document).replace(/\D/g, '');
+    const documentDigits = onlyDigits(textOr(stored.documentDigits ?? stored.document));
     const client = { ...stored, documentDigits };
     return {
       ...client,

@@ -31,7 +31,8 @@ const KEY_VALUE = 'key, updatedAt';
 
 /**
  * How every earlier version becomes the next one. What stands here has run on clinics' data: an entry never
- * changes, a new version gets a new one. Version 32 is what `TABLES` declares.
+ * changes. The latest version is what `TABLES` declares, under the number `DATABASE_VERSION`; it needs an entry
+ * only for its steps.
  */
 export const SCHEMA_HISTORY: readonly SchemaVersion[] = [
   {

@@ -10,11 +10,8 @@ export interface UpgradeTable<Name extends StoreName> {
   get(key: string): Promise<StoredRow<Name> | undefined>;
   /** The whole table in memory, in key order; `whereAnyOf` and `rewrite` spare that. */
   toArray(): Promise<StoredRow<Name>[]>;
-  primaryKeys(): Promise<string[]>;
   /** Every value that an indexed field takes, once, read from the index without the rows. */
   uniqueKeys(index: IndexName<Name>): Promise<string[]>;
-  /** Those of them that are not among `known`, which comes in key order. */
-  uniqueKeysBeside(index: IndexName<Name>, known: readonly string[]): Promise<string[]>;
   whereAnyOf(index: IndexName<Name>, values: readonly string[]): Promise<StoredRow<Name>[]>;
   put(row: StoredRow<Name>): Promise<void>;
   bulkPut(rows: readonly StoredRow<Name>[]): Promise<void>;

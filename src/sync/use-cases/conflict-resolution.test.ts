@@ -115,6 +115,16 @@ describe("accepting the server's version", () => {
     expect(await device.conflicts.count()).toBe(0);
   });
 
+  it('takes the newest, not the one that an open list still shows', async () => {
+    const seen = await hold();
+    await device.changes.apply([
+      { aggregateType: 'clients', operation: 'upsert', record: { ...theirs, name: 'Ana Reis' } },
+    ]);
+
+    await resolution.acceptRemote(seen);
+    expect(await device.stores.clients.getById('ana')).toMatchObject({ name: 'Ana Reis' });
+  });
+
   it('does not undo an edit that followed', async () => {
     const conflict = await hold();
     const later = { ...mine, name: 'Ana Lima' };
@@ -145,6 +155,19 @@ describe("accepting the server's version", () => {
     expect(await listWaiting()).toHaveLength(1);
   });
 });
+
+it.each(['keepLocal', 'acceptRemote'] as const)(
+  'refuses %s once the choice was made elsewhere',
+  async (choice) => {
+    const seen = await hold();
+    await resolution.keepLocal(seen);
+    const chosen = await listWaiting();
+
+    await expect(resolution[choice](seen)).rejects.toThrow('Este conflito já foi resolvido.');
+    expect(await listWaiting()).toEqual(chosen);
+    expect(await device.stores.clients.getById('ana')).toMatchObject({ name: 'Ana Maria' });
+  },
+);
 
 it('puts a dismissed choice aside and changes nothing else', async () => {
   await resolution.dismiss(await hold());

@@ -34,14 +34,15 @@ export class ConflictResolutionService {
   /** Sends what this device sent before, on top of the server's version; a later edit that waits goes instead. */
   async keepLocal(conflict: SyncConflictRecord): Promise<void> {
     const { stores, outbox, transactionOver } = this.deps;
-    await transactionOver('outbox').run(async () => {
+    await transactionOver('outbox', 'appState').run(async () => {
+      await this.readHeld(conflict);
       const laterEdits = await this.releaseChanges(conflict);
       if (laterEdits.length === 0) await outbox.enqueue(localVersionOf(conflict));
       const givenUp = laterEdits.filter(({ status }) => status === 'dead_letter');
       const now = new Date().toISOString();
       await stores.outbox.putMany(givenUp.map((item) => sendAgain(item, now)));
+      await this.close(conflict, 'keepLocal');
     });
-    await this.close(conflict, 'keepLocal');
   }
 
   /** The local version stays; its change waits in the quarantine until the record is edited again. */
@@ -49,26 +50,36 @@ export class ConflictResolutionService {
     await this.close(conflict, 'dismissed');
   }
 
-  async acceptRemote(conflict: SyncConflictRecord): Promise<void> {
-    if (conflict.remoteRecord) await this.acceptRemoteConflictRecord(conflict, conflict.remoteRecord);
-    await this.close(conflict, 'acceptRemote');
+  /** Takes over what the server has by now: a pull may have brought a newer version than the one that was seen. */
+  async acceptRemote(seen: SyncConflictRecord): Promise<void> {
+    const entity = this.findEntity(seen.aggregateType);
+    const transaction = this.deps.transactionOver(...entity.tables, 'outbox', 'syncRecords', 'appState');
+    await transaction.run(async () => {
+      const conflict = await this.readHeld(seen);
+      if (conflict.remoteRecord) await this.storeRemoteVersion(entity, conflict, conflict.remoteRecord);
+      await this.close(conflict, 'acceptRemote');
+    });
   }
 
-  private async acceptRemoteConflictRecord(
+  private async storeRemoteVersion(
+    entity: SyncedEntity,
     conflict: SyncConflictRecord,
     remoteRecord: PlainObject,
   ): Promise<void> {
-    const entity = this.findEntity(conflict.aggregateType);
-    const transaction = this.deps.transactionOver(...entity.tables, 'outbox', 'syncRecords');
-    await transaction.run(async () => {
-      const laterEdits = await this.releaseChanges(conflict);
-      // Whoever chose between the two versions did not see the edit that followed: it stays, and is sent.
-      if (laterEdits.length > 0) return;
-      const record = { ...remoteRecord, id: conflict.aggregateId };
-      const change = { aggregateType: conflict.aggregateType, operation: 'upsert', record } as const;
-      const accepted = await storeVersionOfServer(entity, change);
-      await this.markRemoteAccepted(conflict, readStringField(accepted ?? record, 'updatedAt'));
-    });
+    const laterEdits = await this.releaseChanges(conflict);
+    // Whoever chose between the two versions did not see the edit that followed: it stays, and is sent.
+    if (laterEdits.length > 0) return;
+    const record = { ...remoteRecord, id: conflict.aggregateId };
+    const change = { aggregateType: conflict.aggregateType, operation: 'upsert', record } as const;
+    const accepted = await storeVersionOfServer(entity, change);
+    await this.markRemoteAccepted(conflict, readStringField(accepted ?? record, 'updatedAt'));
+  }
+
+  /** The list on the screen may be older than a choice made in another window, or than a newer edit's arrival. */
+  private async readHeld({ aggregateType, aggregateId }: SyncConflictRecord): Promise<SyncConflictRecord> {
+    const conflict = await this.deps.conflicts.get(aggregateType, aggregateId);
+    if (!conflict) throw new Error('Este conflito já foi resolvido.');
+    return conflict;
   }
 
   private findEntity(aggregateType: string): SyncedEntity {

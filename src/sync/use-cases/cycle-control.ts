@@ -1,10 +1,11 @@
 import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
+import type { SyncLeaderChannel } from './leader-lease.ts';
 import type { StartTimer } from './timers.ts';
 
 export const SYNC_CYCLE_TIMEOUT_MS = 120_000;
 
-/** Ends a cycle that has stood still for too long, or whose data another page is about to replace. */
+/** Ends a cycle that has stood still for too long, or in whose place another page works on the data. */
 export class CycleControl implements SyncCycleWatch {
   /** Fails when the time limit is reached. */
   readonly expiry: Promise<never>;
@@ -13,17 +14,19 @@ export class CycleControl implements SyncCycleWatch {
    * would never arrive if it were cut off each time.
    */
   readonly progressed = (): void => {
-    if (this.hasExpired || isCriticalRestoreInProgress()) this.stop();
+    if (this.hasExpired || this.isDisplaced()) this.stop();
     else this.restartTimeLimit();
   };
   private readonly startTimer: StartTimer;
+  private readonly leader: SyncLeaderChannel | null;
   private readonly ending = new AbortController();
   private reportExpiry: (error: Error) => void = () => {};
   private cancelTimer = () => {};
   private hasExpired = false;
 
-  constructor(start: StartTimer) {
+  constructor(start: StartTimer, leader: SyncLeaderChannel | null) {
     this.startTimer = start;
+    this.leader = leader;
     this.expiry = new Promise((_resolve, reject) => {
       this.reportExpiry = reject;
     });
@@ -41,7 +44,7 @@ export class CycleControl implements SyncCycleWatch {
   /** Awaits a step, and goes no further once the cycle is over: it would write beside the next one. */
   async complete<Result>(step: Promise<Result>): Promise<Result> {
     const result = await step;
-    if (isCriticalRestoreInProgress()) this.stop();
+    if (this.isDisplaced()) this.stop();
     if (this.isOver) throw new Error('Sincronização interrompida.');
     return result;
   }
@@ -54,6 +57,14 @@ export class CycleControl implements SyncCycleWatch {
   /** The cycle has ended. */
   release(): void {
     this.cancelTimer();
+  }
+
+  /**
+   * A restore rewrites the data, or another page has taken over the syncing while the browser kept this one asleep:
+   * what the server sent before would replace newer versions.
+   */
+  private isDisplaced(): boolean {
+    return isCriticalRestoreInProgress() || (this.leader?.isAnotherLeading() ?? false);
   }
 
   private restartTimeLimit(): void {

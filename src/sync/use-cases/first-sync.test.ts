@@ -9,6 +9,7 @@ function createFirstSync(failure?: string) {
     releaseLifecycleSyncTriggers: vi.fn(),
     bindLifecycle: vi.fn(),
     refreshSyncMonitor: vi.fn(async () => {}),
+    hasCaughtUp: vi.fn(() => false),
     runRemoteSyncCycle: vi.fn(async () => {
       if (failure !== undefined) throw new Error(failure);
     }),
@@ -26,6 +27,14 @@ it.each([
   const texts = stubStringStorage().set(DEVICE_KEY_STORAGE_KEY, 'key-1');
   await createFirstSync(failure).firstSync.afterSignIn(vi.fn());
   expect(texts.has(DEVICE_KEY_STORAGE_KEY)).toBe(isKept);
+});
+
+it('keeps the key of a sign-in that came while the old one was being refused', async () => {
+  const texts = stubStringStorage().set(DEVICE_KEY_STORAGE_KEY, 'key-2');
+  const { engine, firstSync } = createFirstSync('HTTP 401 em /sync/pull');
+  engine.hasCaughtUp.mockReturnValue(true);
+  await firstSync.afterSignIn(vi.fn());
+  expect(texts.has(DEVICE_KEY_STORAGE_KEY)).toBe(true);
 });
 
 it('hears connection changes again even when the start-up ends early', async () => {

@@ -15,6 +15,7 @@ export interface FirstSyncDependencies {
     | 'bindLifecycle'
     | 'refreshSyncMonitor'
     | 'runRemoteSyncCycle'
+    | 'hasCaughtUp'
   >;
   isOnline: () => boolean;
   hasDeviceKey: () => boolean;
@@ -83,7 +84,8 @@ export class FirstSync {
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
       bootstrapLog.warn(texts.failure, { error: message });
-      if (!isDeviceKeyRejection(message)) return;
+      // A cycle held behind it may have got through: somebody signed in meanwhile, and this would remove the new key.
+      if (!isDeviceKeyRejection(message) || this.deps.engine.hasCaughtUp()) return;
       clearDeviceKey();
       bootstrapLog.warn(texts.rejectedKey);
     }

@@ -8,7 +8,11 @@ let texts: Map<string, string>;
 let announced: unknown[];
 
 function openTab(tabId: string, timers = createHandTimers()) {
-  const channel = { postMessage: (message: unknown) => announced.push(message), close: () => {} };
+  const channel = {
+    postMessage: (message: unknown) => announced.push(message),
+    close: () => {},
+    onmessage: null,
+  };
   return new SyncLeaderChannel(channel, tabId, timers.startTimer);
 }
 

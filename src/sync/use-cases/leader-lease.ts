@@ -1,5 +1,5 @@
 import { randomId } from '@/lib/ids.ts';
-import { storedFields } from '@/lib/values.ts';
+import { asPlainObject, storedFields } from '@/lib/values.ts';
 import {
   readPersistentString,
   removePersistentString,
@@ -47,10 +47,11 @@ export function releaseLeaderLease(tabId: string): void {
 
 type LeaderMessage =
   | { type: 'leader-changed'; leaderId: string; expiresAt: number }
-  | { type: 'leader-released'; leaderId: string };
+  | { type: 'leader-released'; leaderId: string }
+  | { type: 'sync-requested' };
 
 /** The part of a broadcast channel that is used here. */
-export type LeaderAnnouncements = Pick<BroadcastChannel, 'postMessage' | 'close'>;
+export type LeaderAnnouncements = Pick<BroadcastChannel, 'postMessage' | 'close' | 'onmessage'>;
 
 export function openLeaderAnnouncements(): LeaderAnnouncements | null {
   return typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel('erp-sync-leader');
@@ -75,8 +76,12 @@ export class SyncLeaderChannel {
   }
 
   isLeader(): boolean {
-    const lease = readLeaderLease();
-    return lease !== null && lease.tabId === this.tabId && isInForce(lease);
+    return findLeader() === this.tabId;
+  }
+
+  isAnotherLeading(): boolean {
+    const leader = findLeader();
+    return leader !== null && leader !== this.tabId;
   }
 
   snapshot() {
@@ -91,13 +96,28 @@ export class SyncLeaderChannel {
 
   /** Takes or renews the lease, unless another page holds it. */
   ensureLeadership(): boolean {
-    if (this.closed) return false;
-    const lease = readLeaderLease();
-    if (lease !== null && lease.tabId !== this.tabId && isInForce(lease)) return false;
+    if (this.closed || this.isAnotherLeading()) return false;
     if (!this.takeLease()) {
       throw new Error('O navegador recusou gravar qual janela sincroniza. Libere espaço e tente novamente.');
     }
     return true;
+  }
+
+  /** What was saved in this page would otherwise wait until somebody works in the page that syncs. */
+  askLeader(): void {
+    this.broadcast({ type: 'sync-requested' });
+  }
+
+  /** Calls back when another page asks this one to sync; gives the end of the subscription. */
+  onAsked(callback: () => void): () => void {
+    const { channel } = this;
+    if (channel === null) return () => {};
+    channel.onmessage = ({ data }) => {
+      if (asPlainObject(data)['type'] === 'sync-requested' && this.isLeader()) callback();
+    };
+    return () => {
+      channel.onmessage = null;
+    };
   }
 
   /**
@@ -106,11 +126,10 @@ export class SyncLeaderChannel {
    */
   watchForeignLease(onVacant: () => void): () => void {
     const lease = readLeaderLease();
-    if (lease === null || lease.tabId === this.tabId || !isInForce(lease)) return () => {};
+    if (lease === null || !this.isAnotherLeading()) return () => {};
     // Timers are not exact: one that came a moment early would take the page for alive.
     return this.startTimer(lease.expiresAt - Date.now() + 1_000, () => {
-      const current = readLeaderLease();
-      if (current === null || !isInForce(current)) onVacant();
+      if (findLeader() === null) onVacant();
     });
   }
 
@@ -148,6 +167,12 @@ export class SyncLeaderChannel {
     if (this.closed) return;
     this.channel?.postMessage({ ...message, sourceTabId: this.tabId, at: new Date().toISOString() });
   }
+}
+
+/** The page that syncs, if any. */
+function findLeader(): string | null {
+  const lease = readLeaderLease();
+  return lease !== null && isInForce(lease) ? lease.tabId : null;
 }
 
 /** A lease that reaches further ahead than any can was written before the device's clock was set back. */

@@ -317,15 +317,27 @@ describe('an edit saved during the push', () => {
   });
 });
 
-it('takes over the newer version that came while the answer to its own change was missing', async () => {
-  const client = aClient();
-  await stores.clients.upsert(client);
-  const record = { ...client, name: 'Ana Lima', updatedAt: AFTER };
-  const passedOver = { aggregateType: 'clients', operation: 'upsert', record } as const;
-  await stores.outbox.put({ ...(await save('clients', client)), passedOver });
-  await push(() => accept('1'));
-  expect(await stores.clients.getById(client.id)).toMatchObject({ name: 'Ana Lima' });
-});
+it.each([
+  ['accepted', [accept('1')]],
+  ['accepted when sent again', [{ kind: 'retry', error: 'HTTP 502' }, accept('1')]],
+] as const)(
+  'takes over the newer version that another cycle pulled while its own change was on its way and %s',
+  async (_, answers) => {
+    const client = aClient();
+    await stores.clients.upsert(client);
+    const record = { ...client, name: 'Ana Lima', updatedAt: AFTER };
+    const passedOver = { aggregateType: 'clients', operation: 'upsert', record } as const;
+    await save('clients', client);
+    for (const [attempt, answer] of answers.entries()) {
+      await outbox.resetBackoffForManualSync();
+      await push(async (item) => {
+        if (attempt === 0) await stores.outbox.put({ ...item, passedOver });
+        return answer;
+      });
+    }
+    expect(await stores.clients.getById(client.id)).toMatchObject({ name: 'Ana Lima' });
+  },
+);
 
 it('forgets a held conflict once a later edit has reached the server', async () => {
   const client = aClient();

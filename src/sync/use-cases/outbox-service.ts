@@ -1,4 +1,5 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
+import { presentFields } from '@/lib/stored-values.ts';
 import { getStoredTenantId, setStoredTenantId } from '@/platform/device-values.ts';
 import type { OutboxRepository, TransactionRunner } from '@/store/types.ts';
 import { alignCausalOrder } from '../model/causal-order.ts';
@@ -125,13 +126,14 @@ export class OutboxService implements OutboxWriter {
     return this.persist({ ...item, status: 'parked', updatedAt: nowIso(), errorMessage });
   }
 
-  /** Deletes the row; the copy that it gives is stored nowhere. */
+  /** Deletes the row; the copy that it gives is stored nowhere. It also tells what a pull noted in the row meanwhile. */
   async markSucceeded(item: OutboxItem, remoteRevision?: string): Promise<OutboxItem> {
-    await this.transaction.run(async () => {
+    return this.transaction.run(async () => {
       const stored = await this.repository.getById(item.id);
-      if (stored && holdsSentContent(stored, item)) await this.repository.delete(item.id);
+      const isSent = stored !== undefined && holdsSentContent(stored, item);
+      if (isSent) await this.repository.delete(item.id);
+      return acknowledgeItem(isSent ? stored : item, remoteRevision, nowIso());
     });
-    return acknowledgeItem(item, remoteRevision, nowIso());
   }
 
   /** Earlier versions kept rows that the server had acknowledged. */
@@ -166,8 +168,10 @@ export class OutboxService implements OutboxWriter {
       const stored = await this.repository.getById(outcome.id);
       if (!stored) return outcome;
       if (!holdsSentContent(stored, outcome)) return stored;
-      await this.repository.put(outcome);
-      return outcome;
+      // What another cycle's pull noted in the row meanwhile must outlast the failure.
+      const row = { ...outcome, ...presentFields({ passedOver: stored.passedOver }) };
+      await this.repository.put(row);
+      return row;
     });
   }
 

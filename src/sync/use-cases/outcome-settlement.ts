@@ -82,7 +82,7 @@ export class OutcomeSettlement {
     const entity = findEntityOf(item, entities);
     await transaction.run(async () => {
       const later = await queue.listLaterEdits(item);
-      await outbox.markSucceeded(item, remoteRevision);
+      const acknowledged = await outbox.markSucceeded(item, remoteRevision);
       await queue.deleteOlderConflicts(item);
       // Kinds of records that name no revision are judged by their times alone.
       const based = later.filter(({ baseRevision }) => baseRevision !== undefined);
@@ -91,7 +91,7 @@ export class OutcomeSettlement {
       await journal.recordStep(item, 'sync.ack', 'success', 'acked', { remoteRevision });
       const isStillHeld = later.some(({ status }) => status === 'conflict');
       if (!isStillHeld) await conflicts.cleanupSurfaceableConflict(item);
-      if (entity && later.length === 0) await finishRecord(entity, item);
+      if (entity && later.length === 0) await finishRecord(entity, acknowledged);
     }, entity);
   }
 

@@ -2,6 +2,7 @@ import { createHandTimers, settle } from '@tests/support/hand-timers.ts';
 import { aClient, anAnimal } from '@tests/support/records.ts';
 import { openSyncingDevice, type SyncingDevice } from '@tests/support/syncing-device.ts';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { PersistedValues } from '@/store/persisted-values.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import type { SyncPullRequest, SyncPullResponse } from '@/sync/model/server-replies.ts';
 import { RemotePull } from './pull.ts';
@@ -19,19 +20,16 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** A pull from a server that answers each request with the next of the given pages. */
+/** A window that pulls from a server that answers each request with the next of the given pages. */
 function createPull(pages: readonly (() => Promise<Partial<SyncPullResponse>>)[]) {
   const answers = pages.values();
   const timers = createHandTimers();
   const requests: SyncPullRequest[] = [];
-  const stored = { cursor: '' };
+  const values = new PersistedValues(device.stores);
   const ending = new AbortController();
   const remotePull = new RemotePull({
+    ...values,
     changes: device.changes,
-    readSyncCursor: () => stored.cursor,
-    writeSyncCursor: async (cursor) => {
-      stored.cursor = cursor;
-    },
     pullSyncEvents: async (request) => {
       requests.push(request);
       const answer = await answers.next().value?.();
@@ -41,7 +39,7 @@ function createPull(pages: readonly (() => Promise<Partial<SyncPullResponse>>)[]
   });
   const onPage = vi.fn(async () => {});
   const pull = () => remotePull.pull({ signal: ending.signal, progressed: () => {} }, onPage);
-  return { pull, onPage, requests, stored, timers, ending };
+  return { pull, onPage, requests, readSyncCursor: values.readSyncCursor, timers, ending };
 }
 
 function change(aggregateType: string, record: object, operation = 'upsert') {
@@ -117,7 +115,7 @@ describe('the place in the feed', () => {
     const applied = vi.fn();
     vi.stubGlobal('window', Object.assign(new EventTarget(), { CustomEvent }));
     window.addEventListener('erp:sync:applied', ({ detail }) => applied(detail));
-    const { pull, onPage, requests, stored } = createPull([page(25, '25', true), page(3, '28')]);
+    const { pull, onPage, requests, readSyncCursor } = createPull([page(25, '25', true), page(3, '28')]);
 
     await pull();
     await pull();
@@ -126,7 +124,7 @@ describe('the place in the feed', () => {
       { cursor: '25', limit: 25, tenantId: 'clinic' },
       { cursor: '28', limit: 25, tenantId: 'clinic' },
     ]);
-    expect(stored.cursor).toBe('28');
+    expect(readSyncCursor()).toBe('28');
     expect(onPage.mock.calls).toEqual([
       [1, 25],
       [2, 28],
@@ -136,6 +134,13 @@ describe('the place in the feed', () => {
     expect(await device.stores.clients.count()).toBe(28);
   });
 
+  it('is known to a window that takes over from another one', async () => {
+    const [first, second] = [createPull([page(25, '25')]), createPull([page(3, '28')])];
+    await first.pull();
+    await second.pull();
+    expect(second.requests).toMatchObject([{ cursor: '25' }]);
+  });
+
   it('stays before a page that failed half-way, of which nothing is stored, and the page comes again', async () => {
     const estrela = anAnimal({ id: 'estrela' });
     const items = [
@@ -143,7 +148,7 @@ describe('the place in the feed', () => {
       change('clients', aClient()),
       change('clients', aClient({ id: 'ana' })),
     ];
-    const { pull, stored } = createPull([
+    const { pull, readSyncCursor } = createPull([
       async () => ({ items, cursor: '3' }),
       async () => ({ items, cursor: '3' }),
     ]);
@@ -154,19 +159,26 @@ describe('the place in the feed', () => {
     });
 
     await expect(pull()).rejects.toThrow('Disco cheio.');
-    expect(stored.cursor).toBe('');
+    expect(readSyncCursor()).toBe('');
     expect(await device.stores.animals.count()).toBe(0);
     expect(await device.stores.clients.count()).toBe(0);
 
     storing.mockRestore();
     await pull();
-    expect(stored.cursor).toBe('3');
+    expect(readSyncCursor()).toBe('3');
     expect(await device.stores.clients.count()).toBe(2);
   });
 
   it('survives two lost replies, then gives up', async () => {
     const lose = async () => Promise.reject(new Error('Timeout ao acessar /sync/pull'));
-    const { pull, timers, requests, stored } = createPull([lose, lose, page(1, '1'), lose, lose, lose]);
+    const { pull, timers, requests, readSyncCursor } = createPull([
+      lose,
+      lose,
+      page(1, '1'),
+      lose,
+      lose,
+      lose,
+    ]);
 
     const first = pull();
     await settle();
@@ -175,7 +187,7 @@ describe('the place in the feed', () => {
     expect(timers.remaining()).toEqual([1200]);
     await timers.advance(1200);
     await first;
-    expect(stored.cursor).toBe('1');
+    expect(readSyncCursor()).toBe('1');
 
     const second = expect(pull()).rejects.toThrow('Timeout ao acessar /sync/pull');
     await settle();
@@ -193,7 +205,7 @@ describe('the place in the feed', () => {
   });
 
   it('applies nothing once the cycle has been ended', async () => {
-    const { pull, ending, stored } = createPull([
+    const { pull, ending, readSyncCursor } = createPull([
       async () => {
         ending.abort();
         return { items: [change('clients', aClient())], cursor: '1' };
@@ -201,7 +213,7 @@ describe('the place in the feed', () => {
     ]);
 
     await expect(pull()).rejects.toThrow();
-    expect(stored.cursor).toBe('');
+    expect(readSyncCursor()).toBe('');
     expect(await device.stores.clients.count()).toBe(0);
   });
 });

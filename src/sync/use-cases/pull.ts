@@ -14,6 +14,8 @@ const pullLog = logger.module('sync-engine');
 
 export interface RemotePullDependencies {
   changes: PulledChanges;
+  /** Takes over what other windows have stored, their place in the feed among it. */
+  hydrateFoundationCache: () => Promise<void>;
   readSyncCursor: () => string;
   writeSyncCursor: (cursor: string) => Promise<void>;
   pullSyncEvents: (request: SyncPullRequest) => Promise<SyncPullResponse>;
@@ -34,6 +36,8 @@ export class RemotePull {
     if (tenantId === null) throw new Error('Tenant de sincronização ausente para pull remoto.');
     const fetchAfter = (place: string) =>
       this.fetchWithRetry({ cursor: place || null, limit: PULL_PAGE_LIMIT_MAX, tenantId }, watch.signal);
+    // A window that takes over in the middle of a first sync would otherwise begin it again.
+    await this.deps.hydrateFoundationCache();
     let cursor = this.deps.readSyncCursor();
     let coming: Promise<SyncPullResponse> | null = fetchAfter(cursor);
     let pages = 0;

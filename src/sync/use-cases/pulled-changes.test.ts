@@ -51,6 +51,20 @@ it('passes over what it does not know and goes on', async () => {
   expect(await device.stores.clients.count()).toBe(1);
 });
 
+it('stores records whose fields hold nonsense: their page would otherwise come again for ever', async () => {
+  const nonsense = {
+    name: 5,
+    attachments: [null],
+    photo: 'x',
+    assets: {},
+    fieldHlc: [],
+    documentKey: { a: 1 },
+  };
+  for (const [name] of device.entities.map(({ pulledAs }) => pulledAs)) {
+    await receive(name ?? '', { id: 'odd', ...nonsense });
+  }
+});
+
 it('keeps the newer version of a purchase document', async () => {
   await receive('xmlImports', { id: 'nfe', documentKey: 'key', invoiceNumber: '2', updatedAt: LATER });
   await receive('xmlImports', { id: 'nfe', documentKey: 'key', invoiceNumber: '1', updatedAt: EARLIER });

@@ -89,7 +89,9 @@ export class SyncCycle {
       this.reportMissingDeviceKey(patchState, trigger);
       return false;
     }
-    return leader === null || leader.ensureLeadership();
+    if (leader === null || leader.ensureLeadership()) return true;
+    leader.askLeader();
+    return false;
   }
 
   /** Gives how many changes are due. */

@@ -6,6 +6,7 @@ import { requestSync } from '@/platform/window-events.ts';
 import { createZeroEntityCounts } from '@/sync/model/monitor.ts';
 import type { SyncStatePatch } from '@/sync/model/state-patch.ts';
 import { createEmptySyncSummary } from '@/sync/model/sync-summary.ts';
+import { LEADER_LEASE_MS, openLeaderAnnouncements, SyncLeaderChannel } from './leader-lease.ts';
 import { OutboxDrain } from './outbox-drain.ts';
 import { SyncCycle, type SyncCycleSteps } from './sync-cycle.ts';
 import { SyncEngine } from './sync-engine.ts';
@@ -22,10 +23,11 @@ const NOTHING_LOCAL = {
   recentAuditTrail: [],
 };
 
-/** A page with a real engine, whose steps are the test's own. */
-function createPage(steps: Partial<SyncCycleSteps> = {}) {
+/** A page with a real engine, whose steps are the test's own. Only one with a `tabId` shares with other pages. */
+function createPage(steps: Partial<SyncCycleSteps> = {}, tabId?: string) {
   const device = { online: true, deviceKey: true, waiting: 0 };
   const timers = createHandTimers();
+  const leader = tabId ? new SyncLeaderChannel(openLeaderAnnouncements(), tabId, timers.startTimer) : null;
   const state: SyncStatePatch = {};
   const log: string[] = [];
   const isOnline = () => device.online;
@@ -57,7 +59,7 @@ function createPage(steps: Partial<SyncCycleSteps> = {}) {
     resetBackoffForManualSync: async () => log.push('reset'),
     isOnline,
     hasDeviceKey,
-    leader: null,
+    leader,
   });
   const drain = new OutboxDrain({
     countWaitingItems: async () => device.waiting,
@@ -69,7 +71,7 @@ function createPage(steps: Partial<SyncCycleSteps> = {}) {
     monitor,
     drain,
     network: { start: () => () => {}, subscribe: () => () => {} },
-    leader: null,
+    leader,
     startTimer: timers.startTimer,
   });
   const patchState = (patch: SyncStatePatch) => void Object.assign(state, patch);
@@ -232,6 +234,36 @@ it('ends a cycle in this page when another page starts to replace the data', asy
   expect(page.log).toEqual([]);
   await page.sync();
   expect(page.log).toEqual([]);
+});
+
+it('has the page that leads send what was saved in another one', async () => {
+  vi.stubGlobal('window', new EventTarget());
+  const [leading, other] = [createPage({}, 'tab-1'), createPage({}, 'tab-2')];
+  for (const { engine, patchState } of [leading, other]) engine.bindLifecycle(patchState);
+  await leading.sync();
+  leading.log.length = 0;
+
+  await other.sync('client-save');
+  await vi.waitFor(() => expect(leading.timers.remaining()).toContain(1_500));
+  await leading.timers.advance(1_500);
+  expect(leading.log).toContain('push');
+  expect(other.log).toEqual([]);
+  for (const { engine } of [leading, other]) engine.destroy();
+});
+
+it('ends the cycle of a page that slept while another one took over', async () => {
+  const gate = createGate();
+  const sleeping = createPage({ push: () => gate.opened.then(() => 0) }, 'tab-1');
+  const other = createPage({}, 'tab-2');
+  const failure = expect(sleeping.sync()).rejects.toThrow('interrompida');
+  await settle();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + LEADER_LEASE_MS });
+  await other.sync();
+  gate.open();
+  await failure;
+  expect(sleeping.log).toEqual([]);
+  expect(other.log).toContain('pull');
+  for (const { engine } of [sleeping, other]) engine.destroy();
 });
 
 it('says what is missing when the device has no key, and syncs nothing', async () => {

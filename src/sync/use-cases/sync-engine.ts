@@ -127,6 +127,7 @@ export class SyncEngine {
         if (connected) this.requestLifecycleSync(patchState, 'browser-online');
       }),
       onPageExit(() => leader?.release()),
+      leader?.onAsked(() => this.requestLifecycleSync(patchState, 'other-page')) ?? (() => {}),
     ];
   }
 
@@ -163,8 +164,8 @@ export class SyncEngine {
   }
 
   private async runWithinTimeLimit(patchState: PatchSyncState, trigger: string): Promise<void> {
-    const { cycle, monitor, startTimer } = this.deps;
-    const control = new CycleControl(startTimer);
+    const { cycle, monitor, leader, startTimer } = this.deps;
+    const control = new CycleControl(startTimer, leader);
     const running = cycle
       .run(patchState, trigger, control)
       .finally(() => this.unfinishedCycles.delete(control));

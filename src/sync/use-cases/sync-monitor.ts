@@ -40,6 +40,8 @@ export interface KeptReadings {
   missingFiles?: boolean;
 }
 
+const NOT_YET_SYNCED = createIdleSyncProgress('automatic', 'Aguardando sincronização automática.');
+
 type MissingFiles = Awaited<ReturnType<SyncMonitor['readMissingFiles']>>;
 
 const NONE_MISSING: MissingFiles = {
@@ -59,7 +61,7 @@ interface ServerView {
 /** The picture of the device's sync state that the screens show. */
 export class SyncMonitor {
   /** The running cycle's progress, or the last one's. */
-  progress: SyncProgress = createIdleSyncProgress('automatic', 'Aguardando sincronização automática.');
+  progress = NOT_YET_SYNCED;
   private readonly deps: SyncMonitorDependencies;
   private lastServer: ServerView | null = null;
   /** Until the first reading nobody has looked, and none are shown. */
@@ -111,6 +113,7 @@ export class SyncMonitor {
 
   /** After the local data were wiped: nothing of the clinic before may show again. */
   forgetReadings(): void {
+    this.progress = NOT_YET_SYNCED;
     this.lastServer = null;
     this.lastMissingFiles = NONE_MISSING;
     this.lastSnapshot = null;

@@ -1,3 +1,4 @@
+import { isNonBlankText } from '@/lib/values.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import type { Stores } from '@/store/types.ts';
 import { eachOf, type SyncedEntity } from './synced-entity.ts';
@@ -6,7 +7,7 @@ import { asSent, recordsOf } from './table-records.ts';
 export function syncedPurchaseDocuments(documents: Stores['xmlImportsKV']): SyncedEntity {
   const store = {
     getById: async (id: string) => documents.get(id, undefined),
-    upsert: (document: PurchaseDocument) => documents.put(document.documentKey || document.id, document),
+    upsert: (document: PurchaseDocument) => documents.put(keyOf(document), document),
   };
   const records = recordsOf<PurchaseDocument>('xmlImports', store, asSent);
   return {
@@ -15,8 +16,14 @@ export function syncedPurchaseDocuments(documents: Stores['xmlImportsKV']): Sync
     whileUnsent: 'apply',
     storePulled: eachOf(async (record) => {
       const document = asSent<PurchaseDocument>(record);
-      const stored = await store.getById(document.documentKey || document.id);
-      if (!stored || stored.updatedAt <= document.updatedAt) await store.upsert(document);
+      const stored = await store.getById(keyOf(document));
+      const isOutdated = stored && stored.updatedAt > document.updatedAt;
+      if (!isOutdated) await store.upsert(document);
     }),
   };
+}
+
+/** Under anything but a text the database refuses it, and its page would come again at every sync. */
+function keyOf({ documentKey, id }: PurchaseDocument): string {
+  return isNonBlankText(documentKey) ? documentKey : id;
 }

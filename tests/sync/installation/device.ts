@@ -4,6 +4,7 @@ import {
   DEVICE_KEY_STORAGE_KEY,
   TENANT_ID_STORAGE_KEY,
 } from '@/platform/device-values.ts';
+import { SYNC_CYCLE_TIMEOUT_MS } from '@/sync/use-cases/cycle-control.ts';
 import { SeededRandom } from '../../support/clinic/random.ts';
 import { Life } from './life.ts';
 import { type DeviceGlobals, loadProgram } from './load-program.ts';
@@ -35,7 +36,7 @@ export class Device {
   readonly #texts: Map<string, string>;
   readonly #databases = new IDBFactory();
   #life: Life | null = null;
-  #program: Promise<Program> | null = null;
+  #windows: Promise<Program>[] = [];
 
   constructor(name: string, surroundings: DeviceSurroundings) {
     this.name = name;
@@ -58,20 +59,34 @@ export class Device {
     return this.#texts.has(DEVICE_KEY_STORAGE_KEY);
   }
 
-  /** Runs the task in the application, which is started when it isn't running. Null: it was killed before the end. */
-  async run<Result>(task: (program: Program) => Promise<Result>): Promise<Result | null> {
+  /**
+   * Runs the task in a window of the application, which is opened when it isn't open. Null: the application was
+   * killed before the end.
+   */
+  async run<Result>(task: (program: Program) => Promise<Result>, window = 0): Promise<Result | null> {
     if (!this.#life || this.#life.isOver) {
       this.#life = new Life();
-      this.#program = this.#start(this.#life);
+      this.#windows = [];
     }
     const life = this.#life;
-    const work = Promise.resolve(this.#program).then((program) => program && task(program));
+    this.#windows[window] ??= this.#start(life);
+    const work = this.#windows[window].then(task);
     try {
       return await Promise.race([life.end, work]);
     } catch (failure) {
       if (life.isOver) return null;
       throw failure;
     }
+  }
+
+  /** What the user has to do once the data under the other windows were deleted. */
+  closeOtherWindows(): void {
+    this.#windows.length = Math.min(this.#windows.length, 1);
+  }
+
+  /** Whatever was under way goes on, but its time is up. */
+  sleep(): void {
+    for (const reachLimit of this.#life?.timeLimits ?? []) reachLimit();
   }
 
   /** Kills the application, at once or after a few more transactions. */
@@ -107,6 +122,7 @@ export class Device {
         removeItem: (key) => void (life.isOver || texts.delete(key)),
       },
       sessionStorage: { getItem: () => null },
+      BroadcastChannel: life.BroadcastChannel,
       crypto: {
         subtle: QUICK_CRYPTOGRAPHY,
         randomUUID: () => `${random.digits(8)}-0-0-0-0`,
@@ -123,9 +139,13 @@ export class Device {
         get: (target, name) => (name === 'now' ? now : Reflect.get(target, name)),
       }),
       Math: Object.create(Math, { random: { value: () => random.next() } }),
-      // Waits of a few seconds are over at once, and time limits are never reached.
-      setTimeout: (action, delayMs) => (delayMs < 5_000 ? setImmediate(action) : null),
-      clearTimeout() {},
+      // Waits of a few seconds are over at once, and others last until the device has slept.
+      setTimeout(action, delayMs) {
+        if (delayMs < 5_000) setImmediate(action);
+        if (delayMs >= SYNC_CYCLE_TIMEOUT_MS) life.timeLimits.add(action);
+        return action;
+      },
+      clearTimeout: (action) => void life.timeLimits.delete(action),
       // No other page could hold one.
       navigator: {
         locks: { request: (_name: string, _options: object, use: (lock: object) => unknown) => use({}) },

@@ -1,9 +1,14 @@
+import { connectWindows } from './window-channel.ts';
+
 /** The time from a start of the application to its end, which can come between any two transactions. */
 export class Life {
   isOver = false;
   /** How many more transactions the application begins before it is killed. */
   transactionsLeft = Number.POSITIVE_INFINITY;
+  /** What the application does when something has taken too long. */
+  readonly timeLimits = new Set<() => void>();
   readonly end: Promise<null>;
+  readonly BroadcastChannel = connectWindows();
   #reportEnd: (nothing: null) => void = () => {};
   readonly #connections: IDBDatabase[] = [];
 

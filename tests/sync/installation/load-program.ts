@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { compileFunction } from 'node:vm';
 import { build } from 'vite';
+import type { WindowChannel } from './window-channel.ts';
 
 type ClientProgram = typeof import('./client-program.ts');
 
@@ -13,18 +14,19 @@ export interface DeviceGlobals {
   IDBKeyRange: typeof IDBKeyRange;
   localStorage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
   sessionStorage: Pick<Storage, 'getItem'>;
+  BroadcastChannel: new (name: string) => WindowChannel;
   crypto: Pick<Crypto, 'randomUUID' | 'getRandomValues' | 'subtle'>;
   fetch: typeof fetch;
   Date: DateConstructor;
   Math: Math;
-  setTimeout: (action: () => void, delayMs: number) => unknown;
-  clearTimeout: (timer: unknown) => void;
+  setTimeout: (action: () => void, delayMs: number) => () => void;
+  clearTimeout: (action: () => void) => void;
   navigator: { locks: unknown };
   console: Pick<Console, 'debug' | 'info' | 'warn' | 'error'>;
 }
 
-/** Without a page there are no other windows to share with, and no events. */
-const ABSENT_GLOBALS = ['window', 'BroadcastChannel'] as const;
+/** Without a page there are no events, and all windows may sync. */
+const ABSENT_GLOBALS = ['window'] as const;
 
 type Evaluate = (...globals: readonly unknown[]) => ClientProgram;
 

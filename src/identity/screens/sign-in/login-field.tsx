@@ -2,7 +2,7 @@ import { useId } from 'react';
 import type { LoginUserOption } from '@/identity/model/sign-in.ts';
 import { Input, type InputProps } from '@/ui/index.ts';
 
-interface LoginFieldProps extends Pick<InputProps, 'label' | 'helper'> {
+interface LoginFieldProps extends Pick<InputProps, 'label' | 'helper' | 'autoFocus'> {
   value: string;
   onChange: (login: string) => void;
   /** Whom the device knows. */

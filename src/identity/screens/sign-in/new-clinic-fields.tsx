@@ -8,6 +8,7 @@ export function NewClinicFields({ signIn: { form, change }, showsPasswords }: Mo
     <>
       <Input
         label="Código da nova conta/cliente"
+        autoFocus
         helper="Use um código curto, estável e sem espaços para identificar o cliente."
         name="account-code"
         autoComplete="off"

@@ -8,6 +8,7 @@ export function PasswordRecoveryFields({ signIn: { form, change }, showsPassword
     <>
       <LoginField
         label="E-mail cadastrado"
+        autoFocus
         helper="A resposta é sempre genérica para proteger a existência da conta."
         value={form.login}
         onChange={(login) => change({ login })}

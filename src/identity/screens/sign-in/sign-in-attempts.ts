@@ -1,9 +1,19 @@
+import type { Refusal } from '@/identity/model/outcome.ts';
 import { LOCKED_MESSAGE } from '@/identity/model/sign-in-lock.ts';
+import { normalizeLogin } from '@/identity/model/user.ts';
 import type { useAuth } from '@/identity/widgets/use-auth.ts';
 import { normalizeAccountCode, type SignInForm, type SignInMode } from './sign-in-form.ts';
 
 export interface Attempt {
-  auth: Omit<ReturnType<typeof useAuth>, 'logout'>;
+  auth: Pick<
+    ReturnType<typeof useAuth>,
+    | 'availableUsers'
+    | 'login'
+    | 'loginExistingAccount'
+    | 'registerRemoteTenantMaster'
+    | 'requestRemotePasswordReset'
+    | 'confirmRemotePasswordReset'
+  >;
   mode: SignInMode;
   form: SignInForm;
   /** Tells the person what is going on. */
@@ -22,7 +32,7 @@ async function signIn(attempt: Attempt): Promise<string> {
   const { auth, mode, form } = attempt;
   if (!form.login.trim()) return 'Informe o e-mail cadastrado do usuário.';
   if (!form.password.trim()) return 'Informe a senha.';
-  // A login in other letter case is left to the server.
+  // A login in other letter case is first left to the server.
   const isListed = auth.availableUsers.some(({ login }) => login === form.login);
   return mode === 'local' && isListed ? signInHere(attempt) : signInThroughServer(attempt);
 }
@@ -41,9 +51,7 @@ async function signInHere(attempt: Attempt): Promise<string> {
   if (remote.ok) return 'Conta reautorizada pela nuvem. A base local será reidratada pelo sync.';
   if (codeMessage) return codeMessage;
   if (remote.requiresTotp) return askForCode(attempt, remote.message);
-  // During a lock the right password opens nothing either: the person has to know that it is a matter of minutes.
-  const refusal = here.message === LOCKED_MESSAGE ? LOCKED_MESSAGE : 'Credenciais locais não conferiram.';
-  return `${refusal} Reautorização pela nuvem não concluída: ${remote.message}`;
+  return describeRefusals(here, remote);
 }
 
 async function signInThroughServer(attempt: Attempt): Promise<string> {
@@ -52,7 +60,21 @@ async function signInThroughServer(attempt: Attempt): Promise<string> {
   report('Localizando a conta pelo e-mail e autorizando este dispositivo...');
   const remote = await auth.loginExistingAccount({ login, password, totpCode });
   if (remote.ok) return 'Conta autorizada. A base local será reidratada pelo sync.';
-  return remote.requiresTotp ? askForCode(attempt, remote.message) : remote.message;
+  if (remote.requiresTotp) return askForCode(attempt, remote.message);
+  const isKnownHere = auth.availableUsers.some(
+    (user) => normalizeLogin(user.login) === normalizeLogin(login),
+  );
+  if (!isKnownHere) return remote.message;
+  // In a stable without a network, a capital letter must not shut out somebody whom this device knows.
+  const here = await auth.login(login, password, totpCode);
+  if (here.ok) return 'Acesso local liberado. Redirecionando...';
+  return here.requiresTotp ? askForCode(attempt, here.message) : describeRefusals(here, remote);
+}
+
+function describeRefusals(here: Refusal, remote: Refusal): string {
+  // During a lock the right password opens nothing either: the person has to know that it is a matter of minutes.
+  const refusal = here.message === LOCKED_MESSAGE ? LOCKED_MESSAGE : 'Credenciais locais não conferiram.';
+  return `${refusal} Reautorização pela nuvem não concluída: ${remote.message}`;
 }
 
 function askForCode({ form, showCodeField }: Attempt, refusal: string): string {
@@ -66,6 +88,9 @@ async function registerClinic({ auth, form, report }: Attempt): Promise<string> 
   if (![tenantSlug, tenantName, fullName, login].every((text) => text.trim())) {
     return 'Preencha conta, nome da clínica/cliente, responsável e e-mail.';
   }
+  if (/\s/.test(tenantSlug)) return 'Código da conta inválido: use um código sem espaços.';
+  // A forgotten password is only ever sent there.
+  if (!/^\S+@\S+\.\S+$/.test(login.trim())) return 'E-mail inválido: confira o endereço do master.';
   report('Criando conta remota e usuário master...');
   const master = { fullName, login, password, crmvUf, crmvNumber };
   const registered = await auth.registerRemoteTenantMaster({ tenantSlug, tenantName, ...master });

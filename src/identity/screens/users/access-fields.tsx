@@ -27,6 +27,7 @@ export function AccessFields({ form, errors, onChange }: UserFieldsProps) {
       <Select
         className="c5"
         label="Perfil"
+        helper="Usuário só consulta; Administrador também cadastra e edita."
         required
         options={ROLE_OPTIONS}
         value={form.role}

@@ -1,25 +1,17 @@
 import { useState } from 'react';
-import {
-  ActionBar,
-  Button,
-  FormErrorSummary,
-  FormGrid,
-  InlineEmptyState,
-  Modal,
-  Segments,
-  showToast,
-} from '@/ui/index.ts';
+import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
+import { ErrorState, FormGrid, showToast } from '@/ui/index.ts';
 import { AccessFields } from './access-fields.tsx';
 import { IdentificationFields } from './identification-fields.tsx';
 import type { UserAdministration } from './use-user-administration.ts';
 import type { UserForm, UserFormErrors } from './user-form.ts';
 
-const STEPS = [
+type Step = 'identification' | 'access';
+
+const STEPS: readonly FormStep<Step>[] = [
   { value: 'identification', label: '1. Identificação' },
   { value: 'access', label: '2. Acesso' },
-] as const;
-
-type Step = (typeof STEPS)[number]['value'];
+];
 
 export interface UserFieldsProps {
   form: UserForm;
@@ -61,41 +53,26 @@ export function UserEditDialog({ initialForm, saveUser, onClose }: UserEditDialo
   }
 
   const Fields = step === 'identification' ? IdentificationFields : AccessFields;
+  const { account: refusal, ...fieldErrors } = errors;
   return (
-    <Modal
-      open
+    <StepDialog
       title={isNew ? 'Novo usuário' : 'Editar usuário'}
       description="Cadastre credenciais, perfil e vínculo profissional do usuário."
-      closeOnOutsideClick={false}
+      steps={STEPS}
+      step={step}
+      onStep={setStep}
+      errors={fieldErrors}
+      hasChanges={form !== initialForm}
+      saveLabel="Salvar usuário"
+      savingLabel="Salvando..."
+      saving={isSaving}
+      onSave={save}
       onClose={onClose}
-      toolbar={<Segments label="Etapas do cadastro" options={STEPS} value={step} onChange={setStep} />}
-      footer={
-        <ActionBar>
-          <Button tone="ghost" disabled={isSaving} onClick={onClose}>
-            Cancelar
-          </Button>
-          {step === 'access' && (
-            <Button disabled={isSaving} onClick={() => setStep('identification')}>
-              Voltar
-            </Button>
-          )}
-          {step === 'identification' ? (
-            <Button key="next" tone="primary" disabled={isSaving} onClick={() => setStep('access')}>
-              Continuar
-            </Button>
-          ) : (
-            <Button key="save" tone="primary" loading={isSaving} onClick={save}>
-              Salvar usuário
-            </Button>
-          )}
-        </ActionBar>
-      }
     >
-      <FormErrorSummary errors={errors} title={errors.account && 'O usuário não foi salvo'} />
+      {refusal && <ErrorState title="O usuário não foi salvo" description={refusal} />}
       <FormGrid>
         <Fields form={form} errors={errors} onChange={change} onErrors={setErrors} />
       </FormGrid>
-      {errors.account && <InlineEmptyState tone="danger">{errors.account}</InlineEmptyState>}
-    </Modal>
+    </StepDialog>
   );
 }

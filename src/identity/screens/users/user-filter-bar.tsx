@@ -1,5 +1,5 @@
 import { RefreshCw } from 'lucide-react';
-import { Button, SearchInput, Select } from '@/ui/index.ts';
+import { Button, Field, SearchInput, Select } from '@/ui/index.ts';
 import type { UserFilters } from './user-filters.ts';
 
 interface UserFilterBarProps {
@@ -32,11 +32,14 @@ export function UserFilterBar({ filters, onChange, onReload }: UserFilterBarProp
   }
   return (
     <search className="erp-user-filters" aria-label="Filtros de usuários">
-      <SearchInput
-        value={filters.search}
-        placeholder="Buscar por nome, login ou CRMV"
-        onChange={(search) => onChange({ ...filters, search })}
-      />
+      <Field label="Busca rápida" htmlFor="users-search">
+        <SearchInput
+          id="users-search"
+          value={filters.search}
+          placeholder="Buscar por nome, login ou CRMV"
+          onChange={(search) => onChange({ ...filters, search })}
+        />
+      </Field>
       <Select
         label="Perfil"
         options={ROLES}

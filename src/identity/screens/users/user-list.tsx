@@ -1,4 +1,4 @@
-import { Pencil, UserCheck, UserRoundX } from 'lucide-react';
+import { Pencil, Search, UserCheck, UserRoundX } from 'lucide-react';
 import { LEGACY_ROLE_LABELS } from '@/identity/model/permissions.ts';
 import type { User } from '@/identity/model/user.ts';
 import { Badge, Button, type Column, DataTable, EmptyState, IconButton, Menu } from '@/ui/index.ts';
@@ -69,6 +69,7 @@ export function UserList(props: UserListProps) {
       }
       empty={
         <EmptyState
+          icon={<Search className="icon" />}
           title="Nenhum usuário encontrado"
           description="Ajuste os filtros ou crie um novo usuário para iniciar a administração."
         />

@@ -31,7 +31,7 @@ export function UserSecurityPanel({ detail, onGrantException }: UserSecurityPane
       <SurfaceCard
         title="Permissões críticas"
         eyebrow="Segurança de operação"
-        description="Exponha aqui as permissões que alteram comportamento operacional sensível do ERP."
+        description="Exceções ao perfil deste usuário. Valem só neste aparelho, a partir do próximo acesso dele."
       >
         <ul className="erp-permissions">
           {ACTION_PERMISSION_CODES.map((code) => (

@@ -32,7 +32,7 @@ export function AnimalRecordDialog({ screen, animal }: AnimalRecordProps) {
       description="Ficha rápida do animal, com resumo cadastral, vacinação, receituário e histórico clínico."
       onClose={screen.closeDialog}
     >
-      <ContentStack className="animal-record">
+      <ContentStack>
         <RecordHeader screen={screen} animal={animal} />
         <FigureRow
           figures={[

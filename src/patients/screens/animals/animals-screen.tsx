@@ -18,6 +18,7 @@ export function AnimalsModuleScreen() {
         <AnimalFormDialog
           title={dialog.animal ? 'Editar animal' : 'Novo animal'}
           animal={dialog.animal}
+          typed={dialog.typed}
           animals={screen.animals}
           clients={screen.clients}
           hasCoOwners

@@ -1,4 +1,4 @@
-import { Plus } from 'lucide-react';
+import { Plus, Search } from 'lucide-react';
 import { useRef } from 'react';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
 import { useTenantVertical, type VerticalProfile } from '@/app/vertical.ts';
@@ -93,6 +93,7 @@ function createColumns(
       id: 'birth',
       title: 'Nascimento',
       kind: 'date',
+      spare: true,
       cell: ({ birthDate }) => birthDate && formatAnimalDate(birthDate),
     },
     {
@@ -107,12 +108,14 @@ function createColumns(
       title: 'Vacinas',
       kind: 'number',
       width: 5,
+      spare: true,
       cell: ({ id }) => <VaccineFigure animalId={id} show={({ totalVaccines }) => totalVaccines} />,
     },
     {
       id: 'last-dose',
       title: 'Última dose',
       kind: 'date',
+      spare: true,
       cell: ({ id }) => (
         <VaccineFigure
           animalId={id}
@@ -151,6 +154,7 @@ function NoAnimals({ screen }: { screen: AnimalsScreenState }) {
   if (screen.hasFailed) return <ReadingFailure records="os animais" onRetry={screen.reload} />;
   return (
     <EmptyState
+      icon={<Search className="icon" />}
       title="Nenhum animal encontrado"
       description="Revise os filtros ou cadastre um novo animal para iniciar o histórico clínico."
       actions={

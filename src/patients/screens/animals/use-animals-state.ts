@@ -1,8 +1,9 @@
 import { useMemo, useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
+import { UNSAVED_FORM_MESSAGE, useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
-import { changeWithUndo } from '@/app/outcomes.ts';
+import { changeWithUndo, showRefusal } from '@/app/outcomes.ts';
 import { animalsUseCases } from '@/container/index.ts';
 import type { Animal, AnimalStatus } from '@/patients/model/animal.ts';
 import { normalizeOptionList } from '@/patients/model/animal-catalogs.ts';
@@ -12,6 +13,7 @@ import {
   DEFAULT_ANIMAL_FILTERS,
   filterAnimals,
 } from '@/patients/model/animal-list.ts';
+import { canEditAnimals } from '@/patients/model/edit-permissions.ts';
 import { ANIMALS, CLIENTS } from '@/patients/widgets/live-patients.ts';
 import { requestSync } from '@/platform/window-events.ts';
 import { showToast } from '@/ui/index.ts';
@@ -19,7 +21,8 @@ import { showToast } from '@/ui/index.ts';
 const NONE: readonly never[] = [];
 
 /** What lies over the list; a form without an animal registers a new one. */
-type OpenDialog = { kind: 'record'; animalId: string } | { kind: 'form'; animal?: Animal };
+type OpenDialog =
+  { kind: 'record'; animalId: string } | { kind: 'form'; animal?: Animal | undefined; typed?: unknown };
 
 /** Data, filters and actions of the animals screen. */
 export function useAnimalsState() {
@@ -35,6 +38,24 @@ export function useAnimalsState() {
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const filtered = useMemo(() => filterAnimals(animals, filters), [animals, filters]);
   const hasFailed = liveAnimals.hasFailed || liveClients.hasFailed;
+
+  const loading = !hasFailed && !(liveAnimals.records && liveClients.records);
+  useFormLeftBehind('animal', !loading, ({ id, changes, hadPhoto }) => {
+    const animal = animals.find((each) => each.id === id);
+    if (dialog || (id && !animal)) return;
+    setDialog({ kind: 'form', animal, typed: changes });
+    showToast(
+      hadPhoto ? `${UNSAVED_FORM_MESSAGE} Escolha a foto de novo.` : UNSAVED_FORM_MESSAGE,
+      'warning',
+      8000,
+    );
+  });
+
+  /** Who may not save is told before anything is typed, not after. */
+  function openForm(animal?: Animal) {
+    if (canEditAnimals(user?.permissionSnapshot ?? [])) setDialog({ kind: 'form', animal });
+    else showRefusal('Permissão insuficiente para salvar animal.');
+  }
 
   async function changeStatus(animalId: string, status: AnimalStatus) {
     const userPermissions = user?.permissionSnapshot ?? [];
@@ -57,7 +78,7 @@ export function useAnimalsState() {
     animals,
     clients,
     clientsById: useMemo(() => new Map(clients.map((client) => [client.id, client])), [clients]),
-    loading: !hasFailed && !(liveAnimals.records && liveClients.records),
+    loading,
     hasFailed,
     reload: () => Promise.all([liveAnimals.reload(), liveClients.reload()]),
 
@@ -78,8 +99,8 @@ export function useAnimalsState() {
     dialog,
     closeDialog: () => setDialog(null),
     confirmation,
-    openCreate: () => setDialog({ kind: 'form' }),
-    openEdit: (animal: Animal) => setDialog({ kind: 'form', animal }),
+    openCreate: () => openForm(),
+    openEdit: openForm,
     openRecord({ id }: Animal) {
       setSelectedId(id);
       setDialog({ kind: 'record', animalId: id });

@@ -1,4 +1,4 @@
-import { Plus } from 'lucide-react';
+import { Plus, Search } from 'lucide-react';
 import { useAppField } from '@/app/app-state.tsx';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
 import { CLIENT_STATUS_LABELS, type Client, clientDisplayName } from '@/patients/model/client.ts';
@@ -116,6 +116,7 @@ function NoClients({ screen }: { screen: ClientsScreenState }) {
   if (screen.metrics.total > 0) {
     return (
       <EmptyState
+        icon={<Search className="icon" />}
         title="Nenhum cliente encontrado"
         description="Ajuste o termo da busca para localizar um cadastro existente."
       />

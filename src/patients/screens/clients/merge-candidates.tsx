@@ -1,5 +1,6 @@
-import { useState } from 'react';
-import { type Client, clientDisplayName } from '@/patients/model/client.ts';
+import { useMemo, useState } from 'react';
+import type { Client } from '@/patients/model/client.ts';
+import { prepareClientSearch, searchClients } from '@/patients/model/client-search.ts';
 import { Button, InlineEmptyState, SearchInput } from '@/ui/index.ts';
 import { type CountedClient, describeMergeImpact, nameOf } from './use-link-counts.ts';
 
@@ -14,10 +15,9 @@ interface MergeCandidatesProps {
 
 export function MergeCandidates({ base, candidates, chosen, onChoose }: MergeCandidatesProps) {
   const [search, setSearch] = useState('');
-  const text = search.trim().toLowerCase();
-  const shown = candidates
+  const searchable = useMemo(() => prepareClientSearch(candidates), [candidates]);
+  const shown = searchClients(searchable, search)
     .filter((client) => client.id !== base.client.id)
-    .filter((client) => `${clientDisplayName(client)} ${client.document}`.toLowerCase().includes(text))
     .slice(0, SHOWN_CANDIDATES);
   return (
     <>

@@ -2,8 +2,9 @@ import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import type { Confirmation } from '@/app/confirmation.ts';
 import { useFormDraft } from '@/app/form-draft.ts';
+import { readKeptFields, UNSAVED_FORM_MESSAGE, useFormLeftBehind, useKeptForm } from '@/app/kept-form.ts';
 import { scrollContentToTop } from '@/app/navigation.ts';
-import { attempt } from '@/app/outcomes.ts';
+import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { clientsUseCases } from '@/container/index.ts';
 import { readFields } from '@/lib/stored-values.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
@@ -14,6 +15,7 @@ import {
   createEmptyClientForm,
   validateClientForm,
 } from '@/patients/model/client-form.ts';
+import { canEditClients } from '@/patients/model/edit-permissions.ts';
 import { fillAddress } from '@/patients/model/postal-address.ts';
 import { requestSync } from '@/platform/window-events.ts';
 import { focusScreenFlowAnchor, showToast } from '@/ui/index.ts';
@@ -31,7 +33,7 @@ type Shown =
 const LIST: Shown = { mode: 'list', client: null };
 
 /** The client that is open, and the way into and out of its form. */
-export function useClientRecord({ clients, showSaved }: ClientList, confirmation: Confirmation) {
+export function useClientRecord({ clients, loading, showSaved }: ClientList, confirmation: Confirmation) {
   const { user } = useCurrentUser();
   const [shown, setShown] = useState(LIST);
   const [lastClientId, setLastClientId] = useState<string>();
@@ -45,6 +47,16 @@ export function useClientRecord({ clients, showSaved }: ClientList, confirmation
   const selectedClient = stored ?? shown.client;
   // Deleted, perhaps on another device. One that is being edited stays: nobody loses what they typed.
   if (mode === 'view' && !stored) setShown(LIST);
+
+  const isTyping = mode !== 'view' && draft.hasChanges;
+  useKeptForm('client', isTyping ? { id: shown.client?.id ?? '', changes: draft.changes } : null);
+  useFormLeftBehind('client', !loading, ({ id, changes }) => {
+    const client = clients.find((each) => each.id === id);
+    if (mode !== 'list' || (id && !client)) return;
+    openRecord(client ? { mode: 'edit', client } : { mode: 'create', client: null });
+    draft.update((form) => readKeptFields(form, changes));
+    showToast(UNSAVED_FORM_MESSAGE, 'warning', 8000);
+  });
 
   function show(next: Shown) {
     endLookup();
@@ -66,8 +78,15 @@ export function useClientRecord({ clients, showSaved }: ClientList, confirmation
   /** Asks first when something typed would be lost. */
   function leaveForm(question: ClientQuestion, goOn: () => void) {
     if (saving) return;
-    if (mode !== 'view' && draft.hasChanges) confirmation.ask(CLIENT_CONFIRM_DIALOGS[question], goOn);
+    if (isTyping) confirmation.ask(CLIENT_CONFIRM_DIALOGS[question], goOn);
     else goOn();
+  }
+
+  /** Told before anything is typed, not after. */
+  function mayEdit(): boolean {
+    const isAllowed = canEditClients(user?.permissionSnapshot ?? []);
+    if (!isAllowed) showRefusal('Permissão insuficiente para salvar cliente.');
+    return isAllowed;
   }
 
   const discard = mode === 'create' ? 'discard_new' : 'cancel_edit';
@@ -102,9 +121,9 @@ export function useClientRecord({ clients, showSaved }: ClientList, confirmation
     errors: draft.errors,
     saving,
     addressLookup,
-    openCreate: () => leaveForm(discard, () => openRecord({ mode: 'create', client: null })),
+    openCreate: () => mayEdit() && leaveForm(discard, () => openRecord({ mode: 'create', client: null })),
     openView: (client: Client) => leaveForm(discard, () => openRecord({ mode: 'view', client })),
-    startEdit: () => stored && show({ mode: 'edit', client: stored }),
+    startEdit: () => stored && mayEdit() && show({ mode: 'edit', client: stored }),
     handleCancel: () =>
       leaveForm(discard, () =>
         selectedClient ? show({ mode: 'view', client: selectedClient }) : closeRecord(),

@@ -37,7 +37,10 @@ export function AnimalFormDialog({ title, hasCoOwners = false, onClose, ...input
       saveDisabled={form.photoProcessing}
       endsWithReview
       onSave={form.handleSave}
-      onClose={onClose}
+      onClose={() => {
+        form.forgetTyped();
+        onClose();
+      }}
     >
       <ContentStack className="animal-form">
         {form.step === 'identity' && <IdentityStep form={form} hasCoOwners={hasCoOwners} />}

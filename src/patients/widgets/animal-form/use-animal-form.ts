@@ -1,6 +1,7 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useFormDraft } from '@/app/form-draft.ts';
+import { readKeptFields, useKeptForm } from '@/app/kept-form.ts';
 import { attempt } from '@/app/outcomes.ts';
 import { animalsUseCases } from '@/container/index.ts';
 import type { Animal } from '@/patients/model/animal.ts';
@@ -22,6 +23,8 @@ export interface AnimalFormInput {
   animal?: Animal | undefined;
   /** What is already known of a new animal: its owner. */
   prefill?: Partial<AnimalForm> | undefined;
+  /** What was typed before the form was left without a save. */
+  typed?: unknown;
   animals: readonly Animal[];
   /** By name. */
   clients: readonly Client[];
@@ -29,7 +32,7 @@ export interface AnimalFormInput {
 }
 
 /** An animal that is being typed. It lives as long as the dialog: another animal begins with a fresh one. */
-export function useAnimalForm({ animal, prefill, animals, clients, onSaved }: AnimalFormInput) {
+export function useAnimalForm({ animal, prefill, typed, animals, clients, onSaved }: AnimalFormInput) {
   const { user } = useCurrentUser();
   const [step, setStep] = useState<AnimalFormStep>('identity');
   const [saving, setSaving] = useState(false);
@@ -37,6 +40,15 @@ export function useAnimalForm({ animal, prefill, animals, clients, onSaved }: An
     animal ? animalToForm(animal) : { ...EMPTY_ANIMAL_FORM, ...prefill },
   );
   const photo = useAnimalPhoto(animal?.photo ?? null);
+  const hasChanges = draft.hasChanges || photo.photoChange !== 'kept';
+  const hadPhoto = photo.photoChange instanceof File;
+  const typedSoFar = { id: animal?.id ?? '', changes: draft.changes, hadPhoto };
+  const forgetTyped = useKeptForm('animal', hasChanges ? typedSoFar : null);
+
+  const { update } = draft;
+  useEffect(() => {
+    if (typed) update((form) => readKeptFields(form, typed));
+  }, [typed, update]);
 
   async function handleSave() {
     // Laid over the animal as it now stands: another device may have changed other fields meanwhile.
@@ -53,6 +65,7 @@ export function useAnimalForm({ animal, prefill, animals, clients, onSaved }: An
       (message) => `Erro ao salvar: ${message}`,
     );
     if (saved) {
+      forgetTyped();
       requestSync({ reason: 'animal-save' });
       await onSaved(saved);
     }
@@ -64,10 +77,12 @@ export function useAnimalForm({ animal, prefill, animals, clients, onSaved }: An
     ...useAnimalOptions(animals, draft.form, draft.update),
     form: draft.form,
     errors: draft.errors,
-    hasChanges: draft.hasChanges || photo.photoChange !== 'kept',
+    hasChanges,
+    forgetTyped,
     clients,
     step,
-    setStep,
+    /** Not away from the mistakes that are shown; the second of two quick clicks on "save" would do that. */
+    setStep: (next: AnimalFormStep) => Object.values(draft.errors).some(Boolean) || setStep(next),
     saving,
     handleSave,
     updateField<Field extends keyof AnimalForm>(field: Field, value: AnimalForm[Field]) {

@@ -1,6 +1,7 @@
 import type { CompanyLogo, CompanyProfile } from '@/admin/model/company-profile.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import { blobToDataUrl } from '@/platform/images.ts';
+import type { StoreName, TransactionOver } from '@/store/types.ts';
 import {
   COMPANY_LOGO_SLOTS,
   COMPANY_PROFILE_ID,
@@ -15,6 +16,15 @@ import type { FileContents } from './file-contents.ts';
 import { readFile, requestFile } from './file-requests.ts';
 import { uploadPhoto } from './photo-endpoint.ts';
 import { createUploadRunCounters, type UploadRunCounters } from './upload-run.ts';
+
+/** Everything that reading the profile anew and saving it touch. */
+const PROFILE_TABLES = [
+  'company',
+  'catalogs',
+  'appState',
+  'auditEvents',
+  'outbox',
+] as const satisfies StoreName[];
 
 export interface CompanyProfileStore {
   /** As it is stored: another window may have saved it since this one read it. */
@@ -35,10 +45,12 @@ interface Transfer {
 export class CompanyLogos {
   private readonly company: CompanyProfileStore;
   private readonly files: FileContents;
+  private readonly transactionOver: TransactionOver;
 
-  constructor(company: CompanyProfileStore, files: FileContents) {
+  constructor(company: CompanyProfileStore, files: FileContents, transactionOver: TransactionOver) {
     this.company = company;
     this.files = files;
+    this.transactionOver = transactionOver;
   }
 
   uploadCompanyLogos(watch: SyncCycleWatch): Promise<UploadRunCounters> {
@@ -79,11 +91,14 @@ export class CompanyLogos {
       progressed();
     }
     if (moved.length === 0) return counters;
-    // Somebody may have edited the profile, or chosen another logo, while the files were on their way.
-    const profile = { ...(await this.company.reloadCompanyProfile()) };
-    const arrived = moved.filter(({ slot, logo }) => isSameLogo(profile[slot], logo));
-    for (const { slot, logo, gained } of arrived) profile[slot] = { ...logo, ...gained };
-    if (arrived.length > 0) await save(profile);
+    // Somebody may have edited the profile, or chosen another logo, while the files were on their way. In one
+    // transaction: an edit saved between the reading and the writing would be lost for the whole clinic.
+    await this.transactionOver(...PROFILE_TABLES).run(async () => {
+      const profile = { ...(await this.company.reloadCompanyProfile()) };
+      const arrived = moved.filter(({ slot, logo }) => isSameLogo(profile[slot], logo));
+      for (const { slot, logo, gained } of arrived) profile[slot] = { ...logo, ...gained };
+      if (arrived.length > 0) await save(profile);
+    });
     return counters;
   }
 

@@ -36,7 +36,7 @@ export function createFileUploads(deps: FileUploadsDependencies): FileUploads {
   const { stores, files, company, getAttachmentBackendLimits, startTimer } = deps;
   const ownersDeps = { ...deps, syncRecords: stores.syncRecords };
   const openFiles = new OpenFiles(deps.watchRows);
-  const logos = new CompanyLogos(company, files);
+  const logos = new CompanyLogos(company, files, deps.transactionOver);
   const attachments = new AttachmentUploads({
     openFiles,
     encounters: new FileOwners('encounters', stores.encounters, ownersDeps),

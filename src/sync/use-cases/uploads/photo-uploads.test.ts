@@ -74,22 +74,31 @@ it('keeps what was saved while the photo was on its way', async () => {
   expect(await readAnimal()).toMatchObject({ name: 'Estrela II', photo: { uploadStatus: 'uploaded' } });
 });
 
-it('sends a photo that replaced another one on its way, under its own address', async () => {
-  await saveAnimal({ uploadStatus: 'pending', localBlobKey: KEY });
-  device.server.answer = async () => {
-    device.files.set(KEY, new Blob(['new picture'], { type: 'image/jpeg' }));
-    await saveAnimal({ uploadStatus: 'pending', localBlobKey: KEY, size: 11 });
-    return Response.json(SERVER_COPY);
-  };
+it.each([
+  ['waits', { uploadStatus: 'pending' }],
+  [
+    'is being sent from another window',
+    { uploadStatus: 'uploading', lastUploadAttemptAt: '2026-03-10T12:58:00Z' },
+  ],
+] as const)(
+  'sends a photo that replaced another one on its way and %s, under its own address',
+  async (_, state) => {
+    await saveAnimal({ uploadStatus: 'pending', localBlobKey: KEY });
+    device.server.answer = async () => {
+      device.files.set(KEY, new Blob(['new picture'], { type: 'image/jpeg' }));
+      await saveAnimal({ ...state, localBlobKey: KEY, size: 11 });
+      return Response.json(SERVER_COPY);
+    };
 
-  expect(await device.uploadImages()).toBe(0);
-  expect(await readPhoto()).not.toHaveProperty('storageKey');
-  device.server.answer = () => Response.json({ ...SERVER_COPY, storageKey: 'new' });
-  await device.uploadImages();
+    expect(await device.uploadImages()).toBe(0);
+    expect(await readPhoto()).not.toHaveProperty('storageKey');
+    device.server.answer = () => Response.json({ ...SERVER_COPY, storageKey: 'new' });
+    await device.uploadImages();
 
-  expect(device.server.requests[1]?.fields['file']).toBe('new picture');
-  expect(await readPhoto()).toMatchObject({ storageKey: 'new', uploadStatus: 'uploaded' });
-});
+    expect(device.server.requests[1]?.fields['file']).toBe('new picture');
+    expect(await readPhoto()).toMatchObject({ storageKey: 'new', uploadStatus: 'uploaded' });
+  },
+);
 
 it('sends the photo that an animal has when its turn comes', async () => {
   const photo = { fileName: '', mimeType: '', size: 0, updatedAt: TEST_NOW, content: btoa('old') };

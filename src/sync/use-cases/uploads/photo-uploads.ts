@@ -87,10 +87,10 @@ export class PhotoUploads {
     const photo = started?.record.photo;
     if (!photo) return 'skipped';
     const result = await this.send(id, photo, signal);
-    if (result.ok) return this.storeServerCopy(id, result);
-    if (!signal.aborted) return this.storeFailure(id, result);
+    if (result.ok) return this.storeServerCopy(id, photo, result);
+    if (!signal.aborted) return this.storeFailure(id, photo, result);
     // Nothing went wrong with the photo: the sync was told to end.
-    await this.changeSentPhoto(id, (current) => ({ ...current, uploadStatus: 'pending' }));
+    await this.changeSentPhoto(id, photo, (current) => ({ ...current, uploadStatus: 'pending' }));
     return 'skipped';
   }
 
@@ -108,10 +108,12 @@ export class PhotoUploads {
 
   private async storeServerCopy(
     id: string,
+    sent: AnimalPhoto,
     { storageKey, publicUrl }: Extract<PhotoUploadResult, { ok: true }>,
   ): Promise<UploadOutcome> {
     const stored = await this.changeSentPhoto(
       id,
+      sent,
       (photo) => ({
         ...photo,
         storageKey,
@@ -128,8 +130,12 @@ export class PhotoUploads {
   }
 
   /** Whatever the status, the photo is tried again at every sync as long as it lies here. */
-  private async storeFailure(id: string, { error, retryable }: FailedUpload): Promise<UploadOutcome> {
-    const failed = await this.changeSentPhoto(id, (photo) => {
+  private async storeFailure(
+    id: string,
+    sent: AnimalPhoto,
+    { error, retryable }: FailedUpload,
+  ): Promise<UploadOutcome> {
+    const failed = await this.changeSentPhoto(id, sent, (photo) => {
       const uploadAttempts = countAttempt(photo);
       const statusWhenRetryable = uploadAttempts < MAX_PHOTO_UPLOAD_ATTEMPTS ? 'pending' : 'failed';
       return {
@@ -146,13 +152,19 @@ export class PhotoUploads {
     return 'failed';
   }
 
-  /** A photo taken meanwhile is "pending" again: the answer that comes now belongs to the one before it. */
-  private changeSentPhoto(id: string, change: (photo: AnimalPhoto) => AnimalPhoto, isNewsToServer = false) {
-    return this.changePhoto(
-      id,
-      (photo) => (photo.uploadStatus === 'uploading' ? change(photo) : null),
-      isNewsToServer,
-    );
+  /**
+   * A photo taken meanwhile is "pending" again, or another window is already sending it: the answer that comes now
+   * belongs to the one before it.
+   */
+  private changeSentPhoto(
+    id: string,
+    { lastUploadAttemptAt }: AnimalPhoto,
+    change: (photo: AnimalPhoto) => AnimalPhoto,
+    isNewsToServer = false,
+  ) {
+    const isSent = (photo: AnimalPhoto) =>
+      photo.uploadStatus === 'uploading' && photo.lastUploadAttemptAt === lastUploadAttemptAt;
+    return this.changePhoto(id, (photo) => (isSent(photo) ? change(photo) : null), isNewsToServer);
   }
 
   private changePhoto(

@@ -30,7 +30,7 @@ export function CatalogReviewPanel({ review, onOpenModule }: CatalogReviewPanelP
         <li>Serviços: {countOf('services')}</li>
         <li>Exames: {countOf('exams')}</li>
       </ul>
-      <InlineEmptyState tone="info">
+      <InlineEmptyState tone={catalog.length > 0 ? 'info' : undefined}>
         Catálogos exigem revisão humana antes de uma nova tentativa. Abra o cadastro, valide preço, código e
         status, e só então reenvie a versão local.
       </InlineEmptyState>

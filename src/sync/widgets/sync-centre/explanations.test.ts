@@ -14,7 +14,14 @@ it.each<[SyncStatus, string, SyncStatus, RegExp]>([
   ['syncing', 'HTTP 503 em /sync/push', 'syncing', /^Sem ciclos/],
   ['synced', '', 'synced', /^Sem ciclos/],
 ])('explains "%s" with the failure "%s"', (syncStatus, healthError, status, text) => {
-  const explained = explainSync({ ...INITIAL_APP_STATE, syncStatus, healthError });
+  const explained = explainSync({ ...INITIAL_APP_STATE, syncStatus, healthError }, true);
   expect(explained.status).toBe(status);
   expect(`${explained.message} ${explained.advice}`).toMatch(text);
+});
+
+it('sends a clinic without an account to open one: signing in again would lead in a circle', () => {
+  const state = { ...INITIAL_APP_STATE, syncStatus: 'synced', healthError: KEY_MISSING } as const;
+  const { status, advice } = explainSync(state, false);
+  expect(status).toBe('degraded');
+  expect(advice).toContain('“Criar nova conta”');
 });

@@ -2,7 +2,7 @@ import type { AppState } from '@/app/app-state.tsx';
 import type { CatalogConflictReview } from '@/sync/model/catalog-review.ts';
 import type { SyncStatus } from '@/sync/model/monitor.ts';
 import { isAuthorizationExpired } from '@/sync/model/monitor-status.ts';
-import type { QuarantinedRecord } from '@/sync/model/quarantine.ts';
+import type { RefusedRecord } from './refused-record.ts';
 
 export interface SyncExplanation {
   status: SyncStatus;
@@ -17,9 +17,13 @@ const KEY_PROBLEM = /configuração do dispositivo|chave de dispositivo/i;
 /** Why this device is not in step with the clinic's server, and what to do. */
 export function explainSync(
   state: Pick<AppState, 'syncStatus' | 'syncMonitor' | 'healthError'>,
+  isLinkedToServer: boolean,
 ): SyncExplanation {
   const { syncStatus, syncMonitor, healthError } = state;
   const { message } = syncMonitor.progress;
+  // With nothing to send, the figures alone would say that all is well.
+  const troubledStatus = syncStatus === 'synced' ? 'degraded' : syncStatus;
+  if (!isLinkedToServer) return { status: troubledStatus, ...WITHOUT_ACCOUNT };
   if (syncStatus === 'syncing') return { status: syncStatus, message, advice: '' };
   if (syncStatus === 'offline') {
     return {
@@ -29,14 +33,19 @@ export function explainSync(
     };
   }
   if (healthError === '') return { status: syncStatus, message, advice: ADVICE[syncStatus] };
-  // With nothing to send, the figures alone would say that all is well.
-  const status = syncStatus === 'synced' ? 'degraded' : syncStatus;
-  return { status, ...explainFailure(healthError) };
+  return { status: troubledStatus, ...explainFailure(healthError) };
 }
 
+/** Signing in again would change nothing: the server doesn't know anybody of this clinic yet. */
+const WITHOUT_ACCOUNT = {
+  message: 'Esta clínica ainda não tem conta no servidor.',
+  advice:
+    'O que você salvar fica só neste aparelho. Para ter uma cópia no servidor e usar outros aparelhos, saia e escolha “Criar nova conta”, com o mesmo e-mail e a mesma senha do usuário master.',
+};
+
 const ADVICE: Readonly<Record<Exclude<SyncStatus, 'offline' | 'syncing'>, string>> = {
-  synced: '',
-  pending: '',
+  synced: 'Tudo o que foi salvo neste aparelho já está no servidor da clínica.',
+  pending: 'Não é preciso fazer nada: o que você salvou está neste aparelho e segue sozinho para o servidor.',
   conflict: 'Escolha abaixo o que fazer com cada registro. Até lá, sua versão continua salva neste aparelho.',
   degraded: 'O sistema tenta de novo sozinho. Veja abaixo se algo depende de você.',
   error: '',
@@ -44,10 +53,11 @@ const ADVICE: Readonly<Record<Exclude<SyncStatus, 'offline' | 'syncing'>, string
 
 function explainFailure(healthError: string): Pick<SyncExplanation, 'message' | 'advice'> {
   if (KEY_PROBLEM.test(healthError) || isAuthorizationExpired(healthError)) {
+    // Only a start takes note that the server refuses the key, and only without one does a sign-in bring another.
     return {
       message: 'Este aparelho não está autorizado a sincronizar.',
       advice:
-        'Com internet, saia e entre de novo para autorizá-lo. Até lá, o que você salvar fica só neste aparelho.',
+        'Com internet, feche e abra o sistema; depois, saia e entre de novo. Até lá, o que você salvar fica só neste aparelho.',
     };
   }
   return {
@@ -58,9 +68,19 @@ function explainFailure(healthError: string): Pick<SyncExplanation, 'message' | 
 
 /** Why a change was given up, and what brings it to the server all the same. */
 export function explainRefusal(
-  { syncStatus, failureKind }: Pick<QuarantinedRecord, 'syncStatus' | 'failureKind'>,
+  {
+    syncStatus,
+    failureKind,
+    isQueuedAgain,
+  }: Pick<RefusedRecord, 'syncStatus' | 'failureKind' | 'isQueuedAgain'>,
   isHeldForChoice: boolean,
 ): { reason: string; advice: string } {
+  if (isQueuedAgain) {
+    return {
+      reason: 'Sua versão deste registro está de novo na fila de envio.',
+      advice: 'Nada: ela segue na próxima sincronização.',
+    };
+  }
   if (syncStatus === 'conflict' || failureKind === 'conflict') {
     return {
       reason: 'Outro aparelho alterou este registro antes de a sua alteração chegar ao servidor.',

@@ -1,9 +1,10 @@
 import { formatDateTimeBR } from '@/lib/formats.ts';
-import type { QuarantinedRecord } from '@/sync/model/quarantine.ts';
 import { Badge, Button, InlineEmptyState, SurfaceCard } from '@/ui/index.ts';
 import { explainRefusal } from './explanations.ts';
+import type { RefusedRecord } from './refused-record.ts';
 import { dismissQuarantined, resendQuarantined } from './review-actions.ts';
 import { SyncCenterList, SyncItem } from './sync-center-list.tsx';
+import { FAILURE_KIND_LABELS } from './sync-labels.ts';
 import { useRunningChoice } from './use-running-choice.ts';
 import type { SyncReview } from './use-sync-review.ts';
 
@@ -35,7 +36,7 @@ export function QuarantinePanel({ review: { quarantined, conflicts, perform } }:
 }
 
 interface QuarantineCardProps {
-  record: QuarantinedRecord;
+  record: RefusedRecord;
   isHeldForChoice: boolean;
   perform: SyncReview['perform'];
 }
@@ -43,9 +44,10 @@ interface QuarantineCardProps {
 function QuarantineCard({ record, isHeldForChoice, perform }: QuarantineCardProps) {
   const { running, choose } = useRunningChoice<'resend' | 'dismiss'>(perform);
   const { reason, advice } = explainRefusal(record, isHeldForChoice);
+  const reference = `${record.entityLabel} · ${record.entityId.slice(-8)}`;
   return (
     <SyncItem
-      title={`${record.entityLabel} · ${record.entityId.slice(-8)}`}
+      title={record.name || reference}
       state={<Badge tone="danger">Quarentena</Badge>}
       actions={
         <>
@@ -74,8 +76,14 @@ function QuarantineCard({ record, isHeldForChoice, perform }: QuarantineCardProp
       <p className="muted">
         {record.errorMessage}
         <br />
-        Tipo de falha: {record.failureKind ?? 'desconhecido'} · Última tentativa:{' '}
-        {formatDateTimeBR(record.updatedAt)}
+        {record.name && (
+          <>
+            <b>{reference}</b>
+            <br />
+          </>
+        )}
+        Tipo de falha: {record.failureKind ? FAILURE_KIND_LABELS[record.failureKind] : 'desconhecido'} ·
+        Última tentativa: {formatDateTimeBR(record.updatedAt)}
       </p>
     </SyncItem>
   );

@@ -80,7 +80,9 @@ export function FailedAttachments({ items }: { items: SyncMonitorSnapshot['attac
               {issue.reason}
               {issue.uploadStatus === 'failed' && ' O sistema tenta de novo a cada sincronização.'}
             </p>
-            {issue.uploadError && <p className="muted">{issue.uploadError}</p>}
+            {issue.uploadError && issue.uploadError !== issue.reason && (
+              <p className="muted">{issue.uploadError}</p>
+            )}
           </SyncItem>
         )}
       />
@@ -88,7 +90,13 @@ export function FailedAttachments({ items }: { items: SyncMonitorSnapshot['attac
   );
 }
 
-export function RecentRuns({ items }: { items: SyncMonitorSnapshot['recentRuns'] }) {
+interface RecentRunsProps {
+  items: SyncMonitorSnapshot['recentRuns'];
+  /** Only the server knows them. */
+  isServerReached: boolean;
+}
+
+export function RecentRuns({ items, isServerReached }: RecentRunsProps) {
   return (
     <SurfaceCard
       title="Últimas execuções auditadas"
@@ -96,7 +104,11 @@ export function RecentRuns({ items }: { items: SyncMonitorSnapshot['recentRuns']
     >
       <SyncCenterList
         items={items}
-        empty="Nenhuma execução remota auditada ainda."
+        empty={
+          isServerReached
+            ? 'Nenhuma execução remota auditada ainda.'
+            : 'O histórico vem do servidor e aparece quando houver conexão com ele.'
+        }
         renderItem={({ id, trigger, acceptedItems, conflictItems, failedItems, startedAt }) => (
           <SyncItem key={id} title={triggerLabel(trigger)} state={`Início: ${formatDateTimeBR(startedAt)}`}>
             <p>

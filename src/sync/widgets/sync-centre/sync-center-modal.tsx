@@ -23,7 +23,7 @@ export function SyncCenterModal({ open, ...props }: SyncCenterProps & { open: bo
 }
 
 function OpenSyncCenter({ onClose, onNavigate }: SyncCenterProps) {
-  const { syncStatus, syncMonitor } = useAppState().state;
+  const { syncStatus, syncMonitor, healthError } = useAppState().state;
   const review = useSyncReview();
   const { counts, conflicts, telemetry, isLoading, reload, syncNow } = review;
   const conflictsAndQuarantine = counts.conflictCount + counts.deadLetterCount;
@@ -70,7 +70,10 @@ function OpenSyncCenter({ onClose, onNavigate }: SyncCenterProps) {
         <RecentConflicts items={syncMonitor.recentConflicts} count={conflictsAndQuarantine} />
         <MissingProductImages items={syncMonitor.productImageIssues} />
         <FailedAttachments items={syncMonitor.attachmentIssues} />
-        <RecentRuns items={syncMonitor.recentRuns} />
+        <RecentRuns
+          items={syncMonitor.recentRuns}
+          isServerReached={syncStatus !== 'offline' && healthError === ''}
+        />
       </div>
     </Modal>
   );

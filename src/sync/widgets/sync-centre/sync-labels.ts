@@ -1,5 +1,6 @@
 import { formatDateTimeBR, MISSING_VALUE } from '@/lib/formats.ts';
 import type { SyncStatus } from '@/sync/model/monitor.ts';
+import type { OutboxFailureKind } from '@/sync/model/outbox.ts';
 import type { AlertTone } from '@/ui/index.ts';
 
 export const SYNC_STATUS_LABELS: Readonly<Record<SyncStatus, string>> = {
@@ -10,6 +11,13 @@ export const SYNC_STATUS_LABELS: Readonly<Record<SyncStatus, string>> = {
   degraded: 'Degradado',
   conflict: 'Conflitos',
   error: 'Erro',
+};
+
+export const FAILURE_KIND_LABELS: Readonly<Record<OutboxFailureKind, string>> = {
+  transient: 'temporária',
+  permanent: 'permanente',
+  unavailable: 'sem conexão',
+  conflict: 'conflito',
 };
 
 export function syncCenterTone(

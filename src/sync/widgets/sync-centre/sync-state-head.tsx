@@ -1,6 +1,7 @@
 import { useAppState } from '@/app/app-state.tsx';
 import { formatDateTimeBR } from '@/lib/formats.ts';
 import { formatBuildLabel } from '@/platform/build-identity.ts';
+import { isLinkedToServer } from '@/platform/device-values.ts';
 import type { SyncProgress } from '@/sync/model/monitor.ts';
 import { Badge, QuantityBar } from '@/ui/index.ts';
 import { explainSync } from './explanations.ts';
@@ -10,7 +11,7 @@ export function SyncStateHead({ conflictsAndQuarantine }: { conflictsAndQuaranti
   const { state } = useAppState();
   const { syncSummary, syncMonitor } = state;
   const { attachmentReuploadCount, irrecoverableAttachmentCount } = syncMonitor;
-  const { status, message, advice } = explainSync(state);
+  const { status, message, advice } = explainSync(state, isLinkedToServer());
   const failures = syncSummary.failedCount + attachmentReuploadCount + irrecoverableAttachmentCount;
   const tone = syncCenterTone(status, conflictsAndQuarantine, failures);
   return (

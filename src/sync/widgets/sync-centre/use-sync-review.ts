@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { type AppState, useAppState } from '@/app/app-state.tsx';
 import { catalogReviews, manualSync, quarantine, syncConflictStore, syncEngine } from '@/container/index.ts';
+import { isLinkedToServer } from '@/platform/device-values.ts';
 import { logger } from '@/platform/log.ts';
 import type { CatalogConflictReview } from '@/sync/model/catalog-review.ts';
 import {
@@ -8,7 +9,9 @@ import {
   type SyncConflictRecord,
   type SyncConflictTelemetry,
 } from '@/sync/model/conflict.ts';
-import type { QuarantinedRecord, SyncCenterCounts } from '@/sync/model/quarantine.ts';
+import type { SyncCenterCounts } from '@/sync/model/quarantine.ts';
+import { explainSync } from './explanations.ts';
+import { describeRefusedRecord, type RefusedRecord } from './refused-record.ts';
 import { messageOf, type ReviewAction, type ReviewNotice } from './review-actions.ts';
 
 const syncCentreLog = logger.module('sync-centre');
@@ -18,7 +21,7 @@ interface ReviewLists {
   catalog: CatalogConflictReview[];
   conflicts: SyncConflictRecord[];
   telemetry: SyncConflictTelemetry;
-  quarantined: QuarantinedRecord[];
+  quarantined: RefusedRecord[];
   counts: SyncCenterCounts;
 }
 
@@ -41,6 +44,7 @@ export function useSyncReview() {
   const [isLoading, setIsLoading] = useState(false);
   const [notice, setNotice] = useState<ReviewNotice | null>(null);
   const latestLoad = useRef(0);
+  const isOutcomeAwaited = useRef(false);
 
   const load = useCallback(async () => {
     latestLoad.current += 1;
@@ -60,6 +64,9 @@ export function useSyncReview() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a cycle that ended settled some records and refused others
   useEffect(() => {
     void load();
+    if (finishedAt === null || !isOutcomeAwaited.current) return;
+    isOutcomeAwaited.current = false;
+    setNotice(outcomeOfSync(state));
   }, [load, finishedAt]);
 
   async function reload() {
@@ -82,7 +89,9 @@ export function useSyncReview() {
   }
 
   async function syncNow() {
-    setNotice(null);
+    // Where another window does the exchange, this one hears of no outcome.
+    setNotice({ tone: 'info', text: 'Sincronização solicitada.' });
+    isOutcomeAwaited.current = true;
     await manualSync.request('incremental').catch((error: unknown) => {
       setNotice(failed(error, 'Falha ao pedir a sincronização.'));
     });
@@ -98,10 +107,18 @@ async function readReviewLists(): Promise<ReviewLists> {
     catalogReviews.listCatalogConflictReviews(),
     syncConflictStore.list(),
     syncConflictStore.telemetry(),
-    quarantine.listQuarantinedRecords(),
+    quarantine.listQuarantinedRecords().then((records) => Promise.all(records.map(describeRefusedRecord))),
     quarantine.readSyncCenterCounts(),
   ]);
   return { catalog, conflicts, telemetry, quarantined, counts };
+}
+
+/** The cycle itself also succeeds when the server refused some of the changes. */
+function outcomeOfSync(state: AppState): ReviewNotice {
+  const { status, message } = explainSync(state, isLinkedToServer());
+  return status === 'synced'
+    ? { tone: 'success', text: 'Sincronização concluída.' }
+    : { tone: 'warning', text: `Nem tudo foi sincronizado. ${message}` };
 }
 
 function failed(error: unknown, fallback: string): ReviewNotice {

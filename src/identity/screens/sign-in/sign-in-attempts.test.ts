@@ -1,0 +1,62 @@
+import { expect, it } from 'vitest';
+import { refuse } from '@/identity/model/outcome.ts';
+import type { LoginUserOption } from '@/identity/model/sign-in.ts';
+import { attemptSignIn } from './sign-in-attempts.ts';
+import { EMPTY_SIGN_IN_FORM, type SignInForm, type SignInMode } from './sign-in-form.ts';
+
+const bia: LoginUserOption = {
+  id: 'bia',
+  fullName: 'Bia Souza',
+  login: 'bia@haras.com.br',
+  role: 'user',
+  roleCodes: [],
+  isActive: true,
+  crmv: '',
+};
+
+/** What the screen answers on a device that knows Bia and has no network; `asked` tells who was asked. */
+async function attemptOffline(mode: SignInMode, typed: Partial<SignInForm>) {
+  const asked: string[] = [];
+  const ask = (whom: string) => async () => {
+    asked.push(whom);
+    return refuse('Falha de rede.');
+  };
+  const message = await attemptSignIn({
+    auth: {
+      availableUsers: [bia],
+      login: ask('device'),
+      loginExistingAccount: ask('server'),
+      registerRemoteTenantMaster: ask('server'),
+      requestRemotePasswordReset: ask('server'),
+      confirmRemotePasswordReset: ask('server'),
+    },
+    mode,
+    form: { ...EMPTY_SIGN_IN_FORM, password: 'cavalo-no-pasto', ...typed },
+    report: () => {},
+    showCodeField: () => {},
+  });
+  return { asked, message };
+}
+
+it.each([
+  ['bia@haras.com.br', ['device', 'server']],
+  ['Bia@haras.com.br', ['server', 'device']],
+  ['caio@haras.com.br', ['server']],
+])('asks about %s, without a network, where the account may be known', async (login, expected) => {
+  expect((await attemptOffline('local', { login })).asked).toEqual(expected);
+});
+
+it.each([
+  [{ login: 'ana@' }, /^E-mail inválido/],
+  [{ accountCode: 'haras boa vista' }, /^Código da conta inválido/],
+])('opens no account for a clinic with %j', async (mistake, refusal) => {
+  const clinic = {
+    accountCode: 'boa-vista',
+    clinicName: 'Boa Vista',
+    fullName: 'Ana',
+    login: 'ana@haras.com.br',
+  };
+  const { asked, message } = await attemptOffline('new_remote', { ...clinic, ...mistake });
+  expect(message).toMatch(refusal);
+  expect(asked).toEqual([]);
+});
