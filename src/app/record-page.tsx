@@ -1,5 +1,6 @@
 import { ArrowLeft } from 'lucide-react';
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { onBackButton } from '@/platform/back-button.ts';
 import {
   Button,
   ListAndRecord,
@@ -8,7 +9,7 @@ import {
   type PageHeaderProps,
   runAfterTwoFrames,
 } from '@/ui/index.ts';
-import { useHasRoomForBoth } from './window-width.ts';
+import { useHasRoomForBoth, useIsPhone } from './window-width.ts';
 import './pages.css';
 
 interface RecordPageProps extends Omit<PageHeaderProps, 'actions'> {
@@ -22,6 +23,9 @@ interface RecordPageProps extends Omit<PageHeaderProps, 'actions'> {
 /** An open record in the place of its worklist, or beside it. */
 export function RecordPage({ onBack, list, children, ...header }: RecordPageProps) {
   const hasRoomForBoth = useHasRoomForBoth();
+  const isPhone = useIsPhone();
+  const goBack = useEffectEvent(onBack);
+  useEffect(() => (isPhone ? onBackButton(goBack) : undefined), [isPhone]);
   return (
     <Page className="erp-record-page">
       <PageHeader

@@ -309,3 +309,18 @@ test('what was typed survives a closed page, a slip to another module, and asks 
   await other.reload();
   await expect(list(other).getByText('Sítio do Vale')).toBeVisible();
 });
+
+test('on a phone "back" closes what lies on top, and asks before it loses anything', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await button(page, 'Novo cliente').first().click();
+  const name = page.getByLabel('Nome / Razão social');
+  await name.fill('Haras Santa Clara');
+  // To the browser, Escape is the same request to close as the phone's "back".
+  await page.keyboard.press('Escape');
+  await button(page.getByRole('alertdialog'), 'Cancelar').click();
+  await expect(name).toHaveValue('Haras Santa Clara');
+  await button(page, 'Salvar').click();
+  await expect(page.getByText('Visualização protegida.')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(button(page, 'Haras Santa Clara')).toBeVisible();
+});

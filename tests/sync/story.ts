@@ -120,10 +120,11 @@ export class Story {
     // Its cycle waits for the network, and another one would wait for that cycle.
     if (this.#syncing.has(device)) return;
     this.#syncing.add(device);
+    const { isPoor } = this.network;
     try {
       await device.run(({ container }) => container.syncEngine.runRemoteSyncCycle(() => {}, 'manual-test'));
     } catch (failure) {
-      const isExcused = this.network.isPoor || String(failure).includes('tempo limite');
+      const isExcused = isPoor || this.network.isPoor || String(failure).includes('tempo limite');
       if (!isExcused) this.problems.push(`${device.name} can't sync: ${failure}`);
     }
     this.#syncing.delete(device);

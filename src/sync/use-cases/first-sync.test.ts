@@ -8,7 +8,7 @@ function createFirstSync(failure?: string) {
     suppressLifecycleSyncTriggers: vi.fn(),
     releaseLifecycleSyncTriggers: vi.fn(),
     bindLifecycle: vi.fn(),
-    refreshSyncMonitor: vi.fn(async () => {}),
+    refreshSyncFigures: vi.fn(async () => {}),
     hasCaughtUp: vi.fn(() => false),
     runRemoteSyncCycle: vi.fn(async () => {
       if (failure !== undefined) throw new Error(failure);
@@ -39,7 +39,7 @@ it('keeps the key of a sign-in that came while the old one was being refused', a
 
 it('hears connection changes again even when the start-up ends early', async () => {
   const { engine, firstSync } = createFirstSync();
-  engine.refreshSyncMonitor.mockRejectedValue(new Error('Banco indisponível'));
+  engine.refreshSyncFigures.mockRejectedValue(new Error('Banco indisponível'));
   await expect(firstSync.afterStartUp(vi.fn(), vi.fn())).rejects.toThrow('Banco indisponível');
   expect(engine.runRemoteSyncCycle).not.toHaveBeenCalled();
   expect(engine.releaseLifecycleSyncTriggers).toHaveBeenCalledOnce();

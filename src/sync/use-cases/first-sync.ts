@@ -13,7 +13,7 @@ export interface FirstSyncDependencies {
     | 'suppressLifecycleSyncTriggers'
     | 'releaseLifecycleSyncTriggers'
     | 'bindLifecycle'
-    | 'refreshSyncMonitor'
+    | 'refreshSyncFigures'
     | 'runRemoteSyncCycle'
     | 'hasCaughtUp'
   >;
@@ -38,8 +38,8 @@ export class FirstSync {
     engine.suppressLifecycleSyncTriggers();
     try {
       engine.bindLifecycle(patchState);
-      // Searching ten years of encounters for files takes seconds, and the other devices' news would wait.
-      await engine.refreshSyncMonitor(patchState, { missingFiles: true });
+      // No more yet: the other devices' news would wait for it.
+      await engine.refreshSyncFigures(patchState);
       await registerWorker();
       await this.runFirstCycle(patchState);
     } finally {

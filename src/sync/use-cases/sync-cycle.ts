@@ -65,7 +65,8 @@ export class SyncCycle {
     const total = await this.prepare(trigger);
     monitor.progress = createRunningSyncProgress(trigger, total);
     patchState({ syncStatus: 'syncing' });
-    await monitor.refresh(patchState, { missingFiles: true });
+    // What the server says of itself can wait: it may take long to answer, and the changes come first.
+    await monitor.refreshFigures(patchState);
     try {
       const processedItems = await this.exchange(patchState, control);
       monitor.progress = createFinishedSyncProgress(trigger, monitor.progress, {

@@ -12,7 +12,7 @@ import type { NetworkMonitor } from './network-monitor.ts';
 import type { OutboxDrain } from './outbox-drain.ts';
 import { onPageExit } from './page-exit.ts';
 import type { SyncCycle } from './sync-cycle.ts';
-import type { KeptReadings, SyncMonitor } from './sync-monitor.ts';
+import type { SyncMonitor } from './sync-monitor.ts';
 import type { StartTimer } from './timers.ts';
 
 const LIFECYCLE_SYNC_DEBOUNCE_MS = 1_500;
@@ -58,8 +58,12 @@ export class SyncEngine {
     this.lifecycleTriggersSuppressed = false;
   }
 
-  refreshSyncMonitor(patchState: PatchSyncState, keep?: KeptReadings): Promise<void> {
-    return this.deps.monitor.refresh(patchState, keep);
+  refreshSyncMonitor(patchState: PatchSyncState): Promise<void> {
+    return this.deps.monitor.refresh(patchState);
+  }
+
+  refreshSyncFigures(patchState: PatchSyncState): Promise<void> {
+    return this.deps.monitor.refreshFigures(patchState);
   }
 
   /** Whether this page's last cycle has brought everything that the server had. */

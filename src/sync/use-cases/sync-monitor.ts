@@ -34,12 +34,6 @@ export interface SyncMonitorDependencies {
   readSyncSummary: () => SyncSummary;
 }
 
-/** What a rebuild may take over from the one before, because reading it again costs too much. */
-export interface KeptReadings {
-  server?: boolean;
-  missingFiles?: boolean;
-}
-
 const NOT_YET_SYNCED = createIdleSyncProgress('automatic', 'Aguardando sincronização automática.');
 
 type MissingFiles = Awaited<ReturnType<SyncMonitor['readMissingFiles']>>;
@@ -58,13 +52,14 @@ interface ServerView {
   authExpired: boolean;
 }
 
+const NOTHING_HEARD: ServerView = { report: null, authExpired: false };
+
 /** The picture of the device's sync state that the screens show. */
 export class SyncMonitor {
   /** The running cycle's progress, or the last one's. */
   progress = NOT_YET_SYNCED;
   private readonly deps: SyncMonitorDependencies;
-  private lastServer: ServerView | null = null;
-  /** Until the first reading nobody has looked, and none are shown. */
+  private lastServer = NOTHING_HEARD;
   private lastMissingFiles = NONE_MISSING;
   private lastSnapshot: SyncMonitorSnapshot | null = null;
   private rebuiltAt = 0;
@@ -75,7 +70,25 @@ export class SyncMonitor {
     this.deps = deps;
   }
 
-  async refresh(patchState: PatchSyncState, keep: KeptReadings = {}): Promise<void> {
+  /** Asks the server and searches ten years of records for missing files, too: that can take long. */
+  refresh(patchState: PatchSyncState): Promise<void> {
+    return this.rebuild(patchState, async (online) => {
+      [this.lastServer, this.lastMissingFiles] = await Promise.all([
+        this.askServer(online),
+        this.readMissingFiles(),
+      ]);
+    });
+  }
+
+  /** What this device's records say; the rest stays as it was last read. */
+  refreshFigures(patchState: PatchSyncState): Promise<void> {
+    return this.rebuild(patchState, async () => {});
+  }
+
+  private async rebuild(
+    patchState: PatchSyncState,
+    readTheRest: (online: boolean) => Promise<void>,
+  ): Promise<void> {
     if (isCriticalRestoreInProgress()) {
       monitorLog.info('Monitor de sync suspenso durante restore local crítico.');
       return;
@@ -83,17 +96,11 @@ export class SyncMonitor {
     this.refreshCount += 1;
     const turn = this.refreshCount;
     const online = this.deps.isOnline();
-    const [local, server, missingFiles] = await Promise.all([
-      this.deps.figures.read(),
-      (keep.server && this.lastServer) || this.askServer(online),
-      keep.missingFiles ? this.lastMissingFiles : this.readMissingFiles(),
-    ]);
-    this.lastServer = server;
-    this.lastMissingFiles = missingFiles;
+    const [local] = await Promise.all([this.deps.figures.read(), readTheRest(online)]);
     // One that waited long for the server would bring back what it saw before the others.
     if (turn < this.shownRefresh) return;
     this.shownRefresh = turn;
-    this.show(patchState, online, local, server, missingFiles);
+    this.show(patchState, online, local);
     this.rebuiltAt = Date.now();
   }
 
@@ -104,7 +111,7 @@ export class SyncMonitor {
   async showProgress(patchState: PatchSyncState, progress: SyncProgress): Promise<void> {
     this.progress = progress;
     if (Date.now() - this.rebuiltAt >= REBUILD_SPACING_MS) {
-      await this.refresh(patchState, { server: true, missingFiles: true });
+      await this.refreshFigures(patchState);
     } else if (this.lastSnapshot) {
       this.lastSnapshot = { ...this.lastSnapshot, progress };
       patchState({ syncMonitor: this.lastSnapshot });
@@ -114,13 +121,13 @@ export class SyncMonitor {
   /** After the local data were wiped: nothing of the clinic before may show again. */
   forgetReadings(): void {
     this.progress = NOT_YET_SYNCED;
-    this.lastServer = null;
+    this.lastServer = NOTHING_HEARD;
     this.lastMissingFiles = NONE_MISSING;
     this.lastSnapshot = null;
   }
 
   private async askServer(online: boolean): Promise<ServerView> {
-    if (!online || !this.deps.hasDeviceKey()) return { report: null, authExpired: false };
+    if (!online || !this.deps.hasDeviceKey()) return NOTHING_HEARD;
     try {
       return { report: await this.deps.fetchSyncStatus(), authExpired: false };
     } catch (error) {
@@ -147,13 +154,9 @@ export class SyncMonitor {
     };
   }
 
-  private show(
-    patchState: PatchSyncState,
-    online: boolean,
-    local: LocalSyncState,
-    { report, authExpired }: ServerView,
-    missingFiles: MissingFiles,
-  ): void {
+  private show(patchState: PatchSyncState, online: boolean, local: LocalSyncState): void {
+    const { report, authExpired } = this.lastServer;
+    const missingFiles = this.lastMissingFiles;
     const { pendingCount, failedCount, conflictCount, deadLetterCount, lastSuccessAt, ...lists } = local;
     const attachmentIssueCount = missingFiles.attachmentReuploadCount;
     const syncStatus = deriveSyncStatus({

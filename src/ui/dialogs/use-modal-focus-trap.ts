@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
+import { onBackButton } from '@/platform/back-button.ts';
 import { FOCUSABLE_SELECTOR } from '../focus/focus.ts';
 import { openDialog } from './dialog-stack.ts';
 
@@ -12,7 +13,7 @@ export interface ModalFocusTrapOptions {
   closeOnEscape: boolean;
 }
 
-/** Keeps focus and keys inside a dialog for as long as its component is mounted. */
+/** Keeps focus, keys and a phone's "back" inside a dialog for as long as its component is mounted. */
 export function useModalFocusTrap(box: RefObject<HTMLElement | null>, options: ModalFocusTrapOptions): void {
   // Taken before the first render is on the page: a field with `autoFocus` has the focus by the time effects run.
   const [opener] = useState(() => document.activeElement);
@@ -33,8 +34,12 @@ export function useModalFocusTrap(box: RefObject<HTMLElement | null>, options: M
       opener: opener?.isConnected ? opener : document.activeElement,
       onKeyDown: (event) => handleKey(event, dialog, latest.current),
     });
+    const stopListening = onBackButton(() => {
+      if (latest.current.closeOnEscape) latest.current.onClose?.();
+    });
     return () => {
       cancelAnimationFrame(firstFocus);
+      stopListening();
       close();
     };
   }, [box, opener]);

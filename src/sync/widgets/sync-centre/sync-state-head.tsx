@@ -21,7 +21,7 @@ export function SyncStateHead({ conflictsAndQuarantine }: { conflictsAndQuaranti
         <b>{message}</b>
         {advice && <p>{advice}</p>}
       </div>
-      <Progress {...syncMonitor.progress} />
+      {syncMonitor.progress.status !== 'idle' && <Progress {...syncMonitor.progress} />}
       <p className="erp-desc">
         Última sincronização: {formatDateTimeBR(syncSummary.lastSyncAt)} · Atualizado em{' '}
         {formatDateTimeBR(syncSummary.updatedAt)}
