@@ -1,5 +1,6 @@
 import { type Animal, defaultAnimalCatalogs } from '@/patients/model/animal.ts';
 import { type Client, foldSearchText } from '@/patients/model/client.ts';
+import { formatCep } from '@/patients/model/input-masks.ts';
 import { normalizeClientSearch } from '@/store/normalisers.ts';
 import { aClient, anAnimal } from '../records.ts';
 import * as names from './names.ts';
@@ -81,7 +82,7 @@ function createClient(random: SeededRandom, isFarm: boolean, time: string): Clie
     email: random.chance(0.6)
       ? `${foldSearchText(surname).replaceAll(' ', '')}${random.digits(3)}@example.com`
       : '',
-    zipCode: `${zip}${random.digits(5)}`,
+    zipCode: formatCep(`${zip}${random.digits(5)}`),
     street: random.pick(names.STREETS),
     streetNumber: String(random.between(10, 2400)),
     district: random.pick(names.DISTRICTS),

@@ -3,6 +3,7 @@ import { useLiveQuery } from '@/app/live-query.ts';
 import { clientsUseCases } from '@/container/index.ts';
 import { type Client, clientDisplayName } from '@/patients/model/client.ts';
 import type { ClientLinkCounts } from '@/patients/model/client-links.ts';
+import { formatClientDocument } from '@/patients/model/input-masks.ts';
 
 /** A client with the records that name it; without counts until these are read. */
 export interface CountedClient {
@@ -27,10 +28,9 @@ export function clientMergeWeight(counts: ClientLinkCounts | undefined): number 
 }
 
 export function describeMergeImpact({ client, counts }: CountedClient): string {
-  const document = client.document.trim();
+  const document = formatClientDocument(client.document, client.type);
   return [
-    `${counts?.animals ?? 0} animais`,
-    `${counts?.charges ?? 0} cobranças`,
+    ...(counts ? [`${counts.animals} animais`, `${counts.charges} cobranças`] : ['Contando os vínculos…']),
     ...(document ? [`CPF/CNPJ ${document}`] : []),
   ].join(' · ');
 }
