@@ -16,7 +16,7 @@ test('the local database', async () => {
       openings.push(await page.evaluate(() => testPage.timeOpening()));
       await page.close();
     }
-    reportTimings('Opening the database, with its repairs', medianTimings(openings));
+    reportTimings('Opening the database', medianTimings(openings));
 
     const page = await openScriptPage(context, SCRIPT);
     const reads = await page.evaluate(() => testPage.timeReads());
