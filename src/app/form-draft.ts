@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useState } from 'react';
+import { asPlainObject } from '@/lib/values.ts';
 
 export type FormErrors<Form> = { readonly [Field in keyof Form]?: string | undefined };
 
@@ -9,16 +10,19 @@ export interface FormDraft<Form> {
   changes: Partial<Form>;
   /** Whether leaving now would lose something. */
   hasChanges: boolean;
-  /** Begins anew with a copy of what is edited: no later change of the record touches what is being typed. */
-  open: (form: Form) => void;
+  /**
+   * Begins anew with a copy of what is edited: no later change of the record touches what is being typed. Over it
+   * lies what was `typed` before the form was left behind.
+   */
+  open: (form: Form, typed?: unknown) => void;
   /** Fields that change lose their error. What arrives late is laid over what was typed meanwhile. */
   update: (fields: Partial<Form> | ((form: Form) => Partial<Form>)) => void;
   setErrors: (errors: FormErrors<Form>) => void;
 }
 
 /** What the user is typing into a form. */
-export function useFormDraft<Form extends object>(createEmpty: () => Form): FormDraft<Form> {
-  const [draft, setDraft] = useState(() => beginDraft(createEmpty()));
+export function useFormDraft<Form extends object>(createEmpty: () => Form, typed?: unknown): FormDraft<Form> {
+  const [draft, setDraft] = useState(() => beginDraft(createEmpty(), typed));
   const { form, opened, errors } = draft;
   const changes = useMemo(() => findChanges(form, opened), [form, opened]);
   return {
@@ -26,7 +30,7 @@ export function useFormDraft<Form extends object>(createEmpty: () => Form): Form
     errors,
     changes,
     hasChanges: Object.keys(changes).length > 0,
-    open: useCallback((next) => setDraft(beginDraft(next)), []),
+    open: useCallback((next, left) => setDraft(beginDraft(next, left)), []),
     update: useCallback(
       (update) =>
         setDraft((current) => {
@@ -43,8 +47,29 @@ export function useFormDraft<Form extends object>(createEmpty: () => Form): Form
   };
 }
 
-function beginDraft<Form>(form: Form): { form: Form; opened: Form; errors: FormErrors<Form> } {
-  return { form, opened: form, errors: {} };
+interface Draft<Form> {
+  form: Form;
+  opened: Form;
+  errors: FormErrors<Form>;
+}
+
+function beginDraft<Form extends object>(opened: Form, typed: unknown): Draft<Form> {
+  return { form: { ...opened, ...readTypedFields(opened, typed) }, opened, errors: {} };
+}
+
+/** What of the typed fields the form still has: another version of the application may have kept them. */
+function readTypedFields<Form extends object>(form: Form, typed: unknown): Partial<Form> {
+  const kept = asPlainObject(typed);
+  const fields: Partial<Form> = {};
+  for (const field in form) {
+    const value = kept[field];
+    if (isLike(form[field], value)) fields[field] = value;
+  }
+  return fields;
+}
+
+function isLike<Value>(sample: Value, value: unknown): value is Value {
+  return typeof value === typeof sample && Array.isArray(value) === Array.isArray(sample);
 }
 
 function findChanges<Form extends object>(form: Form, opened: Form): Partial<Form> {

@@ -1,12 +1,14 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { textOr } from '@/lib/stored-values.ts';
-import { asPlainObject, storedFields } from '@/lib/values.ts';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { randomId } from '@/lib/ids.ts';
+import { storedFields } from '@/lib/values.ts';
 import {
   KEPT_FORM_PREFIX,
+  listPersistentKeys,
   readPersistentString,
   removePersistentString,
   writePersistentString,
 } from '@/platform/string-store.ts';
+import { showToast } from '@/ui/index.ts';
 import { useAppField } from './app-state.tsx';
 
 /*
@@ -14,83 +16,95 @@ import { useAppField } from './app-state.tsx';
  * stays on the device until it is saved or discarded, and comes back when the same person opens the screen again.
  */
 
-export const UNSAVED_FORM_MESSAGE = 'Continue de onde parou: este cadastro ainda não foi salvo.';
+const UNSAVED_FORM_MESSAGE = 'Continue de onde parou: este cadastro ainda não foi salvo.';
 
-export interface KeptForm {
-  /** The record that is edited; empty for a new one. */
-  id: string;
+interface KeptForm {
+  /** The record that is edited; none for a new one. */
+  id?: string | undefined;
   changes: unknown;
   /** Pictures are too large to keep: whoever comes back is told to choose it again. */
   hadPhoto?: boolean;
 }
 
-/** Keeps what is typed; null once nothing would be lost. The answer forgets it, for a form that closes with its text. */
+/**
+ * Keeps what is typed; null once nothing would be lost. The answer forgets it: for a save, during which the screen
+ * may have been left, and for a form that closes with its text.
+ */
 export function useKeptForm(name: string, typed: KeptForm | null): () => void {
-  const key = useFormKey(name);
-  const wasTyping = useRef(false);
+  const prefix = useKeyPrefix(name);
+  // Its own: such a form may be open in another window too, with other text.
+  const [key] = useState(() => prefix + randomId());
   const isTyping = typed !== null;
   const text = typed && JSON.stringify(typed);
 
   useEffect(() => {
-    if (text !== null) writePersistentString(key, text);
-    else if (wasTyping.current) removePersistentString(key);
-    wasTyping.current = text !== null;
+    if (text === null) removePersistentString(key);
+    else writePersistentString(key, text);
   }, [key, text]);
 
   useEffect(() => {
     if (!isTyping) return;
-    const typing = new AbortController();
-    const { signal } = typing;
-    const untilLeft = () => new Promise<void>((leave) => signal.addEventListener('abort', () => leave()));
-    // Refused when this form is left while another tab's is still open.
-    navigator.locks?.request(key, { signal }, untilLeft).catch(() => {});
-    return () => typing.abort();
+    let leave = () => {};
+    const untilLeft = new Promise<void>((resolve) => {
+      leave = resolve;
+    });
+    // Tells every window that this form is not left behind. The browser lets go of the lock when it ends the page.
+    navigator.locks?.request(key, () => untilLeft).catch(() => {});
+    return leave;
   }, [key, isTyping]);
 
   return () => removePersistentString(key);
 }
 
-/** Hands over the form that was left behind, once its records are there. One that another tab has open is not. */
-export function useFormLeftBehind(name: string, isReady: boolean, open: (kept: KeptForm) => void): void {
-  const key = useFormKey(name);
-  const openAsLeft = useEffectEvent(open);
+/**
+ * Opens a form that was left behind, with the record that it edits and what was typed, for `useFormDraft`.
+ * `records` is undefined until they are read, and while something else is open.
+ */
+export function useFormLeftBehind<Entity extends { readonly id: string }>(
+  name: string,
+  records: readonly Entity[] | undefined,
+  open: (edited: Entity | undefined, typed: unknown) => void,
+): void {
+  const prefix = useKeyPrefix(name);
+  const isReady = records !== undefined;
+
+  const openFirst = useEffectEvent((locks: readonly LockInfo[]) => {
+    const key = listPersistentKeys(prefix).find((each) => !locks.some((lock) => lock.name === each));
+    const text = key && readPersistentString(key);
+    if (!text) return;
+    // For good: a window that looks next may not yet see that the text is gone, and would open the form too.
+    navigator.locks.request(key, () => new Promise(() => {})).catch(() => {});
+    // Kept again with the next change; otherwise a form that was meanwhile saved elsewhere would open for ever.
+    removePersistentString(key);
+    const { id, changes, hadPhoto } = storedFields<KeptForm>(JSON.parse(text));
+    const edited = records?.find((record) => record.id === id);
+    if (id && !edited) return;
+    open(edited, changes);
+    showToast(
+      hadPhoto ? `${UNSAVED_FORM_MESSAGE} Escolha a foto de novo.` : UNSAVED_FORM_MESSAGE,
+      'warning',
+      8000,
+    );
+  });
 
   useEffect(() => {
-    const text = isReady && readPersistentString(key);
-    if (!text) return;
+    if (!isReady || listPersistentKeys(prefix).length === 0) return;
     let hasLeft = false;
-    const handOver = (lock: Lock | null) => {
-      if (!lock || hasLeft) return;
-      // Kept again with the next change; otherwise a form that was meanwhile saved elsewhere would open for ever.
-      removePersistentString(key);
-      const { id, changes, hadPhoto } = storedFields<KeptForm>(JSON.parse(text));
-      openAsLeft({ id: textOr(id), changes, hadPhoto: hadPhoto === true });
+    const look = async () => {
+      const { held = [] } = await navigator.locks.query();
+      if (!hasLeft) openFirst(held);
     };
-    navigator.locks?.request(key, { ifAvailable: true }, handOver).catch(() => {});
+    // One window after the other: two can begin together.
+    navigator.locks?.request(prefix, look).catch(() => {});
     return () => {
       hasLeft = true;
     };
-  }, [key, isReady]);
-}
-
-/** What of the kept fields the form still has: another version of the application may have kept them. */
-export function readKeptFields<Form extends object>(form: Form, kept: unknown): Partial<Form> {
-  const typed = asPlainObject(kept);
-  const fields: Partial<Form> = {};
-  for (const field in form) {
-    const value = typed[field];
-    if (isLike(form[field], value)) fields[field] = value;
-  }
-  return fields;
-}
-
-function isLike<Value>(sample: Value, value: unknown): value is Value {
-  return typeof value === typeof sample && Array.isArray(value) === Array.isArray(sample);
+  }, [prefix, isReady]);
 }
 
 /** Whoever signs in next on this device finds no form of somebody else's. */
-function useFormKey(name: string): string {
+function useKeyPrefix(name: string): string {
   const userId = useAppField('currentUserId');
-  const [key] = useState(`${KEPT_FORM_PREFIX}${name}:${userId}`);
-  return key;
+  const [prefix] = useState(`${KEPT_FORM_PREFIX}${name}:${userId}:`);
+  return prefix;
 }

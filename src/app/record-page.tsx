@@ -9,7 +9,7 @@ import {
   type PageHeaderProps,
   runAfterTwoFrames,
 } from '@/ui/index.ts';
-import { useHasRoomForBoth, useIsPhone } from './window-width.ts';
+import { useHasRoomForBoth } from './window-width.ts';
 import './pages.css';
 
 interface RecordPageProps extends Omit<PageHeaderProps, 'actions'> {
@@ -23,9 +23,8 @@ interface RecordPageProps extends Omit<PageHeaderProps, 'actions'> {
 /** An open record in the place of its worklist, or beside it. */
 export function RecordPage({ onBack, list, children, ...header }: RecordPageProps) {
   const hasRoomForBoth = useHasRoomForBoth();
-  const isPhone = useIsPhone();
   const goBack = useEffectEvent(onBack);
-  useEffect(() => (isPhone ? onBackButton(goBack) : undefined), [isPhone]);
+  useEffect(() => onBackButton(goBack), []);
   return (
     <Page className="erp-record-page">
       <PageHeader

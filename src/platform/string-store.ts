@@ -33,12 +33,14 @@ export function removePersistentString(key: string): boolean {
 export const KEPT_FORM_PREFIX = 'erp:form:';
 
 export function removeKeptForms(): void {
+  for (const key of listPersistentKeys(KEPT_FORM_PREFIX)) removePersistentString(key);
+}
+
+export function listPersistentKeys(prefix: string): string[] {
   try {
-    for (const key of Object.keys(localStorage)) {
-      if (key.startsWith(KEPT_FORM_PREFIX)) localStorage.removeItem(key);
-    }
+    return Object.keys(localStorage).filter((key) => key.startsWith(prefix));
   } catch {
-    // Nothing was kept.
+    return [];
   }
 }
 

@@ -7,9 +7,9 @@ import { initializeDatabase } from './opening.ts';
 const PRINT_RENDER_CACHE_NAME = 'OstrelVidoda_PrintRenderCache';
 
 /**
- * Clears the device for another clinic: unsaved forms, files, drawn pages and records. `forgetCachedValues` empties what is
- * kept in memory: left there, the old clinic's place in the server's changes would hide the new clinic's
- * earlier records.
+ * Clears the device for another clinic: unsaved forms, files, drawn pages and records. `forgetCachedValues`
+ * empties what is kept in memory: left there, the old clinic's place in the server's changes would hide the new
+ * clinic's earlier records.
  */
 export async function wipeLocalTenantData(forgetCachedValues: () => void): Promise<void> {
   removeKeptForms();

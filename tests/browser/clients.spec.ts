@@ -310,17 +310,45 @@ test('what was typed survives a closed page, a slip to another module, and asks 
   await expect(list(other).getByText('Sítio do Vale')).toBeVisible();
 });
 
-test('on a phone "back" closes what lies on top, and asks before it loses anything', async ({ page }) => {
-  await page.setViewportSize({ width: 390, height: 844 });
-  await button(page, 'Novo cliente').first().click();
-  const name = page.getByLabel('Nome / Razão social');
-  await name.fill('Haras Santa Clara');
-  // To the browser, Escape is the same request to close as the phone's "back".
-  await page.keyboard.press('Escape');
-  await button(page.getByRole('alertdialog'), 'Cancelar').click();
-  await expect(name).toHaveValue('Haras Santa Clara');
-  await button(page, 'Salvar').click();
-  await expect(page.getByText('Visualização protegida.')).toBeVisible();
-  await page.keyboard.press('Escape');
-  await expect(button(page, 'Haras Santa Clara')).toBeVisible();
+test('what two windows leave behind comes back, one form after the other', async ({ page, context }) => {
+  const other = await context.newPage();
+  await other.goto('/#clientes');
+  for (const [window, name] of [
+    [page, 'Sítio do Vale'],
+    [other, 'Haras Boa Vista'],
+  ] as const) {
+    await button(window, 'Novo cliente').first().click();
+    await window.getByLabel('Nome / Razão social').fill(name);
+  }
+  await page.close();
+  await button(other, 'Salvar').click();
+  await expect(toast(other, 'Cliente cadastrado.')).toBeVisible();
+  await button(other, 'Voltar lista').click();
+  await expect(other.getByLabel('Nome / Razão social')).toHaveValue('Sítio do Vale');
+});
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
+
+  test('"back" closes what lies on top, and asks before it loses anything', async ({ page }) => {
+    // To the browser, Escape is the same request to close as the phone's "back", of which the page hears no key.
+    await page.evaluate(() => {
+      window.addEventListener('keydown', (event) => event.stopImmediatePropagation(), true);
+    });
+    const question = page.getByRole('alertdialog');
+    await button(page, 'Novo cliente').first().click();
+    const name = page.getByLabel('Nome / Razão social');
+    await name.fill('Haras Santa Clara');
+    for (const isAsked of [true, false, true, false]) {
+      // Somebody turns the phone on its side to read the question, and back.
+      await page.setViewportSize(isAsked ? { width: 844, height: 390 } : { width: 390, height: 844 });
+      await page.keyboard.press('Escape');
+      await expect(question).toBeVisible({ visible: isAsked });
+      await expect(name).toHaveValue('Haras Santa Clara');
+    }
+    await button(page, 'Salvar').click();
+    await expect(page.getByText('Visualização protegida.')).toBeVisible();
+    await page.keyboard.press('Escape');
+    await expect(button(page, 'Haras Santa Clara')).toBeVisible();
+  });
 });

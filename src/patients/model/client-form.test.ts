@@ -31,8 +31,13 @@ it('puts separators in as soon as a digit follows them', () => {
   expect(maskDateInput('12a03-20245')).toBe('12/03/2024');
 });
 
-it.each(['+55 31 99731-4420', '5531997314420', '(31) 99731-4420'])('keeps all of the phone %j', (pasted) => {
-  expect(formatClientPhone(pasted)).toBe('(31) 99731-4420');
+it.each([
+  ['+55 31 99731-4420', '(31) 99731-4420'],
+  ['5531997314420', '(31) 99731-4420'],
+  ['55 31 3222-1100', '(31) 3222-1100'],
+  ['(55) 99731-44201', '(55) 99731-4420'],
+])('keeps all of the phone %j', (typed, phone) => {
+  expect(formatClientPhone(typed)).toBe(phone);
 });
 
 it('drops the country code that is typed before a phone', () => {

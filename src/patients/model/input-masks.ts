@@ -20,8 +20,10 @@ export function formatClientDocument(text: string, type: ClientType): string {
 /** A phone's contacts begin with Brazil's code: cut off after eleven digits, "+55 31 ..." is somebody else's number. */
 export function formatClientPhone(text: string): string {
   if (/^\s*\+5?$/.test(text)) return text;
-  const digits = onlyDigits(text.replace(/^\s*\+\s*55/, ''));
-  const national = digits.length === 13 ? digits.replace(/^55/, '') : digits;
+  const digits = onlyDigits(text);
+  // Without a plus only before a whole number: 55 is also an area, and "(55)" the beginning of a phone there.
+  const hasCountryCode = /^\s*\+\s*55/.test(text) || (digits.length > 11 && /^\s*55/.test(text));
+  const national = hasCountryCode ? digits.slice(2) : digits;
   return layOutDigits(national, national.length > 10 ? '(00) 00000-0000' : '(00) 0000-0000');
 }
 

@@ -1,7 +1,8 @@
 import { type RefObject, useEffect, useRef } from 'react';
+import { onBackButton } from '@/platform/back-button.ts';
 import { FOCUSABLE_SELECTOR } from '@/ui/index.ts';
 
-/** While the drawer lies over the content it has the focus and closes on Escape; then the focus goes back. */
+/** While the drawer lies over the content it has the focus and closes on Escape, or a phone's "back"; then the focus goes back. */
 export function useOpenDrawer(
   isOpen: boolean,
   drawer: RefObject<HTMLElement | null>,
@@ -23,7 +24,9 @@ export function useOpenDrawer(
       close.current();
     };
     document.addEventListener('keydown', closeOnEscape);
+    const stopListening = onBackButton(() => close.current());
     return () => {
+      stopListening();
       document.removeEventListener('keydown', closeOnEscape);
       delete document.body.dataset['erpNavigationOverlay'];
       if (opener instanceof HTMLElement) opener.focus();

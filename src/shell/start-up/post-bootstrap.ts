@@ -13,7 +13,7 @@ export async function runPostBootstrapTasks(patchState: PatchState): Promise<voi
   await logFailure('Falha nas tarefas que seguem o início do sistema.', async () => {
     await checkServerHealth(patchState);
     await removeStaleRestoreMarker();
-    await firstSync.afterStartUp(patchState, () => worker);
+    await firstSync.afterStartUp(patchState, worker);
     await rehydrateCompanyProfile(patchState);
     await syncEngine.refreshSyncMonitor(patchState);
     await runUpkeep();

@@ -40,7 +40,7 @@ it('keeps the key of a sign-in that came while the old one was being refused', a
 it('hears connection changes again even when the start-up ends early', async () => {
   const { engine, firstSync } = createFirstSync();
   engine.refreshSyncFigures.mockRejectedValue(new Error('Banco indisponível'));
-  await expect(firstSync.afterStartUp(vi.fn(), vi.fn())).rejects.toThrow('Banco indisponível');
+  await expect(firstSync.afterStartUp(vi.fn(), Promise.resolve())).rejects.toThrow('Banco indisponível');
   expect(engine.runRemoteSyncCycle).not.toHaveBeenCalled();
   expect(engine.releaseLifecycleSyncTriggers).toHaveBeenCalledOnce();
 });

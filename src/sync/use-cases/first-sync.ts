@@ -30,17 +30,17 @@ export class FirstSync {
   }
 
   /**
-   * Connects the engine to this page and runs its first cycle; `registerWorker` comes in between. However this
+   * Connects the engine to this page and runs its first cycle, once the background worker stands. However this
    * ends, later connection changes must start cycles again.
    */
-  async afterStartUp(patchState: PatchSyncState, registerWorker: () => Promise<unknown>): Promise<void> {
+  async afterStartUp(patchState: PatchSyncState, worker: Promise<unknown>): Promise<void> {
     const { engine } = this.deps;
     engine.suppressLifecycleSyncTriggers();
     try {
       engine.bindLifecycle(patchState);
       // No more yet: the other devices' news would wait for it.
       await engine.refreshSyncFigures(patchState);
-      await registerWorker();
+      await worker;
       await this.runFirstCycle(patchState);
     } finally {
       engine.releaseLifecycleSyncTriggers();

@@ -146,3 +146,24 @@ it('does not let a refresh that waited for the server bring back an older pictur
   await slow;
   expect(state).toMatchObject({ online: false, syncStatus: 'offline' });
 });
+
+it('shows nothing of the clinic before, whose files were still being searched when its data were wiped', async () => {
+  let finishSearch = () => {};
+  const searching = new Promise<void>((resolve) => {
+    finishSearch = resolve;
+  });
+  const monitor = createMonitor({
+    missingFiles: {
+      listFailedEncounterAttachments: async () => [],
+      listProductImagesPendingUpload: async () => [],
+      countProductPhotosPendingUpload: () => searching.then(() => ({ semCopia: 7, podemSubirDaqui: 7 })),
+    },
+  });
+  const outdated = monitor.refresh(patchState);
+  monitor.forgetReadings();
+  finishSearch();
+  await outdated;
+  expect(patchState).not.toHaveBeenCalled();
+  await monitor.refreshFigures(patchState);
+  expect(state.syncMonitor?.productPhotosWithoutRemoteCopy).toBe(0);
+});

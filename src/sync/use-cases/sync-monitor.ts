@@ -38,15 +38,6 @@ const NOT_YET_SYNCED = createIdleSyncProgress('automatic', 'Aguardando sincroniz
 
 type MissingFiles = Awaited<ReturnType<SyncMonitor['readMissingFiles']>>;
 
-const NONE_MISSING: MissingFiles = {
-  attachmentIssues: [],
-  productImageIssues: [],
-  attachmentReuploadCount: 0,
-  irrecoverableAttachmentCount: 0,
-  productPhotosWithoutRemoteCopy: 0,
-  productPhotosUploadableHere: 0,
-};
-
 interface ServerView {
   report: SyncStatusReport | null;
   authExpired: boolean;
@@ -54,13 +45,30 @@ interface ServerView {
 
 const NOTHING_HEARD: ServerView = { report: null, authExpired: false };
 
+/** What takes long to learn, as it was last read. */
+interface SlowReadings {
+  server: ServerView;
+  missingFiles: MissingFiles;
+}
+
+const NOTHING_READ: Readonly<SlowReadings> = {
+  server: NOTHING_HEARD,
+  missingFiles: {
+    attachmentIssues: [],
+    productImageIssues: [],
+    attachmentReuploadCount: 0,
+    irrecoverableAttachmentCount: 0,
+    productPhotosWithoutRemoteCopy: 0,
+    productPhotosUploadableHere: 0,
+  },
+};
+
 /** The picture of the device's sync state that the screens show. */
 export class SyncMonitor {
   /** The running cycle's progress, or the last one's. */
   progress = NOT_YET_SYNCED;
   private readonly deps: SyncMonitorDependencies;
-  private lastServer = NOTHING_HEARD;
-  private lastMissingFiles = NONE_MISSING;
+  private slowReadings: SlowReadings = { ...NOTHING_READ };
   private lastSnapshot: SyncMonitorSnapshot | null = null;
   private rebuiltAt = 0;
   private refreshCount = 0;
@@ -72,8 +80,9 @@ export class SyncMonitor {
 
   /** Asks the server and searches ten years of records for missing files, too: that can take long. */
   refresh(patchState: PatchSyncState): Promise<void> {
+    const { slowReadings } = this;
     return this.rebuild(patchState, async (online) => {
-      [this.lastServer, this.lastMissingFiles] = await Promise.all([
+      [slowReadings.server, slowReadings.missingFiles] = await Promise.all([
         this.askServer(online),
         this.readMissingFiles(),
       ]);
@@ -95,10 +104,12 @@ export class SyncMonitor {
     }
     this.refreshCount += 1;
     const turn = this.refreshCount;
+    const { slowReadings } = this;
     const online = this.deps.isOnline();
     const [local] = await Promise.all([this.deps.figures.read(), readTheRest(online)]);
-    // One that waited long for the server would bring back what it saw before the others.
-    if (turn < this.shownRefresh) return;
+    const isForgotten = slowReadings !== this.slowReadings;
+    // One that waited long for the server would bring back what it saw before the others, or before a wipe.
+    if (isForgotten || turn < this.shownRefresh) return;
     this.shownRefresh = turn;
     this.show(patchState, online, local);
     this.rebuiltAt = Date.now();
@@ -121,8 +132,7 @@ export class SyncMonitor {
   /** After the local data were wiped: nothing of the clinic before may show again. */
   forgetReadings(): void {
     this.progress = NOT_YET_SYNCED;
-    this.lastServer = NOTHING_HEARD;
-    this.lastMissingFiles = NONE_MISSING;
+    this.slowReadings = { ...NOTHING_READ };
     this.lastSnapshot = null;
   }
 
@@ -155,8 +165,8 @@ export class SyncMonitor {
   }
 
   private show(patchState: PatchSyncState, online: boolean, local: LocalSyncState): void {
-    const { report, authExpired } = this.lastServer;
-    const missingFiles = this.lastMissingFiles;
+    const { server, missingFiles } = this.slowReadings;
+    const { report, authExpired } = server;
     const { pendingCount, failedCount, conflictCount, deadLetterCount, lastSuccessAt, ...lists } = local;
     const attachmentIssueCount = missingFiles.attachmentReuploadCount;
     const syncStatus = deriveSyncStatus({

@@ -39,11 +39,12 @@ async function attemptOffline(mode: SignInMode, typed: Partial<SignInForm>) {
 }
 
 it.each([
-  ['bia@haras.com.br', ['device', 'server']],
-  ['Bia@haras.com.br', ['server', 'device']],
-  ['caio@haras.com.br', ['server']],
-])('asks about %s, without a network, where the account may be known', async (login, expected) => {
-  expect((await attemptOffline('local', { login })).asked).toEqual(expected);
+  ['local', 'bia@haras.com.br', ['device', 'server']],
+  ['local', 'Bia@haras.com.br', ['server', 'device']],
+  ['local', 'caio@haras.com.br', ['server']],
+  ['existing_remote', 'bia@haras.com.br', ['server']],
+] as const)('asks in the mode %s about %s, without a network, the %j', async (mode, login, expected) => {
+  expect((await attemptOffline(mode, { login })).asked).toEqual(expected);
 });
 
 it.each([

@@ -55,7 +55,7 @@ async function signInHere(attempt: Attempt): Promise<string> {
 }
 
 async function signInThroughServer(attempt: Attempt): Promise<string> {
-  const { auth, form, report } = attempt;
+  const { auth, mode, form, report } = attempt;
   const { login, password, totpCode } = form;
   report('Localizando a conta pelo e-mail e autorizando este dispositivo...');
   const remote = await auth.loginExistingAccount({ login, password, totpCode });
@@ -64,7 +64,8 @@ async function signInThroughServer(attempt: Attempt): Promise<string> {
   const isKnownHere = auth.availableUsers.some(
     (user) => normalizeLogin(user.login) === normalizeLogin(login),
   );
-  if (!isKnownHere) return remote.message;
+  // Who asked for the server learns what it said.
+  if (mode !== 'local' || !isKnownHere) return remote.message;
   // In a stable without a network, a capital letter must not shut out somebody whom this device knows.
   const here = await auth.login(login, password, totpCode);
   if (here.ok) return 'Acesso local liberado. Redirecionando...';

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
-import { UNSAVED_FORM_MESSAGE, useFormLeftBehind } from '@/app/kept-form.ts';
+import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { changeWithUndo, showRefusal } from '@/app/outcomes.ts';
 import { animalsUseCases } from '@/container/index.ts';
@@ -32,24 +32,17 @@ export function useAnimalsState() {
   const liveClients = useLiveRecords(CLIENTS);
   const clients = liveClients.records ?? NONE;
   // Not before their owners are known: the list would begin by calling each of them unknown.
-  const animals = (liveClients.records && liveAnimals.records) ?? NONE;
+  const records = liveClients.records && liveAnimals.records;
+  const animals = records ?? NONE;
   const [filters, setFilters] = useState(DEFAULT_ANIMAL_FILTERS);
   const [selectedId, setSelectedId] = useState<string>();
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const filtered = useMemo(() => filterAnimals(animals, filters), [animals, filters]);
   const hasFailed = liveAnimals.hasFailed || liveClients.hasFailed;
 
-  const loading = !hasFailed && !(liveAnimals.records && liveClients.records);
-  useFormLeftBehind('animal', !loading, ({ id, changes, hadPhoto }) => {
-    const animal = animals.find((each) => each.id === id);
-    if (dialog || (id && !animal)) return;
-    setDialog({ kind: 'form', animal, typed: changes });
-    showToast(
-      hadPhoto ? `${UNSAVED_FORM_MESSAGE} Escolha a foto de novo.` : UNSAVED_FORM_MESSAGE,
-      'warning',
-      8000,
-    );
-  });
+  useFormLeftBehind('animal', dialog ? undefined : records, (animal, typed) =>
+    setDialog({ kind: 'form', animal, typed }),
+  );
 
   /** Who may not save is told before anything is typed, not after. */
   function openForm(animal?: Animal) {
@@ -78,7 +71,7 @@ export function useAnimalsState() {
     animals,
     clients,
     clientsById: useMemo(() => new Map(clients.map((client) => [client.id, client])), [clients]),
-    loading,
+    loading: !records && !hasFailed,
     hasFailed,
     reload: () => Promise.all([liveAnimals.reload(), liveClients.reload()]),
 

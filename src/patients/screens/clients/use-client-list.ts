@@ -13,6 +13,8 @@ export function useClientList() {
   const [search, setSearch] = useState('');
   const searchable = useMemo(() => prepareClientSearch(clients), [clients]);
   return {
+    /** Undefined until they are read. */
+    records,
     clients,
     visibleClients: useMemo(() => searchClients(searchable, search), [searchable, search]),
     metrics: useMemo(() => countClients(searchable), [searchable]),

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import type { Confirmation } from '@/app/confirmation.ts';
 import { useFormDraft } from '@/app/form-draft.ts';
-import { readKeptFields, UNSAVED_FORM_MESSAGE, useFormLeftBehind, useKeptForm } from '@/app/kept-form.ts';
+import { useFormLeftBehind, useKeptForm } from '@/app/kept-form.ts';
 import { scrollContentToTop } from '@/app/navigation.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { clientsUseCases } from '@/container/index.ts';
@@ -33,7 +33,7 @@ type Shown =
 const LIST: Shown = { mode: 'list', client: null };
 
 /** The client that is open, and the way into and out of its form. */
-export function useClientRecord({ clients, loading, showSaved }: ClientList, confirmation: Confirmation) {
+export function useClientRecord({ records, clients, showSaved }: ClientList, confirmation: Confirmation) {
   const { user } = useCurrentUser();
   const [shown, setShown] = useState(LIST);
   const [lastClientId, setLastClientId] = useState<string>();
@@ -49,23 +49,22 @@ export function useClientRecord({ clients, loading, showSaved }: ClientList, con
   if (mode === 'view' && !stored) setShown(LIST);
 
   const isTyping = mode !== 'view' && draft.hasChanges;
-  useKeptForm('client', isTyping ? { id: shown.client?.id ?? '', changes: draft.changes } : null);
-  useFormLeftBehind('client', !loading, ({ id, changes }) => {
-    const client = clients.find((each) => each.id === id);
-    if (mode !== 'list' || (id && !client)) return;
-    openRecord(client ? { mode: 'edit', client } : { mode: 'create', client: null });
-    draft.update((form) => readKeptFields(form, changes));
-    showToast(UNSAVED_FORM_MESSAGE, 'warning', 8000);
-  });
+  const forgetTyped = useKeptForm(
+    'client',
+    isTyping ? { id: shown.client?.id, changes: draft.changes } : null,
+  );
+  useFormLeftBehind('client', mode === 'list' ? records : undefined, (client, typed) =>
+    openRecord(client ? { mode: 'edit', client } : { mode: 'create', client: null }, typed),
+  );
 
-  function show(next: Shown) {
+  function show(next: Shown, typed?: unknown) {
     endLookup();
-    draft.open(next.client ? clientToForm(next.client) : createEmptyClientForm());
+    draft.open(next.client ? clientToForm(next.client) : createEmptyClientForm(), typed);
     setShown(next);
   }
 
-  function openRecord(next: Shown) {
-    show(next);
+  function openRecord(next: Shown, typed?: unknown) {
+    show(next, typed);
     setLastClientId(next.client?.id);
     scrollContentToTop();
   }
@@ -105,6 +104,7 @@ export function useClientRecord({ clients, loading, showSaved }: ClientList, con
     );
     setSaving(false);
     if (!saved) return;
+    forgetTyped();
     requestSync({ reason: 'client-save' });
     showSaved(saved.client);
     show({ mode: 'view', client: saved.client });

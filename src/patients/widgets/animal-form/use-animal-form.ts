@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useFormDraft } from '@/app/form-draft.ts';
-import { readKeptFields, useKeptForm } from '@/app/kept-form.ts';
+import { useKeptForm } from '@/app/kept-form.ts';
 import { attempt } from '@/app/outcomes.ts';
 import { animalsUseCases } from '@/container/index.ts';
 import type { Animal } from '@/patients/model/animal.ts';
@@ -36,19 +36,15 @@ export function useAnimalForm({ animal, prefill, typed, animals, clients, onSave
   const { user } = useCurrentUser();
   const [step, setStep] = useState<AnimalFormStep>('identity');
   const [saving, setSaving] = useState(false);
-  const draft = useFormDraft<AnimalForm>(() =>
-    animal ? animalToForm(animal) : { ...EMPTY_ANIMAL_FORM, ...prefill },
+  const draft = useFormDraft<AnimalForm>(
+    () => (animal ? animalToForm(animal) : { ...EMPTY_ANIMAL_FORM, ...prefill }),
+    typed,
   );
   const photo = useAnimalPhoto(animal?.photo ?? null);
   const hasChanges = draft.hasChanges || photo.photoChange !== 'kept';
   const hadPhoto = photo.photoChange instanceof File;
-  const typedSoFar = { id: animal?.id ?? '', changes: draft.changes, hadPhoto };
+  const typedSoFar = { id: animal?.id, changes: { ...prefill, ...draft.changes }, hadPhoto };
   const forgetTyped = useKeptForm('animal', hasChanges ? typedSoFar : null);
-
-  const { update } = draft;
-  useEffect(() => {
-    if (typed) update((form) => readKeptFields(form, typed));
-  }, [typed, update]);
 
   async function handleSave() {
     // Laid over the animal as it now stands: another device may have changed other fields meanwhile.
