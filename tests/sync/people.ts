@@ -41,9 +41,10 @@ export class People {
   }
 
   async registerAna({ device, clinic }: Member): Promise<void> {
-    await device.run(({ container, createClinicWork, ANA }) =>
+    const registration = await device.run(({ container, createClinicWork, ANA }) =>
       createClinicWork(container).clients.save(ANA, `${clinic}-0`, 0),
     );
+    if (registration) this.#history.remember(`${clinic} clients ${registration.id}`, registration);
   }
 
   /** Adds, changes or deletes a record. */

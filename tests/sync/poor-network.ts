@@ -71,6 +71,7 @@ export class PoorNetwork {
   async deliverStrays(): Promise<void> {
     const strays = this.#strays;
     this.#strays = [];
-    for (const request of strays) await this.#options.server.answer(request);
+    // The server may go down meanwhile, and nobody waits for an answer.
+    for (const request of strays) await this.#options.server.answer(request).catch(() => {});
   }
 }
