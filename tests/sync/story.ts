@@ -48,6 +48,8 @@ export class Story {
   readonly #server: FragileServer;
   readonly #clock = { now: Date.parse('2026-03-10T13:00:00Z') };
   readonly #syncing = new Set<Device>();
+  /** Whoever has records, and may find something in them to send. */
+  readonly #working: Set<Member>;
 
   static async begin(seed: number): Promise<Story> {
     const { folder, devices } = await registerClinics();
@@ -78,6 +80,7 @@ export class Story {
     });
     this.members = members.filter(({ device }) => !device.name.endsWith('new'));
     this.newcomers = members.filter(({ device }) => device.name.endsWith('new'));
+    this.#working = new Set(this.members);
   }
 
   get problems(): string[] {
@@ -161,7 +164,7 @@ export class Story {
       case 'sleep-while-syncing':
         return this.#whileSyncing(device, async () => device.sleep());
       case 'interrupted-first-sync':
-        return this.#interruptFirstSync(random.pick(this.newcomers).device);
+        return this.#interruptFirstSync(random.pick(this.newcomers));
       case 'wrong-year':
         device.clockError = random.pick([-1, 1]) * 400 * DAY;
         return;
@@ -174,10 +177,12 @@ export class Story {
     return this.#people.signIn(member, member.clinic === 'serra' ? 'vale' : 'serra');
   }
 
-  async #interruptFirstSync(newcomer: Device): Promise<void> {
-    await newcomer.run(async () => {});
-    newcomer.crash(this.#random.between(10, 100));
-    await this.sync(newcomer);
+  async #interruptFirstSync(newcomer: Member): Promise<void> {
+    const { device } = newcomer;
+    this.#working.add(newcomer);
+    await device.run(async () => {});
+    device.crash(this.#random.between(10, 100));
+    await this.sync(device);
   }
 
   async #syncAndWork(member: Member): Promise<void> {
@@ -207,7 +212,7 @@ export class Story {
   /** Gives the number of changes that still wait. */
   async #finishRound(): Promise<number> {
     let openChanges = 0;
-    for (const member of this.members) {
+    for (const member of this.#working) {
       this.#clock.now += 20 * MINUTE;
       // A crash while the device changed its clinic has left it without a key.
       if (!member.device.isAdmitted) await this.#people.signIn(member, member.clinic);
