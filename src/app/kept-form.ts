@@ -16,7 +16,7 @@ import { useAppField } from './app-state.tsx';
  * stays on the device until it is saved or discarded, and comes back when the same person opens the screen again.
  */
 
-const UNSAVED_FORM_MESSAGE = 'Continue de onde parou: este cadastro ainda não foi salvo.';
+const RESTORED_FORM_MESSAGE = 'Continue de onde parou: o que você tinha digitado está aqui.';
 
 interface KeptForm {
   /** The record that is edited; none for a new one. */
@@ -81,7 +81,7 @@ export function useFormLeftBehind<Entity extends { readonly id: string }>(
     if (id && !edited) return;
     open(edited, changes);
     showToast(
-      hadPhoto ? `${UNSAVED_FORM_MESSAGE} Escolha a foto de novo.` : UNSAVED_FORM_MESSAGE,
+      hadPhoto ? `${RESTORED_FORM_MESSAGE} Escolha a foto de novo.` : RESTORED_FORM_MESSAGE,
       'warning',
       8000,
     );

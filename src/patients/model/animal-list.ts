@@ -1,5 +1,5 @@
 import type { Animal, AnimalStatus } from './animal.ts';
-import { foldSearchText, hasEveryWord } from './client.ts';
+import { findsWords } from './client.ts';
 
 /** Empty texts filter nothing. */
 export interface AnimalFilters {
@@ -22,12 +22,12 @@ const EXACT_FILTERS = ['breed', 'species', 'clientId', 'status'] as const;
 
 /** Dead animals show only when somebody looks for them. */
 export function filterAnimals(animals: readonly Animal[], filters: AnimalFilters): Animal[] {
-  const search = foldSearchText(filters.search);
-  const showsDeceased = filters.status === 'obito' || search !== '';
+  const isFound = findsWords(filters.search);
+  const showsDeceased = filters.status === 'obito' || filters.search.trim() !== '';
   return animals.filter(
     (animal) =>
       (showsDeceased || animal.status !== 'obito') &&
-      hasEveryWord(animal.normalizedSearch, search) &&
+      isFound(animal.normalizedSearch) &&
       EXACT_FILTERS.every((field) => filters[field] === '' || filters[field] === animal[field]),
   );
 }

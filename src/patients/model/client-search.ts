@@ -1,6 +1,6 @@
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import { type Client, foldSearchText, hasClientName, hasEveryWord } from './client.ts';
+import { type Client, findsWords, hasClientName } from './client.ts';
 import { clientSearchText } from './client-form.ts';
 
 /** A client with its texts folded. */
@@ -30,10 +30,10 @@ function toSearchable(client: Client): SearchableClient {
 
 /** A number typed with its punctuation also finds the document or phone that is stored without. */
 export function searchClients(clients: readonly SearchableClient[], search: string): Client[] {
-  const text = foldSearchText(search);
-  const digits = /\p{L}/u.test(text) ? '' : onlyDigits(text);
+  const isFound = findsWords(search);
+  const digits = /\p{L}/u.test(search) ? '' : onlyDigits(search);
   return clients
-    .filter((entry) => hasEveryWord(entry.text, text) || (digits !== '' && entry.digits.includes(digits)))
+    .filter((entry) => isFound(entry.text) || (digits !== '' && entry.digits.includes(digits)))
     .map(({ client }) => client);
 }
 

@@ -100,9 +100,10 @@ export function foldSearchText(text: string | null | undefined): string {
     .trim();
 }
 
-/** Whether a folded text has all that somebody typed: "ana machado" finds Ana Paula Alves Machado. */
-export function hasEveryWord(foldedText: string, foldedSearch: string): boolean {
-  return foldedSearch.split(/\s+/).every((word) => foldedText.includes(word));
+/** Tells which folded texts have every word that somebody typed: "ana machado" finds Ana Paula Alves Machado. */
+export function findsWords(search: string): (foldedText: string) => boolean {
+  const words = foldSearchText(search).split(/\s+/);
+  return (foldedText) => words.every((word) => foldedText.includes(word));
 }
 
 export function isNonEmptyId(id: unknown): id is string {
