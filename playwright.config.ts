@@ -1,7 +1,6 @@
 import { defineConfig, devices } from '@playwright/test';
+import { DEVELOPMENT_ORIGIN, DEVELOPMENT_PORT, TESTED_PORT } from './tests/support/clinic-browser/address.ts';
 
-const applicationPort = 4181;
-const galleryPort = 4182;
 const executablePath = process.env['CHROMIUM_PATH'];
 
 /** The application's tests use the production build, as a clinic gets it; the UI kit's use its gallery. */
@@ -24,23 +23,23 @@ export default defineConfig({
     {
       name: 'ui-kit',
       testMatch: 'ui-kit.spec.ts',
-      use: { ...devices['Desktop Chrome'], baseURL: `http://localhost:${galleryPort}` },
+      use: { ...devices['Desktop Chrome'], baseURL: DEVELOPMENT_ORIGIN },
     },
     {
       name: 'application',
       testIgnore: 'ui-kit.spec.ts',
-      use: { ...devices['Desktop Chrome'], baseURL: `http://localhost:${applicationPort}` },
+      use: { ...devices['Desktop Chrome'], baseURL: `http://localhost:${TESTED_PORT}` },
     },
   ],
   webServer: [
     {
-      command: `node dist/server/main.js --port ${applicationPort} --data .cache/test-server --test-controls`,
-      url: `http://localhost:${applicationPort}`,
+      command: `node dist/server/main.js --port ${TESTED_PORT} --data .cache/test-server --test-controls`,
+      url: `http://localhost:${TESTED_PORT}`,
       reuseExistingServer: false,
     },
     {
-      command: `npx vite --port ${galleryPort} --strictPort --bypass-lock`,
-      url: `http://localhost:${galleryPort}/tests/browser/gallery.html`,
+      command: `npx vite --port ${DEVELOPMENT_PORT} --strictPort --bypass-lock`,
+      url: `${DEVELOPMENT_ORIGIN}/tests/browser/gallery.html`,
       reuseExistingServer: false,
     },
   ],

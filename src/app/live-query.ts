@@ -35,20 +35,29 @@ export function subscribeLocalQuery<T>(
 
 const liveQueryLogger = logger.module('live-query');
 
-/**
- * The current result of a read of the local database; `undefined` until the first one. Wrap the query in
- * `useCallback`: a new function is a new query.
- */
-export function useLiveQuery<T>(query: () => Promise<T>): T | undefined {
-  const [result, setResult] = useState<T>();
+export interface LiveResult<T> {
+  /** Undefined until this very query has answered: one patient's records never show under another's name. */
+  result: T | undefined;
+  /** Then an empty result would say what nobody knows. */
+  hasFailed: boolean;
+}
+
+const UNANSWERED = { result: undefined, hasFailed: false };
+
+/** A read of the local database, kept current. Wrap it in `useCallback`: a new function is a new query. */
+export function useLiveQuery<T>(query: () => Promise<T>): LiveResult<T> {
+  const [answer, setAnswer] = useState<LiveResult<T> & { query: typeof query }>();
   useEffect(() => {
     const subscription = subscribeLocalQuery(query, {
-      next: setResult,
-      error: (error) => liveQueryLogger.error('Falha ao ler os dados locais', { error: String(error) }),
+      next: (result) => setAnswer({ query, result, hasFailed: false }),
+      error: (error) => {
+        setAnswer({ query, result: undefined, hasFailed: true });
+        liveQueryLogger.error('Falha ao ler os dados locais', { error: String(error) });
+      },
     });
     return subscription.unsubscribe;
   }, [query]);
-  return result;
+  return answer?.query === query ? answer : UNANSWERED;
 }
 
 /** Hears which records of a table were written, in this tab or another. Null: any of them may have been. */

@@ -1,14 +1,11 @@
+import type { Refusal } from '@/lib/refusal.ts';
 import { logger } from '@/platform/log.ts';
 import { showToast, showUndoToast } from '@/ui/index.ts';
 
-/** How use cases say that nothing was done, and why. */
-export interface Refusal {
-  success: false;
-  message: string;
-}
+export type { Refusal };
 
 /** What to tell when an operation fails; a function is given the failure's own message. */
-type FailureText = string | ((message: string) => string);
+export type FailureText = string | ((message: string) => string);
 
 export interface UndoableChange<Result extends object> {
   change: () => Promise<Result | Refusal>;
@@ -28,11 +25,14 @@ const log = logger.module('outcomes');
 export async function attempt<Result extends object>(
   operation: () => Promise<Result | Refusal>,
   failed: FailureText,
+  showErrors?: (errors: NonNullable<Refusal['errors']>) => void,
 ): Promise<Result | null> {
   try {
     const result = await operation();
     if (!isRefusal(result)) return result;
-    showRefusal(result.message);
+    // A form says beside its fields what is wrong with them.
+    if (result.errors && showErrors) showErrors(result.errors);
+    else showRefusal(result.message);
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
     const text = typeof failed === 'string' ? failed : failed(message);

@@ -1,4 +1,5 @@
 import { buildAdminUseCases, listAdminSyncedEntities } from '@/admin/container.ts';
+import type { AuditWriter } from '@/audit/model/event.ts';
 import { AuditService } from '@/audit/use-cases/audit-service.ts';
 import { buildClinicalUseCases, listClinicalSyncedEntities } from '@/clinical/container.ts';
 import { buildIdentityUseCases } from '@/identity/container.ts';
@@ -7,8 +8,10 @@ import { buildPatientsUseCases } from '@/patients/container.ts';
 import type { Foundation } from '@/store/foundation.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
 import { createStores, type Stores } from '@/store/stores.ts';
+import { transactionOver } from '@/store/transactions.ts';
 import { buildSyncUseCases } from '@/sync/container.ts';
 import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
+import { createRecordWriters } from '@/sync/use-cases/record-writers.ts';
 import { pageServices } from './page-services.ts';
 
 export type FoundationContainer = ReturnType<typeof createFoundationContainer>;
@@ -44,10 +47,13 @@ export function createFoundationContainer() {
 }
 
 export function createFoundation(stores: Stores): Foundation {
+  const createOutboxService = (audit?: AuditWriter) => new OutboxService(stores.outbox, audit);
   return {
     stores,
     createAuditService: () => new AuditService(stores.audit),
-    createOutboxService: (audit) => new OutboxService(stores.outbox, audit),
+    createOutboxService,
+    createRecordWriters: (audit) =>
+      createRecordWriters({ stores, outbox: createOutboxService(audit), transactionOver }),
   };
 }
 

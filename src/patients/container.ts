@@ -4,17 +4,11 @@ import * as blobStore from '@/store/blob-store.ts';
 import { getDatabase } from '@/store/database.ts';
 import { encounterMapper } from '@/store/mappers.ts';
 import { type PersistedValues, STORAGE_KEYS } from '@/store/persisted-values.ts';
-import {
-  AnimalTransaction,
-  ClientMergeTransaction,
-  ClientPersistTransaction,
-  transactionOver,
-} from '@/store/transactions.ts';
+import { ClientMergeTransaction, writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import { getSyncTabId, readLeaderLease } from '@/sync/use-cases/leader-lease.ts';
 import { fetchBlobWithDeviceHeaders } from '@/sync/use-cases/uploads/file-requests.ts';
 import { normalizeAnimalCatalogs } from './model/animal-catalogs.ts';
-import { toAnimalPhotoMeta } from './model/animal-photo.ts';
 import { AnimalOptionLists } from './use-cases/animal-option-lists.ts';
 import { AnimalPictures } from './use-cases/animal-pictures.ts';
 import { AnonymizeClientUseCase } from './use-cases/anonymize-client.ts';
@@ -26,7 +20,6 @@ import { CountClientLinksUseCase } from './use-cases/count-client-links.ts';
 import { LoadClientDataExportUseCase } from './use-cases/load-client-data-export.ts';
 import { LookupAddressByCepUseCase } from './use-cases/lookup-address-by-cep.ts';
 import { MergeClientsUseCase } from './use-cases/merge-clients.ts';
-import { OrderedOutbox } from './use-cases/ordered-outbox.ts';
 import { PersistAnimalUseCase } from './use-cases/persist-animal.ts';
 import { PersistClientUseCase } from './use-cases/persist-client.ts';
 import { prepareAnimalPhoto } from './use-cases/prepare-animal-photo.ts';
@@ -34,7 +27,6 @@ import { RefreshEncounterClientNamesUseCase } from './use-cases/refresh-encounte
 import { RepairClientDuplicatesUseCase } from './use-cases/repair-client-duplicates.ts';
 import { SaveAnimalUseCase } from './use-cases/save-animal.ts';
 import { SaveClientUseCase } from './use-cases/save-client.ts';
-import { StampedRecords } from './use-cases/stamped-records.ts';
 import { type HeldConflicts, WaitingCopies } from './use-cases/waiting-copies.ts';
 
 /** What clients and animals need of the other modules. */
@@ -59,77 +51,49 @@ function buildClientsUseCases(foundation: Foundation, surroundings: PatientsSurr
   const { stores } = foundation;
   const { agenda, conflicts, isSyncRunning } = surroundings;
   const auditService = foundation.createAuditService();
-  const outboxService = new OrderedOutbox(foundation.createOutboxService(auditService), stores.outbox);
+  const records = foundation.createRecordWriters(auditService);
   // What only follows from another change needs no entry of its own in the audit trail.
-  const clientsScreenOutbox = new OrderedOutbox(foundation.createOutboxService(), stores.outbox);
-  const clients = new StampedRecords({
-    name: 'clients',
-    records: stores.clients,
-    syncRecords: stores.syncRecords,
-    outbox: outboxService,
-    transaction: ClientPersistTransaction,
-  });
-  const screen = { stores, outbox: clientsScreenOutbox, transaction: ClientMergeTransaction };
+  const unaudited = {
+    stores,
+    records: foundation.createRecordWriters(),
+    transaction: ClientMergeTransaction,
+    listAllEncounters,
+  };
   const countClientLinks = new CountClientLinksUseCase(stores);
-  const persistClient = new PersistClientUseCase(clients);
-  const clientRenames = new ClientRenames(new RefreshEncounterClientNamesUseCase(screen));
+  const persistClient = new PersistClientUseCase(records);
+  const clientRenames = new ClientRenames(new RefreshEncounterClientNamesUseCase(unaudited));
   return {
     persistClient,
     clientRenames,
     countClientLinks,
-    saveClient: new SaveClientUseCase(persistClient, clientRenames),
-    clientDeletion: new ClientDeletion({
-      ...screen,
-      transaction: ClientPersistTransaction,
-      countLinks: countClientLinks,
-    }),
+    saveClient: new SaveClientUseCase(records, clientRenames),
+    clientDeletion: new ClientDeletion(unaudited.records, countClientLinks),
     mergeClients: new MergeClientsUseCase({
       stores,
-      outboxService,
+      records,
       auditService,
       runInTransaction: ClientMergeTransaction.run,
       agenda,
     }),
     repairClientDuplicates: new RepairClientDuplicatesUseCase({
-      ...screen,
-      listAllEncounters,
+      ...unaudited,
       countLinks: countClientLinks,
       agenda,
       isPullRunning: () => isSyncRunning() || isAnotherPageSyncing(),
     }),
     loadClientDataExport: new LoadClientDataExportUseCase(stores),
     anonymizeClient: new AnonymizeClientUseCase({
-      ...screen,
-      clients,
+      ...unaudited,
       waitingCopies: new WaitingCopies(stores.outbox, conflicts),
-      listAllEncounters,
-      transaction: transactionOver(
-        'clients',
-        'animals',
-        'encounters',
-        'outbox',
-        'auditEvents',
-        'syncRecords',
-        'appState',
-      ),
+      transaction: writingTo('clients', 'animals', 'encounters', 'appState'),
     }),
     lookupAddressByCep: new LookupAddressByCepUseCase(httpFetch),
   };
 }
 
 function buildAnimalsUseCases(foundation: Foundation, { values }: PatientsSurroundings) {
-  const { stores } = foundation;
-  const outbox = foundation.createOutboxService(foundation.createAuditService());
   const persistAnimal = new PersistAnimalUseCase(
-    new StampedRecords({
-      name: 'animals',
-      records: stores.animals,
-      syncRecords: stores.syncRecords,
-      outbox: new OrderedOutbox(outbox, stores.outbox),
-      transaction: AnimalTransaction,
-      // Older records hold the picture itself; it is sent as a file.
-      asSent: (animal) => ({ ...animal, photo: toAnimalPhotoMeta(animal.photo) }),
-    }),
+    foundation.createRecordWriters(foundation.createAuditService()),
   );
   const animalPictures = new AnimalPictures({
     files: blobStore,

@@ -1,3 +1,4 @@
+import Dexie from 'dexie';
 import { getDatabase } from './database.ts';
 import type { StoreName } from './tables.ts';
 
@@ -13,8 +14,21 @@ export type TransactionOver = (...tables: readonly StoreName[]) => TransactionRu
 
 /** A write to any other table undoes the whole transaction. */
 export function transactionOver(...tables: readonly StoreName[]): TransactionRunner {
-  // A plain function that returns a promise would leave the transaction; an async one stays in it.
-  return { run: async (work) => getDatabase().transaction('rw', [...tables], async () => work()) };
+  return {
+    async run(work) {
+      const current = Dexie.currentTransaction;
+      // Opening one transaction within another takes as long as the write itself.
+      if (current?.mode === 'readwrite' && tables.every((table) => current.storeNames.includes(table)))
+        return work();
+      // A plain function that returns a promise would leave the transaction; an async one stays in it.
+      return getDatabase().transaction('rw', [...tables], async () => work());
+    },
+  };
+}
+
+/** With the tables that every change of a record writes and reads besides its own. */
+export function writingTo(...tables: readonly StoreName[]): TransactionRunner {
+  return transactionOver(...tables, 'outbox', 'syncRecords', 'auditEvents');
 }
 
 export const FinanceTransaction = transactionOver(
@@ -51,7 +65,7 @@ export const PayablesTransaction = transactionOver('payableTitles', 'outbox', 'a
 export const AnimalTransaction = transactionOver('animals', 'outbox', 'auditEvents');
 export const FiscalNoteTransaction = transactionOver('notasFiscais', 'outbox', 'auditEvents');
 
-export const ClientMergeTransaction = transactionOver(
+export const ClientMergeTransaction = writingTo(
   'clients',
   'animals',
   'encounters',
@@ -60,8 +74,6 @@ export const ClientMergeTransaction = transactionOver(
   'batchCloses',
   'clientCredits',
   'notasFiscais',
-  'auditEvents',
-  'outbox',
 );
 
 /** Knows neither vaccine records nor the audit trail: only for work that touches neither. */

@@ -1,5 +1,5 @@
 /** All that use cases may know of the store; the objects themselves are given to them. */
-export type { Foundation } from './foundation.ts';
+export type { Foundation, RecordWriters } from './foundation.ts';
 export type { PersistedValues } from './persisted-values.ts';
 export type { EncountersRepository } from './repositories/encounters-repository.ts';
 export type { OutboxRepository } from './repositories/outbox-repository.ts';

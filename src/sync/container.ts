@@ -5,6 +5,7 @@ import { onDatabaseTakeover } from '@/store/database.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import type { Foundation, Stores, TransactionOver } from '@/store/types.ts';
 import { watchRows } from '@/store/watched-rows.ts';
+import { onRowsWritten } from '@/store/written-rows.ts';
 import type { RemoteIdentity } from './model/remote-identity.ts';
 import type { SyncSummary } from './model/sync-summary.ts';
 import { CatalogRequeue } from './use-cases/catalog-requeue.ts';
@@ -153,7 +154,21 @@ function buildEngine(
   });
   const countWaitingItems = () => figures.countWaitingItems();
   const drain = new OutboxDrain({ ...connection, countWaitingItems, startTimer });
-  const syncEngine = new SyncEngine({ cycle, monitor, drain, network: networkMonitor, leader, startTimer });
+  // What a cycle itself writes there is no news.
+  const onChangeQueued = (listener: () => void) =>
+    onRowsWritten('outbox', async () => {
+      if (syncEngine.isRunning()) return;
+      if ((await outbox.listProcessable()).length > 0) listener();
+    });
+  const syncEngine = new SyncEngine({
+    cycle,
+    monitor,
+    drain,
+    network: networkMonitor,
+    leader,
+    startTimer,
+    onChangeQueued,
+  });
   // From then on this page can store nothing. Left open with a lease, it would keep all others from syncing.
   onDatabaseTakeover(() => syncEngine.destroy());
   return { networkMonitor, syncEngine, firstSync: new FirstSync({ ...connection, engine: syncEngine }) };

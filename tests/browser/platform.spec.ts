@@ -1,11 +1,9 @@
 import { expect, test } from '@playwright/test';
-
-/** The development server hands out single modules, so that a page can call them without a screen. */
-const MODULES_ORIGIN = 'http://localhost:4182';
+import { DEVELOPMENT_ORIGIN } from '../support/clinic-browser/address.ts';
 
 test.beforeEach(async ({ context, page }) => {
   await context.route('**/clinica', (route) => route.fulfill({ contentType: 'text/html', body: '<body>' }));
-  await page.goto(`${MODULES_ORIGIN}/clinica`);
+  await page.goto(`${DEVELOPMENT_ORIGIN}/clinica`);
 });
 
 test('a printed document carries its title and closes its window after the print dialog', async ({
@@ -62,7 +60,7 @@ test('an external page learns nothing of the application that opened it', async 
 
 test('a restore keeps its marker until it ends or its tab is closed', async ({ context, page }) => {
   const restoring = await context.newPage();
-  await restoring.goto(`${MODULES_ORIGIN}/clinica`);
+  await restoring.goto(`${DEVELOPMENT_ORIGIN}/clinica`);
   await restoring.evaluate(async (modulePath) => {
     const { setCriticalRestoreMarker }: typeof import('@/platform/restore-marker.ts') = await import(
       modulePath

@@ -1,8 +1,9 @@
 import { expect, type Page, test } from '@playwright/test';
+import { DEVELOPMENT_ORIGIN } from '../support/clinic-browser/address.ts';
 import { enterNewClinic } from './first-access.ts';
 
 /** The development server has the sample clinic, whose receptionist may open seven modules. */
-const SAMPLE_CLINIC = 'http://localhost:4182/tests/browser/shell.html';
+const SAMPLE_CLINIC = `${DEVELOPMENT_ORIGIN}/tests/browser/shell.html`;
 const PHONE = { width: 390, height: 844 };
 
 function moduleLink(page: Page, module: string) {

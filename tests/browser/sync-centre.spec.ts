@@ -1,7 +1,6 @@
 import { expect, type Locator, type Page, test } from '@playwright/test';
+import { DEVELOPMENT_ORIGIN } from '../support/clinic-browser/address.ts';
 
-/** The development server shows the application without its start-up, and hands out single modules. */
-const DEVELOPMENT_ORIGIN = 'http://localhost:4182';
 const HELD_EDITS = '/tests/browser/held-edits.ts';
 
 type HeldEdits = typeof import('./held-edits.ts');

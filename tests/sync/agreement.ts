@@ -7,7 +7,7 @@ type Records = Awaited<ReturnType<typeof readRecords>>;
 
 /** Compares all devices of each clinic with one that joins it at the end and knows only what the server has. */
 export async function findDisagreements(story: Story): Promise<string[]> {
-  const found = [...story.problems];
+  const found = [...story.problems, ...story.history.problems];
   for (const { device: newcomer, clinic } of story.newcomers) {
     await story.sync(newcomer);
     await story.sync(newcomer);
@@ -16,6 +16,7 @@ export async function findDisagreements(story: Story): Promise<string[]> {
       ...findLostEdits(story, clinic, agreed),
       ...findForeignRecords(clinic, agreed),
       ...findRepeatedNumbers(agreed),
+      ...findLostNotes(story, clinic, agreed),
     );
     const colleagues = story.members.filter((member) => member.clinic === clinic);
     for (const device of [newcomer, ...colleagues.map((member) => member.device)]) {
@@ -87,4 +88,27 @@ async function readRecords(device: Device) {
   const records = await device.run((program) => program.readRecords(program.container));
   if (!records) throw new Error(`${device.name} was killed at the end.`);
   return records;
+}
+
+/** Nobody's vital signs may give way to somebody else's. */
+function findLostNotes({ history }: Story, clinic: string, agreed: Records): string[] {
+  return [...history.records].flatMap((record) => {
+    const [place, kind = '', id] = record.split(' ');
+    const final = agreed[`${kind} ${id}`];
+    if (place !== clinic || kind !== 'encounters' || !final || final['deletedAt']) return [];
+    const unread = history.findUnread(record, [
+      String(final['locationNote']),
+      (final['clinicalRecord'] as any).anamnesis,
+    ]);
+    if (unread.length > 0) return unread.map((text) => `${record}: ${text} gave way unread`);
+    const { totalAnimals } = final['groupMeta'] as { totalAnimals: number };
+    const horses = (final['animalIds'] as string[]).length;
+    if (totalAnimals !== Math.max(1, horses))
+      return [`${record}: group of ${totalAnimals}, but ${horses} horses`];
+    const signs = Object.keys(final['vitalSigns'] as object);
+    return history
+      .textsOf(record)
+      .filter((text) => !signs.includes(text))
+      .map((text) => `${record}: the vital signs ${text} are gone`);
+  });
 }

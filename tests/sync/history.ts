@@ -52,6 +52,98 @@ export class History {
     });
   }
 
+  /** Texts that were written on top of the final one, and yet gave way to it. */
+  findUndone(record: string, final: string): string[] {
+    const edits = this.#editsOf(record).filter(
+      ({ after }) =>
+        !this.offered.has(after.text) && after.text !== final && !this.wasInterrupted(after.text),
+    );
+    const isOnTop = (edit: Edit): boolean => {
+      if (!edit.before) return false;
+      if (edit.before.text === final) return true;
+      const under = this.#editsOf(record).find(({ after }) => after.text === edit.before?.text);
+      return under !== undefined && under !== edit && isOnTop(under);
+    };
+    return edits.filter(isOnTop).map(({ after }) => after.text);
+  }
+
+  readonly offered = new Set<string>();
+  readonly problems: string[] = [];
+  asked = 0;
+  readonly needless: string[] = [];
+
+  offer({ localRecord, remoteRecord, id }: any, device: string): void {
+    this.asked += 1;
+    const edits = [...this.#edits.values()].flat();
+    for (const [read, steps] of [
+      [
+        (record: any) => record?.locationNote,
+        edits.map(({ before, after }) => [before?.text ?? '', after.text]),
+      ],
+      [
+        (record: any) => record?.clinicalRecord?.anamnesis,
+        edits.flatMap(({ note }) => (note ? [[...note]] : [])),
+      ],
+    ] as [(record: any) => string, string[][]][]) {
+      const [mine, other] = [read(localRecord), read(remoteRecord)];
+      const comesFrom = (text: string, origin: string): boolean =>
+        text !== '' &&
+        steps.some(
+          ([before, after]) =>
+            after === text && before !== text && (before === origin || comesFrom(before ?? '', origin)),
+        );
+      if (mine !== other && (comesFrom(mine, other) || comesFrom(other, mine)))
+        this.needless.push(`${device} ${id} ${mine} ${other}`);
+    }
+    const [own, theirs] = [localRecord, remoteRecord].map((record) => {
+      const {
+        locationNote,
+        clinicalRecord,
+        updatedAt: _u,
+        fieldHlc: _f,
+        attachments,
+        ...rest
+      } = record ?? {};
+      this.offered.add(locationNote).add(clinicalRecord?.anamnesis);
+      const files = attachments?.map((file: any) => file.id);
+      return JSON.stringify(
+        Object.entries({ ...rest, files })
+          .filter(([, value]) => value !== undefined)
+          .sort(([a], [b]) => (a < b ? -1 : 1)),
+      );
+    });
+    if (own !== theirs)
+      this.problems.push(`${device} ${id}: offered versions differ beside the texts:\n${own}\n${theirs}`);
+  }
+
+  /** Texts that neither stand, nor were replaced by somebody who had seen them, nor were offered to anybody. */
+  findUnread(record: string, final: readonly [string, string]): string[] {
+    const edits = this.#editsOf(record);
+    const chains = [
+      { now: final[0], steps: edits.map(({ before, after }) => [before?.text ?? '', after.text] as const) },
+      { now: final[1], steps: edits.flatMap(({ note }) => (note ? [note] : [])) },
+    ];
+    return chains.flatMap(({ now, steps }, index) => {
+      const seen = new Set([now, ...this.offered]);
+      for (let size = 0; size !== seen.size; ) {
+        size = seen.size;
+        for (const [before, after] of steps) if (seen.has(after)) seen.add(before);
+      }
+      // What it was written on top of, nobody was told.
+      if ([...seen].some((text) => this.wasInterrupted(text))) return [];
+      return steps
+        .map(([, after]) => after)
+        .filter((text) => !seen.has(text) && !this.wasInterrupted(text))
+        .map((text) => `${['location', 'anamnesis'][index]} ${text}`);
+    });
+  }
+
+  textsOf(record: string): string[] {
+    return this.#editsOf(record)
+      .map(({ after }) => after.text)
+      .filter((text) => !this.wasInterrupted(text));
+  }
+
   #editsOf(record: string): readonly Edit[] {
     return this.#edits.get(record) ?? [];
   }

@@ -12,7 +12,13 @@ async function tellStory(seed: number, laterEvents: typeof LATER_EVENTS | [] = [
   const story = await Story.begin(seed);
   await story.happen(EVENTS, laterEvents);
   await story.settle();
-  expect(await findDisagreements(story), `seed ${seed}`).toEqual([]);
+  const found = await findDisagreements(story);
+  if (process.env['SEEDS'] && found.length > 0) {
+    const id = /encounters_[0-9-]+/.exec(found[0] ?? '')?.[0] ?? '?';
+    for (const { device } of story.members)
+      console.log(device.name, device.log.filter((line) => line.includes(id)).join('\n'));
+  }
+  expect(found, `seed ${seed}`).toEqual([]);
 }
 
 // A seed that failed once stays here.
@@ -22,8 +28,14 @@ it.each([
   [85, 'an upload took the place of a newer edit'],
   [112, 'a removed file came back without its content'],
   [30490, 'a removed file stayed on one device'],
+  ...(process.env['SEEDS'] ?? '')
+    .split(',')
+    .filter(Boolean)
+    .map((seed) => [Number(seed), 'x'] as [number, string]),
   [50137, 'a picture was deleted before it had been sent'],
-])('all devices agree in the end, seed %i: once %s', (seed) => tellStory(seed));
+])('all devices agree in the end, seed %i: once %s', (seed) =>
+  tellStory(seed, process.env['SEEDS'] ? LATER_EVENTS : []),
+);
 
 it(
   'all devices agree in the end, whatever happened',

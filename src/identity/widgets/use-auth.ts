@@ -19,7 +19,7 @@ const listLoginUsers = () => localSignIn.listLoginUsers();
 /** Who is signed in, and the ways in and out. What succeeds moves the application on by itself. */
 export function useAuth() {
   const { patchState } = useAppStateOperations();
-  const availableUsers = useLiveQuery(listLoginUsers) ?? [];
+  const { result: availableUsers = [] } = useLiveQuery(listLoginUsers);
   const operations = useMemo(() => {
     async function enter(signIn: Promise<SignInOutcome>, authStatus: 'authenticated' | 'initial_sync') {
       const outcome = await signIn;

@@ -1,13 +1,8 @@
 import { createId } from '@/lib/ids.ts';
+import { refuseErrors } from '@/lib/refusal.ts';
 import { presentFields, readFields } from '@/lib/stored-values.ts';
 import { isNonBlankText, parseLocaleDecimal } from '@/lib/values.ts';
-import {
-  type Animal,
-  type AnimalPhoto,
-  type AnimalSex,
-  type AnimalStatus,
-  createEmptyAnimal,
-} from './animal.ts';
+import { type Animal, type AnimalSex, type AnimalStatus, createEmptyAnimal } from './animal.ts';
 import { birthDateToForm, birthDateToIso, validateBirthDate } from './birth-date.ts';
 import type { Client } from './client.ts';
 import { findOwnerSharesError, type OwnerShareRow, ownerSharesFromRows } from './owner-share-rows.ts';
@@ -26,7 +21,7 @@ export interface AnimalForm extends Record<FormText, string> {
 
 export type AnimalFormErrors = Partial<Record<keyof AnimalForm, string>>;
 
-export const EMPTY_ANIMAL_FORM: Readonly<AnimalForm> = {
+export const EMPTY_ANIMAL_FORM: AnimalForm = {
   ...readFields({}, PLAIN_TEXTS, () => ''),
   id: '',
   clientId: '',
@@ -38,7 +33,8 @@ export const EMPTY_ANIMAL_FORM: Readonly<AnimalForm> = {
   ownerShares: [],
 };
 
-export function animalToForm(animal: Animal): AnimalForm {
+export function animalToForm(animal?: Animal): AnimalForm {
+  if (!animal) return EMPTY_ANIMAL_FORM;
   return {
     ...readFields(animal, PLAIN_TEXTS, String),
     id: animal.id,
@@ -54,25 +50,22 @@ export function animalToForm(animal: Animal): AnimalForm {
   };
 }
 
-export interface AnimalFormContext {
-  /** The main owner's. */
-  clientName: string;
-  photo: AnimalPhoto | null;
-  createdAt: string;
-  updatedAt: string;
-  /** For the names of those who share the bills. */
-  clients: readonly Client[];
-}
-
-export function formToAnimal(
-  form: AnimalForm,
-  { clientName, photo, createdAt, updatedAt, clients }: AnimalFormContext,
+/** The animal with what was typed laid over it. `clients` are those whose names it copies. */
+export function applyAnimalForm(
+  stored: Animal | undefined,
+  changes: Partial<AnimalForm>,
+  clients: readonly Client[],
 ): Animal {
+  const form = { ...animalToForm(stored), ...changes };
+  refuseErrors(validateAnimalForm(form));
   const texts = readFields(form, PLAIN_TEXTS, (text) => String(text).trim());
+  // An owner who is deleted by now is known by the animal's copy of the name alone.
+  const copy = stored?.clientId === form.clientId ? stored.clientName : '';
+  const clientName = clients.find(({ id }) => id === form.clientId)?.name ?? copy;
+  const { ownerShares: _shares, ...animal } = stored ?? { ...createEmptyAnimal(), id: createId('animal') };
   return {
-    ...createEmptyAnimal(),
+    ...animal,
     ...texts,
-    id: form.id || createId('animal'),
     clientId: form.clientId,
     clientName,
     sex: form.sex,
@@ -80,10 +73,7 @@ export function formToAnimal(
     status: form.status,
     weightKg: parseLocaleDecimal(form.weightKg),
     ...ownerSharesFromRows(form.ownerShares, clients),
-    photo,
     normalizedSearch: animalSearchText({ ...texts, clientName }),
-    createdAt,
-    updatedAt,
   };
 }
 

@@ -8,8 +8,8 @@ export function isAnonymizedClient(client: Pick<Client, 'name'>): boolean {
   return client.name === ANONYMIZED_CLIENT_NAME;
 }
 
-export function anonymizeClientRecord(client: Client, now: string): Client {
-  return { ...withoutPersonalData(client), updatedAt: now };
+export function anonymizeClientRecord(client: Client): Client {
+  return withoutPersonalData(client);
 }
 
 /** Takes the copies that wait to be sent as well. `raw` holds the client as it was once imported. */

@@ -1,4 +1,5 @@
 import { createId } from '@/lib/ids.ts';
+import { refuseErrors } from '@/lib/refusal.ts';
 import { presentFields, readFields } from '@/lib/stored-values.ts';
 import { isValidCnpj, isValidCpf, onlyDigits } from '@/lib/tax-numbers.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
@@ -9,7 +10,6 @@ import {
   type ClientStatus,
   type ClientType,
   foldSearchText,
-  isNonEmptyId,
 } from './client.ts';
 import { parseCreditLimit } from './credit-limit.ts';
 import { formatClientDocument, formatClientPhone } from './input-masks.ts';
@@ -45,7 +45,8 @@ export function createEmptyClientForm(): ClientForm {
   };
 }
 
-export function clientToForm(client: Client): ClientForm {
+export function clientToForm(client?: Client): ClientForm {
+  if (!client) return createEmptyClientForm();
   return {
     ...readFields(client, PLAIN_TEXTS, String),
     id: client.id,
@@ -59,8 +60,10 @@ export function clientToForm(client: Client): ClientForm {
   };
 }
 
-export function clientFromForm(form: ClientForm, existing: Client | null): Client {
-  const now = new Date().toISOString();
+/** The client with what was typed laid over it. What the form doesn't know stays as it is. */
+export function applyClientForm(stored: Client | undefined, changes: Partial<ClientForm>): Client {
+  const form = { ...clientToForm(stored), ...changes };
+  refuseErrors(validateClientForm(form));
   const texts = readFields(form, PLAIN_TEXTS, (text) => String(text).trim());
   const document = onlyDigits(form.document);
   const client = {
@@ -72,18 +75,19 @@ export function clientFromForm(form: ClientForm, existing: Client | null): Clien
     stateCode: texts.stateCode.toUpperCase(),
     ibgeCode: onlyDigits(form.ibgeCode),
   };
+  const now = new Date().toISOString();
   return {
-    ...client,
-    id: [existing?.id, form.id].find(isNonEmptyId) ?? createId('client'),
+    id: createId('client'),
     schemaVersion: CLIENT_SCHEMA_VERSION,
+    createdAt: now,
+    ...stored,
+    ...client,
     type: form.type,
     status: form.status,
     whatsapp: form.whatsapp,
     defaultTermDays: readTermDays(form) || 0,
     creditLimit: parseCreditLimit(form.creditLimit),
     normalizedSearch: clientSearchText(client),
-    ...presentFields({ raw: existing?.raw }),
-    createdAt: existing?.createdAt || now,
     updatedAt: now,
   };
 }

@@ -1,4 +1,5 @@
 import { can } from '@/identity/model/permission-checks.ts';
+import { refuse } from '@/lib/refusal.ts';
 
 /** The permission codes of the user who acts. */
 export type UserPermissions = readonly string[];
@@ -17,5 +18,5 @@ export function canEditAnimals(permissions: UserPermissions): boolean {
 
 export function assertMayEditAnimals(permissions: UserPermissions): void {
   if (canEditAnimals(permissions)) return;
-  throw new Error(`Permissão insuficiente: ${ANIMAL_EDIT_PERMISSION} necessária.`);
+  refuse(`Permissão insuficiente: ${ANIMAL_EDIT_PERMISSION} necessária.`);
 }

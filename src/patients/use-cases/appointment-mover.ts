@@ -10,7 +10,7 @@ export interface ClientMergeAgendaPort {
 /** Gives how many appointments now belong to the other client. */
 export async function moveAppointments(
   agenda: ClientMergeAgendaPort,
-  { sourceId, target, now }: Pick<ClientLinkMove, 'sourceId' | 'target' | 'now'>,
+  { sourceId, target }: Pick<ClientLinkMove, 'sourceId' | 'target'>,
 ): Promise<number> {
   const appointments = await agenda.loadAgendaAppointments();
   const moved = appointments.filter(({ clientId }) => clientId === sourceId);
@@ -19,7 +19,7 @@ export async function moveAppointments(
       ...appointment,
       clientId: target.id,
       clientName: target.name,
-      updatedAt: now,
+      updatedAt: new Date().toISOString(),
     });
   }
   return moved.length;

@@ -1,72 +1,40 @@
-import type { Stores, TransactionRunner } from '@/store/types.ts';
-import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import type { OutboxWriter } from '@/sync/model/outbox.ts';
-import type { Client } from '../model/client.ts';
+import { answer, refuse } from '@/lib/refusal.ts';
+import type { RecordWriters } from '@/store/types.ts';
 import { describeClientLinks } from '../model/client-links.ts';
 import { canEditClients, type UserPermissions } from '../model/edit-permissions.ts';
-import { buildRecordChange } from '../model/record-change.ts';
 import type { CountClientLinksUseCase } from './count-client-links.ts';
-
-export interface ClientDeletionDependencies {
-  stores: Pick<Stores, 'clients' | 'syncRecords'>;
-  countLinks: CountClientLinksUseCase;
-  outbox: OutboxWriter;
-  transaction: TransactionRunner;
-}
 
 interface DeletionInput {
   clientId: string;
   userPermissions: UserPermissions;
 }
 
-/** `message` says why nothing was done. */
-export type ClientDeletionResult = { success: true } | { success: false; message: string };
-
-const GONE: ClientDeletionResult = { success: false, message: 'Cliente não encontrado.' };
-
-/** Deleted clients stay stored, so that the other devices learn of it and the deletion can be undone. */
 export class ClientDeletion {
-  private readonly deps: ClientDeletionDependencies;
+  private readonly records: Pick<RecordWriters, 'clients'>;
+  private readonly countLinks: CountClientLinksUseCase;
 
-  constructor(deps: ClientDeletionDependencies) {
-    this.deps = deps;
+  constructor(records: Pick<RecordWriters, 'clients'>, countLinks: CountClientLinksUseCase) {
+    this.records = records;
+    this.countLinks = countLinks;
   }
 
-  async softDeleteClient({ clientId, userPermissions }: DeletionInput): Promise<ClientDeletionResult> {
-    if (!canEditClients(userPermissions)) return refuse('Permissão insuficiente para excluir cliente.');
-    const links = describeClientLinks(await this.deps.countLinks.execute(clientId));
-    if (links !== '') {
-      return refuse(
-        `Exclusão não permitida: cliente vinculado a ${links}. Use Inativar para preservar o histórico.`,
-      );
-    }
-    const revision = (await this.deps.stores.syncRecords.getByEntity('clients', clientId))?.remoteRevision;
-    return this.mark(clientId, 'delete', revision);
-  }
-
-  async undoClientDeletion({ clientId, userPermissions }: DeletionInput): Promise<ClientDeletionResult> {
-    if (!canEditClients(userPermissions)) return refuse('Permissão insuficiente para restaurar cliente.');
-    return this.mark(clientId, 'upsert');
-  }
-
-  private async mark(
-    clientId: string,
-    operation: 'delete' | 'upsert',
-    revision?: string,
-  ): Promise<ClientDeletionResult> {
-    const { stores, outbox, transaction } = this.deps;
-    return transaction.run(async () => {
-      const stored = await stores.clients.getById(clientId);
-      if (!stored) return GONE;
-      const now = timeOfEdit(stored);
-      const client: Client = { ...stored, deletedAt: operation === 'delete' ? now : null, updatedAt: now };
-      await stores.clients.upsert(client);
-      await outbox.enqueue(buildRecordChange('clients', operation, client, revision));
-      return { success: true };
+  softDeleteClient({ clientId, userPermissions }: DeletionInput) {
+    return answer(async () => {
+      if (!canEditClients(userPermissions)) refuse('Permissão insuficiente para excluir cliente.');
+      const links = describeClientLinks(await this.countLinks.execute(clientId));
+      if (links !== '') {
+        refuse(
+          `Exclusão não permitida: cliente vinculado a ${links}. Use Inativar para preservar o histórico.`,
+        );
+      }
+      return (await this.records.clients.delete(clientId)) ?? refuse('Cliente não encontrado.');
     });
   }
-}
 
-function refuse(message: string): ClientDeletionResult {
-  return { success: false, message };
+  undoClientDeletion({ clientId, userPermissions }: DeletionInput) {
+    return answer(async () => {
+      if (!canEditClients(userPermissions)) refuse('Permissão insuficiente para restaurar cliente.');
+      return (await this.records.clients.restore(clientId)) ?? refuse('Cliente não encontrado.');
+    });
+  }
 }

@@ -1,8 +1,6 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import type { Stores } from '@/store/types.ts';
-import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import type { OutboxEnqueueInput } from '@/sync/model/outbox.ts';
-import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
+import type { RecordWriters, Stores } from '@/store/types.ts';
+import type { RecordWriter } from '@/sync/model/record-writer.ts';
 import type { Animal } from '../model/animal.ts';
 import { isOwnedBy, withOwner } from '../model/owner-shares.ts';
 
@@ -10,30 +8,18 @@ interface RecordOfClient {
   id: string;
   clientId: string;
   clientName: string;
-  updatedAt: string;
 }
-
-interface RecordsOfClients<Entity> {
-  listByClient(clientId: string): Promise<Entity[]>;
-  saveMany(records: readonly Entity[]): Promise<void>;
-}
-
-type MovedStores = Pick<
-  Stores,
-  'animals' | 'charges' | 'installments' | 'batchCloses' | 'clientCredits' | 'notasFiscais'
->;
 
 export interface ClientLinkMoverDependencies {
-  stores: MovedStores;
+  stores: Pick<Stores, 'charges' | 'installments' | 'batchCloses' | 'clientCredits' | 'notasFiscais'>;
+  records: RecordWriters;
   /** Which of a client's encounters move is for the caller to say. */
-  encounters: RecordsOfClients<Encounter>;
-  queue: (change: OutboxEnqueueInput, record: RecordOfClient) => Promise<unknown>;
+  listEncounters: (clientId: string) => Promise<Encounter[]>;
 }
 
 export interface ClientLinkMove {
   sourceId: string;
   target: { readonly id: string; readonly name: string };
-  now: string;
   /** All of the clinic's: no index knows who shares an animal. */
   animals: readonly Animal[];
 }
@@ -49,52 +35,25 @@ export class ClientLinkMover {
   }
 
   /** Gives how many records of each kind were moved. */
-  async move(move: ClientLinkMove) {
-    const { stores, encounters } = this.deps;
-    const pass = <Entity extends RecordOfClient>(name: string, records: RecordsOfClients<Entity>) =>
-      this.pass(name, records, move);
-    return {
-      animals: await this.passAnimals(move),
-      encounters: await pass('encounters', encounters),
-      charges: await pass('charges', stores.charges),
-      installments: await pass('installments', stores.installments),
-      batchCloses: await pass('batchCloses', stores.batchCloses),
-      clientCredits: await pass('clientCredits', stores.clientCredits),
-      notasFiscais: await pass('notasFiscais', stores.notasFiscais),
+  async move({ sourceId, target, animals }: ClientLinkMove) {
+    const { stores, records, listEncounters } = this.deps;
+    const pass = async <Entity extends RecordOfClient>(writer: RecordWriter<Entity>, found: Entity[]) => {
+      const owner = { clientId: target.id, clientName: target.name };
+      for (const { id } of found) await writer.carryOver(id, (record) => ({ ...record, ...owner }));
+      return found.length;
     };
-  }
-
-  private async pass<Entity extends RecordOfClient>(
-    name: string,
-    records: RecordsOfClients<Entity>,
-    { sourceId, target, now }: ClientLinkMove,
-  ): Promise<number> {
-    const moved = (await records.listByClient(sourceId)).map((record) => ({
-      ...record,
-      clientId: target.id,
-      clientName: target.name,
-      updatedAt: timeOfEdit(record, now),
-    }));
-    await records.saveMany(moved);
-    await this.queueAll(name, moved);
-    return moved.length;
-  }
-
-  private async passAnimals({ sourceId, target, now, animals }: ClientLinkMove): Promise<number> {
-    const { stores } = this.deps;
-    const moved: Animal[] = [];
-    for (const { id } of animals.filter((animal) => isOwnedBy(animal, sourceId))) {
-      // An earlier move may have changed another of its owners since the list was read.
-      const animal = await stores.animals.getById(id);
-      if (!animal) continue;
-      moved.push({ ...withOwner(animal, sourceId, target), updatedAt: timeOfEdit(animal, now) });
+    const shared = animals.filter((animal) => isOwnedBy(animal, sourceId));
+    for (const { id } of shared) {
+      await records.animals.carryOver(id, (animal) => withOwner(animal, sourceId, target));
     }
-    await stores.animals.saveMany(moved);
-    await this.queueAll('animals', moved);
-    return moved.length;
-  }
-
-  private async queueAll(name: string, records: readonly RecordOfClient[]): Promise<void> {
-    for (const record of records) await this.deps.queue(buildRecordUpsert(name, record), record);
+    return {
+      animals: shared.length,
+      encounters: await pass(records.encounters, await listEncounters(sourceId)),
+      charges: await pass(records.charges, await stores.charges.listByClient(sourceId)),
+      installments: await pass(records.installments, await stores.installments.listByClient(sourceId)),
+      batchCloses: await pass(records.batchCloses, await stores.batchCloses.listByClient(sourceId)),
+      clientCredits: await pass(records.clientCredits, await stores.clientCredits.listByClient(sourceId)),
+      notasFiscais: await pass(records.notasFiscais, await stores.notasFiscais.listByClient(sourceId)),
+    };
   }
 }

@@ -1,11 +1,8 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
-import type { Stores, TransactionRunner } from '@/store/types.ts';
-import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import type { OutboxWriter } from '@/sync/model/outbox.ts';
+import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import { type Client, clientDisplayName } from '../model/client.ts';
 import { type BackfilledField, backfillClient } from '../model/client-merge.ts';
 import { canEditClients, type UserPermissions } from '../model/edit-permissions.ts';
-import { buildRecordChange, keyedByVersion } from '../model/record-change.ts';
 import { type ClientMergeAgendaPort, moveAppointments } from './appointment-mover.ts';
 import { ClientLinkMover, type MovedRecords } from './client-link-mover.ts';
 
@@ -33,7 +30,7 @@ export type ClientMergeResult = ClientMergeSuccess | { success: false; code: Cli
 
 export interface MergeClientsDependencies {
   stores: Stores;
-  outboxService: OutboxWriter;
+  records: RecordWriters;
   auditService: AuditWriter;
   runInTransaction: TransactionRunner['run'];
   agenda: ClientMergeAgendaPort;
@@ -52,12 +49,9 @@ export class MergeClientsUseCase {
 
   constructor(deps: MergeClientsDependencies) {
     this.deps = deps;
-    const { stores, outboxService } = deps;
-    this.links = new ClientLinkMover({
-      stores,
-      encounters: stores.encounters,
-      queue: (change, record) => outboxService.enqueue(keyedByVersion(change, record)),
-    });
+    const { stores, records } = deps;
+    const listEncounters = (clientId: string) => stores.encounters.listByClient(clientId);
+    this.links = new ClientLinkMover({ stores, records, listEncounters });
   }
 
   /** Refusals come as codes; a failure throws, and then nothing has been merged. */
@@ -77,7 +71,6 @@ export class MergeClientsUseCase {
       moved.agendaAppointments = await moveAppointments(this.deps.agenda, {
         sourceId: source.id,
         target: { id: target.id, name: clientDisplayName(target) },
-        now,
       });
     } finally {
       // The merge stands, whatever became of the appointments.
@@ -96,28 +89,16 @@ export class MergeClientsUseCase {
   }
 
   private async mergeRecords({ source, target, now }: Merge) {
+    const { stores, records } = this.deps;
     const moved = await this.links.move({
       sourceId: source.id,
       target: { id: target.id, name: clientDisplayName(target) },
-      now,
-      animals: await this.deps.stores.animals.list(),
+      animals: await stores.animals.list(),
     });
     const { client, backfilledFields } = backfillClient(target, source);
-    if (backfilledFields.length > 0) await this.save({ ...client, updatedAt: timeOfEdit(target, now) });
-    await this.save({
-      ...source,
-      status: 'inativo',
-      deletedAt: now,
-      updatedAt: timeOfEdit(source, now),
-    });
+    if (backfilledFields.length > 0) await records.clients.change(target.id, () => client);
+    await records.clients.change(source.id, () => ({ ...source, status: 'inativo', deletedAt: now }));
     return { moved, backfilledFields };
-  }
-
-  private async save(client: Client): Promise<void> {
-    await this.deps.stores.clients.upsert(client);
-    await this.deps.outboxService.enqueue(
-      keyedByVersion(buildRecordChange('clients', 'upsert', client), client),
-    );
   }
 
   private async audit(

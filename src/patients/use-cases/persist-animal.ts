@@ -1,6 +1,6 @@
+import type { RecordWriters } from '@/store/types.ts';
 import type { Animal } from '../model/animal.ts';
 import { assertMayEditAnimals, type UserPermissions } from '../model/edit-permissions.ts';
-import type { StampedRecords } from './stamped-records.ts';
 
 export interface PersistAnimalInput {
   animalId: string;
@@ -9,17 +9,16 @@ export interface PersistAnimalInput {
   userPermissions: UserPermissions;
 }
 
-/** Every change to an animal goes through here. */
 export class PersistAnimalUseCase {
-  private readonly animals: StampedRecords<Animal>;
+  private readonly records: Pick<RecordWriters, 'animals'>;
 
-  constructor(animals: StampedRecords<Animal>) {
-    this.animals = animals;
+  constructor(records: Pick<RecordWriters, 'animals'>) {
+    this.records = records;
   }
 
   /** Throws when it is refused or fails; then nothing has been written. */
   async execute({ animalId, change, userPermissions }: PersistAnimalInput): Promise<Animal> {
     assertMayEditAnimals(userPermissions);
-    return this.animals.change(animalId, change);
+    return this.records.animals.change(animalId, change);
   }
 }

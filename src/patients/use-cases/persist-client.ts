@@ -1,6 +1,6 @@
+import type { RecordWriters } from '@/store/types.ts';
 import type { Client } from '../model/client.ts';
 import { canEditClients, type UserPermissions } from '../model/edit-permissions.ts';
-import type { StampedRecords } from './stamped-records.ts';
 
 export interface PersistClientInput {
   client: Client;
@@ -13,16 +13,16 @@ export type PersistClientResult =
   | { success: false; code: 'PERSIST_ERROR'; error: string };
 
 export class PersistClientUseCase {
-  private readonly clients: StampedRecords<Client>;
+  private readonly records: Pick<RecordWriters, 'clients'>;
 
-  constructor(clients: StampedRecords<Client>) {
-    this.clients = clients;
+  constructor(records: Pick<RecordWriters, 'clients'>) {
+    this.records = records;
   }
 
   async execute({ client, userPermissions }: PersistClientInput): Promise<PersistClientResult> {
     if (!canEditClients(userPermissions)) return { success: false, code: 'PERMISSION_DENIED' };
     try {
-      return { success: true, client: await this.clients.change(client.id, () => client) };
+      return { success: true, client: await this.records.clients.change(client.id, () => client) };
     } catch (error) {
       const message = error instanceof Error ? error.message : '';
       return { success: false, code: 'PERSIST_ERROR', error: message || 'Falha ao salvar o cliente.' };

@@ -1,15 +1,12 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { createId } from '@/lib/ids.ts';
-import type { Stores, TransactionRunner } from '@/store/types.ts';
-import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import type { OutboxWriter } from '@/sync/model/outbox.ts';
+import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import type { Animal } from '../model/animal.ts';
 import { type Client, clientDisplayName, isNonEmptyId } from '../model/client.ts';
 import { groupSameClients } from '../model/client-duplicates.ts';
 import { sumClientLinks } from '../model/client-links.ts';
 import { backfillClient } from '../model/client-merge.ts';
 import { pickCanonicalClient } from '../model/client-survivor.ts';
-import { buildRecordChange } from '../model/record-change.ts';
 import { type ClientMergeAgendaPort, moveAppointments } from './appointment-mover.ts';
 import { ClientLinkMover } from './client-link-mover.ts';
 import type { CountClientLinksUseCase } from './count-client-links.ts';
@@ -19,7 +16,7 @@ export interface RepairClientDuplicatesDependencies {
   /** Those without a number and deleted ones included: one left behind would bring the removed client back. */
   listAllEncounters: (clientId: string) => Promise<Encounter[]>;
   countLinks: CountClientLinksUseCase;
-  outbox: OutboxWriter;
+  records: RecordWriters;
   transaction: TransactionRunner;
   agenda: ClientMergeAgendaPort;
   /** With half of the links present, the wrong client would seem the one without any. */
@@ -38,29 +35,21 @@ export class RepairClientDuplicatesUseCase {
 
   constructor(deps: RepairClientDuplicatesDependencies) {
     this.deps = deps;
-    const { stores, listAllEncounters, outbox } = deps;
-    this.links = new ClientLinkMover({
-      stores,
-      encounters: {
-        listByClient: listAllEncounters,
-        saveMany: (encounters) => stores.encounters.saveMany(encounters),
-      },
-      queue: (change) => outbox.enqueue(change),
-    });
+    const { stores, records, listAllEncounters } = deps;
+    this.links = new ClientLinkMover({ stores, records, listEncounters: listAllEncounters });
   }
 
   /** Takes the clients as just loaded, so that nothing is read while there is nothing to repair. */
   async execute(loaded: readonly Client[]): Promise<void> {
     const suspects = new Set(findGroupsToRepair(loaded).flatMap((group) => group.map(({ id }) => id)));
     if (suspects.size === 0) return;
-    const now = new Date().toISOString();
-    const removed = await this.deps.transaction.run(async () => this.repair([...suspects], now));
+    const removed = await this.deps.transaction.run(async () => this.repair([...suspects]));
     for (const { id, survivor } of removed) {
-      await moveAppointments(this.deps.agenda, { sourceId: id, target: asOwner(survivor), now });
+      await moveAppointments(this.deps.agenda, { sourceId: id, target: asOwner(survivor) });
     }
   }
 
-  private async repair(suspects: readonly string[], now: string): Promise<RemovedClient[]> {
+  private async repair(suspects: readonly string[]): Promise<RemovedClient[]> {
     if (this.deps.isPullRunning()) return [];
     const { clients, animals } = this.deps.stores;
     const stored: Client[] = [];
@@ -71,25 +60,21 @@ export class RepairClientDuplicatesUseCase {
     const groups = findGroupsToRepair(stored);
     const allAnimals = groups.length > 0 ? await animals.list() : [];
     const removed: RemovedClient[] = [];
-    for (const group of groups) removed.push(...(await this.join(group, allAnimals, now)));
+    for (const group of groups) removed.push(...(await this.join(group, allAnimals)));
     return removed;
   }
 
   private async join(
     group: readonly [Client, ...Client[]],
     animals: readonly Animal[],
-    now: string,
   ): Promise<RemovedClient[]> {
     const canonical = pickCanonicalClient(group, await this.countLinks(group, animals));
     const others = group.filter((client) => client !== canonical);
     const completed = others.reduce((client, other) => backfillClient(client, other).client, canonical);
     const identified = isNonEmptyId(canonical.id) ? completed : { ...completed, id: createId('client') };
-    const isChanged = identified !== canonical;
-    const survivor = isChanged ? { ...identified, updatedAt: timeOfEdit(canonical, now) } : canonical;
-    if (isChanged) await this.deps.stores.clients.upsert(survivor);
-    await this.deps.outbox.enqueue(buildRecordChange('clients', 'upsert', survivor));
+    const survivor = await this.deps.records.clients.change(identified.id, () => identified);
     const removedIds = group.map(({ id }) => id).filter((id) => id !== survivor.id);
-    for (const id of removedIds) await this.remove(id, survivor, animals, now);
+    for (const id of removedIds) await this.remove(id, survivor, animals);
     return removedIds.filter(isNonEmptyId).map((id) => ({ id, survivor }));
   }
 
@@ -101,10 +86,10 @@ export class RepairClientDuplicatesUseCase {
     return counts;
   }
 
-  private async remove(id: string, survivor: Client, animals: readonly Animal[], now: string): Promise<void> {
+  private async remove(id: string, survivor: Client, animals: readonly Animal[]): Promise<void> {
     const { clients, outbox } = this.deps.stores;
     if (isNonEmptyId(id)) {
-      await this.links.move({ sourceId: id, target: asOwner(survivor), now, animals });
+      await this.links.move({ sourceId: id, target: asOwner(survivor), animals });
     }
     await clients.remove(id);
     // Sent after all, they would bring the client back.

@@ -1,45 +1,43 @@
+import { answer, refuse } from '@/lib/refusal.ts';
+import type { RecordWriters } from '@/store/types.ts';
 import type { Client } from '../model/client.ts';
-import { type ClientForm, clientFromForm } from '../model/client-form.ts';
+import { applyClientForm, type ClientForm } from '../model/client-form.ts';
 import { registerClient } from '../model/client-registration.ts';
-import type { UserPermissions } from '../model/edit-permissions.ts';
+import { canEditClients, type UserPermissions } from '../model/edit-permissions.ts';
 import type { ClientRenames } from './client-renames.ts';
-import type { PersistClientUseCase } from './persist-client.ts';
 
 export interface SaveClientInput {
-  /** Already validated. */
-  form: ClientForm;
-  /** The client that the form was opened for; null registers a new one. */
-  edited: Client | null;
+  /** The client that the form was opened for; without one, a new client is registered. */
+  edited?: Client | undefined;
+  /** What was typed. */
+  changes: Partial<ClientForm>;
   /** Those that the screen shows: a new client may be one of them. */
   clients: readonly Client[];
   userPermissions: UserPermissions;
 }
 
-export type SaveClientResult =
-  { success: true; client: Client; isNew: boolean } | { success: false; message: string };
-
 /** Saves the form of the clients screen. An edit only ever changes the client that it was opened for. */
 export class SaveClientUseCase {
-  private readonly persistClient: PersistClientUseCase;
+  private readonly records: Pick<RecordWriters, 'clients'>;
   private readonly renames: ClientRenames;
 
-  constructor(persistClient: PersistClientUseCase, renames: ClientRenames) {
-    this.persistClient = persistClient;
+  constructor(records: Pick<RecordWriters, 'clients'>, renames: ClientRenames) {
+    this.records = records;
     this.renames = renames;
   }
 
-  async execute({ form, edited, clients, userPermissions }: SaveClientInput): Promise<SaveClientResult> {
-    const entered = clientFromForm(form, edited);
-    const client = edited ? entered : registerClient(entered, clients);
-    this.renames.announce(client.id);
-    const result = await this.persistClient.execute({ client, userPermissions });
-    if (!result.success) {
-      const message =
-        result.code === 'PERMISSION_DENIED' ? 'Permissão insuficiente para salvar cliente.' : result.error;
-      return { success: false, message };
-    }
-    // Not waited for: the client is saved, and that is what the user has to see.
-    this.renames.carryOver(client.id);
-    return { success: true, client: result.client, isNew: !edited && client === entered };
+  execute({ edited, changes, clients, userPermissions }: SaveClientInput) {
+    return answer(async () => {
+      if (!canEditClients(userPermissions)) refuse('Permissão insuficiente para salvar cliente.');
+      const entered = edited ?? applyClientForm(undefined, changes);
+      const { id } = edited ?? registerClient(entered, clients);
+      this.renames.announce(id);
+      const client = await this.records.clients.change(id, (stored = edited) =>
+        edited ? applyClientForm(stored, changes) : registerClient(entered, stored ? [stored] : []),
+      );
+      // Not waited for: the client is saved, and that is what the user has to see.
+      this.renames.carryOver(id);
+      return { record: client, isNew: !edited && id === entered.id };
+    });
   }
 }

@@ -6,7 +6,7 @@ import { type Client, compareClientsByName } from '@/patients/model/client.ts';
 
 export const CLIENTS: RecordSource<Client> = {
   table: 'clients',
-  list: () => clientsRepository.list(),
+  listInPages: () => clientsRepository.pages(),
   getById: (id) => clientsRepository.getById(id),
   isListed: ({ deletedAt }) => !deletedAt,
   compare: compareClientsByName,
@@ -15,7 +15,7 @@ export const CLIENTS: RecordSource<Client> = {
 /** Deleted ones too: their encounters and bills still name them. */
 export const ANIMALS: RecordSource<Animal> = {
   table: 'animals',
-  list: () => animalsRepository.list(),
+  listInPages: () => animalsRepository.pages(),
   getById: (id) => animalsRepository.getById(id),
   isListed: () => true,
   compare: (a, b) => compareAlphaNumeric(a.name, b.name),

@@ -1,6 +1,7 @@
 import type { Table } from 'dexie';
 import { getDatabase } from '../database.ts';
 import type { EntityMapper } from '../mappers.ts';
+import { readPages } from '../row-pages.ts';
 import type { StoreRows } from '../rows.ts';
 import type { IndexName, StoreName } from '../tables.ts';
 
@@ -34,6 +35,13 @@ export abstract class EntityRepository<Name extends StoreName, Entity> {
   async list(): Promise<Entity[]> {
     const rows = await this.table.toArray();
     return this.toEntities(rows.filter((row) => this.isListed(row)));
+  }
+
+  /** All of `list`, a page at a time. */
+  async *pages(): AsyncGenerator<Entity[]> {
+    for await (const rows of readPages(this.table as unknown as Table<unknown, string>)) {
+      yield this.toEntities((rows as unknown as StoreRows[Name][]).filter((row) => this.isListed(row)));
+    }
   }
 
   /** A part of `list` that costs the same in a clinic's tenth year as in its first. */

@@ -91,7 +91,7 @@ function completeAttachments(
 }
 
 /** Without what concerns only this device: where its copy lies, or that it has none. */
-function toSentAttachment(attachment: EncounterAttachment): EncounterAttachment {
+export function toSentAttachment(attachment: EncounterAttachment): EncounterAttachment {
   const { content: _content, localBlobKey: _key, uploadError, ...sent } = attachment;
   if (isOnServer(attachment)) return { ...sent, uploadStatus: 'uploaded' };
   const { uploadStatus = 'pending' } = attachment;

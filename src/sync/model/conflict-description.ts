@@ -7,21 +7,24 @@ const MAX_LINES = 6;
 const MAX_VALUE_LENGTH = 60;
 
 /** `name: "Trovão" → "Trovão II"`, for the first fields in which the two versions differ. */
-export function describeConflictFieldDiffs({
-  localRecord,
-  remoteRecord,
-}: Pick<SyncConflictRecord, 'localRecord' | 'remoteRecord'>): string[] {
+export function describeConflictFieldDiffs(
+  { localRecord, remoteRecord }: Pick<SyncConflictRecord, 'localRecord' | 'remoteRecord'>,
+  maxLength = MAX_VALUE_LENGTH,
+): string[] {
   const remote = remoteRecord ?? {};
   return [...new Set([...Object.keys(localRecord), ...Object.keys(remote)])]
     .filter((field) => !BOOKKEEPING_FIELDS.includes(field))
     .filter((field) => JSON.stringify(localRecord[field] ?? null) !== JSON.stringify(remote[field] ?? null))
     .sort()
     .slice(0, MAX_LINES)
-    .map((field) => `${field}: "${describeValue(localRecord[field])}" → "${describeValue(remote[field])}"`);
+    .map(
+      (field) =>
+        `${field}: "${describeValue(localRecord[field], maxLength)}" → "${describeValue(remote[field], maxLength)}"`,
+    );
 }
 
-function describeValue(value: unknown): string {
+function describeValue(value: unknown, maxLength: number): string {
   const text =
     typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value ?? MISSING_VALUE);
-  return text.length > MAX_VALUE_LENGTH ? `${text.slice(0, MAX_VALUE_LENGTH - 3)}…` : text;
+  return text.length > maxLength ? `${text.slice(0, maxLength - 3)}…` : text;
 }

@@ -7,7 +7,6 @@ const STALE_UPLOADING_MS = 60_000;
 export function photoNeedsUpload(photo: AnimalPhoto, now = Date.now()): boolean {
   const { content, uploadStatus, storageKey } = photo;
   if (content || uploadStatus === 'pending') return true;
-  if (!photoHasLocalSource(photo)) return false;
   const hasFailed = uploadStatus === 'failed' || uploadStatus === 'failed_permanent';
   return hasFailed ? !storageKey : isStaleUploading(photo, now);
 }

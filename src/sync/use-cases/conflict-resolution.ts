@@ -33,6 +33,7 @@ export class ConflictResolutionService {
 
   /** Sends what this device sent before, on top of the server's version; a later edit that waits goes instead. */
   async keepLocal(conflict: SyncConflictRecord): Promise<void> {
+    if (this.findEntity(conflict.aggregateType).findChoice) return this.sendChosen(conflict, 'keepLocal');
     const { stores, outbox, transactionOver } = this.deps;
     await transactionOver('outbox', 'appState').run(async () => {
       await this.readHeld(conflict);
@@ -53,11 +54,26 @@ export class ConflictResolutionService {
   /** Takes over what the server has by now: a pull may have brought a newer version than the one that was seen. */
   async acceptRemote(seen: SyncConflictRecord): Promise<void> {
     const entity = this.findEntity(seen.aggregateType);
+    if (entity.findChoice) return this.sendChosen(seen, 'acceptRemote');
     const transaction = this.deps.transactionOver(...entity.tables, 'outbox', 'syncRecords', 'appState');
     await transaction.run(async () => {
       const conflict = await this.readHeld(seen);
       if (conflict.remoteRecord) await this.storeRemoteVersion(entity, conflict, conflict.remoteRecord);
       await this.close(conflict, 'acceptRemote');
+    });
+  }
+
+  /** Either version holds more than the server's. An edit that followed goes instead, and is judged by itself. */
+  private async sendChosen(seen: SyncConflictRecord, choice: 'keepLocal' | 'acceptRemote'): Promise<void> {
+    const entity = this.findEntity(seen.aggregateType);
+    const transaction = this.deps.transactionOver(...entity.tables, 'outbox', 'syncRecords', 'appState');
+    await transaction.run(async () => {
+      const conflict = await this.readHeld(seen);
+      const version = choice === 'keepLocal' ? conflict.localRecord : conflict.remoteRecord;
+      const laterEdits = await this.releaseChanges(conflict);
+      const chosen = laterEdits.length === 0 && version && (await entity.merge?.(version, true));
+      if (chosen) await entity.storePulled([chosen]);
+      await this.close(conflict, choice);
     });
   }
 

@@ -9,7 +9,7 @@ import type { PushJournal } from './push-journal.ts';
 import type { PushTransaction } from './push-transaction.ts';
 import type { RecordQueue } from './record-queue.ts';
 import type { SurfacedConflicts } from './surfaced-conflicts.ts';
-import { findEntityOf, type SyncedEntity } from './synced-entity.ts';
+import { findEntityOf, type SyncedEntity, type VersionChoice } from './synced-entity.ts';
 
 const HELD_MESSAGE = 'Edição concorrente: aguardando resolução do usuário (manter local ou dispensar).';
 
@@ -45,6 +45,9 @@ export class LwwSettlement {
     const entity = findEntityOf(refused, this.deps.entities);
     await this.deps.transaction.run(async () => {
       const item = await withKnownFiles(refused, entity);
+      const choice = outcome.remoteRecord && (await entity?.findChoice?.(outcome.remoteRecord));
+      if (choice) return this.offer(item, outcome, choice);
+      if (entity?.isMergedAfterRefusal && outcome.remoteRecord) return this.merge(item, outcome, entity);
       const verdict = judgeConflict(item, outcome);
       if (await this.leaveToLaterEdits(item, outcome, verdict)) return;
       await this.apply(verdict, item, outcome, entity);
@@ -75,6 +78,25 @@ export class LwwSettlement {
     if (baseRevision !== undefined) await queue.rebase(laterEdits, baseRevision);
     await journal.saveAcknowledged(item, laterEdits, { remoteRevision: baseRevision });
     return true;
+  }
+
+  private async offer(
+    item: OutboxItem,
+    outcome: SyncConflictOutcome,
+    { localRecord, remoteRecord }: VersionChoice,
+  ): Promise<void> {
+    if (await this.leaveToLaterEdits(item, outcome, 'held')) return;
+    const payload = { ...item.payload, record: localRecord };
+    await this.hold({ ...item, payload }, { ...outcome, remoteRecord });
+  }
+
+  private async merge(item: OutboxItem, outcome: SyncConflictOutcome, entity: SyncedEntity): Promise<void> {
+    const { outbox, journal } = this.deps;
+    const { remoteRecord = {}, remoteRevision } = outcome;
+    await outbox.markSucceeded(item, remoteRevision);
+    await journal.saveSyncRecord(item, 'pending', { remoteRevision });
+    const merged = (await entity.merge?.(remoteRecord, true)) ?? remoteRecord;
+    await entity.storePulled([merged]);
   }
 
   private async apply(

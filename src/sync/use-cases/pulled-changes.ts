@@ -65,8 +65,9 @@ export class PulledChanges {
       const record = await applyPulledChange(entity, change, waiting.length > 0);
       if (record) stored.push(record);
       const held = waiting.find(({ status }) => status === 'conflict');
-      if (held) disputed.push({ change, held });
-      await this.deps.outbox.putMany(notePassedOver(waiting, change));
+      // What is chosen of two merged versions is merged with this one when it is sent.
+      if (held && !entity.findChoice) disputed.push({ change, held });
+      if (!entity.isMergedAfterRefusal) await this.deps.outbox.putMany(notePassedOver(waiting, change));
     }
     await entity.storePulled(stored);
     return disputed;
@@ -107,6 +108,7 @@ async function applyPulledChange(
     const deleted = toSoftDeletedRecord(record);
     // A later edit brings the record back, be it this device's own, and then it needs its files.
     const merged = (await entity.merge?.(deleted, isUnsent)) ?? deleted;
+    if (entity.isMergedAfterRefusal) return merged;
     return { ...merged, deletedAt: deleted['deletedAt'], updatedAt: deleted['updatedAt'] };
   }
   if (isUnsent && entity.whileUnsent === 'skip') return undefined;

@@ -26,6 +26,8 @@ export interface SyncEngineDependencies {
   network: Pick<NetworkMonitor, 'start' | 'subscribe'>;
   leader: SyncLeaderChannel | null;
   startTimer: StartTimer;
+  /** Called whenever a change is queued, in this page or another. */
+  onChangeQueued: (listener: () => void) => () => void;
 }
 
 interface SyncRequest {
@@ -130,6 +132,7 @@ export class SyncEngine {
       watchPlatformConnection((connected) => {
         if (connected) this.requestLifecycleSync(patchState, 'browser-online');
       }),
+      this.deps.onChangeQueued(() => this.requestLifecycleSync(patchState, 'change-queued')),
       onPageExit(() => leader?.release()),
       leader?.onAsked(() => this.requestLifecycleSync(patchState, 'other-page')) ?? (() => {}),
     ];

@@ -2,6 +2,11 @@ import type { PlainObject } from '@/lib/values.ts';
 import type { StoreName } from '@/store/types.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 
+export interface VersionChoice {
+  localRecord: PlainObject;
+  remoteRecord: PlainObject;
+}
+
 /** How one kind of record, changed on another device or held in a newer version by the server, is stored here. */
 export interface SyncedEntity {
   /** Names under which the feed sends it, compared exactly. */
@@ -27,6 +32,10 @@ export interface SyncedEntity {
   readUpdatedAt(id: string): Promise<string | undefined>;
   /** For `merge`: the record to store, from the pulled one and what this device holds. */
   merge?(pulled: PlainObject, unsent: boolean): Promise<PlainObject>;
+  /** After a refused push both versions become one, and nobody has to choose between them. */
+  isMergedAfterRefusal?: boolean;
+  /** Unless two people wrote the same text: then both versions, merged in all else. */
+  findChoice?(remoteRecord: PlainObject): Promise<VersionChoice | undefined>;
   remove?(id: string): Promise<void>;
   /** Adds to a queued record what this device has learned since of where the server keeps its files. */
   completeFiles?(queued: PlainObject): Promise<PlainObject>;

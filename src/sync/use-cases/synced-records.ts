@@ -1,6 +1,5 @@
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
-import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { normalizeVaccineRecord } from '@/clinical/model/vaccine.ts';
 import { batchCloseFromServer } from '@/encounters/domain/model/batch-close.ts';
@@ -23,6 +22,7 @@ import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import { syncedAnimals } from './synced-animals.ts';
 import { syncedEncounters } from './synced-encounters.ts';
 import type { SyncedEntity } from './synced-entity.ts';
+import { syncedProducts } from './synced-products.ts';
 import { syncedPurchaseDocuments } from './synced-purchase-documents.ts';
 import { asSent, markSyncedIn, recordsOf } from './table-records.ts';
 
@@ -34,12 +34,12 @@ export function createSyncedRecords(stores: Stores, outbox: OutboxWriter): Synce
   const { products, purchaseOrders, exams } = stores;
   return [
     recordsOf('clients', stores.clients, normalizeClient),
-    syncedAnimals(stores.animals),
-    syncedEncounters(stores.encounters, outbox),
+    syncedAnimals(stores.animals, outbox),
+    syncedEncounters(stores, outbox),
     recordsOf('encounterItems', stores.encounterItems, normalizeEncounterItem),
     recordsOf('vaccineRecords', stores.vaccineRecords, normalizeVaccineRecord),
     recordsOf('prescriptions', stores.prescriptions, normalizePrescription),
-    { ...recordsOf('products', products, normalizeProduct), markSynced: markSyncedIn(products) },
+    syncedProducts(products, outbox),
     syncedServices(stores.serviceRecords),
     { ...recordsOf('exams', exams, asSent<Exam>), markSynced: markSyncedIn(exams) },
     recordsOf('inventoryMovements', stores.inventoryMovements, normalizeInventoryMovement),

@@ -10,6 +10,7 @@ export async function buildPageScript(entry: string): Promise<string> {
     publicDir: false,
     logLevel: 'warn',
     resolve: { tsconfigPaths: true },
+    define: { 'process.env.NODE_ENV': '"production"' },
     build: {
       write: false,
       target: 'es2023',

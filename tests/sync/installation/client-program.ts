@@ -1,8 +1,10 @@
-import { foundationContainer as container } from '@/container/foundation-container.ts';
+import { foundationContainer as container, createFoundation } from '@/container/foundation-container.ts';
+import { createId } from '@/lib/ids.ts';
 import { defaultFieldClock } from '@/platform/clock.ts';
 import { removeStaleRestoreMarker } from '@/platform/restore-marker.ts';
 import { initializeDatabase } from '@/store/opening.ts';
 import { setOutboxHlcClock } from '@/sync/use-cases/outbox-service.ts';
+import { anEncounter } from '../../support/records.ts';
 
 /*
  * What runs on a simulated device. It is bundled once and evaluated for each of them, as each page of the
@@ -23,4 +25,25 @@ export async function start(): Promise<void> {
   await container.values.hydrateFoundationCache();
   const [master] = await container.users.list();
   if (master) await container.authService.rotateSession(master);
+}
+
+/** One change of a visit, for the cases that people describe. */
+export async function write(
+  of: typeof container,
+  id: string | null,
+  { note, exam, km, tag }: any,
+): Promise<string> {
+  const visitId = id ?? createId('encounters');
+  await createFoundation(of)
+    .createRecordWriters()
+    .encounters.change(visitId, (stored) => {
+      const before = stored ?? anEncounter({ id: visitId, encounterNumber: 'ATD-2026-00001' });
+      const clinicalRecord = {
+        ...before.clinicalRecord,
+        ...(note && { anamnesis: note }),
+        ...(exam && { physicalExam: exam }),
+      };
+      return { ...before, clinicalRecord, ...(km && { kmRidden: km }), ...(tag && { tags: [tag] }) };
+    });
+  return visitId;
 }

@@ -1,9 +1,8 @@
 import { buildAgendaAppointment, createEmptyAppointmentForm } from '@/clinical/model/agenda.ts';
 import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { createId } from '@/lib/ids.ts';
-import { animalToForm } from '@/patients/model/animal-form.ts';
 import { blobToDataUrl } from '@/platform/images.ts';
-import { aCharge, aClient, anAnimal, anEncounterItem, aPayment } from '../../support/records.ts';
+import { aCharge, aClient, anEncounterItem, aPayment } from '../../support/records.ts';
 import { createNamedFile } from './named-file.ts';
 import { editOf, type Work } from './work.ts';
 import { workOnEncounters, workOnProducts } from './work-with-files.ts';
@@ -72,10 +71,18 @@ function workOnAnimals({ animals, animalsUseCases }: FoundationContainer): Work 
     listIds: async () => (await animals.list()).map(({ id }) => id),
     async save(id, text, variety) {
       const before = id === null ? undefined : await animals.getById(id);
-      const form = { ...animalToForm(before ?? anAnimal({ id: createId('animal') })), notes: text };
       const hasNewPhoto = variety < 0.3;
       const photo = hasNewPhoto ? createNamedFile(text, 'image/jpeg') : variety < 0.4 ? 'removed' : 'kept';
-      const saved = await animalsUseCases.saveAnimal.execute({ form, photo, clients: [], ...EDITOR });
+      const changes = { notes: text, ...(!before && { name: 'Estrela', clientId: ANA }) };
+      const result = await animalsUseCases.saveAnimal.execute({
+        id: before?.id,
+        changes,
+        photo,
+        clients: [],
+        ...EDITOR,
+      });
+      if (!result.success) throw new Error(result.message);
+      const saved = result.animal;
       const replacedFile = photo === 'kept' ? undefined : before?.photo?.fileName;
       return { ...editOf(before, saved), replacedFile };
     },

@@ -2,14 +2,35 @@ import { productAssetBlobKey } from '@/catalog/model/product.ts';
 import type { ProductAsset } from '@/catalog/model/types.ts';
 import type { FoundationContainer } from '@/container/foundation-container.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
-import { type Encounter, formatEncounterNumber } from '@/encounters/domain/model/encounter.ts';
+import {
+  type Encounter,
+  formatEncounterNumber,
+  splitEncounterByAnimal,
+} from '@/encounters/domain/model/encounter.ts';
+import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
+import { createEmptyVitalSigns } from '@/encounters/domain/model/vital-signs.ts';
 import { createId } from '@/lib/ids.ts';
-import { computeFieldHlc } from '@/platform/clock.ts';
 import { encounterAttachmentBlobKey, putBlob } from '@/store/blob-store.ts';
+import { layChangesOver } from '@/sync/model/record-parts.ts';
 import { anEncounter, aProduct } from '../../support/records.ts';
 import { createNamedFile } from './named-file.ts';
 import type { Work } from './work.ts';
 import { workOnNotes, workOnRecords } from './written-records.ts';
+
+/** Visits left open in this window, as they were when somebody opened them. */
+const openForms = new Map<string, Encounter>();
+
+/** What a save from such a form does: refused, its user has read the other text, and saves again. */
+function saveOver(stored: Encounter, opened: Encounter, typed: Encounter): Encounter {
+  try {
+    return layChangesOver(stored, { opened, typed }, ENCOUNTER_PARTS);
+  } catch {
+    const seen = { ...opened, locationNote: stored.locationNote, clinicalRecord: stored.clinicalRecord };
+    const clinicalRecord =
+      typed.clinicalRecord === opened.clinicalRecord ? stored.clinicalRecord : typed.clinicalRecord;
+    return layChangesOver(stored, { opened: seen, typed: { ...typed, clinicalRecord } }, ENCOUNTER_PARTS);
+  }
+}
 
 /** Notes in encounters; now and then a file is attached or the oldest one removed. */
 export function workOnEncounters(container: FoundationContainer): Work {
@@ -23,13 +44,30 @@ export function workOnEncounters(container: FoundationContainer): Work {
       const encounterNumber = formatEncounterNumber(2026, (await encounters.count()) + 1);
       const attached = variety > 0.5 && variety < 0.75 ? [await attach(id, text)] : [];
       return (stored) => {
-        const before = stored ?? anEncounter({ id, encounterNumber });
+        const form = Math.floor(variety * 10_000) % 3 === 0 ? openForms.get(id) : undefined;
+        const before = form ?? stored ?? anEncounter({ id, encounterNumber });
+        if (stored && !openForms.has(id)) openForms.set(id, stored);
+        if (form) openForms.delete(id);
         const kept = variety > 0.9 ? before.attachments.slice(1) : before.attachments;
-        return withFieldStamps(stored, {
+        const isNewHorse = variety > 0.2 && variety < 0.4;
+        const store =
+          variety < 0.1
+            ? (encounter: Encounter) => encounter
+            : (encounter: Encounter) => splitEncounterByAnimal(encounter).rootEncounter;
+        const typed = store({
           ...before,
+          ...(isNewHorse && {
+            animalIds: [...before.animalIds, text],
+            animalNames: [...before.animalNames, text],
+          }),
           locationNote: text,
+          ...(Math.floor(variety * 1000) % 2 === 0 && {
+            clinicalRecord: { ...before.clinicalRecord, anamnesis: text },
+          }),
+          vitalSigns: { ...before.vitalSigns, [text]: { ...createEmptyVitalSigns(), pulso: text } },
           attachments: [...kept, ...attached],
         });
+        return stored && form ? saveOver(stored, form, typed) : typed;
       };
     },
   });
@@ -94,10 +132,4 @@ async function addPicture(productId: string, text: string): Promise<ProductAsset
     createdBy: '',
     syncStatus: 'pending',
   };
-}
-
-function withFieldStamps(stored: Encounter | undefined, changed: Encounter): Encounter {
-  const { fieldHlc: previousFieldHlc = {}, ...previousRecord }: Partial<Encounter> = stored ?? {};
-  const { fieldHlc: _outdated, ...nextRecord } = changed;
-  return { ...nextRecord, fieldHlc: computeFieldHlc({ previousRecord, previousFieldHlc, nextRecord }) };
 }

@@ -11,6 +11,8 @@ export interface Edit {
   after: Version;
   /** The file that was removed or had to make room for another one; its content may be gone. */
   replacedFile?: string | undefined;
+  /** The anamnesis, which several people change. */
+  note?: readonly [before: string, after: string];
 }
 
 /** The work that people do on one kind of record. Null: the application refused, or there was nothing to do. */

@@ -14,9 +14,7 @@ export interface AuthorizationDetail {
 
 /** Undefined while it is being read. */
 export function useAuthorizationDetail(userId: string | undefined): AuthorizationDetail | undefined {
-  const detail = useLiveQuery(useCallback(() => loadAuthorizationDetail(userId), [userId]));
-  // Until the next user's rights are known, those of the one before must not stand under the new name.
-  return detail?.userId === userId ? detail : undefined;
+  return useLiveQuery(useCallback(() => loadAuthorizationDetail(userId), [userId])).result;
 }
 
 async function loadAuthorizationDetail(userId = ''): Promise<AuthorizationDetail> {

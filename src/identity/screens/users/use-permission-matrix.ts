@@ -14,7 +14,7 @@ export interface MatrixRole extends Pick<SecurityRole, 'code' | 'name'> {
 /** The stored permissions of each role, highest role first. */
 export function usePermissionMatrix() {
   const { user } = useCurrentUser();
-  const roles = useLiveQuery(loadRoles);
+  const { result: roles } = useLiveQuery(loadRoles);
   const [message, setMessage] = useState('');
   const lastWrites = useRef(new Map<string, Promise<void>>());
   const canUpdate = can(user, 'perfis.role.update');

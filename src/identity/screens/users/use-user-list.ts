@@ -5,7 +5,9 @@ import { compareAlphaNumeric } from '@/lib/sorting.ts';
 
 const ACCOUNTS: RecordSource<User> = {
   table: 'users',
-  list: () => usersRepository.list(),
+  listInPages: async function* () {
+    yield await usersRepository.list();
+  },
   getById: (id) => usersRepository.getById(id),
   isListed: () => true,
   compare: (a, b) => compareAlphaNumeric(a.fullName, b.fullName),

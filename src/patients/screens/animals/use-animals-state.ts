@@ -15,7 +15,6 @@ import {
 } from '@/patients/model/animal-list.ts';
 import { canEditAnimals } from '@/patients/model/edit-permissions.ts';
 import { ANIMALS, CLIENTS } from '@/patients/widgets/live-patients.ts';
-import { requestSync } from '@/platform/window-events.ts';
 import { showToast } from '@/ui/index.ts';
 
 const NONE: readonly never[] = [];
@@ -50,11 +49,9 @@ export function useAnimalsState() {
     else showRefusal('Permissão insuficiente para salvar animal.');
   }
 
-  async function changeStatus(animalId: string, status: AnimalStatus) {
+  function changeStatus(animalId: string, status: AnimalStatus) {
     const userPermissions = user?.permissionSnapshot ?? [];
-    const changed = await animalsUseCases.changeAnimalStatus.execute({ animalId, status, userPermissions });
-    requestSync({ reason: 'animal-save' });
-    return changed;
+    return animalsUseCases.changeAnimalStatus.execute({ animalId, status, userPermissions });
   }
 
   function markDeceased({ id, name }: Animal) {

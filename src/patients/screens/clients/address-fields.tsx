@@ -1,7 +1,9 @@
+import { TextField } from '@/app/fields/text-field.tsx';
+import type { RecordForm } from '@/app/record-form.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
+import type { ClientForm } from '@/patients/model/client-form.ts';
 import { formatCep } from '@/patients/model/input-masks.ts';
 import { FormSection, StatusMark, type StatusTone } from '@/ui/index.ts';
-import { type ClientFields, ClientFormField } from './client-form-field.tsx';
 import type { AddressLookup } from './use-address-lookup.ts';
 
 const LOOKUP_TONES: Record<AddressLookup['status'], StatusTone> = {
@@ -14,16 +16,15 @@ const LOOKUP_TONES: Record<AddressLookup['status'], StatusTone> = {
 };
 
 interface AddressFieldsProps {
-  fields: ClientFields;
+  form: RecordForm<ClientForm>;
   lookup: AddressLookup;
 }
 
-export function AddressFields({ fields, lookup }: AddressFieldsProps) {
+export function AddressFields({ form, lookup }: AddressFieldsProps) {
   return (
     <FormSection title="Endereço">
-      <ClientFormField
-        fields={fields}
-        field="zipCode"
+      <TextField
+        {...form.field('zipCode')}
         className="c3"
         label="CEP"
         placeholder="00000-000"
@@ -31,22 +32,20 @@ export function AddressFields({ fields, lookup }: AddressFieldsProps) {
         mask={formatCep}
         helper={lookup.message && <LookupStatus {...lookup} />}
       />
-      <ClientFormField fields={fields} field="street" className="c7" label="Logradouro" />
-      <ClientFormField fields={fields} field="streetNumber" className="c2" label="Número" />
-      <ClientFormField fields={fields} field="complement" className="c3" label="Complemento" />
-      <ClientFormField fields={fields} field="district" className="c3" label="Bairro" />
-      <ClientFormField fields={fields} field="city" className="c3" label="Cidade" />
-      <ClientFormField
-        fields={fields}
-        field="stateCode"
+      <TextField {...form.field('street')} className="c7" label="Logradouro" />
+      <TextField {...form.field('streetNumber')} className="c2" label="Número" />
+      <TextField {...form.field('complement')} className="c3" label="Complemento" />
+      <TextField {...form.field('district')} className="c3" label="Bairro" />
+      <TextField {...form.field('city')} className="c3" label="Cidade" />
+      <TextField
+        {...form.field('stateCode')}
         className="client-state"
         label="UF"
         maxLength={2}
         mask={(typed) => typed.toUpperCase()}
       />
-      <ClientFormField
-        fields={fields}
-        field="ibgeCode"
+      <TextField
+        {...form.field('ibgeCode')}
         className="c2"
         label="IBGE"
         inputMode="numeric"

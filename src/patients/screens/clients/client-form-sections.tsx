@@ -1,12 +1,13 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
-import { MISSING_VALUE } from '@/lib/formats.ts';
+import { TextField } from '@/app/fields/text-field.tsx';
+import type { RecordForm } from '@/app/record-form.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { CLIENT_STATUS_LABELS, type ClientType } from '@/patients/model/client.ts';
+import type { ClientForm } from '@/patients/model/client-form.ts';
 import { normalizeCreditLimitInput } from '@/patients/model/credit-limit.ts';
 import { formatClientDocument, formatClientPhone } from '@/patients/model/input-masks.ts';
-import { CheckboxCard, FormErrorSummary, FormSection, MoneyField, Textarea } from '@/ui/index.ts';
+import { CheckboxCard, FormErrorSummary, FormSection, MoneyField } from '@/ui/index.ts';
 import { AddressFields } from './address-fields.tsx';
-import { type ClientFields, ClientFormField } from './client-form-field.tsx';
 import type { AddressLookup } from './use-address-lookup.ts';
 
 const TYPE_LABELS = { PF: 'Pessoa física', PJ: 'Pessoa jurídica' } as const satisfies Record<
@@ -15,91 +16,68 @@ const TYPE_LABELS = { PF: 'Pessoa física', PJ: 'Pessoa jurídica' } as const sa
 >;
 
 interface ClientFormSectionsProps {
-  fields: ClientFields;
+  form: RecordForm<ClientForm>;
   lookup: AddressLookup;
   isNew: boolean;
 }
 
-export function ClientFormSections({ fields, lookup, isNew }: ClientFormSectionsProps) {
+export function ClientFormSections({ form, lookup, isNew }: ClientFormSectionsProps) {
   return (
     <>
-      <FormErrorSummary errors={fields.errors} />
-      <Identification fields={fields} isNew={isNew} />
-      <Contact fields={fields} />
-      <AddressFields fields={fields} lookup={lookup} />
-      <CommercialTerms fields={fields} />
+      <FormErrorSummary errors={form.errors} />
+      <Identification form={form} isNew={isNew} />
+      <Contact form={form} />
+      <AddressFields form={form} lookup={lookup} />
+      <CommercialTerms form={form} />
       <FormSection title="Observações">
-        <Textarea
-          label="Notas internas"
-          rows={5}
-          readOnly={fields.readOnly}
-          placeholder={fields.readOnly ? MISSING_VALUE : ''}
-          value={fields.form.notes}
-          onChange={({ target }) => fields.updateField('notes', target.value)}
-        />
+        <TextField {...form.field('notes')} label="Notas internas" rows={5} />
       </FormSection>
     </>
   );
 }
 
-function Identification({ fields, isNew }: { fields: ClientFields; isNew: boolean }) {
-  const { form, readOnly, updateField } = fields;
+function Identification({ form, isNew }: Omit<ClientFormSectionsProps, 'lookup'>) {
+  const { type } = form.form;
   return (
     <FormSection title="Identificação">
-      <CodeSelect
-        className="c3"
-        label="Tipo"
-        disabled={readOnly}
-        labels={TYPE_LABELS}
-        value={form.type}
-        onChange={(type) => updateField('type', type)}
-      />
-      <ClientFormField
-        fields={fields}
-        field="name"
+      <CodeSelect {...form.field('type')} className="c3" label="Tipo" labels={TYPE_LABELS} />
+      <TextField
+        {...form.field('name')}
         className="c6"
         label="Nome / Razão social"
         required
         autoFocus={isNew}
       />
-      <ClientFormField
-        fields={fields}
-        field="document"
+      <TextField
+        {...form.field('document')}
         className="c3"
-        label={form.type === 'PJ' ? 'CNPJ' : 'CPF'}
+        label={type === 'PJ' ? 'CNPJ' : 'CPF'}
         inputMode="numeric"
-        mask={(typed) => formatClientDocument(typed, form.type)}
+        mask={(typed) => formatClientDocument(typed, type)}
       />
-      <ClientFormField fields={fields} field="tradeName" className="c9" label="Nome fantasia" />
-      <CodeSelect
-        className="c3"
-        label="Status"
-        disabled={readOnly}
-        labels={CLIENT_STATUS_LABELS}
-        value={form.status}
-        onChange={(status) => updateField('status', status)}
-      />
+      <TextField {...form.field('tradeName')} className="c9" label="Nome fantasia" />
+      <CodeSelect {...form.field('status')} className="c3" label="Status" labels={CLIENT_STATUS_LABELS} />
     </FormSection>
   );
 }
 
-function Contact({ fields }: { fields: ClientFields }) {
+function Contact({ form }: Pick<ClientFormSectionsProps, 'form'>) {
+  const whatsapp = form.field('whatsapp');
   return (
     <FormSection title="Contato">
-      <ClientFormField
-        fields={fields}
-        field="phone"
+      <TextField
+        {...form.field('phone')}
         className="c3"
         label="Telefone / WhatsApp"
         type="tel"
         mask={formatClientPhone}
       />
-      <ClientFormField fields={fields} field="email" className="c5" label="E-mail" type="email" />
+      <TextField {...form.field('email')} className="c5" label="E-mail" type="email" />
       <CheckboxCard
         className="c4"
-        checked={fields.form.whatsapp}
-        disabled={fields.readOnly}
-        onChange={(whatsapp) => fields.updateField('whatsapp', whatsapp)}
+        checked={whatsapp.value}
+        disabled={whatsapp.readOnly}
+        onChange={whatsapp.onChange}
       >
         Número com WhatsApp
       </CheckboxCard>
@@ -107,28 +85,24 @@ function Contact({ fields }: { fields: ClientFields }) {
   );
 }
 
-function CommercialTerms({ fields }: { fields: ClientFields }) {
+function CommercialTerms({ form }: Pick<ClientFormSectionsProps, 'form'>) {
   return (
     <FormSection title="Condições comerciais">
-      <ClientFormField
-        fields={fields}
-        field="defaultTermDays"
+      <TextField
+        {...form.field('defaultTermDays')}
         className="c3"
         label="Prazo padrão (dias)"
         inputMode="numeric"
         mask={onlyDigits}
       />
       <MoneyField
+        {...form.field('creditLimit')}
         className="c3"
         label="Limite de crédito (R$)"
-        readOnly={fields.readOnly}
-        value={fields.form.creditLimit}
         write={normalizeCreditLimitInput}
-        onChange={(text) => fields.updateField('creditLimit', text)}
       />
-      <ClientFormField
-        fields={fields}
-        field="recurringProcedure"
+      <TextField
+        {...form.field('recurringProcedure')}
         className="c6"
         label="Procedimento recorrente"
         placeholder="Ex.: acompanhamento reprodutivo mensal"

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { clientsUseCases } from '@/container/index.ts';
 import type { Client } from '@/patients/model/client.ts';
-import { requestSync } from '@/platform/window-events.ts';
 import { ActionBar, Button, ErrorState, Modal, showToast } from '@/ui/index.ts';
 import { MergeCandidates } from './merge-candidates.tsx';
 import { MergeSummary } from './merge-summary.tsx';
@@ -52,7 +51,6 @@ export function ClientMergeDialog({ baseClient, candidates, onClose }: ClientMer
         actorId: user?.id,
       });
       if (!result.success) return setError(REFUSALS[result.code]);
-      requestSync({ reason: 'client-merge' });
       const total = Object.values(result.moved).reduce((sum, count) => sum + count, 0);
       showToast(`Cadastros unificados. ${total} registro(s) migrado(s) para o cadastro mantido.`, 'success');
       onClose();

@@ -1,31 +1,32 @@
 import type { Question } from '@/app/confirmation.ts';
 import { type Client, clientDisplayName } from '@/patients/model/client.ts';
 
-/** What the screen asks before something is lost. */
-export const CLIENT_CONFIRM_DIALOGS = {
-  discard_new: {
+export const CLIENT_TEXTS = {
+  discardNew: {
     title: 'Descartar cadastro?',
     description: 'O cadastro em criação será descartado e os dados preenchidos serão perdidos.',
     confirmLabel: 'Descartar',
   },
-  cancel_edit: {
+  cancelEdit: {
     title: 'Cancelar edição?',
     description: 'As alterações não salvas serão perdidas.',
     confirmLabel: 'Cancelar edição',
   },
-  unsaved_back: {
+  leaveEdit: {
     title: 'Voltar para a lista?',
     description: 'As alterações não salvas serão perdidas.',
     confirmLabel: 'Voltar sem salvar',
   },
-  delete_client: {
-    title: 'Excluir cliente?',
-    description: 'Esta ação remove o cadastro atual. Use somente se você tiver certeza.',
-    confirmLabel: 'Excluir cliente',
-  },
-} as const satisfies Record<string, Question>;
+  created: 'Cliente cadastrado.',
+  updated: 'Cliente atualizado.',
+  failed: 'Erro ao salvar cliente.',
+};
 
-export type ClientQuestion = keyof typeof CLIENT_CONFIRM_DIALOGS;
+export const CLIENT_DELETION: Question = {
+  title: 'Excluir cliente?',
+  description: 'Esta ação remove o cadastro atual. Use somente se você tiver certeza.',
+  confirmLabel: 'Excluir cliente',
+};
 
 export function describeAnonymization(client: Client): Question {
   const name = clientDisplayName(client) || 'este cliente';

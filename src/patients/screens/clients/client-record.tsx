@@ -1,5 +1,4 @@
 import { Plus } from 'lucide-react';
-import type { FormEvent } from 'react';
 import { RecordPage } from '@/app/record-page.tsx';
 import { CLIENT_STATUS_LABELS } from '@/patients/model/client.ts';
 import { Badge, Button, RecordDetail, type StatusTone, SurfaceCard } from '@/ui/index.ts';
@@ -48,17 +47,17 @@ interface ClientRecordProps {
 }
 
 export function ClientRecord({ screen, mode }: ClientRecordProps) {
-  const { selectedClient } = screen;
+  const { open } = screen;
   return (
     <RecordPage
       kicker="CRM · Cadastro"
       title="Clientes"
       description="Ficha dedicada de cliente para visualização, edição e manutenção cadastral."
-      onBack={screen.handleBackToList}
+      onBack={open.back}
       list={<OtherClients screen={screen} />}
     >
       <RecordDetail
-        key={selectedClient?.id ?? 'new'}
+        key={open.record?.id ?? 'new'}
         readOnly={mode === 'view'}
         title="Ficha do cliente"
         description="Tela dedicada para manutenção do cadastro sem competir com a worklist."
@@ -71,34 +70,24 @@ export function ClientRecord({ screen, mode }: ClientRecordProps) {
 }
 
 function ClientCard({ screen, mode }: ClientRecordProps) {
-  const { form, errors, selectedClient, saving, updateField } = screen;
+  const { form, record, save } = screen.open;
+  const { status } = form.form;
   const texts = TEXTS[mode];
-
-  function save(event: FormEvent) {
-    event.preventDefault();
-    screen.handleSave();
-  }
 
   return (
     <SurfaceCard
-      title={selectedClient?.name.trim() || texts.title}
+      title={record?.name.trim() || texts.title}
       description={texts.description}
       eyebrow={
         <>
           {texts.eyebrow}
           <Badge tone={texts.tone}>{texts.mode}</Badge>
-          <Badge tone={form.status === 'ativo' ? 'success' : 'neutral'}>
-            {CLIENT_STATUS_LABELS[form.status]}
-          </Badge>
+          <Badge tone={status === 'ativo' ? 'success' : 'neutral'}>{CLIENT_STATUS_LABELS[status]}</Badge>
         </>
       }
     >
       <form id={CLIENT_FORM_ID} noValidate autoComplete="off" onSubmit={save}>
-        <ClientFormSections
-          fields={{ form, errors, updateField, readOnly: mode === 'view' || saving }}
-          lookup={screen.addressLookup}
-          isNew={mode === 'create'}
-        />
+        <ClientFormSections form={form} lookup={screen.addressLookup} isNew={mode === 'create'} />
       </form>
     </SurfaceCard>
   );
@@ -111,7 +100,7 @@ function OtherClients({ screen }: { screen: ClientsScreenState }) {
       <ClientSearch screen={screen} />
       <div className="erp-rail__head">
         <span>{countListed(screen)}</span>
-        <Button size="sm" icon={<Plus className="icon" />} onClick={screen.openCreate}>
+        <Button size="sm" icon={<Plus className="icon" />} onClick={screen.open.create}>
           Novo cliente
         </Button>
       </div>

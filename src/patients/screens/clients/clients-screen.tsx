@@ -9,10 +9,10 @@ export function ClientsModuleScreen() {
   const screen = useClientsState();
   return (
     <>
-      {screen.mode === 'list' ? (
+      {screen.open.mode === 'list' ? (
         <ClientsWorklist screen={screen} />
       ) : (
-        <ClientRecord screen={screen} mode={screen.mode} />
+        <ClientRecord screen={screen} mode={screen.open.mode} />
       )}
       {screen.merging && (
         <ClientMergeDialog

@@ -6,7 +6,6 @@ import { clientWhatsAppLink } from '@/patients/model/client-contact.ts';
 import { formatClientDocument, formatClientPhone } from '@/patients/model/input-masks.ts';
 import { openExternalUrl } from '@/platform/external-links.ts';
 import { Badge, Button, type Column, DataTable, EmptyState, IconButton, WhatsAppIcon } from '@/ui/index.ts';
-import { CLIENT_ROW_SCOPE } from './use-client-record.ts';
 import type { ClientsScreenState } from './use-clients-state.ts';
 
 const COLUMNS: readonly Column<Client>[] = [
@@ -63,17 +62,17 @@ export function ClientsTable({ screen, isBesideRecord = false }: ClientsTablePro
           <Button
             size="sm"
             aria-label={`Abrir ficha de ${client.name.trim() || 'cliente sem nome'}`}
-            onClick={() => screen.openView(client)}
+            onClick={() => screen.open.view(client)}
           >
             Abrir
           </Button>
         </>
       )}
       actionsWidth={13}
-      onOpen={screen.openView}
-      selectedKey={screen.selectedClient?.id}
-      revealKey={screen.lastClientId}
-      anchorScope={CLIENT_ROW_SCOPE}
+      onOpen={screen.open.view}
+      selectedKey={screen.open.record?.id}
+      revealKey={screen.open.lastId}
+      anchorScope={'client'}
       loading={
         screen.loading && {
           title: 'Carregando clientes',
@@ -127,7 +126,7 @@ function NoClients({ screen }: { screen: ClientsScreenState }) {
       title="Nenhum cliente cadastrado"
       description="Comece criando o primeiro cadastro para alimentar atendimentos, agenda e faturamento."
       actions={
-        <Button icon={<Plus className="icon" />} onClick={screen.openCreate}>
+        <Button icon={<Plus className="icon" />} onClick={screen.open.create}>
           Novo cliente
         </Button>
       }

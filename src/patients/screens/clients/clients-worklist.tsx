@@ -11,7 +11,7 @@ export function ClientsWorklist({ screen }: { screen: ClientsScreenState }) {
       title="Clientes"
       description="Workspace de cadastro e manutenção de clientes com lista operacional previsível."
       createLabel="Novo cliente"
-      onCreate={screen.openCreate}
+      onCreate={screen.open.create}
       onReload={screen.reload}
       tools={
         <WorklistTools>

@@ -1,7 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
+import type { RecordForm } from '@/app/record-form.ts';
 import { clientsUseCases } from '@/container/index.ts';
+import { readFields } from '@/lib/stored-values.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
-import type { PostalAddress } from '@/patients/model/postal-address.ts';
+import { CLIENT_ADDRESS_FIELDS } from '@/patients/model/client.ts';
+import type { ClientForm } from '@/patients/model/client-form.ts';
+import { fillAddress } from '@/patients/model/postal-address.ts';
 
 export interface AddressLookup {
   status: 'idle' | 'loading' | 'found' | 'not_found' | 'error' | 'invalid';
@@ -9,30 +13,25 @@ export interface AddressLookup {
 }
 
 const IDLE: AddressLookup = { status: 'idle', message: '' };
-const LOADING: AddressLookup = { status: 'loading', message: 'Consultando CEP…' };
 
-/** Finds the address of a postal code. Each new question, and leaving the screen, ends the one before. */
-export function useAddressLookup(onFound: (address: PostalAddress) => void) {
-  const [addressLookup, setLookup] = useState(IDLE);
-  const running = useRef<AbortController>(null);
-  useEffect(() => () => running.current?.abort(), []);
-
-  function endLookup() {
-    running.current?.abort();
-    setLookup(IDLE);
-  }
-
-  async function lookUpAddress(zipCode: string): Promise<void> {
-    endLookup();
-    if (onlyDigits(zipCode).length < 8) return;
+/** Finds the address of a postal code that the user typed: one that was corrected by hand must survive all else. */
+export function useAddressLookup({ changes, update }: RecordForm<ClientForm>): AddressLookup {
+  const [lookup, setLookup] = useState(IDLE);
+  const lastCode = useRef('');
+  const code = onlyDigits(changes.zipCode ?? '');
+  useEffect(() => {
+    if (code === lastCode.current) return;
+    lastCode.current = code;
+    if (code.length < 8) return setLookup(IDLE);
     const request = new AbortController();
-    running.current = request;
-    setLookup(LOADING);
-    const result = await clientsUseCases.lookupAddressByCep.execute(zipCode, request.signal);
-    if (result.status === 'aborted') return;
-    setLookup({ status: result.status, message: result.message });
-    if (result.status === 'found') onFound(result.address);
-  }
-
-  return { addressLookup, lookUpAddress, endLookup };
+    setLookup({ status: 'loading', message: 'Consultando CEP…' });
+    clientsUseCases.lookupAddressByCep.execute(code, request.signal).then((result) => {
+      if (result.status === 'aborted') return;
+      setLookup({ status: result.status, message: result.message });
+      if (result.status !== 'found') return;
+      update((form) => fillAddress(readFields(form, CLIENT_ADDRESS_FIELDS, String), result.address));
+    });
+    return () => request.abort();
+  }, [code, update]);
+  return lookup;
 }

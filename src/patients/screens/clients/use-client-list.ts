@@ -8,22 +8,18 @@ const NO_CLIENTS: readonly Client[] = [];
 
 /** The clinic's clients, and those that the search leaves. */
 export function useClientList() {
-  const { records, hasFailed, show, reload } = useLiveRecords(CLIENTS);
-  const clients = records ?? NO_CLIENTS;
+  const live = useLiveRecords(CLIENTS);
+  const clients = live.records ?? NO_CLIENTS;
   const [search, setSearch] = useState('');
   const searchable = useMemo(() => prepareClientSearch(clients), [clients]);
   return {
-    /** Undefined until they are read. */
-    records,
+    ...live,
     clients,
     visibleClients: useMemo(() => searchClients(searchable, search), [searchable, search]),
     metrics: useMemo(() => countClients(searchable), [searchable]),
-    loading: !records && !hasFailed,
-    hasFailed,
+    loading: !live.records && !live.hasFailed,
     search,
     setSearch,
-    showSaved: show,
-    reload,
   };
 }
 

@@ -1,25 +1,37 @@
 import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
+import { useOpenRecord } from '@/app/open-record.ts';
 import { attempt, changeWithUndo } from '@/app/outcomes.ts';
 import { clientsUseCases } from '@/container/index.ts';
 import type { Client } from '@/patients/model/client.ts';
-import { requestSync } from '@/platform/window-events.ts';
+import { clientToForm } from '@/patients/model/client-form.ts';
+import { canEditClients } from '@/patients/model/edit-permissions.ts';
 import { showToast } from '@/ui/index.ts';
-import { CLIENT_CONFIRM_DIALOGS, describeAnonymization } from './client-questions.ts';
+import { CLIENT_DELETION, CLIENT_TEXTS, describeAnonymization } from './client-questions.ts';
+import { useAddressLookup } from './use-address-lookup.ts';
 import { useClientList } from './use-client-list.ts';
-import { useClientRecord } from './use-client-record.ts';
 import { useClientUpkeep } from './use-client-upkeep.ts';
 
 /** Data, search and actions of the clients screen. */
 export function useClientsState() {
   const { user } = useCurrentUser();
+  const userPermissions = user?.permissionSnapshot ?? [];
   const list = useClientList();
   const confirmation = useConfirmation();
-  const record = useClientRecord(list, confirmation);
+  const open = useOpenRecord({
+    name: 'client',
+    list,
+    confirmation,
+    toForm: clientToForm,
+    findRefusal: () =>
+      canEditClients(userPermissions) ? null : 'Permissão insuficiente para salvar cliente.',
+    save: (edited, changes) =>
+      clientsUseCases.saveClient.execute({ edited, changes, clients: list.clients, userPermissions }),
+    texts: CLIENT_TEXTS,
+  });
   const [merging, setMerging] = useState<Client | null>(null);
-  const userPermissions = user?.permissionSnapshot ?? [];
-  useClientUpkeep(list.clients, record.mode === 'list');
+  useClientUpkeep(list.clients, open.mode === 'list');
 
   async function deleteClient({ id: clientId }: Client): Promise<void> {
     const { clientDeletion } = clientsUseCases;
@@ -28,16 +40,11 @@ export function useClientsState() {
       change: () => clientDeletion.softDeleteClient(input),
       failed: 'Não foi possível excluir o cliente.',
       done: 'Cliente excluído.',
-      undo: async () => {
-        const restored = await clientDeletion.undoClientDeletion(input);
-        requestSync({ reason: 'client-save' });
-        return restored;
-      },
+      undo: () => clientDeletion.undoClientDeletion(input),
       undoFailed: 'Não foi possível restaurar o cliente.',
     });
     if (!isDeleted) return;
-    requestSync({ reason: 'client-delete' });
-    record.closeRecord();
+    open.close();
   }
 
   /** Tells whether it was done. */
@@ -47,17 +54,16 @@ export function useClientsState() {
       'Não foi possível anonimizar os dados do titular.',
     );
     if (!anonymized) return false;
-    requestSync({ reason: 'client-anonymize' });
     showToast('Dados pessoais do titular anonimizados (LGPD).', 'success');
     return true;
   }
 
   return {
     ...list,
-    ...record,
+    open,
+    addressLookup: useAddressLookup(open.form),
     confirmation,
-    handleDelete: (client: Client) =>
-      confirmation.ask(CLIENT_CONFIRM_DIALOGS.delete_client, () => deleteClient(client)),
+    handleDelete: (client: Client) => confirmation.ask(CLIENT_DELETION, () => deleteClient(client)),
     handleAnonymize: (client: Client) =>
       confirmation.ask(describeAnonymization(client), () => anonymizeClient(client)),
     /** The client of which another entry is looked for; kept when its record closes, so that a merge can end. */

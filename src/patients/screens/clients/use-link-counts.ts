@@ -12,14 +12,12 @@ export interface CountedClient {
 }
 
 export function useLinkCounts(clientId: string | undefined): ClientLinkCounts | undefined {
-  const counted = useLiveQuery(
+  return useLiveQuery(
     useCallback(
-      async () => clientId && { clientId, counts: await clientsUseCases.countClientLinks.execute(clientId) },
+      async () => (clientId ? clientsUseCases.countClientLinks.execute(clientId) : undefined),
       [clientId],
     ),
-  );
-  // For a moment the counts are still those of the client that was chosen before.
-  return counted && counted.clientId === clientId ? counted.counts : undefined;
+  ).result;
 }
 
 /** The entry with more of these is the one that people work with. */

@@ -38,7 +38,7 @@ export function AnimalFormDialog({ title, hasCoOwners = false, onClose, ...input
       endsWithReview
       onSave={form.handleSave}
       onClose={() => {
-        form.forgetTyped();
+        form.forget();
         onClose();
       }}
     >

@@ -22,8 +22,7 @@ export function CatalogOptionField({ form: state, field, label, further }: Catal
         <SuggestingInput
           id={id}
           suggestions={[...further, ...state.options[field]]}
-          value={state.form[field]}
-          onChange={(text) => state.updateField(field, text)}
+          {...state.field(field)}
         />
         <Button tone="ghost" title={`Opções de ${label}`} onClick={() => setIsManaging(true)}>
           Gerenciar

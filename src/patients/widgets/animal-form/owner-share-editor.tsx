@@ -13,7 +13,7 @@ import type { AnimalFormState } from './use-animal-form.ts';
 export function OwnerShareEditor({ form: state }: { form: AnimalFormState }) {
   const id = useId();
   const { ownerShares: rows, clientId } = state.form;
-  const update = (ownerShares: OwnerShareRow[]) => state.updateField('ownerShares', ownerShares);
+  const update = (ownerShares: OwnerShareRow[]) => state.update({ ownerShares });
   const add = () => update(addOwnerShareRow(rows, clientId));
 
   if (rows.length === 0) {

@@ -1,18 +1,10 @@
 import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
-import { useFormDraft } from '@/app/form-draft.ts';
-import { useKeptForm } from '@/app/kept-form.ts';
-import { attempt } from '@/app/outcomes.ts';
+import { useRecordForm } from '@/app/record-form.ts';
 import { animalsUseCases } from '@/container/index.ts';
 import type { Animal } from '@/patients/model/animal.ts';
-import {
-  type AnimalForm,
-  animalToForm,
-  EMPTY_ANIMAL_FORM,
-  validateAnimalForm,
-} from '@/patients/model/animal-form.ts';
+import { type AnimalForm, animalToForm } from '@/patients/model/animal-form.ts';
 import type { Client } from '@/patients/model/client.ts';
-import { requestSync } from '@/platform/window-events.ts';
 import { useAnimalOptions } from './use-animal-options.ts';
 import { useAnimalPhoto } from './use-animal-photo.ts';
 
@@ -35,55 +27,42 @@ export interface AnimalFormInput {
 export function useAnimalForm({ animal, prefill, typed, animals, clients, onSaved }: AnimalFormInput) {
   const { user } = useCurrentUser();
   const [step, setStep] = useState<AnimalFormStep>('identity');
-  const [saving, setSaving] = useState(false);
-  const draft = useFormDraft<AnimalForm>(
-    () => (animal ? animalToForm(animal) : { ...EMPTY_ANIMAL_FORM, ...prefill }),
-    typed,
-  );
   const photo = useAnimalPhoto(animal?.photo ?? null);
-  const hasChanges = draft.hasChanges || photo.photoChange !== 'kept';
-  const hadPhoto = photo.photoChange instanceof File;
-  const typedSoFar = { id: animal?.id, changes: { ...prefill, ...draft.changes }, hadPhoto };
-  const forgetTyped = useKeptForm('animal', hasChanges ? typedSoFar : null);
+  const form = useRecordForm({
+    name: 'animal',
+    id: animal?.id,
+    createForm: () => animalToForm(animal),
+    typed: typed ?? prefill,
+    photo: photo.photoChange,
+  });
 
   async function handleSave() {
-    // Laid over the animal as it now stands: another device may have changed other fields meanwhile.
-    const stored = animal && animals.find(({ id }) => id === animal.id);
-    const form = stored ? { ...animalToForm(stored), ...draft.changes } : draft.form;
-    const errors = validateAnimalForm(form);
-    draft.setErrors(errors);
-    // All that can be wrong is typed in the first step.
-    if (Object.keys(errors).length > 0) return setStep('identity');
     const userPermissions = user?.permissionSnapshot ?? [];
-    setSaving(true);
-    const saved = await attempt(
-      () => animalsUseCases.saveAnimal.execute({ form, photo: photo.photoChange, clients, userPermissions }),
+    const saved = await form.save(
+      (changes) =>
+        animalsUseCases.saveAnimal.execute({
+          id: animal?.id,
+          changes,
+          photo: photo.photoChange,
+          clients,
+          userPermissions,
+        }),
       (message) => `Erro ao salvar: ${message}`,
     );
-    if (saved) {
-      forgetTyped();
-      requestSync({ reason: 'animal-save' });
-      await onSaved(saved);
-    }
-    setSaving(false);
+    // All that can be wrong is typed in the first step.
+    if (saved) await onSaved(saved.animal);
+    else setStep('identity');
   }
 
   return {
     ...photo,
-    ...useAnimalOptions(animals, draft.form, draft.update),
-    form: draft.form,
-    errors: draft.errors,
-    hasChanges,
-    forgetTyped,
+    ...useAnimalOptions(animals, form.form, form.update),
+    ...form,
     clients,
     step,
     /** Not away from the mistakes that are shown; the second of two quick clicks on "save" would do that. */
-    setStep: (next: AnimalFormStep) => Object.values(draft.errors).some(Boolean) || setStep(next),
-    saving,
+    setStep: (next: AnimalFormStep) => Object.values(form.errors).some(Boolean) || setStep(next),
     handleSave,
-    updateField<Field extends keyof AnimalForm>(field: Field, value: AnimalForm[Field]) {
-      draft.update({ [field]: value });
-    },
   };
 }
 

@@ -41,7 +41,11 @@ export function EditConflictCard({ conflict, running, onChoose }: EditConflictCa
           disabled={running !== null}
           onClick={() => onChoose(actionOn(conflict))}
         >
-          {running === id ? 'Processando...' : choice}
+          {running === id
+            ? 'Processando...'
+            : actionOn === acceptRemote && aggregateType === 'encounters'
+              ? 'Manter a do servidor'
+              : choice}
         </Button>
       ))}
     >

@@ -33,7 +33,12 @@ export function EditConflictPanel({ review: { conflicts, perform } }: { review: 
         size="sm"
         tone="primary"
         disabled={running !== null}
-        onClick={() => choose(ALL, acceptAllRemote(conflicts))}
+        onClick={() =>
+          choose(
+            ALL,
+            acceptAllRemote(conflicts.filter(({ aggregateType }) => aggregateType !== 'encounters')),
+          )
+        }
       >
         {running === ALL ? 'Resolvendo...' : 'Resolver todos (manter os mais recentes)'}
       </Button>

@@ -49,11 +49,17 @@ export function recordName(record: unknown): string {
 export function describeDifferences({
   localRecord,
   remoteRecord,
-}: Pick<SyncConflictRecord, 'localRecord' | 'remoteRecord'>): string[] {
-  return describeConflictFieldDiffs({
+  aggregateType,
+}: Pick<SyncConflictRecord, 'localRecord' | 'remoteRecord'> & { aggregateType?: string }): string[] {
+  const readable = {
     localRecord: toReadableRecord(localRecord),
     remoteRecord: toReadableRecord(remoteRecord),
-  });
+  };
+  // Two notes often differ only at their end.
+  return describeConflictFieldDiffs(
+    readable,
+    aggregateType === 'encounters' ? Number.POSITIVE_INFINITY : undefined,
+  );
 }
 
 /** Conflicts of earlier versions may lack either record. */

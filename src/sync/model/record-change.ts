@@ -1,5 +1,5 @@
-import type { OutboxEnqueueInput } from '@/sync/model/outbox.ts';
-import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
+import type { OutboxEnqueueInput } from './outbox.ts';
+import { buildRecordUpsert } from './record-upsert.ts';
 
 interface ChangedRecord {
   readonly id: string;

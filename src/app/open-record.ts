@@ -1,0 +1,112 @@
+import { useState } from 'react';
+import { focusScreenFlowAnchor, showToast } from '@/ui/index.ts';
+import type { Confirmation, Question } from './confirmation.ts';
+import { useFormLeftBehind } from './kept-form.ts';
+import type { LiveRecords } from './live-records.ts';
+import { scrollContentToTop } from './navigation.ts';
+import { type FailureText, type Refusal, showRefusal } from './outcomes.ts';
+import { useRecordForm } from './record-form.ts';
+
+/** The record is a copy from when it was opened. */
+type Shown<Entity> =
+  | { readonly mode: 'list' | 'create'; readonly record?: undefined }
+  | { readonly mode: 'view' | 'edit'; readonly record: Entity };
+
+interface OpenRecordOptions<Entity, Form> {
+  /** Of its rows in the list, and of what is kept of its form: "client". */
+  name: string;
+  list: LiveRecords<Entity>;
+  confirmation: Confirmation;
+  toForm: (record?: Entity) => Form;
+  /** Why the user may not edit; told before anything is typed, not after. */
+  findRefusal: () => string | null;
+  save: (
+    edited: Entity | undefined,
+    changes: Partial<Form>,
+  ) => Promise<{ record: Entity; isNew: boolean } | Refusal>;
+  texts: {
+    discardNew: Question;
+    cancelEdit: Question;
+    leaveEdit: Question;
+    created: string;
+    updated: string;
+    failed: FailureText;
+  };
+}
+
+/** A record that takes the place of its worklist, and the way into and out of its form. */
+export function useOpenRecord<Entity extends { readonly id: string }, Form extends object>(
+  options: OpenRecordOptions<Entity, Form>,
+) {
+  const { name, list, confirmation, toForm, findRefusal, texts } = options;
+  const [shown, setShown] = useState<Shown<Entity>>({ mode: 'list' });
+  const [lastId, setLastId] = useState<string>();
+  const { mode } = shown;
+  const stored = list.records?.find(({ id }) => id === shown.record?.id);
+  const record = stored ?? shown.record;
+  const viewed = mode === 'view' ? toForm(record) : undefined;
+  const form = useRecordForm({ name, id: shown.record?.id, createForm: () => toForm(), viewed });
+  // Deleted, perhaps on another device. One that is being edited stays: nobody loses what they typed.
+  if (viewed && !stored) setShown({ mode: 'list' });
+
+  useFormLeftBehind(name, mode === 'list' ? list.records : undefined, (left, typed) =>
+    open(left ? { mode: 'edit', record: left } : { mode: 'create' }, typed),
+  );
+
+  function show(next: Shown<Entity>, typed?: unknown) {
+    form.open(toForm(next.record), typed);
+    setShown(next);
+  }
+
+  function open(next: Shown<Entity>, typed?: unknown) {
+    show(next, typed);
+    setLastId(next.record?.id);
+    scrollContentToTop();
+  }
+
+  function close() {
+    show({ mode: 'list' });
+    focusScreenFlowAnchor(lastId, name);
+  }
+
+  /** Asks first when something typed would be lost. */
+  function leave(question: Question, goOn: () => void) {
+    if (form.saving) return;
+    if (form.hasChanges) confirmation.ask(question, goOn);
+    else goOn();
+  }
+
+  function mayEdit(): boolean {
+    const refusal = findRefusal();
+    if (refusal) showRefusal(refusal);
+    return refusal === null;
+  }
+
+  const discard = mode === 'create' ? texts.discardNew : texts.cancelEdit;
+
+  return {
+    mode,
+    record,
+    lastId,
+    form,
+    create: () => mayEdit() && leave(discard, () => open({ mode: 'create' })),
+    view: (next: Entity) => leave(discard, () => open({ mode: 'view', record: next })),
+    edit: () => stored && mayEdit() && show({ mode: 'edit', record: stored }),
+    cancel: () => leave(discard, () => (record ? show({ mode: 'view', record }) : close())),
+    back: () => leave(texts.leaveEdit, close),
+    close,
+    async save(event?: { preventDefault: () => void }) {
+      event?.preventDefault();
+      const saved = await form.save((changes) => options.save(record, changes), texts.failed);
+      if (!saved) return;
+      list.show(saved.record);
+      show({ mode: 'view', record: saved.record });
+      setLastId(saved.record.id);
+      showToast(saved.isNew ? texts.created : texts.updated, 'success');
+    },
+  };
+}
+
+export type OpenRecord<Entity extends { readonly id: string }, Form extends object> = ReturnType<
+  typeof useOpenRecord<Entity, Form>
+>;

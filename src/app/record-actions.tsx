@@ -1,0 +1,81 @@
+import { ArrowLeft } from 'lucide-react';
+import { ActionBar, Button, Divider, FootBar, IconButton, Menu, type MenuItem } from '@/ui/index.ts';
+import { useIsPhone } from './window-width.ts';
+
+interface RecordActionsProps {
+  record: {
+    readonly mode: string;
+    readonly form: { readonly saving: boolean };
+    back: () => unknown;
+    edit: () => unknown;
+    cancel: () => unknown;
+  };
+  /** Of the form that "Salvar" sends. */
+  formId: string;
+  harmless?: readonly MenuItem[];
+  destructive?: readonly MenuItem[];
+}
+
+/** The foot of an open record. On a phone only the next step shows, the rest lies in a menu. */
+export function RecordActions({ record, formId, harmless = [], destructive = [] }: RecordActionsProps) {
+  const isPhone = useIsPhone();
+  const isViewing = record.mode === 'view';
+  const edit = (
+    <Button disabled={!isViewing} onClick={record.edit}>
+      Editar
+    </Button>
+  );
+  const save = (
+    <Button tone="primary" type="submit" form={formId} disabled={isViewing} loading={record.form.saving}>
+      Salvar
+    </Button>
+  );
+  const cancel = (
+    <Button disabled={isViewing} onClick={record.cancel}>
+      Cancelar
+    </Button>
+  );
+  const further = [...harmless, ...destructive];
+  if (isPhone) {
+    return (
+      <FootBar>
+        <IconButton icon={<ArrowLeft className="icon icon--20" />} label="Voltar" onClick={record.back} />
+        {isViewing ? (
+          edit
+        ) : (
+          <>
+            {cancel}
+            {save}
+          </>
+        )}
+        {record.mode !== 'create' && <Menu label="Mais ações" items={further} />}
+      </FootBar>
+    );
+  }
+  return (
+    <FootBar
+      end={
+        <ActionBar>
+          {isViewing && <Divider />}
+          {destructive.map(toButton)}
+        </ActionBar>
+      }
+    >
+      <Button tone="ghost" icon={<ArrowLeft className="icon" />} onClick={record.back}>
+        Voltar
+      </Button>
+      {edit}
+      {save}
+      {cancel}
+      {harmless.map(toButton)}
+    </FootBar>
+  );
+}
+
+function toButton({ label, tone, disabled, onSelect }: MenuItem) {
+  return (
+    <Button key={label} tone={tone} disabled={disabled} onClick={() => onSelect()}>
+      {label}
+    </Button>
+  );
+}

@@ -1,0 +1,12 @@
+import type { RecordParts } from '@/sync/model/record-parts.ts';
+
+/** What two people can change in one visit without getting in each other's way. */
+export const ENCOUNTER_PARTS: RecordParts = {
+  entries: ['clinicalRecord', 'vitalSigns', 'attachments'],
+  texts: ['clinicalRecord', 'locationNote'],
+  together: [
+    ['clientId', 'animalIds', 'animalNames'],
+    ['discountAmount', 'discountType'],
+    ['status', 'completedAt', 'cancelledAt', 'financialSnapshot', 'isBatchClose', 'batchCloseGroupId', 'raw'],
+  ],
+};
