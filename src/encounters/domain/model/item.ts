@@ -46,9 +46,9 @@ export interface EncounterItem {
   inventoryReservedQuantity: number;
   inventoryConsumedQuantity: number;
   inventoryBatchAllocations?: ItemBatchAllocation[];
-  inventoryAppliedAt?: string;
-  inventoryReservedAt?: string;
-  inventoryConsumedAt?: string;
+  inventoryAppliedAt?: string | undefined;
+  inventoryReservedAt?: string | undefined;
+  inventoryConsumedAt?: string | undefined;
   deletedAt?: string | null;
   createdAt: string;
   updatedAt: string;
