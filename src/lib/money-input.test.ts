@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { formatMoneyInput, parseMoneyInput } from './money-input.ts';
+import { formatMoneyInput, formatNumberInput, parseFormNumber, parseMoneyInput } from './money-input.ts';
 
 describe('parseMoneyInput', () => {
   it.each([
@@ -10,6 +10,7 @@ describe('parseMoneyInput', () => {
     ['1.234', 1234],
     ['1.5', 1.5],
     ['1234.567', 1234.567],
+    ['0.125', 0.125],
     ['1.234.567', 1234567],
     ['1.23.45', 123.45],
     ['1234.567.890', 1234567890],
@@ -36,5 +37,24 @@ describe('formatMoneyInput', () => {
     [Number.POSITIVE_INFINITY, '0'],
   ])('writes %d as %j', (reais, text) => {
     expect(formatMoneyInput(reais)).toBe(text);
+  });
+});
+
+describe('parseFormNumber', () => {
+  it.each([
+    ['2,5', 2.5],
+    ['-3', -3],
+    ['1.500,00', 1500],
+    ['0', 0],
+    ['-0', 0],
+    ['', 7],
+    ['-', 7],
+    ['a contar', 7],
+  ])('reads %j as %d where 7 is stored', (typed, number) => {
+    expect(parseFormNumber(typed, 7)).toBe(number);
+  });
+
+  it.each([1.125, 0.125, -2.5, 1500, 0.000001, 1234567.891])('reads %d back as it was written', (number) => {
+    expect(parseFormNumber(formatNumberInput(number), 7)).toBe(number);
   });
 });

@@ -1,13 +1,27 @@
 import { roundMoney } from './money.ts';
+import { roundTo } from './values.ts';
 
 /**
  * The amount in reais that a person typed. A single point before exactly three digits separates thousands
- * ("1.234"), unlike in `parseLocaleDecimal`. What is no amount, or a negative one, counts as 0.
+ * ("1.234"), unlike in `parseLocaleDecimal`, but no thousand begins with 0: "0.125" is an eighth. What is no
+ * amount, or a negative one, counts as 0.
  */
 export function parseMoneyInput(amount: unknown): number {
   // A stored 1.234 is one real and a bit, not the "1.234" that a person would type for a thousand.
   const reais = typeof amount === 'number' ? amount : Number(withDecimalPoint(String(amount ?? '')));
   return Number.isFinite(reais) && reais > 0 ? reais : 0;
+}
+
+/** A number that may be below zero, as stock may. Without any digit the field keeps what it stands for. */
+export function parseFormNumber(typed: string, kept: number): number {
+  if (!/\d/.test(typed)) return kept;
+  const size = parseMoneyInput(typed.replaceAll('-', ''));
+  return size > 0 && /^\D*-/.test(typed) ? -size : size;
+}
+
+/** The text that a form shows for a number: "2,5", "-3". With a point, "1.125" would be read back as 1125. */
+export function formatNumberInput(value: number): string {
+  return Number.isFinite(value) ? String(roundTo(value, 6)).replace('.', ',') : '0';
 }
 
 /** The text that a form shows for an amount: "150", "12,50", never a thousands separator. */
@@ -18,7 +32,7 @@ export function formatMoneyInput(amount: number): string {
 }
 
 /** "1.234", and "1234.567.890", whose first group may be of any length. */
-const POINTS_SEPARATE_THOUSANDS = /^-?(\d{1,3}\.\d{3}|\d*(\.\d{3}){2,})$/;
+const POINTS_SEPARATE_THOUSANDS = /^-?([1-9]\d{0,2}\.\d{3}|\d*(\.\d{3}){2,})$/;
 
 function withDecimalPoint(typed: string): string {
   const text = typed.replace(/[^\d.,-]/g, '');

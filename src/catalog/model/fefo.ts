@@ -9,9 +9,11 @@ const NO_EXPIRY = '9999-12-31';
 const LOT_NOT_FOUND = 'Lote selecionado para ajuste manual não foi encontrado.';
 const NOT_ENOUGH_STOCK = 'Saldo disponível insuficiente para o ajuste manual solicitado.';
 
-/** One lot's share of a decrease. */
+/** One lot's share of a change of stock. */
 export interface FefoAllocation {
   batchNumber: string;
+  /** One lot number may lie in two places. */
+  locationId: string;
   quantity: number;
   previousQuantity: number;
   nextQuantity: number;
@@ -68,18 +70,24 @@ export function allocateStockDecreaseFefo(decrease: StockDecrease): {
     batch.quantity = roundQuantity(previousQuantity - quantity);
     batch.updatedAt = decrease.occurredAt;
     missing = roundQuantity(missing - quantity);
-    allocations.push({
-      batchNumber: batch.batchNumber,
-      quantity,
-      previousQuantity,
-      nextQuantity: batch.quantity,
-      reservedQuantity: batch.reservedQuantity,
-      source: batch.source,
-      sourceReferenceId: batch.sourceReferenceId,
-    });
+    allocations.push(allocationOf(batch, previousQuantity));
   }
   if (missing > STOCK_QUANTITY_EPSILON) throw new Error(NOT_ENOUGH_STOCK);
   return { batches, allocations };
+}
+
+/** A lot's share, told by the lot as it is now and what it held before. */
+export function allocationOf(batch: ProductBatch, previousQuantity: number): FefoAllocation {
+  return {
+    batchNumber: batch.batchNumber,
+    locationId: resolveBatchLocationId(batch),
+    quantity: roundQuantity(Math.abs(batch.quantity - previousQuantity)),
+    previousQuantity: roundQuantity(previousQuantity),
+    nextQuantity: batch.quantity,
+    reservedQuantity: batch.reservedQuantity,
+    source: batch.source,
+    sourceReferenceId: batch.sourceReferenceId,
+  };
 }
 
 function orderCandidates(batches: readonly ProductBatch[], decrease: StockDecrease): ProductBatch[] {

@@ -141,6 +141,8 @@ export function assessProductStockHealth(
     .sort((a, b) => compareBatchesFefo(toFefoKey(a), toFefoKey(b), asOf.slice(0, 10)));
   const productStatus = resolveProductHealthStatus(batches);
   const availableStock = getAvailableStock(product);
+  // More than the clinic has where another lot is below zero: those bottles were used from somewhere.
+  const usableInLots = sumQuantities(batches.map((batch) => batch.quantityUsable));
   return {
     productStatus,
     label: STOCK_HEALTH_LABELS[productStatus],
@@ -148,8 +150,7 @@ export function assessProductStockHealth(
     physicalStock: getPhysicalStock(product),
     reservedStock: getReservedStock(product),
     availableStock,
-    usableStock:
-      batches.length > 0 ? sumQuantities(batches.map((batch) => batch.quantityUsable)) : availableStock,
+    usableStock: batches.length > 0 ? Math.min(usableInLots, availableStock) : availableStock,
     expiredStock: sumAvailableByHealthStatus(batches, 'expired'),
     criticalStock: sumAvailableByHealthStatus(batches, 'critical'),
     nearExpiryStock: sumAvailableByHealthStatus(batches, 'near_expiry'),

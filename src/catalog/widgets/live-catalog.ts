@@ -1,0 +1,46 @@
+import type { RecordSource } from '@/app/live-records.ts';
+import {
+  type Exam,
+  normalizeExamRecord,
+  normalizeExamRecords,
+  type ServiceRecord,
+} from '@/catalog/model/billables.ts';
+import type { Product } from '@/catalog/model/types.ts';
+import { examsRepository, productsRepository, serviceRecordsRepository } from '@/container/index.ts';
+import { compareAlphaNumeric } from '@/lib/sorting.ts';
+
+/** Inactive ones too; what a screen offers for sale or use is up to it. */
+export const PRODUCTS: RecordSource<Product> = {
+  table: 'products',
+  listInPages: () => productsRepository.pages(),
+  getById: (id) => productsRepository.getById(id),
+  isListed,
+  compare: compareByName,
+};
+
+export const SERVICES: RecordSource<ServiceRecord> = {
+  table: 'serviceRecords',
+  listInPages: () => serviceRecordsRepository.pages(),
+  getById: (id) => serviceRecordsRepository.getById(id),
+  isListed,
+  compare: compareByName,
+};
+
+/** Rows of exams lie as other devices sent them. */
+export const EXAMS: RecordSource<Exam> = {
+  table: 'exams',
+  listInPages: async function* () {
+    for await (const page of examsRepository.pages()) yield normalizeExamRecords(page);
+  },
+  getById: async (id) => normalizeExamRecord(await examsRepository.getById(id)) ?? undefined,
+  isListed,
+  compare: compareByName,
+};
+
+function isListed(record: { deletedAt?: string }): boolean {
+  return !record.deletedAt;
+}
+
+function compareByName(a: { name: string }, b: { name: string }): number {
+  return compareAlphaNumeric(a.name, b.name);
+}
