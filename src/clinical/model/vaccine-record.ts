@@ -3,8 +3,6 @@ import { asPlainObject, optionalString, parseLocaleDecimal, storedFields } from 
 
 export const VACCINE_RECORD_SCHEMA_VERSION = 1;
 
-const BOOSTER_DUE_SOON_MS = 720 * 60 * 60 * 1000;
-
 /** One application of a vaccine to one animal. Its dates are instants at local noon of the chosen day. */
 export interface VaccineRecord {
   id: string;
@@ -30,12 +28,6 @@ export interface VaccineRecord {
   deletedAt?: string | null;
 }
 
-/** Computed at reading, since time alone changes it; never stored. */
-export interface BoosterStatus {
-  isBoosterOverdue: boolean;
-  isBoosterDueSoon: boolean;
-}
-
 /**
  * The server sends a deletion as little more than the record's id: what is missing reads as empty. Fields
  * that only a newer version knows are carried along.
@@ -52,14 +44,5 @@ export function normalizeVaccineRecord(value: unknown): VaccineRecord {
     encounterId: optionalString(stored.encounterId),
     doseMl: parseLocaleDecimal(stored.doseMl),
     nextBoosterAt: optionalString(stored.nextBoosterAt),
-  };
-}
-
-export function withBoosterStatus(record: VaccineRecord): VaccineRecord & BoosterStatus {
-  const untilBooster = record.nextBoosterAt ? Date.parse(record.nextBoosterAt) - Date.now() : Number.NaN;
-  return {
-    ...record,
-    isBoosterOverdue: untilBooster < 0,
-    isBoosterDueSoon: untilBooster >= 0 && untilBooster <= BOOSTER_DUE_SOON_MS,
   };
 }

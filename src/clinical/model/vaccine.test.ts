@@ -5,6 +5,8 @@ import {
   buildVaccineRecordFromEncounterItem,
   createEmptyVaccineForm,
   type EncounterVaccination,
+  findLastApplications,
+  isBoosterOpen,
   isVaccineProduct,
   normalizeVaccineRecord,
   vaccineFormFromRecord,
@@ -115,9 +117,28 @@ it.each([
   'flags a booster at %s as overdue: %s, due soon: %s',
   (nextBoosterAt, isBoosterOverdue, isBoosterDueSoon) => {
     const record = normalizeVaccineRecord({ id: 'v1', nextBoosterAt });
-    expect(withBoosterStatus(record)).toMatchObject({ isBoosterOverdue, isBoosterDueSoon });
+    expect(withBoosterStatus(record, true)).toMatchObject({ isBoosterOverdue, isBoosterDueSoon });
   },
 );
+
+it('has a booster open until the animal gets the vaccine again, or dies', () => {
+  const application = (vaccineName: string, appliedAt: string, animalId = 'a1') =>
+    normalizeVaccineRecord({ animalId, vaccineName, appliedAt, nextBoosterAt: '2025-12-01T15:00:00.000Z' });
+  const records = [
+    application('Tétano', '2023-12-01T15:00:00.000Z'),
+    application('TETANO ', '2024-12-01T15:00:00.000Z'),
+    application('Raiva', '2023-12-01T15:00:00.000Z'),
+    application('Tétano', '2023-12-01T15:00:00.000Z', 'a2'),
+  ];
+  const last = findLastApplications(records);
+  expect(records.map((record) => isBoosterOpen(record, { status: 'ativo' }, last))).toEqual([
+    false,
+    true,
+    true,
+    true,
+  ]);
+  expect(records.some((record) => isBoosterOpen(record, { status: 'obito' }, last))).toBe(false);
+});
 
 it('knows a vaccine by its form or its category', () => {
   expect(isVaccineProduct({ formaFarmaceutica: 'vacina', category: '' })).toBe(true);

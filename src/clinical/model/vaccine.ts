@@ -7,6 +7,7 @@ import type { Animal } from '@/patients/model/animal.ts';
 import { foldSearchText } from '@/patients/model/client.ts';
 import { VACCINE_RECORD_SCHEMA_VERSION, type VaccineRecord } from './vaccine-record.ts';
 
+export * from './vaccine-booster.ts';
 export * from './vaccine-record.ts';
 
 export const VACCINE_ROUTES = [

@@ -1,8 +1,9 @@
-import type { VaccineRecord } from '@/clinical/model/vaccine.ts';
+import { findLastApplications, isBoosterOpen, type VaccineRecord } from '@/clinical/model/vaccine.ts';
 import { type Encounter, isChildEncounter } from '@/encounters/domain/model/encounter.ts';
 import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { firstNonBlankText, isNonBlankText, isPlainObject, storedFields } from '@/lib/values.ts';
+import type { Animal } from './animal.ts';
 
 const NOTES = ['chiefComplaint', 'anamnesis', 'physicalExam', 'diagnosis', 'treatmentPlan'] as const;
 
@@ -37,10 +38,15 @@ export interface AnimalMedicalSummary {
 }
 
 /** Takes the vaccine records of one animal. */
-export function summarizeVaccines(vaccines: readonly VaccineRecord[]): AnimalMedicalSummary {
+export function summarizeVaccines(
+  vaccines: readonly VaccineRecord[],
+  animal: Pick<Animal, 'status'>,
+): AnimalMedicalSummary {
   const today = todayLocalDate();
+  const lastApplications = findLastApplications(vaccines);
   const applied = vaccines.map(({ appliedAt }) => localDateOf(appliedAt)).sort();
   const boosters = vaccines
+    .filter((record) => isBoosterOpen(record, animal, lastApplications))
     .map(({ nextBoosterAt }) => localDateOf(nextBoosterAt ?? ''))
     .filter(isNonBlankText)
     .sort();

@@ -68,10 +68,10 @@ it.each([
   [['2026-03-10', null], '2026-03-10', 0],
 ])('of the boosters %j, %s is next and %i overdue', (boosters, nextBoosterAt, overdueBoosters) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T13:00:00.000Z') });
-  const vaccines = boosters.map((date) =>
-    normalizeVaccineRecord({ appliedAt: '2025-01-01', nextBoosterAt: date }),
+  const vaccines = boosters.map((date, vaccineName) =>
+    normalizeVaccineRecord({ vaccineName, appliedAt: '2025-01-01', nextBoosterAt: date }),
   );
-  expect(summarizeVaccines(vaccines)).toMatchObject({
+  expect(summarizeVaccines(vaccines, { status: 'ativo' })).toMatchObject({
     lastVaccineAt: '2025-01-01',
     nextBoosterAt,
     overdueBoosters,

@@ -23,7 +23,7 @@ interface AnimalRecordProps {
 /** All that the clinic knows of an animal, to be read. */
 export function AnimalRecordDialog({ screen, animal }: AnimalRecordProps) {
   const vaccines = useRecordsOfAnimal(animal.id, listVaccines);
-  const { totalVaccines, lastVaccineAt } = summarizeVaccines(vaccines.records ?? []);
+  const { totalVaccines, lastVaccineAt } = summarizeVaccines(vaccines.records ?? [], animal);
   return (
     <Modal
       open

@@ -109,16 +109,16 @@ function createColumns(
       kind: 'number',
       width: 5,
       spare: true,
-      cell: ({ id }) => <VaccineFigure animalId={id} show={({ totalVaccines }) => totalVaccines} />,
+      cell: (animal) => <VaccineFigure animal={animal} show={({ totalVaccines }) => totalVaccines} />,
     },
     {
       id: 'last-dose',
       title: 'Última dose',
       kind: 'date',
       spare: true,
-      cell: ({ id }) => (
+      cell: (animal) => (
         <VaccineFigure
-          animalId={id}
+          animal={animal}
           show={({ lastVaccineAt }) =>
             lastVaccineAt ? formatAnimalDate(lastVaccineAt) : <span className="muted">{MISSING_VALUE}</span>
           }
