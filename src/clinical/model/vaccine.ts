@@ -2,9 +2,9 @@ import type { Product } from '@/catalog/model/types.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { isCalendarDate, localDateOf, localNoonIso, todayLocalDate } from '@/lib/dates.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
-import { foldSearchText } from '@/patients/model/client.ts';
 import { VACCINE_RECORD_SCHEMA_VERSION, type VaccineRecord } from './vaccine-record.ts';
 
 export * from './vaccine-booster.ts';

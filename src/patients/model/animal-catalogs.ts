@@ -1,5 +1,5 @@
+import { foldSearchText } from '@/lib/search-text.ts';
 import { asPlainObject, isNonBlankText, storedFields } from '@/lib/values.ts';
-import { foldSearchText } from './client.ts';
 
 /** The option lists that the clinic edits; one value, shared by the animal and the encounter screens. */
 export interface AnimalCatalogs {

@@ -1,5 +1,5 @@
+import { findsWords } from '@/lib/search-text.ts';
 import type { Animal, AnimalStatus } from './animal.ts';
-import { findsWords } from './client.ts';
 
 /** Empty texts filter nothing. */
 export interface AnimalFilters {

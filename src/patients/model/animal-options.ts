@@ -1,6 +1,6 @@
+import { foldSearchText } from '@/lib/search-text.ts';
 import type { Animal } from './animal.ts';
 import { type AnimalCatalogs, normalizeOptionList } from './animal-catalogs.ts';
-import { foldSearchText } from './client.ts';
 
 /** The option lists that the animal form edits. */
 export type AnimalOptionKind = 'breeds' | 'coats';

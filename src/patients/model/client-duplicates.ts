@@ -1,8 +1,9 @@
 import { groupBy } from '@/lib/group-by.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import { isAnonymizedClient } from './anonymized-client.ts';
-import { type Client, clientDuplicateKey, foldSearchText, hasClientName, isNonEmptyId } from './client.ts';
+import { type Client, clientDuplicateKey, hasClientName, isNonEmptyId } from './client.ts';
 
 /** Every load and every save asks about five thousand clients: only namesakes are compared any closer. */
 const foldedNames = new WeakMap<Client, string>();

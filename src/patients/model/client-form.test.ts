@@ -1,5 +1,6 @@
 import { aClient } from '@tests/support/records.ts';
 import { describe, expect, it } from 'vitest';
+import { formatCep, formatDocument, formatPhone, maskDateInput } from '@/lib/input-masks.ts';
 import {
   type ClientForm,
   clientFromForm,
@@ -8,7 +9,6 @@ import {
   validateClientForm,
 } from './client-form.ts';
 import { normalizeCreditLimitInput, parseCreditLimit } from './credit-limit.ts';
-import { formatCep, formatClientDocument, formatClientPhone, maskDateInput } from './input-masks.ts';
 
 function aForm(known: Partial<ClientForm> = {}): ClientForm {
   return { ...createEmptyClientForm(), name: 'Ana Souza', ...known };
@@ -20,13 +20,13 @@ it.each([
   ['11222333000181', 'PJ', '11.222.333/0001-81'],
   ['', 'PJ', ''],
 ] as const)('shows the document %j of a %s as %j', (typed, type, shown) => {
-  expect(formatClientDocument(typed, type)).toBe(shown);
+  expect(formatDocument(typed, type)).toBe(shown);
 });
 
 it('puts separators in as soon as a digit follows them', () => {
-  expect(formatClientPhone('113')).toBe('(11) 3');
-  expect(formatClientPhone('1132520000')).toBe('(11) 3252-0000');
-  expect(formatClientPhone('119876543210')).toBe('(11) 98765-4321');
+  expect(formatPhone('113')).toBe('(11) 3');
+  expect(formatPhone('1132520000')).toBe('(11) 3252-0000');
+  expect(formatPhone('119876543210')).toBe('(11) 98765-4321');
   expect(formatCep('123456')).toBe('12345-6');
   expect(maskDateInput('12a03-20245')).toBe('12/03/2024');
 });
@@ -37,11 +37,11 @@ it.each([
   ['55 31 3222-1100', '(31) 3222-1100'],
   ['(55) 99731-44201', '(55) 99731-4420'],
 ])('keeps all of the phone %j', (typed, phone) => {
-  expect(formatClientPhone(typed)).toBe(phone);
+  expect(formatPhone(typed)).toBe(phone);
 });
 
 it('drops the country code that is typed before a phone', () => {
-  const typed = [...'+5531997314420'].reduce((text, key) => formatClientPhone(text + key), '');
+  const typed = [...'+5531997314420'].reduce((text, key) => formatPhone(text + key), '');
   expect(typed).toBe('(31) 99731-4420');
 });
 

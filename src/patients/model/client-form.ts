@@ -1,5 +1,7 @@
 import { createId } from '@/lib/ids.ts';
+import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
 import { refuseErrors } from '@/lib/refusal.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
 import { presentFields, readFields } from '@/lib/stored-values.ts';
 import { isValidCnpj, isValidCpf, onlyDigits } from '@/lib/tax-numbers.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
@@ -9,10 +11,8 @@ import {
   type Client,
   type ClientStatus,
   type ClientType,
-  foldSearchText,
 } from './client.ts';
 import { parseCreditLimit } from './credit-limit.ts';
-import { formatClientDocument, formatClientPhone } from './input-masks.ts';
 
 /** Texts that the form shows as they are stored. */
 const PLAIN_TEXTS = [
@@ -51,9 +51,9 @@ export function clientToForm(client?: Client): ClientForm {
     ...readFields(client, PLAIN_TEXTS, String),
     id: client.id,
     type: client.type,
-    document: formatClientDocument(client.document, client.type),
+    document: formatDocument(client.document, client.type),
     status: client.status,
-    phone: formatClientPhone(client.phone),
+    phone: formatPhone(client.phone),
     whatsapp: client.whatsapp,
     defaultTermDays: String(client.defaultTermDays),
     creditLimit: String(client.creditLimit).replace('.', ','),

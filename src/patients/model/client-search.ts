@@ -1,6 +1,7 @@
+import { findsWords } from '@/lib/search-text.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import { type Client, findsWords, hasClientName } from './client.ts';
+import { type Client, hasClientName } from './client.ts';
 import { clientSearchText } from './client-form.ts';
 
 /** A client with its texts folded. */

@@ -1,3 +1,4 @@
+import { foldSearchText } from '@/lib/search-text.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { textFields } from '@/lib/stored-values.ts';
 import {
@@ -89,21 +90,6 @@ export function normalizeClient(value: unknown): Client {
     defaultTermDays: finiteNumberOr(stored.defaultTermDays, 0),
     creditLimit: parseLocaleDecimal(stored.creditLimit) ?? 0,
   };
-}
-
-/** Text as searches and comparisons see it: "São José " is "sao jose". */
-export function foldSearchText(text: string | null | undefined): string {
-  return (text ?? '')
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .toLowerCase()
-    .trim();
-}
-
-/** Tells which folded texts have every word that somebody typed: "ana machado" finds Ana Paula Alves Machado. */
-export function findsWords(search: string): (foldedText: string) => boolean {
-  const words = foldSearchText(search).split(/\s+/);
-  return (foldedText) => words.every((word) => foldedText.includes(word));
 }
 
 export function isNonEmptyId(id: unknown): id is string {

@@ -1,6 +1,6 @@
+import { formatCep } from '@/lib/input-masks.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { firstNonBlankText, type PlainObject } from '@/lib/values.ts';
-import { formatCep } from './input-masks.ts';
 
 export interface PostalAddress {
   zipCode: string;

@@ -1,4 +1,4 @@
-import { foldSearchText } from './client.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
 
 /** What the animal form suggests for a species, besides the clinic's own lists. */
 export interface SpeciesCatalogEntry {

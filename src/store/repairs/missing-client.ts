@@ -1,6 +1,7 @@
 import { groupBy } from '@/lib/group-by.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
-import { type Client, foldSearchText, normalizeClient } from '@/patients/model/client.ts';
+import { type Client, normalizeClient } from '@/patients/model/client.ts';
 import { normalizeClientSearch } from '../normalisers.ts';
 
 /** Of two names used equally often, the one from the source with the higher rank is taken. */

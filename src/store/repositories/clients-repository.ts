@@ -1,7 +1,7 @@
 import type { Client } from '@/patients/model/client.ts';
 import { clientMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
-import { isLive } from './live-records.ts';
+import { isNotDeleted } from './not-deleted.ts';
 
 export class ClientsRepository extends EntityRepository<'clients', Client> {
   constructor() {
@@ -9,6 +9,6 @@ export class ClientsRepository extends EntityRepository<'clients', Client> {
   }
 
   protected override isListed(client: Client): boolean {
-    return isLive(client);
+    return isNotDeleted(client);
   }
 }

@@ -1,7 +1,7 @@
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { encounterItemMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
-import { isLive } from './live-records.ts';
+import { isNotDeleted } from './not-deleted.ts';
 
 export class EncounterItemsRepository extends EntityRepository<'encounterItems', EncounterItem> {
   constructor() {
@@ -15,7 +15,7 @@ export class EncounterItemsRepository extends EntityRepository<'encounterItems',
   }
 
   async listByEncounter(encounterId: string): Promise<EncounterItem[]> {
-    return (await this.listWhere('encounterId', encounterId)).filter(isLive);
+    return (await this.listWhere('encounterId', encounterId)).filter(isNotDeleted);
   }
 
   /** Deletes the rows themselves, those of removed lines included. */

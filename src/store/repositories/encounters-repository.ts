@@ -3,7 +3,7 @@ import type { EncounterStatus } from '@/encounters/domain/model/status.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import { encounterMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
-import { isLive } from './live-records.ts';
+import { isNotDeleted } from './not-deleted.ts';
 
 export class EncountersRepository extends EntityRepository<'encounters', Encounter> {
   constructor() {
@@ -12,19 +12,19 @@ export class EncountersRepository extends EntityRepository<'encounters', Encount
 
   /** A draft gets its number with the first save; until then only its client, animal and status find it. */
   protected override isListed(encounter: Encounter): boolean {
-    return isLive(encounter) && isNonBlankText(encounter.encounterNumber);
+    return isNotDeleted(encounter) && isNonBlankText(encounter.encounterNumber);
   }
 
   async listByClient(clientId: string): Promise<Encounter[]> {
-    return (await this.listWhere('clientId', clientId)).filter(isLive);
+    return (await this.listWhere('clientId', clientId)).filter(isNotDeleted);
   }
 
   async listByAnimal(animalId: string): Promise<Encounter[]> {
-    return (await this.listWhere('animalIds', animalId)).filter(isLive);
+    return (await this.listWhere('animalIds', animalId)).filter(isNotDeleted);
   }
 
   async listByStatus(status: EncounterStatus): Promise<Encounter[]> {
-    return (await this.listWhere('status', status)).filter(isLive);
+    return (await this.listWhere('status', status)).filter(isNotDeleted);
   }
 
   /** Read off the index alone: deleted encounters count, and so does each animal's part of a shared visit. */

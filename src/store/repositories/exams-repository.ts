@@ -1,7 +1,7 @@
 import type { Exam } from '@/catalog/model/billables.ts';
 import { examMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
-import { isLive } from './live-records.ts';
+import { isNotDeleted } from './not-deleted.ts';
 
 export class ExamsRepository extends EntityRepository<'exams', Exam> {
   constructor() {
@@ -9,6 +9,6 @@ export class ExamsRepository extends EntityRepository<'exams', Exam> {
   }
 
   async listActive(): Promise<Exam[]> {
-    return (await this.listWhere('status', 'ATIVO')).filter(isLive);
+    return (await this.listWhere('status', 'ATIVO')).filter(isNotDeleted);
   }
 }

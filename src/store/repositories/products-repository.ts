@@ -4,7 +4,7 @@ import type { Stored } from '@/lib/values.ts';
 import { getDatabase } from '../database.ts';
 import { productMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
-import { isLive } from './live-records.ts';
+import { isNotDeleted } from './not-deleted.ts';
 
 export class ProductsRepository extends EntityRepository<'products', Product> {
   constructor() {
@@ -14,7 +14,7 @@ export class ProductsRepository extends EntityRepository<'products', Product> {
   /** Filters what was read: a row without a status is an active product, but on no index. */
   async listActive(): Promise<Product[]> {
     const products = await this.list();
-    return products.filter((product) => isLive(product) && product.status === 'ATIVO');
+    return products.filter((product) => isNotDeleted(product) && product.status === 'ATIVO');
   }
 
   async getByCode(code: string): Promise<Product | undefined> {

@@ -2,7 +2,7 @@ import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseOrder, PurchaseOrderStatus } from '@/purchasing/model/order.ts';
 import { purchaseOrderMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
-import { isLive } from './live-records.ts';
+import { isNotDeleted } from './not-deleted.ts';
 
 export class PurchaseOrdersRepository extends EntityRepository<'purchaseOrders', PurchaseOrder> {
   constructor() {
@@ -10,7 +10,7 @@ export class PurchaseOrdersRepository extends EntityRepository<'purchaseOrders',
   }
 
   protected override isListed(order: PurchaseOrder): boolean {
-    return isLive(order);
+    return isNotDeleted(order);
   }
 
   async listOpen(): Promise<PurchaseOrder[]> {
@@ -19,7 +19,7 @@ export class PurchaseOrdersRepository extends EntityRepository<'purchaseOrders',
   }
 
   async listByStatus(status: PurchaseOrderStatus): Promise<PurchaseOrder[]> {
-    return (await this.listWhere('status', status)).filter(isLive);
+    return (await this.listWhere('status', status)).filter(isNotDeleted);
   }
 
   /** Deleted orders are found too: their numbers stay taken. */

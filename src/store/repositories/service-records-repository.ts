@@ -1,7 +1,7 @@
 import type { ServiceRecord } from '@/catalog/model/billables.ts';
 import { serviceRecordMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
-import { isLive } from './live-records.ts';
+import { isNotDeleted } from './not-deleted.ts';
 
 export class ServiceRecordsRepository extends EntityRepository<'serviceRecords', ServiceRecord> {
   constructor() {
@@ -9,6 +9,6 @@ export class ServiceRecordsRepository extends EntityRepository<'serviceRecords',
   }
 
   async listActive(): Promise<ServiceRecord[]> {
-    return (await this.listWhere('status', 'ATIVO')).filter(isLive);
+    return (await this.listWhere('status', 'ATIVO')).filter(isNotDeleted);
   }
 }

@@ -1,6 +1,6 @@
 import type { IndexName } from '../tables.ts';
 import { EntityRepository } from './entity-repository.ts';
-import { isLive } from './live-records.ts';
+import { isNotDeleted } from './not-deleted.ts';
 
 type SoftDeletedStore = 'prescriptions' | 'notasFiscais' | 'notasFiscaisItems';
 
@@ -10,12 +10,12 @@ export abstract class SoftDeletingRepository<
   Entity extends { deletedAt?: string | null | undefined },
 > extends EntityRepository<Name, Entity> {
   protected override isListed(row: { deletedAt?: string | null | undefined }): boolean {
-    return isLive(row);
+    return isNotDeleted(row);
   }
 
   override async getById(id: string): Promise<Entity | undefined> {
     const entity = await super.getById(id);
-    return entity && isLive(entity) ? entity : undefined;
+    return entity && isNotDeleted(entity) ? entity : undefined;
   }
 
   override async remove(id: string): Promise<void> {
@@ -27,7 +27,7 @@ export abstract class SoftDeletingRepository<
   }
 
   protected override async listWhere(index: IndexName<Name>, value: string): Promise<Entity[]> {
-    return (await super.listWhere(index, value)).filter(isLive);
+    return (await super.listWhere(index, value)).filter(isNotDeleted);
   }
 
   protected async softDeleteWhere(field: 'id' | IndexName<Name>, value: string, time: string): Promise<void> {

@@ -7,7 +7,7 @@ import type { StockLocation } from '@/catalog/model/types.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { storedAsIs } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
-import { isLive } from './live-records.ts';
+import { isNotDeleted } from './not-deleted.ts';
 
 export class StockLocationsRepository extends EntityRepository<'stockLocations', StockLocation> {
   constructor() {
@@ -18,7 +18,7 @@ export class StockLocationsRepository extends EntityRepository<'stockLocations',
   async listActive(): Promise<StockLocation[]> {
     const locations = await this.list();
     return locations
-      .filter((location) => location.active && isLive(location))
+      .filter((location) => location.active && isNotDeleted(location))
       .sort((a, b) => Number(b.isDefault) - Number(a.isDefault) || compareAlphaNumeric(a.name, b.name));
   }
 

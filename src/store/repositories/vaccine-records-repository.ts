@@ -1,7 +1,7 @@
 import type { VaccineRecord } from '@/clinical/model/vaccine.ts';
 import { vaccineRecordMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
-import { isLive } from './live-records.ts';
+import { isNotDeleted } from './not-deleted.ts';
 
 export class VaccineRecordsRepository extends EntityRepository<'vaccineRecords', VaccineRecord> {
   constructor() {
@@ -9,14 +9,14 @@ export class VaccineRecordsRepository extends EntityRepository<'vaccineRecords',
   }
 
   protected override isListed(record: VaccineRecord): boolean {
-    return isLive(record);
+    return isNotDeleted(record);
   }
 
   async listByAnimal(animalId: string): Promise<VaccineRecord[]> {
-    return (await this.listWhere('animalId', animalId)).filter(isLive);
+    return (await this.listWhere('animalId', animalId)).filter(isNotDeleted);
   }
 
   async listByEncounter(encounterId: string): Promise<VaccineRecord[]> {
-    return (await this.listWhere('encounterId', encounterId)).filter(isLive);
+    return (await this.listWhere('encounterId', encounterId)).filter(isNotDeleted);
   }
 }

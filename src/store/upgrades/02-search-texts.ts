@@ -1,6 +1,6 @@
+import { foldSearchText } from '@/lib/search-text.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { storedFields } from '@/lib/values.ts';
-import { foldSearchText } from '@/patients/model/client.ts';
 import {
   normalizeAnimalStatus,
   normalizeNullableNumber,

@@ -1,8 +1,8 @@
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
+import { formatCep } from '@/lib/input-masks.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import type { ClientForm } from '@/patients/model/client-form.ts';
-import { formatCep } from '@/patients/model/input-masks.ts';
 import { FormSection, StatusMark, type StatusTone } from '@/ui/index.ts';
 import type { AddressLookup } from './use-address-lookup.ts';
 

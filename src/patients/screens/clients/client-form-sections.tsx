@@ -1,11 +1,11 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
+import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { CLIENT_STATUS_LABELS, type ClientType } from '@/patients/model/client.ts';
 import type { ClientForm } from '@/patients/model/client-form.ts';
 import { normalizeCreditLimitInput } from '@/patients/model/credit-limit.ts';
-import { formatClientDocument, formatClientPhone } from '@/patients/model/input-masks.ts';
 import { CheckboxCard, FormErrorSummary, FormSection, MoneyField } from '@/ui/index.ts';
 import { AddressFields } from './address-fields.tsx';
 import type { AddressLookup } from './use-address-lookup.ts';
@@ -53,7 +53,7 @@ function Identification({ form, isNew }: Omit<ClientFormSectionsProps, 'lookup'>
         className="c3"
         label={type === 'PJ' ? 'CNPJ' : 'CPF'}
         inputMode="numeric"
-        mask={(typed) => formatClientDocument(typed, type)}
+        mask={(typed) => formatDocument(typed, type)}
       />
       <TextField {...form.field('tradeName')} className="c9" label="Nome fantasia" />
       <CodeSelect {...form.field('status')} className="c3" label="Status" labels={CLIENT_STATUS_LABELS} />
@@ -70,7 +70,7 @@ function Contact({ form }: Pick<ClientFormSectionsProps, 'form'>) {
         className="c3"
         label="Telefone / WhatsApp"
         type="tel"
-        mask={formatClientPhone}
+        mask={formatPhone}
       />
       <TextField {...form.field('email')} className="c5" label="E-mail" type="email" />
       <CheckboxCard

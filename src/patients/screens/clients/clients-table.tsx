@@ -1,9 +1,9 @@
 import { Plus, Search } from 'lucide-react';
 import { useAppField } from '@/app/app-state.tsx';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
+import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
 import { CLIENT_STATUS_LABELS, type Client, clientDisplayName } from '@/patients/model/client.ts';
 import { clientWhatsAppLink } from '@/patients/model/client-contact.ts';
-import { formatClientDocument, formatClientPhone } from '@/patients/model/input-masks.ts';
 import { openExternalUrl } from '@/platform/external-links.ts';
 import { Badge, Button, type Column, DataTable, EmptyState, IconButton, WhatsAppIcon } from '@/ui/index.ts';
 import type { ClientsScreenState } from './use-clients-state.ts';
@@ -20,7 +20,7 @@ const COLUMNS: readonly Column<Client>[] = [
     id: 'document',
     title: 'Documento',
     kind: 'code',
-    cell: ({ document, type }) => formatClientDocument(document, type),
+    cell: ({ document, type }) => formatDocument(document, type),
     missing: 'Não informado',
   },
   { id: 'contact', title: 'Contato', width: 9.5, cell: contactOf, missing: 'Não informado' },
@@ -135,5 +135,5 @@ function NoClients({ screen }: { screen: ClientsScreenState }) {
 }
 
 function contactOf({ phone, email }: Client): string {
-  return formatClientPhone(phone) || email.trim();
+  return formatPhone(phone) || email.trim();
 }

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
+import { formatDocument } from '@/lib/input-masks.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { prepareClientSearch, searchClients } from '@/patients/model/client-search.ts';
-import { formatClientDocument } from '@/patients/model/input-masks.ts';
 import { Button, InlineEmptyState, SearchInput } from '@/ui/index.ts';
 import { type CountedClient, describeMergeImpact, nameOf } from './use-link-counts.ts';
 
@@ -51,9 +51,7 @@ export function MergeCandidates({ base, candidates, chosen, onChoose }: MergeCan
                 aria-pressed={client.id === chosen?.id}
                 onClick={() => onChoose(client)}
               >
-                {[nameOf(client), formatClientDocument(client.document, client.type)]
-                  .filter(Boolean)
-                  .join(' · ')}
+                {[nameOf(client), formatDocument(client.document, client.type)].filter(Boolean).join(' · ')}
               </Button>
             </li>
           ))}

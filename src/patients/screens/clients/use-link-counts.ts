@@ -1,9 +1,9 @@
 import { useCallback } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { clientsUseCases } from '@/container/index.ts';
+import { formatDocument } from '@/lib/input-masks.ts';
 import { type Client, clientDisplayName } from '@/patients/model/client.ts';
 import type { ClientLinkCounts } from '@/patients/model/client-links.ts';
-import { formatClientDocument } from '@/patients/model/input-masks.ts';
 
 /** A client with the records that name it; without counts until these are read. */
 export interface CountedClient {
@@ -26,7 +26,7 @@ export function clientMergeWeight(counts: ClientLinkCounts | undefined): number 
 }
 
 export function describeMergeImpact({ client, counts }: CountedClient): string {
-  const document = formatClientDocument(client.document, client.type);
+  const document = formatDocument(client.document, client.type);
   return [
     ...(counts ? [`${counts.animals} animais`, `${counts.charges} cobranças`] : ['Contando os vínculos…']),
     ...(document ? [`CPF/CNPJ ${document}`] : []),

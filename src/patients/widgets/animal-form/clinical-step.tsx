@@ -1,5 +1,5 @@
 import { TextField } from '@/app/fields/text-field.tsx';
-import { maskMicrochipInput, maskWeightInput } from '@/patients/model/input-masks.ts';
+import { maskMicrochipInput, maskWeightInput } from '@/patients/model/animal-input-masks.ts';
 import { FormGrid, SurfaceCard } from '@/ui/index.ts';
 import type { AnimalFormState } from './use-animal-form.ts';
 

@@ -1,11 +1,11 @@
 import { ENCOUNTER_STATUS_LABELS } from '@/encounters/domain/model/status.ts';
 import { HYDRATION_LABELS, INTENSITY_LABELS } from '@/encounters/domain/model/vital-signs.ts';
 import { formatCurrencyBRL, formatDateBR, formatDateTimeBR } from '@/lib/formats.ts';
+import { formatCep, formatDocument, formatPhone } from '@/lib/input-masks.ts';
 import { listOf, readRecords } from '@/lib/stored-values.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { asPlainObject, firstNonBlankText, optionalString, type PlainObject } from '@/lib/values.ts';
 import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
-import { formatCep, formatClientDocument, formatClientPhone } from '@/patients/model/input-masks.ts';
 import { PURCHASE_ORDER_STATUS_LABELS } from '@/purchasing/model/order-status.ts';
 import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
 import { describeConflictFieldDiffs } from '@/sync/model/conflict-description.ts';
@@ -18,9 +18,8 @@ const VALUE_READERS: Readonly<Record<string, ValueReader>> = {
   status: labelFrom({ ...PURCHASE_ORDER_STATUS_LABELS, ...ENCOUNTER_STATUS_LABELS, ...ANIMAL_STATUS_LABELS }),
   hydration: labelFrom(HYDRATION_LABELS),
   pain: labelFrom(INTENSITY_LABELS),
-  phone: (value) => formatClientPhone(String(value)),
-  document: (value) =>
-    formatClientDocument(String(value), onlyDigits(String(value)).length > 11 ? 'PJ' : 'PF'),
+  phone: (value) => formatPhone(String(value)),
+  document: (value) => formatDocument(String(value), onlyDigits(String(value)).length > 11 ? 'PJ' : 'PF'),
   zipCode: (value) => formatCep(String(value)),
   whatsapp: (value) => (value ? 'Sim' : 'Não'),
   birthDate: (value) => formatDateBR(optionalString(value)),

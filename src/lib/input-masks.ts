@@ -1,5 +1,4 @@
-import { onlyDigits } from '@/lib/tax-numbers.ts';
-import type { ClientType } from './client.ts';
+import { onlyDigits } from './tax-numbers.ts';
 
 /** Lays the digits of a text into a pattern of zeros; a separator appears once a digit follows it. */
 function layOutDigits(text: string, pattern: string): string {
@@ -13,12 +12,13 @@ function layOutDigits(text: string, pattern: string): string {
   return laidOut;
 }
 
-export function formatClientDocument(text: string, type: ClientType): string {
+/** Of a person (PF) or a company (PJ). */
+export function formatDocument(text: string, type: 'PF' | 'PJ'): string {
   return layOutDigits(text, type === 'PJ' ? '00.000.000/0000-00' : '000.000.000-00');
 }
 
 /** A phone's contacts begin with Brazil's code: cut off after eleven digits, "+55 31 ..." is somebody else's number. */
-export function formatClientPhone(text: string): string {
+export function formatPhone(text: string): string {
   if (/^\s*\+5?$/.test(text)) return text;
   const digits = onlyDigits(text);
   // Without a plus only before a whole number: 55 is also an area, and "(55)" the beginning of a phone there.
@@ -31,17 +31,7 @@ export function formatCep(text: string): string {
   return layOutDigits(text, '00000-000');
 }
 
-/** For a birth date as it is typed. */
+/** For a date as it is typed: dd/mm/yyyy. */
 export function maskDateInput(text: string): string {
   return layOutDigits(text, '00/00/0000');
-}
-
-/** "450 kg" is a weight too. */
-export function maskWeightInput(text: string): string {
-  return text.replace(/[^\d.,]/g, '');
-}
-
-/** Printed in groups, searched for in one piece. */
-export function maskMicrochipInput(text: string): string {
-  return text.replace(/\s/g, '');
 }

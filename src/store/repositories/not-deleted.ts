@@ -1,4 +1,4 @@
 /** Deleted records stay stored, so that other devices learn of it; screens don't see them. */
-export function isLive(record: { readonly deletedAt?: string | null | undefined }): boolean {
+export function isNotDeleted(record: { readonly deletedAt?: string | null | undefined }): boolean {
   return !record.deletedAt;
 }

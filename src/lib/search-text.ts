@@ -1,0 +1,14 @@
+/** Text as searches and comparisons see it: "São José " is "sao jose". */
+export function foldSearchText(text: string | null | undefined): string {
+  return (text ?? '')
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+    .trim();
+}
+
+/** Tells which folded texts have every word that somebody typed: "ana machado" finds Ana Paula Alves Machado. */
+export function findsWords(search: string): (foldedText: string) => boolean {
+  const words = foldSearchText(search).split(/\s+/);
+  return (foldedText) => words.every((word) => foldedText.includes(word));
+}
