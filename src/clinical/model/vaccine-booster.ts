@@ -1,6 +1,6 @@
 import { localDateOf } from '@/lib/dates.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
 import type { Animal } from '@/patients/model/animal.ts';
-import { foldSearchText } from '@/patients/model/client.ts';
 import type { VaccineRecord } from './vaccine-record.ts';
 
 const DUE_SOON_MS = 720 * 60 * 60 * 1000;
