@@ -1,3 +1,5 @@
+import { BRAZILIAN_STATE_CODES } from './brazilian-states.ts';
+
 const currency = new Intl.NumberFormat('pt-BR', { style: 'currency', currency: 'BRL' });
 const shortDate = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: '2-digit', year: 'numeric' });
 const dateAndTime = new Intl.DateTimeFormat('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
@@ -27,4 +29,19 @@ export function formatDateTimeBR(text: string | null | undefined): string {
 /** "1 conflito", "0 conflitos". */
 export function pluralize(count: number, singular: string, plural: string): string {
   return `${count} ${count === 1 ? singular : plural}`;
+}
+
+/**
+ * A veterinarian's council registration as it is printed: "CRMV-SP 12345", however it was typed. Without a state
+ * it is one of São Paulo.
+ */
+export function formatCrmvSp(registration: string): string {
+  const text = registration.trim().replace(/\s+/g, ' ');
+  if (text === '') return '';
+  const [, state = '', rest = ''] = /^CRMV ?[-/]? ?([A-Z]{2})(?![A-Z]) ?[-/]? ?(.*)$/i.exec(text) ?? [];
+  const stateCode = state.toUpperCase();
+  if (stateCode !== 'SP' && BRAZILIAN_STATE_CODES.includes(stateCode))
+    return `CRMV-${stateCode} ${rest}`.trim();
+  const number = text.replace(/^(CRMV ?[-/]? ?SP ?)+/i, '').replace(/^(SP ?[-/]? ?)+/i, '');
+  return `CRMV-SP ${number}`.trim();
 }

@@ -1,10 +1,10 @@
 import { type FormEvent, useState } from 'react';
 import { EntrancePage } from '@/app/entrance-page.tsx';
 import { useAuth } from '@/identity/widgets/use-auth.ts';
+import { BRAZILIAN_STATE_CODES } from '@/lib/brazilian-states.ts';
 import { logger } from '@/platform/log.ts';
 import { Button, FormGrid, Input, Select } from '@/ui/index.ts';
 import { BOOTSTRAP_MASTER_TEXTS, type BootstrapMasterMode } from './bootstrap-master-texts.ts';
-import { BRAZILIAN_STATE_CODES } from './brazilian-states.ts';
 import { LoginField } from './login-field.tsx';
 import { PasswordField } from './password-field.tsx';
 import { isBootstrapStatusError, StatusMessage } from './status-message.tsx';

@@ -1,0 +1,204 @@
+import type { Charge } from '@/encounters/domain/model/charge.ts';
+import { localDateOf } from '@/lib/dates.ts';
+import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { sumCreditsFromCharge } from './client-credit-rules.ts';
+import {
+  deriveChargeStatus,
+  distributePaidAmountOverInstallments,
+  isChargeActive,
+  isInstallmentPayable,
+  isPaymentReversal,
+  listEffectivePayments,
+  sumEffectivePayments,
+} from './receivable-rules.ts';
+import {
+  type ClientCredit,
+  createInstallment,
+  type Installment,
+  PAYMENT_SCHEMA_VERSION,
+  type Payment,
+} from './receivables.ts';
+
+export { sumCreditsFromCharge } from './client-credit-rules.ts';
+
+/** A charge with everything that hangs off it. */
+export interface ChargeRecords {
+  charge: Charge;
+  /** All of them, in any state and order. */
+  installments: readonly Installment[];
+  /** All of them, reversals included. */
+  payments: readonly Payment[];
+  /** Credits that come from other charges are passed over. */
+  credits: readonly ClientCredit[];
+}
+
+export interface ChargeBalance {
+  /** The charge with the paid amount, status and count of installments that hold by its payments. */
+  charge: Charge;
+  /** Money received for the charge that did not become the client's credit. It may exceed the total. */
+  paidAmount: number;
+  /** What the client still owes; nothing on a charge that was cancelled or replaced. */
+  openAmount: number;
+  /** The installments that take payments, by number. */
+  installments: Installment[];
+}
+
+/**
+ * What is paid on a charge, and which installments ask for the rest. The stored amounts alone can't tell: after
+ * two devices took a payment each they are those of the later device, and a visit billed anew stores only what
+ * its earlier payments left open, which is too little once such a payment is reversed.
+ */
+export function balanceOfCharge(records: ChargeRecords, now = new Date().toISOString()): ChargeBalance {
+  const { payments } = records;
+  const paidAmount = paidOnCharge(records);
+  const charge = withPaidAmount(records.charge, paidAmount);
+  const stored = listPayableInstallments(records.installments);
+  if (!isChargeActive(charge)) return { charge, paidAmount, openAmount: 0, installments: stored };
+
+  const owed = fromCents(Math.max(0, toCents(charge.totalAmount) - toCents(paidAmount)));
+  if (records.installments.length === 0 && !payments.some(isPaymentReversal))
+    return { charge, paidAmount, openAmount: owed, installments: [] };
+  // Without any payment record the stored amounts are all there is to go by.
+  if (payments.length === 0 || sumOpenParts(stored) === owed)
+    return { charge, paidAmount, openAmount: sumOpenParts(stored), installments: stored };
+
+  const asking = askForReversedMoney(records, stored, paidAmount, now);
+  const paidAt = lastReceivedAt(payments) ?? now;
+  const installments = spreadOverInstallments(asking, charge.totalAmount, paidAmount, paidAt, now);
+  return {
+    charge: asking === stored ? charge : withInstallmentCount(charge, asking.length),
+    paidAmount,
+    openAmount: sumOpenParts(installments),
+    installments,
+  };
+}
+
+/**
+ * Spreads what is paid on a charge over its payable installments. Where they ask for less than its total, earlier
+ * money covered the difference and must not pay them as well; where they ask for more, the first ones give way,
+ * so that what was agreed last stays.
+ */
+export function spreadOverInstallments(
+  payable: readonly Installment[],
+  totalAmount: number,
+  paidAmount: number,
+  paidAt: string,
+  now: string,
+): Installment[] {
+  const dueCents = sumCents(payable.map((installment) => installment.totalDue));
+  let excessCents = dueCents - toCents(totalAmount);
+  const coveredBeforeCents = Math.max(0, -excessCents);
+  const fitting = payable.map((installment) => {
+    const reductionCents = Math.min(toCents(installment.totalDue), Math.max(0, excessCents));
+    if (reductionCents === 0) return installment;
+    excessCents -= reductionCents;
+    return {
+      ...installment,
+      amount: fromCents(Math.max(0, toCents(installment.amount) - reductionCents)),
+      totalDue: fromCents(toCents(installment.totalDue) - reductionCents),
+    };
+  });
+  const spreadCents = toCents(paidAmount) - coveredBeforeCents;
+  return distributePaidAmountOverInstallments(fitting, fromCents(spreadCents), paidAt, now);
+}
+
+export function listPayableInstallments(installments: readonly Installment[]): Installment[] {
+  return installments.filter(isInstallmentPayable).sort((a, b) => a.installmentNumber - b.installmentNumber);
+}
+
+/** The part of an installment that nobody has paid yet. */
+export function openPartOf(installment: Pick<Installment, 'totalDue' | 'paidAmount'>): number {
+  return fromCents(Math.max(0, toCents(installment.totalDue) - toCents(installment.paidAmount)));
+}
+
+/**
+ * The payment that stands for what a client paid before payments were recorded. It has to be stored with the
+ * charge's first payment of any kind: from then on payment records alone say what is paid.
+ */
+export function createOpeningPayment(records: ChargeRecords, now: string): Payment | null {
+  const { charge, installments, payments, credits } = records;
+  // Any later charge has its payments stored; where they are missing they are still on their way here.
+  const isLegacy = charge.idempotencyKey.trim() === '';
+  if (!isLegacy || payments.length > 0 || toCents(charge.paidAmount) <= 0) return null;
+  const paidTimes = installments.map((installment) => installment.paidAt ?? '').sort();
+  return {
+    id: `payment_opening_${charge.id}`,
+    schemaVersion: PAYMENT_SCHEMA_VERSION,
+    chargeId: charge.id,
+    amount: fromCents(toCents(charge.paidAmount) + toCents(sumCreditsFromCharge(credits, charge.id))),
+    method: 'other',
+    receivedAt: paidTimes.at(-1) || charge.createdAt,
+    notes: 'Valor recebido antes do histórico de pagamentos.',
+    actorId: 'system',
+    actorLogin: 'system',
+    entryType: 'payment',
+    reversalOfPaymentId: null,
+    reversedAt: null,
+    createdAt: now,
+    updatedAt: now,
+  };
+}
+
+function paidOnCharge({ charge, payments, credits }: ChargeRecords): number {
+  if (payments.length === 0) return Math.max(0, fromCents(toCents(charge.paidAmount)));
+  const creditCents = toCents(sumCreditsFromCharge(credits, charge.id));
+  return fromCents(Math.max(0, toCents(sumEffectivePayments(payments)) - creditCents));
+}
+
+function sumOpenParts(installments: readonly Installment[]): number {
+  return fromCents(sumCents(installments.map(openPartOf)));
+}
+
+function lastReceivedAt(payments: readonly Payment[]): string | undefined {
+  return listEffectivePayments(payments)
+    .map((payment) => payment.receivedAt)
+    .sort()
+    .at(-1);
+}
+
+/**
+ * Adds an installment for money that had covered a part of the charge and was given back: no stored one asks
+ * for it.
+ */
+function askForReversedMoney(
+  { charge, installments, payments }: ChargeRecords,
+  payable: Installment[],
+  paidAmount: number,
+  now: string,
+): Installment[] {
+  const dueCents = sumCents(payable.map((installment) => installment.totalDue));
+  const missingCents = toCents(charge.totalAmount) - dueCents - toCents(paidAmount);
+  if (missingCents <= 0 || !payments.some(isPaymentReversal)) return payable;
+
+  const installmentNumber = (payable.at(-1)?.installmentNumber ?? 0) + 1;
+  const added = createInstallment({
+    id: freeInstallmentId(charge.id, installmentNumber, installments),
+    chargeId: charge.id,
+    clientId: charge.clientId,
+    clientName: charge.clientName,
+    installmentNumber,
+    totalInstallments: installmentNumber,
+    amount: fromCents(missingCents),
+    dueAt: charge.dueAt || localDateOf(now),
+    now,
+  });
+  const totalInstallments = payable.length + 1;
+  return [...payable, added].map((installment) => ({ ...installment, totalInstallments }));
+}
+
+/** Two devices that add the same installment must give it the same id, or the client would owe it twice. */
+function freeInstallmentId(chargeId: string, number: number, stored: readonly Installment[]): string {
+  const taken = new Set(stored.map((installment) => installment.id));
+  let suffix = number;
+  while (taken.has(`inst_${chargeId}_${suffix}`)) suffix += 1;
+  return `inst_${chargeId}_${suffix}`;
+}
+
+function withPaidAmount(charge: Charge, paidAmount: number): Charge {
+  const paid = { ...charge, paidAmount };
+  return { ...paid, status: deriveChargeStatus(paid) };
+}
+
+function withInstallmentCount(charge: Charge, installmentCount: number): Charge {
+  return { ...charge, installmentCount, billingType: installmentCount > 1 ? 'installment' : 'single' };
+}
