@@ -1,4 +1,5 @@
 import { localDateOf } from '@/lib/dates.ts';
+import { refuse } from '@/lib/refusal.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { getBatchAllocatableQuantity } from './batch-quantities.ts';
 import { resolveBatchLocationId } from './locations.ts';
@@ -6,7 +7,7 @@ import { positiveOrZero, roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } 
 import type { ProductBatch } from './types.ts';
 
 const NO_EXPIRY = '9999-12-31';
-const LOT_NOT_FOUND = 'Lote selecionado para ajuste manual não foi encontrado.';
+export const LOT_NOT_FOUND = 'Lote selecionado para ajuste manual não foi encontrado.';
 const NOT_ENOUGH_STOCK = 'Saldo disponível insuficiente para o ajuste manual solicitado.';
 
 /** One lot's share of a change of stock. */
@@ -29,6 +30,8 @@ export interface StockDecrease {
   requestedBatchNumber?: string | undefined;
   /** Take from this place alone. */
   locationId?: string | undefined;
+  /** To write off what has expired: otherwise it would leave last. */
+  expiredFirst?: boolean | undefined;
   occurredAt: string;
 }
 
@@ -60,7 +63,7 @@ export function allocateStockDecreaseFefo(decrease: StockDecrease): {
 
   const candidates = orderCandidates(batches, decrease);
   const free = sumQuantities(candidates.map(getBatchAllocatableQuantity));
-  if (roundQuantity(requested - free) > STOCK_QUANTITY_EPSILON) throw new Error(NOT_ENOUGH_STOCK);
+  if (roundQuantity(requested - free) > STOCK_QUANTITY_EPSILON) refuse(NOT_ENOUGH_STOCK);
 
   let missing = requested;
   for (const batch of candidates) {
@@ -72,7 +75,7 @@ export function allocateStockDecreaseFefo(decrease: StockDecrease): {
     missing = roundQuantity(missing - quantity);
     allocations.push(allocationOf(batch, previousQuantity));
   }
-  if (missing > STOCK_QUANTITY_EPSILON) throw new Error(NOT_ENOUGH_STOCK);
+  if (missing > STOCK_QUANTITY_EPSILON) refuse(NOT_ENOUGH_STOCK);
   return { batches, allocations };
 }
 
@@ -93,7 +96,8 @@ export function allocationOf(batch: ProductBatch, previousQuantity: number): Fef
 function orderCandidates(batches: readonly ProductBatch[], decrease: StockDecrease): ProductBatch[] {
   const locationId = decrease.locationId?.trim();
   const requestedNumber = decrease.requestedBatchNumber?.trim();
-  const today = localDateOf(decrease.occurredAt);
+  // Before the first date nothing has expired, and the oldest lot stands first.
+  const today = decrease.expiredFirst ? '' : localDateOf(decrease.occurredAt);
   const inOrder = batches
     .filter((batch) => !locationId || resolveBatchLocationId(batch) === locationId)
     .sort((a, b) => compareBatchesFefo(a, b, today));
@@ -101,7 +105,7 @@ function orderCandidates(batches: readonly ProductBatch[], decrease: StockDecrea
 
   // A lot may lie in two places: each of its entries has the chosen number.
   const chosen = inOrder.filter((batch) => batch.batchNumber === requestedNumber);
-  if (chosen.length === 0) throw new Error(LOT_NOT_FOUND);
+  if (chosen.length === 0) refuse(LOT_NOT_FOUND);
   return [...chosen, ...inOrder.filter((batch) => batch.batchNumber !== requestedNumber)];
 }
 

@@ -21,6 +21,13 @@ export function roundQuantity(quantity: number): number {
   return roundTo(quantity, 4) + 0;
 }
 
+const quantityFormat = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 2 });
+
+/** "1.234,57" */
+export function formatQuantityPtBr(quantity: number): string {
+  return quantityFormat.format(quantity);
+}
+
 export function sumQuantities(quantities: readonly number[]): number {
   return roundQuantity(quantities.reduce((total, quantity) => total + quantity, 0));
 }

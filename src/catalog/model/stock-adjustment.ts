@@ -1,0 +1,126 @@
+import { refuse } from '@/lib/refusal.ts';
+import { getBatchAvailableQuantity } from './batch-quantities.ts';
+import { ensureLegacyBaselineBatch, normalizeProductBatch } from './batches.ts';
+import { allocateStockDecreaseFefo, allocationOf, type FefoAllocation, LOT_NOT_FOUND } from './fefo.ts';
+import { coverLotsBelowZero } from './lots-below-zero.ts';
+import { positiveOrZero, roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from './quantity.ts';
+import type { Product, ProductBatch } from './types.ts';
+
+export interface AdjustedStock {
+  product: Product;
+  allocations: FefoAllocation[];
+}
+
+export interface ManualStockDecrease {
+  product: Product;
+  quantityToDecrease: number;
+  requestedBatchNumber?: string | undefined;
+  expiredFirst?: boolean | undefined;
+  occurredAt: string;
+  /** What the goods cost that no lot accounts for. */
+  unitCost: number;
+}
+
+/** Brings the stock to what somebody counted. */
+export function applyManualStockAdjustment(
+  product: Product,
+  targetQuantity: number,
+  occurredAt: string,
+  unitCost: number,
+  requestedBatchNumber = '',
+): AdjustedStock {
+  const base = ensureLegacyBaselineBatch(product, occurredAt, 'catalog-manual-adjustment');
+  const change = roundQuantity(targetQuantity - base.stockQuantity);
+  if (change > STOCK_QUANTITY_EPSILON) {
+    const covered = coverLotsBelowZero({ batches: base.batches, quantity: change, occurredAt });
+    const batchNumber = requestedBatchNumber.trim() || `ADJ-${lotSuffix(product.id)}`;
+    const added = addToLot(covered.batches, {
+      batchNumber,
+      change: covered.remaining,
+      productId: product.id,
+      unitCost,
+      occurredAt,
+    });
+    return withLots(base, added.batches, [...covered.allocations, ...added.allocations]);
+  }
+  if (change >= -STOCK_QUANTITY_EPSILON) return { product: base, allocations: [] };
+  return applyStockDecrease({
+    product: base,
+    quantityToDecrease: -change,
+    requestedBatchNumber,
+    occurredAt,
+    unitCost,
+  });
+}
+
+/** Takes stock out of the lots, and what they don't hold out of a lot that goes below zero. */
+export function applyStockDecrease(decrease: ManualStockDecrease): AdjustedStock {
+  const { product, occurredAt, unitCost, requestedBatchNumber = '' } = decrease;
+  const requested = roundQuantity(positiveOrZero(decrease.quantityToDecrease));
+  const free = sumQuantities(product.batches.map(getBatchAvailableQuantity));
+  const batchNumbers = product.batches.map((batch) => batch.batchNumber);
+  if (requestedBatchNumber.trim() && !batchNumbers.includes(requestedBatchNumber.trim())) {
+    refuse(LOT_NOT_FOUND);
+  }
+  const fromLots = Math.min(requested, free);
+  const taken = allocateStockDecreaseFefo({
+    ...decrease,
+    batches: product.batches,
+    quantityToDecrease: fromLots,
+  });
+  const below = addToLot(taken.batches, {
+    batchNumber: `NEGATIVE-${product.id}`,
+    change: roundQuantity(fromLots - requested),
+    productId: product.id,
+    unitCost,
+    occurredAt,
+  });
+  return withLots(product, below.batches, [...taken.allocations, ...below.allocations]);
+}
+
+/** The end of a product's id, as the numbers of lots show it that the system made up. */
+export function lotSuffix(productId: string): string {
+  return productId.slice(-8).toUpperCase();
+}
+
+interface LotChange {
+  batchNumber: string;
+  change: number;
+  productId: string;
+  unitCost: number;
+  occurredAt: string;
+}
+
+function addToLot(
+  batches: readonly ProductBatch[],
+  { batchNumber, change, productId, unitCost, occurredAt }: LotChange,
+): { batches: readonly ProductBatch[]; allocations: FefoAllocation[] } {
+  if (Math.abs(change) <= STOCK_QUANTITY_EPSILON) return { batches, allocations: [] };
+  const lot = batches.find((batch) => batch.batchNumber === batchNumber);
+  const held = lot?.quantity ?? 0;
+  // One bottle that turns up must not reprice the hundred that lie beside it.
+  const keepsCost = held > STOCK_QUANTITY_EPSILON && lot !== undefined && lot.unitCost > 0;
+  const changed: ProductBatch = {
+    ...(lot ??
+      normalizeProductBatch(
+        { batchNumber, quantity: change, source: 'adjustment', sourceReferenceId: productId },
+        occurredAt,
+      )),
+    quantity: roundQuantity(held + change),
+    unitCost: keepsCost ? lot.unitCost : unitCost,
+    updatedAt: occurredAt,
+  };
+  return {
+    batches: lot ? batches.map((batch) => (batch === lot ? changed : batch)) : [...batches, changed],
+    allocations: [allocationOf(changed, held)],
+  };
+}
+
+function withLots(
+  product: Product,
+  batches: readonly ProductBatch[],
+  allocations: FefoAllocation[],
+): AdjustedStock {
+  const stockQuantity = sumQuantities(batches.map((batch) => batch.quantity));
+  return { product: { ...product, batches: [...batches], stockQuantity }, allocations };
+}

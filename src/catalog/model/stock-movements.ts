@@ -1,0 +1,125 @@
+import { createId } from '@/lib/ids.ts';
+import { presentFields } from '@/lib/stored-values.ts';
+import type { FefoAllocation } from './fefo.ts';
+import { createEmptyInventoryMovement, WRITE_OFF_REASON_LABELS } from './movements.ts';
+import { roundQuantity } from './quantity.ts';
+import { getProductUnitCost } from './sale-units.ts';
+import type { WriteOffReason } from './stock-vocabulary.ts';
+import type { StockTransferLine } from './transfer.ts';
+import type { InventoryMovement, Product } from './types.ts';
+
+/** What all movements of one operation share. */
+export interface StockOperation {
+  /** As it stands after the operation. */
+  product: Product;
+  occurredAt: string;
+  correlationId: string;
+}
+
+interface StockCount extends StockOperation {
+  previousStock: number;
+  nextStock: number;
+}
+
+export interface StockTransferRoute extends StockOperation {
+  fromLocationId: string;
+  toLocationId: string;
+}
+
+export function buildManualAdjustmentMovement(
+  { batchNumber, quantity, reason }: { batchNumber: string; quantity: number; reason: string },
+  count: StockCount,
+): InventoryMovement {
+  const { product, occurredAt, previousStock, nextStock } = count;
+  const change = roundQuantity(quantity);
+  return buildMovement(count, {
+    movementType: 'ADJUSTMENT',
+    sourceType: 'manual_adjustment',
+    batchNumber,
+    quantity: Math.abs(change),
+    unitCost: getProductUnitCost(product),
+    note: `Ajuste manual de estoque (${change >= 0 ? 'entrada' : 'saída'}). Motivo: ${reason.trim()}. Saldo anterior: ${previousStock}. Saldo posterior: ${nextStock}.`,
+    idempotencyKey: `manual-adjustment:${product.id}:${batchNumber}:${occurredAt}:${change}`,
+  });
+}
+
+export function buildWriteOffMovement(
+  allocation: Pick<FefoAllocation, 'batchNumber' | 'quantity'>,
+  { reasonCode, note, locationId }: { reasonCode: WriteOffReason; note: string; locationId: string },
+  count: StockCount,
+): InventoryMovement {
+  const { product, occurredAt, previousStock, nextStock } = count;
+  const { batchNumber } = allocation;
+  const quantity = Math.abs(roundQuantity(allocation.quantity));
+  return buildMovement(count, {
+    movementType: 'ADJUSTMENT',
+    sourceType: 'write_off',
+    batchNumber,
+    quantity,
+    reasonCode,
+    ...presentFields({ locationId: locationId || undefined }),
+    unitCost: getProductUnitCost(product),
+    note: `Baixa de estoque — ${WRITE_OFF_REASON_LABELS[reasonCode]}. Lote: ${batchNumber || 's/lote'}. Qtd: ${quantity}. Saldo anterior: ${previousStock}. Saldo posterior: ${nextStock}.${note && ` Obs.: ${note}`}`,
+    idempotencyKey: `write-off:${product.id}:${batchNumber}:${occurredAt}:${quantity}`,
+  });
+}
+
+/** The exit, then the entry. */
+export function buildTransferMovements(
+  line: StockTransferLine,
+  route: StockTransferRoute,
+): [InventoryMovement, InventoryMovement] {
+  const { product, correlationId, fromLocationId, toLocationId } = route;
+  const { batchNumber, unitCost } = line;
+  const quantity = Math.abs(roundQuantity(line.quantity));
+  const moved = { sourceType: 'transfer', batchNumber, quantity, unitCost } as const;
+  const describe = (way: string) =>
+    `Transferência (${way}). Lote: ${batchNumber || 's/lote'}. Qtd: ${quantity}.`;
+  return [
+    buildMovement(route, {
+      ...moved,
+      movementType: 'OUT',
+      locationId: fromLocationId,
+      note: describe('saída'),
+      idempotencyKey: `transfer-out:${product.id}:${batchNumber}:${correlationId}`,
+    }),
+    buildMovement(route, {
+      ...moved,
+      movementType: 'IN',
+      locationId: toLocationId,
+      fromLocationId,
+      note: describe('entrada'),
+      idempotencyKey: `transfer-in:${product.id}:${batchNumber}:${correlationId}`,
+    }),
+  ];
+}
+
+/** One lot number may lie in two places, or have two dates: then two movements would have the same key. */
+export function withDistinctKeys(movements: readonly InventoryMovement[]): InventoryMovement[] {
+  const uses = new Map<string, number>();
+  return movements.map((movement) => {
+    const use = (uses.get(movement.idempotencyKey) ?? 0) + 1;
+    uses.set(movement.idempotencyKey, use);
+    return use === 1 ? movement : { ...movement, idempotencyKey: `${movement.idempotencyKey}:${use}` };
+  });
+}
+
+function buildMovement(
+  { product, occurredAt, correlationId }: StockOperation,
+  fields: Partial<InventoryMovement> & Pick<InventoryMovement, 'batchNumber'>,
+): InventoryMovement {
+  return {
+    ...createEmptyInventoryMovement(),
+    id: createId('inventory-movement'),
+    productId: product.id,
+    productName: product.name,
+    sourceId: product.id,
+    aggregateId: product.id,
+    sourceItemId: fields.batchNumber,
+    correlationId,
+    occurredAt,
+    createdAt: occurredAt,
+    updatedAt: occurredAt,
+    ...fields,
+  };
+}
