@@ -3,8 +3,8 @@ import { describe, expect, it, vi } from 'vitest';
 import {
   type AnimalForm,
   animalToForm,
+  applyAnimalForm,
   EMPTY_ANIMAL_FORM,
-  formToAnimal,
   validateAnimalForm,
 } from './animal-form.ts';
 import { validateBirthDate } from './birth-date.ts';
@@ -13,7 +13,6 @@ import { resolveOwnerShares } from './owner-shares.ts';
 
 const now = '2026-03-10T13:00:00.000Z';
 const clients = [aClient({ id: 'ana', name: 'Ana Souza' }), aClient({ id: 'beto', name: 'Beto' })];
-const context = { clientName: 'Ana Souza', photo: null, createdAt: now, updatedAt: now, clients };
 const aForm = (known: Partial<AnimalForm>): AnimalForm => ({
   ...EMPTY_ANIMAL_FORM,
   name: 'Estrela',
@@ -53,7 +52,7 @@ describe('the form of an animal', () => {
     });
     const form = animalToForm(animal);
     expect(form).toMatchObject({ birthDate: '29/02/2020', weightKg: '450,5' });
-    expect({ ...formToAnimal(form, context), normalizedSearch: '' }).toEqual(animal);
+    expect({ ...applyAnimalForm(animal, form, clients), normalizedSearch: '' }).toEqual(animal);
   });
 
   it.each([
@@ -63,12 +62,12 @@ describe('the form of an animal', () => {
     ['1.234,5', 1234.5],
     ['?', null],
   ])('reads the weight %j as %s', (weightKg, kilograms) => {
-    expect(formToAnimal(aForm({ weightKg }), context).weightKg).toBe(kilograms);
+    expect(applyAnimalForm(undefined, aForm({ weightKg }), clients).weightKg).toBe(kilograms);
   });
 
   it('needs two owners to split a bill', () => {
     const ownerShares = [{ clientId: 'ana', percent: '100' }];
-    expect(formToAnimal(aForm({ ownerShares }), context)).not.toHaveProperty('ownerShares');
+    expect(applyAnimalForm(undefined, aForm({ ownerShares }), clients)).not.toHaveProperty('ownerShares');
     const [first, second] = addOwnerShareRow([], 'ana');
     expect([first, second]).toEqual([
       { clientId: 'ana', percent: '' },

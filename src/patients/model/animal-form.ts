@@ -65,6 +65,8 @@ export function applyAnimalForm(
   const { ownerShares: _shares, ...animal } = stored ?? { ...createEmptyAnimal(), id: createId('animal') };
   return {
     ...animal,
+    // Deleted while somebody was typing: what they typed would vanish with the record.
+    ...(stored?.deletedAt && { deletedAt: null }),
     ...texts,
     clientId: form.clientId,
     clientName,

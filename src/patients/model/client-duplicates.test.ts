@@ -3,7 +3,6 @@ import { expect, it } from 'vitest';
 import { ANONYMIZED_CLIENT_NAME } from './anonymized-client.ts';
 import type { Client } from './client.ts';
 import { findSameClient, groupSameClients } from './client-duplicates.ts';
-import { registerClient } from './client-registration.ts';
 import { pickCanonicalClient } from './client-survivor.ts';
 
 const ana = (id: string, known: Partial<Client> = {}) => aClient({ id, name: 'Ana', ...known });
@@ -35,25 +34,7 @@ it.each<[string, Client[], string[][]]>([
   expect(groupSameClients(clients).map((group) => group.map(({ id }) => id))).toEqual(groups);
 });
 
-it('registering a client again adds to what is known and takes nothing away', () => {
-  const known = ana('1', {
-    document: '52998224725',
-    phone: '1132520000',
-    street: 'Rua A',
-    whatsapp: true,
-    creditLimit: 500,
-    createdAt: '2020-01-01T00:00:00.000Z',
-  });
-  const entered = ana('new', { document: '52998224725', phone: '11987654321', notes: 'Prefere manhãs' });
-  expect(registerClient(entered, [known, ana('2')])).toMatchObject({
-    id: '1',
-    phone: '11987654321',
-    notes: 'Prefere manhãs',
-    street: 'Rua A',
-    whatsapp: true,
-    creditLimit: 500,
-    createdAt: '2020-01-01T00:00:00.000Z',
-  });
+it('takes a namesake with another phone for somebody else', () => {
   expect(findSameClient([ana('2', { phone: '1' })], ana('new', { phone: '2' }))).toBeUndefined();
 });
 

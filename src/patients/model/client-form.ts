@@ -80,7 +80,10 @@ export function applyClientForm(stored: Client | undefined, changes: Partial<Cli
     id: createId('client'),
     schemaVersion: CLIENT_SCHEMA_VERSION,
     createdAt: now,
+    updatedAt: now,
     ...stored,
+    // Deleted while somebody was typing: what they typed would vanish with the record.
+    ...(stored?.deletedAt && { deletedAt: null }),
     ...client,
     type: form.type,
     status: form.status,
@@ -88,7 +91,6 @@ export function applyClientForm(stored: Client | undefined, changes: Partial<Cli
     defaultTermDays: readTermDays(form) || 0,
     creditLimit: parseCreditLimit(form.creditLimit),
     normalizedSearch: clientSearchText(client),
-    updatedAt: now,
   };
 }
 

@@ -65,7 +65,7 @@ it('leaves no trace of the client in records, waiting changes and undecided conf
 it('erases all or nothing, and only for those who may', async () => {
   const { stores, clientsUseCases } = clinic;
   const before = await stores.clients.getById('ana');
-  vi.spyOn(stores.encounters, 'saveMany').mockRejectedValue(new Error('Disco cheio'));
+  vi.spyOn(stores.encounters, 'upsert').mockRejectedValue(new Error('Disco cheio'));
   await expect(clientsUseCases.anonymizeClient.execute(request)).rejects.toThrow('Disco cheio');
   const guest = { ...request, userPermissions: [] };
   expect(await clientsUseCases.anonymizeClient.execute(guest)).toMatchObject({ success: false });

@@ -27,14 +27,23 @@ export class ClientDeletion {
           `Exclusão não permitida: cliente vinculado a ${links}. Use Inativar para preservar o histórico.`,
         );
       }
-      return (await this.records.clients.delete(clientId)) ?? refuse('Cliente não encontrado.');
+      await this.mark(clientId, new Date().toISOString());
+      return {};
     });
   }
 
   undoClientDeletion({ clientId, userPermissions }: DeletionInput) {
     return answer(async () => {
       if (!canEditClients(userPermissions)) refuse('Permissão insuficiente para restaurar cliente.');
-      return (await this.records.clients.restore(clientId)) ?? refuse('Cliente não encontrado.');
+      await this.mark(clientId, null);
+      return {};
     });
+  }
+
+  private mark(clientId: string, deletedAt: string | null) {
+    return this.records.clients.change(clientId, (stored = refuse('Cliente não encontrado.')) => ({
+      ...stored,
+      deletedAt,
+    }));
   }
 }

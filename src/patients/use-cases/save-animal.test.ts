@@ -3,7 +3,7 @@ import { aClient, anAnimal } from '@tests/support/records.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { getBlob, photoBlobKey } from '@/store/blob-store.ts';
 import type { Animal, AnimalPhoto } from '../model/animal.ts';
-import { animalToForm, EMPTY_ANIMAL_FORM } from '../model/animal-form.ts';
+import type { SaveAnimalInput } from './save-animal.ts';
 
 let clinic: Awaited<ReturnType<typeof openPatients>>;
 beforeEach(async () => {
@@ -15,14 +15,14 @@ const picture = (text: string) => new File([text], `${text}.png`, { type: 'image
 const pictureOf = async ({ id }: Animal) => (await getBlob(photoBlobKey('animals', id)))?.text();
 const photo: AnimalPhoto = { fileName: 'a.jpg', mimeType: 'image/jpeg', size: 3, updatedAt: '2026-01-01' };
 
-async function register(known: Partial<typeof EMPTY_ANIMAL_FORM> = {}) {
-  return clinic.animalsUseCases.saveAnimal.execute({
-    form: { ...EMPTY_ANIMAL_FORM, name: 'Estrela', clientId: 'ana', ...known },
-    photo: picture('first'),
-    clients,
-    userPermissions: EDITOR,
-  });
+async function save(input: Pick<SaveAnimalInput, 'photo'> & Partial<SaveAnimalInput>): Promise<Animal> {
+  const known = { changes: {}, clients, userPermissions: EDITOR };
+  const result = await clinic.animalsUseCases.saveAnimal.execute({ ...known, ...input });
+  if (!result.success) throw new Error(result.message);
+  return result.animal;
 }
+
+const register = () => save({ changes: { name: 'Estrela', clientId: 'ana' }, photo: picture('first') });
 
 it('stores a new animal with its picture, and queues it without', async () => {
   const animal = await register();
@@ -43,37 +43,33 @@ it('stores a new animal with its picture, and queues it without', async () => {
 });
 
 it('keeps the stored picture when the animal is not saved', async () => {
-  const { stores, animalsUseCases } = clinic;
   const animal = await register();
-  const save = { form: animalToForm(animal), photo: picture('second'), clients, userPermissions: EDITOR };
-  await expect(animalsUseCases.saveAnimal.execute({ ...save, userPermissions: [] })).rejects.toThrow(
+  const edit = { id: animal.id, photo: picture('second') };
+  await expect(save({ ...edit, userPermissions: [] })).rejects.toThrow(
     'Permissão insuficiente: animais.record.edit necessária.',
   );
   expect(await pictureOf(animal)).toBe('first');
 
-  vi.spyOn(stores.animals, 'upsert').mockRejectedValueOnce(new Error('Disco cheio'));
-  await expect(animalsUseCases.saveAnimal.execute(save)).rejects.toThrow('Disco cheio');
+  vi.spyOn(clinic.stores.animals, 'upsert').mockRejectedValueOnce(new Error('Disco cheio'));
+  await expect(save(edit)).rejects.toThrow('Disco cheio');
   expect(await pictureOf(animal)).toBe('first');
 
-  await animalsUseCases.saveAnimal.execute(save);
+  await save(edit);
   expect(await pictureOf(animal)).toBe('second');
 });
 
 it('keeps what became of the photo while the form was open', async () => {
-  const { stores, animalsUseCases } = clinic;
+  const { stores } = clinic;
   const opened = anAnimal({ id: 'a', clientId: 'ana', photo: { ...photo, uploadStatus: 'pending' } });
   const uploaded = { ...photo, storageKey: 'k', publicUrl: 'https://server/k', content: 'YWJj' };
   await stores.animals.upsert({ ...opened, photo: { ...uploaded, uploadStatus: 'uploaded' } });
-  const save = { form: animalToForm(opened), clients: [], userPermissions: EDITOR };
-  const kept = await animalsUseCases.saveAnimal.execute({ ...save, photo: 'kept' });
+  const kept = await save({ id: 'a', clients: [], photo: 'kept' });
   expect(kept.clientName).toBe('Ana Souza');
-  expect(kept.photo).toEqual({ ...uploaded, uploadStatus: 'uploaded', updatedAt: kept.updatedAt });
+  expect(kept.photo).toEqual({ ...uploaded, uploadStatus: 'uploaded' });
   const [item] = await clinic.listQueued();
   expect(item?.payload.record).toMatchObject({ photo: { storageKey: 'k' } });
   expect(JSON.stringify(item)).not.toContain(uploaded.content);
-  expect(await animalsUseCases.saveAnimal.execute({ ...save, photo: 'removed' })).toMatchObject({
-    photo: null,
-  });
+  expect(await save({ id: 'a', photo: 'removed' })).toMatchObject({ photo: null });
 });
 
 it('marks an animal as deceased and takes that back without undoing a later edit', async () => {

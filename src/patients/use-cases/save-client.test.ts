@@ -1,24 +1,21 @@
 import { EDITOR, openPatients } from '@tests/support/patients-at-work.ts';
 import { aClient, anEncounter } from '@tests/support/records.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { type ClientForm, clientToForm, createEmptyClientForm } from '../model/client-form.ts';
 
 let clinic: Awaited<ReturnType<typeof openPatients>>;
 beforeEach(async () => {
   clinic = await openPatients();
 });
 
-const aForm = (known: Partial<ClientForm> = {}) => ({
-  ...createEmptyClientForm(),
-  name: 'Ana Souza',
-  ...known,
-});
-
-async function register(form = aForm()) {
+async function register() {
   const { saveClient } = clinic.clientsUseCases;
-  const result = await saveClient.execute({ form, edited: null, clients: [], userPermissions: EDITOR });
+  const result = await saveClient.execute({
+    changes: { name: 'Ana Souza' },
+    clients: [],
+    userPermissions: EDITOR,
+  });
   if (!result.success) throw new Error(result.message);
-  return result.client;
+  return result.record;
 }
 
 it('stores a client with its stamps and queues it, or does neither', async () => {
@@ -28,9 +25,8 @@ it('stores a client with its stamps and queues it, or does neither', async () =>
   expect(client.fieldHlc).toHaveProperty('name');
 
   vi.spyOn(stores.outbox, 'put').mockRejectedValue(new Error('Disco cheio'));
-  const form = clientToForm({ ...client, name: 'Outro nome' });
-  const save = { form, edited: client, clients: [client], userPermissions: EDITOR };
-  expect(await clientsUseCases.saveClient.execute(save)).toEqual({ success: false, message: 'Disco cheio' });
+  const save = { changes: { name: 'Outro' }, edited: client, clients: [client], userPermissions: EDITOR };
+  await expect(clientsUseCases.saveClient.execute(save)).rejects.toThrow('Disco cheio');
   expect(await clientsUseCases.saveClient.execute({ ...save, userPermissions: [] })).toEqual({
     success: false,
     message: 'Permissão insuficiente para salvar cliente.',
@@ -50,9 +46,8 @@ it('stamps only what an edit changed, and sends it on the version that the serve
     remoteRevision: '4',
   });
   vi.setSystemTime('2026-03-11T13:00:00.000Z');
-  const form = { ...clientToForm(client), phone: '(11) 98765-4321' };
   await clientsUseCases.saveClient.execute({
-    form,
+    changes: { phone: '(11) 98765-4321' },
     edited: client,
     clients: [client],
     userPermissions: EDITOR,
@@ -72,24 +67,36 @@ it('an edit changes only its own client, even when another one becomes its doubl
   const other = aClient({ id: 'other', name: 'Ana Souza', notes: 'Não tocar' });
   const edited = aClient({ id: 'edited', name: 'Ana' });
   await stores.clients.saveMany([other, edited]);
-  const form = { ...clientToForm(edited), name: 'Ana Souza' };
-  const input = { form, clients: [other, edited], userPermissions: EDITOR };
-  await clientsUseCases.saveClient.execute({ ...input, edited });
+  const input = { edited, clients: [other, edited], userPermissions: EDITOR };
+  await clientsUseCases.saveClient.execute({ ...input, changes: { name: 'Ana Souza' } });
 
   expect(await stores.clients.getById('other')).toEqual(other);
   expect(await stores.clients.getById('edited')).toMatchObject({ name: 'Ana Souza', notes: '' });
 });
 
-it('registering a known client updates it', async () => {
-  const known = aClient({ id: 'known', name: 'Ana Souza', street: 'Rua A' });
+it('an edit keeps what came meanwhile, and brings back a client whom somebody deleted', async () => {
+  const { stores, clientsUseCases } = clinic;
+  const edited = aClient({ id: 'ana', phone: '1132520000' });
+  const meanwhile = { phone: '11987654321', fromNewerProgram: 'x', deletedAt: '2026-03-10T12:00:00.000Z' };
+  await stores.clients.upsert({ ...edited, ...meanwhile });
+  const changes = { city: 'Itu' };
+  await clientsUseCases.saveClient.execute({ edited, changes, clients: [], userPermissions: EDITOR });
+  expect(await stores.clients.list()).toMatchObject([{ ...meanwhile, city: 'Itu', deletedAt: null }]);
+});
+
+it('registering a known client adds to what is known and takes nothing away', async () => {
+  const kept = { document: '52998224725', street: 'Rua A', whatsapp: true, creditLimit: 500 };
+  const known = aClient({ ...kept, id: 'known', name: 'Ana', phone: '1132520000', status: 'inativo' });
   await clinic.stores.clients.upsert(known);
-  const input = { form: aForm({ notes: 'Nova' }), edited: null, clients: [known], userPermissions: EDITOR };
+  const changes = { name: 'ANA', document: '529.982.247-25', phone: '(11) 98765-4321', notes: 'Manhãs' };
+  const input = { changes, clients: [known], userPermissions: EDITOR };
   expect(await clinic.clientsUseCases.saveClient.execute(input)).toMatchObject({
     success: true,
     isNew: false,
-    client: { id: 'known', street: 'Rua A', notes: 'Nova' },
   });
-  expect(await clinic.stores.clients.count()).toBe(1);
+  expect(await clinic.stores.clients.list()).toMatchObject([
+    { ...kept, id: 'known', phone: '11987654321', notes: 'Manhãs', status: 'ativo' },
+  ]);
 });
 
 it('carries a new name over to the encounters, at the latest when the application is opened again', async () => {
@@ -109,16 +116,15 @@ it('carries a new name over to the encounters, at the latest when the applicatio
   };
 
   const closing = vi.spyOn(stores.encounters, 'upsert').mockRejectedValue(new Error('Página fechada'));
-  const form = clientToForm({ ...client, name: 'Ana Reis' });
-  const save = { form, edited: client, clients: [client], userPermissions: EDITOR };
-  expect(await clientsUseCases.saveClient.execute(save)).toMatchObject({ client: { name: 'Ana Reis' } });
+  const save = { changes: { name: 'Ana Reis' }, edited: client, clients: [client], userPermissions: EDITOR };
+  expect(await clientsUseCases.saveClient.execute(save)).toMatchObject({ record: { name: 'Ana Reis' } });
   await vi.waitFor(() => expect(closing).toHaveBeenCalled());
   closing.mockRestore();
   expect(await listNames()).toEqual(['Ana Souza', 'Ana Souza', 'Ana Souza']);
 
   await clientsUseCases.clientRenames.finishInterrupted();
-  // The user has to choose between two versions of one of them: a new version would choose for them.
-  expect(await listNames()).toEqual(['Ana Reis', 'Ana Souza', 'Ana Souza']);
+  expect(await listNames()).toEqual(['Ana Reis', 'Ana Reis', 'Ana Souza']);
   expect(await stores.outbox.listByAggregateId('old')).toMatchObject([{ type: 'sync.encounters.upsert' }]);
+  // The user has to choose between two versions of this one: a new version sent would choose for them.
   expect(await stores.outbox.listByAggregateId('held')).toMatchObject([{ status: 'conflict' }]);
 });

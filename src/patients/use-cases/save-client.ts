@@ -1,8 +1,9 @@
+import { createId } from '@/lib/ids.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters } from '@/store/types.ts';
 import type { Client } from '../model/client.ts';
+import { findSameClient } from '../model/client-duplicates.ts';
 import { applyClientForm, type ClientForm } from '../model/client-form.ts';
-import { registerClient } from '../model/client-registration.ts';
 import { canEditClients, type UserPermissions } from '../model/edit-permissions.ts';
 import type { ClientRenames } from './client-renames.ts';
 
@@ -29,15 +30,17 @@ export class SaveClientUseCase {
   execute({ edited, changes, clients, userPermissions }: SaveClientInput) {
     return answer(async () => {
       if (!canEditClients(userPermissions)) refuse('Permissão insuficiente para salvar cliente.');
-      const entered = edited ?? applyClientForm(undefined, changes);
-      const { id } = edited ?? registerClient(entered, clients);
+      // A new client whom the clinic already has is updated: nothing gets lost that was left out this time.
+      const known = edited ?? findSameClient(clients, applyClientForm(undefined, changes));
+      const id = known?.id ?? createId('client');
       this.renames.announce(id);
-      const client = await this.records.clients.change(id, (stored = edited) =>
-        edited ? applyClientForm(stored, changes) : registerClient(entered, stored ? [stored] : []),
-      );
+      const record = await this.records.clients.change(id, (stored = known) => ({
+        ...applyClientForm(stored, edited ? changes : { status: 'ativo', ...changes }),
+        id,
+      }));
       // Not waited for: the client is saved, and that is what the user has to see.
       this.renames.carryOver(id);
-      return { record: client, isNew: !edited && id === entered.id };
+      return { record, isNew: !known };
     });
   }
 }
