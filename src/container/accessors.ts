@@ -55,4 +55,6 @@ export const {
   twoStepVerification,
   clientsUseCases,
   animalsUseCases,
+  attachmentContents,
+  attachmentPreparation,
 } = foundationContainer;

@@ -5,6 +5,7 @@ import { buildClinicalUseCases, listClinicalSyncedEntities } from '@/clinical/co
 import { buildIdentityUseCases } from '@/identity/container.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { buildPatientsUseCases } from '@/patients/container.ts';
+import { buildPrintingUseCases } from '@/printing/container.ts';
 import type { Foundation } from '@/store/foundation.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
 import { createStores, type Stores } from '@/store/stores.ts';
@@ -43,7 +44,8 @@ export function createFoundationContainer() {
     conflicts: sync.syncConflictStore,
     isSyncRunning: () => sync.syncEngine.isRunning(),
   });
-  return { ...stores, values, ...admin, ...clinical, ...sync, ...identity, ...patients };
+  const printing = buildPrintingUseCases();
+  return { ...stores, values, ...admin, ...clinical, ...sync, ...identity, ...patients, ...printing };
 }
 
 export function createFoundation(stores: Stores): Foundation {

@@ -54,6 +54,15 @@ export async function loadImageFromBlob(content: Blob): Promise<HTMLImageElement
   }
 }
 
+const PICTURE_JPEG_QUALITY = 0.85;
+
+/** The picture as a JPEG of at most that length; a smaller one stays as it is. Fails for what can't be shown. */
+export async function shrinkPicture(picture: Blob, longestSidePx: number): Promise<Blob> {
+  const image = await loadImageFromBlob(picture);
+  if (Math.max(image.naturalWidth, image.naturalHeight) <= longestSidePx) return picture;
+  return canvasToBlob(drawScaledDown(image, longestSidePx), 'image/jpeg', PICTURE_JPEG_QUALITY);
+}
+
 const PHOTO_MAX_SIDE_PX = 1600;
 const PHOTO_JPEG_QUALITIES = [0.82, 0.74, 0.66, 0.58];
 
@@ -68,7 +77,7 @@ export interface CompressedPhoto {
  */
 export async function compressAnimalPhoto(file: File, maxBytes: number): Promise<CompressedPhoto> {
   if (!file.type.startsWith('image/') || file.size <= maxBytes) return { file, compressed: false };
-  const canvas = drawScaledDown(await loadImageFromBlob(file));
+  const canvas = drawScaledDown(await loadImageFromBlob(file), PHOTO_MAX_SIDE_PX);
   let photo = new Blob();
   for (const quality of PHOTO_JPEG_QUALITIES) {
     photo = await canvasToBlob(canvas, 'image/jpeg', quality);
@@ -77,9 +86,9 @@ export async function compressAnimalPhoto(file: File, maxBytes: number): Promise
   return { file: new File([photo], toJpegFileName(file.name), { type: 'image/jpeg' }), compressed: true };
 }
 
-function drawScaledDown(image: HTMLImageElement): HTMLCanvasElement {
+function drawScaledDown(image: HTMLImageElement, longestSidePx: number): HTMLCanvasElement {
   const { naturalWidth, naturalHeight } = image;
-  const scale = Math.min(1, PHOTO_MAX_SIDE_PX / Math.max(naturalWidth, naturalHeight));
+  const scale = Math.min(1, longestSidePx / Math.max(naturalWidth, naturalHeight));
   const width = Math.max(1, Math.round(naturalWidth * scale));
   const height = Math.max(1, Math.round(naturalHeight * scale));
   const surface = createCanvas2d(width, height);

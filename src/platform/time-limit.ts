@@ -11,8 +11,9 @@ export async function withTimeout<T>(
   let timer: ReturnType<typeof setTimeout> | undefined;
   const expiry = new Promise<never>((_resolve, reject) => {
     timer = setTimeout(() => {
-      onExpiry?.();
+      // First: an operation that fails as cancelled would hide that its time was up.
       reject(new Error(message));
+      onExpiry?.();
     }, limitMs);
   });
   try {

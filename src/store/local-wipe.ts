@@ -2,9 +2,7 @@ import { removeKeptForms } from '@/platform/string-store.ts';
 import { deleteBlob, listBlobKeys } from './blob-store.ts';
 import { loadIndexedDb } from './indexed-db.ts';
 import { initializeDatabase } from './opening.ts';
-
-/** Pages of clinical documents, drawn for printing. */
-const PRINT_RENDER_CACHE_NAME = 'OstrelVidoda_PrintRenderCache';
+import { PRINT_RENDER_CACHE_NAME } from './print-render-cache.ts';
 
 /**
  * Clears the device for another clinic: unsaved forms, files, drawn pages and records. `forgetCachedValues`

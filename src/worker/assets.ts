@@ -1,9 +1,13 @@
 const HASHED_ASSET_PATTERN = /\/assets\/[^/]+-[\w-]{8,}\.(?:m?js|css|wasm|woff2?)$/;
-const EXECUTABLE_ASSET_PATTERN = /\.(?:m?js|css|wasm|woff2?)$/;
+/** Files that a library asks for by their own names: the folder's name has the version. */
+const VERSIONED_FOLDER_PATTERN = /\/assets\/[\w-]+-[\d.]+\/[^/]+\.(?:m?js|wasm|ttf)$/;
+const EXECUTABLE_ASSET_PATTERN = /\.(?:m?js|css|wasm|woff2?|ttf)$/;
 const STATIC_MEDIA_PATTERN = /\.(?:svg|png|jpe?g|webp|ico)$/;
 
 export function isKeptAsset(path: string): boolean {
-  return HASHED_ASSET_PATTERN.test(path) || STATIC_MEDIA_PATTERN.test(path);
+  return [HASHED_ASSET_PATTERN, VERSIONED_FOLDER_PATTERN, STATIC_MEDIA_PATTERN].some((kept) =>
+    kept.test(path),
+  );
 }
 
 /** After an update, the page and the copy of it for later need the same files at the same moment. */
