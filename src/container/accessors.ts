@@ -57,4 +57,5 @@ export const {
   animalsUseCases,
   attachmentContents,
   attachmentPreparation,
+  encountersUseCases,
 } = foundationContainer;

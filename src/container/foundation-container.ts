@@ -2,6 +2,7 @@ import { buildAdminUseCases, listAdminSyncedEntities } from '@/admin/container.t
 import type { AuditWriter } from '@/audit/model/event.ts';
 import { AuditService } from '@/audit/use-cases/audit-service.ts';
 import { buildClinicalUseCases, listClinicalSyncedEntities } from '@/clinical/container.ts';
+import { buildEncountersUseCases } from '@/encounters/domain/container.ts';
 import { buildIdentityUseCases } from '@/identity/container.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { buildPatientsUseCases } from '@/patients/container.ts';
@@ -26,6 +27,7 @@ export function createFoundationContainer() {
 
   const admin = buildAdminUseCases(foundation, { values, getCurrentUser });
   const clinical = buildClinicalUseCases(foundation);
+  const encounters = buildEncountersUseCases(foundation);
   const sync = buildSyncUseCases(foundation, {
     ...pageServices,
     values,
@@ -45,19 +47,4 @@ export function createFoundationContainer() {
     isSyncRunning: () => sync.syncEngine.isRunning(),
   });
   const printing = buildPrintingUseCases();
-  return { ...stores, values, ...admin, ...clinical, ...sync, ...identity, ...patients, ...printing };
-}
-
-export function createFoundation(stores: Stores): Foundation {
-  const createOutboxService = (audit?: AuditWriter) => new OutboxService(stores.outbox, audit);
-  return {
-    stores,
-    createAuditService: () => new AuditService(stores.audit),
-    createOutboxService,
-    createRecordWriters: (audit) =>
-      createRecordWriters({ stores, outbox: createOutboxService(audit), transactionOver }),
-  };
-}
-
-/** The application's one container; it outlives every database that is opened under it. */
-export const foundationContainer = createFoundationContainer();
+  return { ...stores, values, ...admin, ...clinical, ...sync, ...identity, ...patients, ...printing, ...encounters };

@@ -52,6 +52,19 @@ export function buildItemInventoryFields(
   };
 }
 
+/** What a line holds is known by its stored row alone: a form may have been opened before stock moved. */
+export function withStockOf(item: EncounterItem, stored: EncounterItem | undefined): EncounterItem {
+  const { mode, quantity, allocations } = readEncounterItemStockState(stored ?? NO_STOCK);
+  const heldSince = stored?.inventoryAppliedAt ?? item.updatedAt;
+  return {
+    ...item,
+    ...buildItemInventoryFields(mode, quantity, allocations, heldSince),
+    updatedAt: item.updatedAt,
+  };
+}
+
+const NO_STOCK = { inventoryReservedQuantity: 0, inventoryConsumedQuantity: 0 };
+
 /** Entries that name no lot or no quantity are left out. */
 export function normalizeBatchAllocations(value: unknown): ItemBatchAllocation[] {
   return readRecords(value, (entry) => storedFields<ItemBatchAllocation>(entry)).flatMap(

@@ -33,6 +33,10 @@ const REVERT_TRANSITIONS: Partial<Record<EncounterStatus, readonly EncounterStat
   batch_finalized: ['batch_pending', 'in_progress', 'cancelled'],
 };
 
+export function isOpenEncounterStatus(status: EncounterStatus): boolean {
+  return isOneOf(OPEN_ENCOUNTER_STATUSES, status);
+}
+
 export function isFinalizedEncounterStatus(status: EncounterStatus): boolean {
   return status === 'completed' || status === 'batch_finalized';
 }

@@ -1,0 +1,83 @@
+import { isPlainObject, optionalString } from '@/lib/values.ts';
+import type { Encounter } from './encounter.ts';
+import { type EncounterItemStockMode, targetStockModeForStatus } from './status.ts';
+import type { EncounterStockAlert } from './stock-reconciliation.ts';
+
+const INCONSISTENCY_TAG = 'inventory_inconsistency';
+
+/** What an encounter remembers about its stock. */
+export interface EncounterInventoryState {
+  /** Set by earlier versions while a visit in a batch was edited: its stock was given back meanwhile. */
+  reopenedForBatchEdit?: boolean;
+  stockReleasedAt?: string;
+  stockReappliedAt?: string;
+  negativeStockDetected?: true;
+  inconsistencyFlags?: string[];
+  alerts?: string[];
+  recordedAt?: string;
+}
+
+export function readEncounterInventoryState({
+  raw,
+}: Pick<Encounter, 'raw'>): EncounterInventoryState | undefined {
+  const state = raw?.inventoryState;
+  return isEncounterInventoryState(state) ? state : undefined;
+}
+
+function isEncounterInventoryState(value: unknown): value is EncounterInventoryState {
+  if (!isPlainObject(value)) return false;
+  const { reopenedForBatchEdit = false, stockReleasedAt = '', stockReappliedAt = '' } = value;
+  return (
+    typeof reopenedForBatchEdit === 'boolean' &&
+    optionalString(stockReleasedAt) !== null &&
+    optionalString(stockReappliedAt) !== null
+  );
+}
+
+export function isReopenedForBatchEdit(encounter: Pick<Encounter, 'status' | 'raw'>): boolean {
+  return (
+    encounter.status === 'batch_pending' &&
+    readEncounterInventoryState(encounter)?.reopenedForBatchEdit === true
+  );
+}
+
+/** What the lines of an encounter hold of the stock while it stands as it does. */
+export function stockModeOf(
+  encounter: Pick<Encounter, 'status' | 'raw'>,
+): Exclude<EncounterItemStockMode, 'reserved'> {
+  return isReopenedForBatchEdit(encounter) ? 'none' : targetStockModeForStatus(encounter.status);
+}
+
+export function markStockReapplied(encounter: Encounter, now: string): Encounter {
+  const inventoryState = {
+    ...readEncounterInventoryState(encounter),
+    reopenedForBatchEdit: false,
+    stockReappliedAt: now,
+  };
+  return { ...encounter, raw: { ...encounter.raw, inventoryState } };
+}
+
+/** Marks an encounter whose products the shelf could not give, so that somebody counts them. */
+export function tagInventoryInconsistency(
+  encounter: Encounter,
+  alerts: readonly string[],
+  now: string,
+): Encounter {
+  if (alerts.length === 0) return encounter;
+  const inventoryState: EncounterInventoryState = {
+    negativeStockDetected: true,
+    inconsistencyFlags: ['negative_stock'],
+    alerts: [...alerts],
+    recordedAt: now,
+  };
+  return {
+    ...encounter,
+    tags: [...new Set([...encounter.tags, INCONSISTENCY_TAG])],
+    raw: { ...encounter.raw, inventoryState },
+  };
+}
+
+/** For the audit trail. */
+export function summarizeAlerts(alerts: readonly EncounterStockAlert[]) {
+  return alerts.map(({ productId, productName, deficit }) => ({ productId, productName, deficit }));
+}

@@ -1,0 +1,188 @@
+import {
+  compareBatchesFefo,
+  getAvailableStock,
+  getBatchAvailableQuantity,
+  getPhysicalStock,
+  normalizeProductBatch,
+} from '@/catalog/model/batches.ts';
+import { resolveBatchLocationId } from '@/catalog/model/locations.ts';
+import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
+import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
+import type { Product, ProductBatch } from '@/catalog/model/types.ts';
+import { localDateOf } from '@/lib/dates.ts';
+import { presentFields } from '@/lib/stored-values.ts';
+import type { ItemBatchAllocation } from './item.ts';
+
+export const NEGATIVE_STOCK_LOT_PREFIX = 'NEGATIVE';
+
+export interface StockReservation {
+  product: Product;
+  /** They add up to the quantity asked for, whatever the lots held. */
+  allocations: ItemBatchAllocation[];
+  availableQuantity: number;
+  deficit: number;
+}
+
+/**
+ * Holds a quantity on the lots that expire first. What they lack is held all the same, on the first of them: a
+ * treated animal was treated, whatever the records say about the shelf.
+ */
+export function reserveStockFefo(
+  product: Product,
+  requested: number,
+  now: string,
+  locationId?: string,
+): StockReservation {
+  const today = localDateOf(now);
+  const candidates = product.batches
+    .filter((lot) => !locationId || resolveBatchLocationId(lot) === locationId)
+    .sort((a, b) => compareBatchesFefo(a, b, today));
+  const availableQuantity = locationId
+    ? sumQuantities(candidates.map(getBatchAvailableQuantity))
+    : getAvailableStock(product);
+  let missing = Math.min(requested, availableQuantity);
+  const allocations: ItemBatchAllocation[] = [];
+  for (const lot of candidates) {
+    const quantity = Math.min(getBatchAvailableQuantity(lot), missing);
+    if (quantity <= 0) continue;
+    allocations.push(allocationOn(lot, quantity));
+    missing = roundQuantity(missing - quantity);
+  }
+  const deficit = roundQuantity(requested - sumQuantities(allocations.map(({ quantity }) => quantity)));
+  const placeholder = {
+    batchNumber: `${NEGATIVE_STOCK_LOT_PREFIX}-${product.id}`,
+    ...presentFields({ locationId }),
+  };
+  const [first = allocationOn(candidates[0] ?? placeholder, 0)] = allocations;
+  const reserved =
+    deficit > 0 ? mergeAllocations(allocations, [{ ...first, quantity: deficit }]) : allocations;
+  return {
+    product: changeLots(product, reserved, now, (lot, quantity) => ({
+      reservedQuantity: lot.reservedQuantity + quantity,
+    })),
+    allocations: reserved,
+    availableQuantity,
+    deficit,
+  };
+}
+
+export function releaseReservedStock(
+  product: Product,
+  allocations: readonly ItemBatchAllocation[],
+  now: string,
+): Product {
+  return changeLots(product, allocations, now, (lot, quantity) => ({
+    reservedQuantity: lot.reservedQuantity - quantity,
+  }));
+}
+
+/** Takes reserved stock out of its lots, below zero if need be. */
+export function consumeStock(
+  product: Product,
+  allocations: readonly ItemBatchAllocation[],
+  now: string,
+): Product {
+  return changeLots(product, allocations, now, (lot, quantity) => ({
+    reservedQuantity: lot.reservedQuantity - quantity,
+    quantity: lot.quantity - quantity,
+  }));
+}
+
+export function reverseConsumedStock(
+  product: Product,
+  allocations: readonly ItemBatchAllocation[],
+  now: string,
+): Product {
+  return changeLots(product, allocations, now, (lot, quantity) => ({ quantity: lot.quantity + quantity }));
+}
+
+/** Gives back a quantity from the lot that was taken from last. */
+export function returnAllocationsLifo(
+  allocations: readonly ItemBatchAllocation[],
+  quantity: number,
+): { remaining: ItemBatchAllocation[]; restored: ItemBatchAllocation[] } {
+  let left = quantity;
+  const remaining: ItemBatchAllocation[] = [];
+  const restored: ItemBatchAllocation[] = [];
+  for (const allocation of allocations.toReversed()) {
+    const returned = Math.min(allocation.quantity, left);
+    const kept = roundQuantity(allocation.quantity - returned);
+    left = roundQuantity(left - returned);
+    if (returned > 0) restored.push({ ...allocation, quantity: returned });
+    if (kept > 0) remaining.unshift({ ...allocation, quantity: kept });
+  }
+  return { remaining, restored };
+}
+
+/** By lot and place: the same lot may lie in the clinic and in the vet's car. */
+export function mergeAllocations(
+  held: readonly ItemBatchAllocation[],
+  added: readonly ItemBatchAllocation[],
+): ItemBatchAllocation[] {
+  const merged = held.map((allocation) => ({ ...allocation }));
+  for (const allocation of added) {
+    const same = merged.find(
+      ({ batchNumber, locationId }) =>
+        batchNumber === allocation.batchNumber && locationId === allocation.locationId,
+    );
+    if (same) same.quantity = roundQuantity(same.quantity + allocation.quantity);
+    else merged.push(allocation);
+  }
+  return merged;
+}
+
+export function findAllocationLot(
+  { batches }: Pick<Product, 'batches'>,
+  { batchNumber, locationId }: ItemBatchAllocation,
+): ProductBatch | undefined {
+  return batches.find(
+    (lot) => lot.batchNumber === batchNumber && (!locationId || resolveBatchLocationId(lot) === locationId),
+  );
+}
+
+function allocationOn(
+  lot: Pick<ProductBatch, 'batchNumber' | 'locationId'>,
+  quantity: number,
+): ItemBatchAllocation {
+  return { batchNumber: lot.batchNumber, quantity, locationId: resolveBatchLocationId(lot) };
+}
+
+/** A lot that is no longer among the product's comes back, so that nothing taken from it is lost. */
+function changeLots(
+  product: Product,
+  allocations: readonly ItemBatchAllocation[],
+  now: string,
+  change: (lot: ProductBatch, quantity: number) => Partial<ProductBatch>,
+): Product {
+  const batches = [...product.batches];
+  for (const allocation of allocations) {
+    const known = findAllocationLot({ batches }, allocation);
+    const lot = known ?? createMissingLot(product, allocation, now);
+    const { quantity, reservedQuantity } = { ...lot, ...change(lot, allocation.quantity) };
+    const changed = {
+      ...lot,
+      quantity: roundQuantity(quantity),
+      reservedQuantity: roundQuantity(Math.max(0, reservedQuantity)),
+      updatedAt: now,
+    };
+    batches.splice(known ? batches.indexOf(known) : batches.length, 1, changed);
+  }
+  return {
+    ...product,
+    batches,
+    stockQuantity: getPhysicalStock({ batches, stockQuantity: 0 }),
+    syncStatus: product.syncStatus === 'pending_create' ? 'pending_create' : 'pending_update',
+  };
+}
+
+function createMissingLot(product: Product, allocation: ItemBatchAllocation, now: string): ProductBatch {
+  const isPlaceholder = allocation.batchNumber.startsWith(`${NEGATIVE_STOCK_LOT_PREFIX}-`);
+  const lot = {
+    ...allocation,
+    quantity: 0,
+    unitCost: getProductUnitCost(product),
+    source: isPlaceholder ? 'adjustment' : 'legacy',
+    sourceReferenceId: product.id,
+  } satisfies Partial<ProductBatch>;
+  return normalizeProductBatch(lot, now);
+}

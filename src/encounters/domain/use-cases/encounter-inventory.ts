@@ -1,0 +1,105 @@
+import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
+import { logger } from '@/platform/log.ts';
+import type { RecordWriters, Stores } from '@/store/types.ts';
+import type { EncounterItem } from '../model/item.ts';
+import { buildItemInventoryFields, readEncounterItemStockState } from '../model/item-stock-state.ts';
+import {
+  type EncounterStockAlert,
+  reconcileItemStock,
+  type StockTarget,
+} from '../model/stock-reconciliation.ts';
+
+const encounterInventoryLogger = logger.module('encounter-inventory');
+
+export interface ReconciledStock {
+  /** All the lines given, in their order, as they are now stored. */
+  items: EncounterItem[];
+  alerts: EncounterStockAlert[];
+}
+
+/**
+ * Moves stock between the shelf and a visit's lines. Call it inside the transaction of the change that asks for it,
+ * with lines read there: of two windows, the second must see what the first has taken.
+ */
+export class EncounterInventoryReconciler {
+  private readonly stores: Pick<Stores, 'products' | 'inventoryMovements'>;
+  private readonly records: Pick<RecordWriters, 'products' | 'encounterItems' | 'inventoryMovements'>;
+
+  constructor(
+    stores: Pick<Stores, 'products' | 'inventoryMovements'>,
+    records: Pick<RecordWriters, 'products' | 'encounterItems' | 'inventoryMovements'>,
+  ) {
+    this.stores = stores;
+    this.records = records;
+  }
+
+  async reconcile(items: readonly EncounterItem[], target: StockTarget): Promise<ReconciledStock> {
+    const products = await this.readProducts(items);
+    const moved = new Map<string, Product>();
+    const movements: InventoryMovement[] = [];
+    const alerts: EncounterStockAlert[] = [];
+    const reconciled = items.map((item) => {
+      if (item.type !== 'product') return item;
+      warnOfUnusableAllocations(item);
+      const product = moved.get(item.catalogItemId) ?? products.get(item.catalogItemId);
+      if (!product) return withoutStock(item, target.now);
+      const change = reconcileItemStock(item, product, target);
+      if (!change) return item;
+      moved.set(product.id, change.product);
+      movements.push(...change.movements);
+      if (change.alert) alerts.push(change.alert);
+      return change.item;
+    });
+    const changed = reconciled.filter((item, index) => item !== items[index]);
+    await Promise.all([
+      ...[...moved.values()].map((product) => this.records.products.change(product.id, () => product)),
+      ...changed.map((item) => this.records.encounterItems.change(item.id, () => item)),
+      this.record(movements, target.now),
+    ]);
+    return { items: reconciled, alerts };
+  }
+
+  private async readProducts(items: readonly EncounterItem[]): Promise<Map<string, Product>> {
+    const ids = items.filter(({ type }) => type === 'product').map(({ catalogItemId }) => catalogItemId);
+    const products = await Promise.all([...new Set(ids)].map((id) => this.stores.products.getById(id)));
+    return new Map(
+      products.filter((product) => product !== undefined).map((product) => [product.id, product]),
+    );
+  }
+
+  /** The ledger tells every movement, also one that looks like an earlier one: a unit more, and then one more. */
+  private async record(movements: readonly InventoryMovement[], now: string): Promise<void> {
+    const keys = movements.map(({ idempotencyKey }) => idempotencyKey);
+    const recorded = await this.stores.inventoryMovements.findManyByIdempotencyKeys([
+      ...keys,
+      ...keys.map((key) => `${key}:${now}`),
+    ]);
+    const taken = new Set(recorded.map(({ idempotencyKey }) => idempotencyKey));
+    const keyed = movements.map((movement) => {
+      const { idempotencyKey: key } = movement;
+      let idempotencyKey = taken.has(key) ? `${key}:${now}` : key;
+      for (let number = 2; taken.has(idempotencyKey); number += 1) idempotencyKey = `${key}:${now}:${number}`;
+      taken.add(idempotencyKey);
+      return { ...movement, idempotencyKey };
+    });
+    await Promise.all(
+      keyed.map((movement) => this.records.inventoryMovements.change(movement.id, () => movement)),
+    );
+  }
+}
+
+/** Of a product that is not on this device nothing can be given back. */
+function withoutStock(item: EncounterItem, now: string): EncounterItem {
+  if (readEncounterItemStockState(item).mode === 'none') return item;
+  return { ...item, ...buildItemInventoryFields('none', 0, [], now) };
+}
+
+function warnOfUnusableAllocations(item: EncounterItem): void {
+  const stored: unknown = item.inventoryBatchAllocations;
+  const { allocations } = readEncounterItemStockState(item);
+  if (!Array.isArray(stored) || stored.length === allocations.length) return;
+  encounterInventoryLogger.warn('Alocações inválidas descartadas durante a normalização de estoque.', {
+    itemId: item.id,
+    discardedCount: stored.length - allocations.length,
+  });
+}

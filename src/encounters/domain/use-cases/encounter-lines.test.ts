@@ -1,0 +1,114 @@
+import { anEncounter, anEncounterItem, aProduct } from '@tests/support/records.ts';
+import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { normalizeProductBatch } from '@/catalog/model/batches.ts';
+import { foundationContainer } from '@/container/foundation-container.ts';
+import type { EncounterItem } from '../model/item.ts';
+
+const actor = { id: 'user_vet', login: 'vet' };
+const lot = (batchNumber: string, quantity: number, expiryDate = '', locationId = 'clinic') =>
+  normalizeProductBatch({ batchNumber, quantity, expiryDate, locationId }, TEST_NOW);
+const aLine = (known: Partial<EncounterItem> = {}) =>
+  anEncounterItem({ id: 'line', encounterId: 'visit', type: 'product', catalogItemId: 'flunixin', ...known });
+
+let clinic: Awaited<ReturnType<typeof openTestClinic>>;
+beforeEach(async () => {
+  clinic = await openTestClinic();
+  await clinic.encounters.upsert(anEncounter({ id: 'visit' }));
+  await clinic.products.upsert(
+    aProduct({
+      id: 'flunixin',
+      batches: [lot('LATE', 5, '2026-05-01'), lot('EXPIRED', 9, '2026-03-09'), lot('SOON', 2, '2026-03-10')],
+    }),
+  );
+});
+
+async function stock() {
+  const product = await clinic.products.getById('flunixin');
+  return Object.fromEntries(
+    product?.batches.map(({ batchNumber, quantity }) => [batchNumber, quantity]) ?? [],
+  );
+}
+
+const line = () => clinic.encounterItems.getById('line');
+const { mutateEncounterItem } = foundationContainer.encountersUseCases;
+
+it('takes a product from the lots that expire first, and gives it back from the last', async () => {
+  await mutateEncounterItem.addItem({ item: aLine({ quantity: 3 }) });
+  expect(await stock()).toEqual({ SOON: 0, LATE: 4, EXPIRED: 9 });
+  await mutateEncounterItem.updateItem({ next: aLine({ quantity: 1 }), actor });
+  expect(await stock()).toEqual({ SOON: 1, LATE: 5, EXPIRED: 9 });
+  await mutateEncounterItem.deleteItem({ item: aLine(), actor });
+  expect(await stock()).toEqual({ SOON: 2, LATE: 5, EXPIRED: 9 });
+});
+
+it('lets the first lot go below zero for what no lot holds', async () => {
+  const result = await mutateEncounterItem.addItem({
+    item: aLine({ quantity: 18, catalogItemName: 'Flunixin' }),
+  });
+  expect(result).toMatchObject({ stockAlerts: ['Flunixin: déficit de 2'] });
+  expect(await stock()).toEqual({ SOON: -2, LATE: 0, EXPIRED: 0 });
+});
+
+it('tells the ledger of every unit, also of one like the last', async () => {
+  for (const quantity of [1, 2, 3])
+    await mutateEncounterItem.updateItem({ next: aLine({ quantity }), actor });
+  const movements = await clinic.inventoryMovements.list();
+  const taken = movements.filter(({ movementType }) => movementType === 'OUT');
+  expect(taken.reduce((sum, { quantity }) => sum + quantity, 0)).toBe(3);
+  expect(new Set(movements.map(({ idempotencyKey }) => idempotencyKey)).size).toBe(movements.length);
+});
+
+it('takes a line once, however many windows add it', async () => {
+  const add = () => mutateEncounterItem.addItem({ item: aLine({ quantity: 2 }) });
+  await Promise.all([add(), add()]);
+  expect(await stock()).toMatchObject({ SOON: 0 });
+  await Promise.all([mutateEncounterItem.deleteItem({ item: aLine(), actor }), add()]);
+  expect(await stock()).toMatchObject({ SOON: 2 });
+  expect(await line()).toMatchObject({ deletedAt: TEST_NOW });
+});
+
+it('takes from the chosen place, and gives back there after the visit has moved on', async () => {
+  await clinic.products.upsert(
+    aProduct({ id: 'flunixin', batches: [lot('A', 5, '', 'car'), lot('A', 5, '', 'clinic')] }),
+  );
+  await mutateEncounterItem.addItem({ item: aLine({ quantity: 6 }), consumptionLocationId: 'clinic' });
+  const quantities = async () =>
+    (await clinic.products.getById('flunixin'))?.batches.map(({ quantity }) => quantity);
+  expect(await quantities()).toEqual([5, -1]);
+  await mutateEncounterItem.updateItem({ next: aLine({ quantity: 2 }), consumptionLocationId: 'car', actor });
+  expect(await quantities()).toEqual([5, 3]);
+});
+
+it('returns what a line took of a product that was deactivated since, and lets no new line take any', async () => {
+  await mutateEncounterItem.addItem({ item: aLine({ quantity: 2 }) });
+  const product = await clinic.products.getById('flunixin');
+  await clinic.products.upsert({ ...(product ?? aProduct()), status: 'INATIVO' });
+  await mutateEncounterItem.addItem({ item: aLine({ id: 'other', quantity: 1 }) });
+  await mutateEncounterItem.deleteItem({ item: aLine(), actor });
+  expect(await stock()).toEqual({ SOON: 2, LATE: 5, EXPIRED: 9 });
+});
+
+it.each([
+  ['quote', true, 2],
+  ['completed', false, 2],
+] as const)('goes by the stored status %s', async (status, success, soon) => {
+  await clinic.encounters.upsert(anEncounter({ id: 'visit', status }));
+  expect(await mutateEncounterItem.addItem({ item: aLine() })).toMatchObject({ success });
+  expect(await stock()).toMatchObject({ SOON: soon });
+});
+
+it('adds a line to one like it, at the price of that one', async () => {
+  await mutateEncounterItem.addItem({ item: aLine({ quantity: 3, unitPrice: 10, discountAmount: 0.5 }) });
+  const incoming = aLine({ id: 'new', quantity: 2, discountAmount: 1.5 });
+  const result = await mutateEncounterItem.mergeItems({ existing: aLine(), incoming });
+  expect(result).toMatchObject({ item: { id: 'line', quantity: 5, discountAmount: 2, totalPrice: 48 } });
+});
+
+it('keeps nothing of a change that fails halfway', async () => {
+  vi.spyOn(clinic.inventoryMovements, 'upsert').mockRejectedValueOnce(new Error('Disco cheio'));
+  await expect(mutateEncounterItem.addItem({ item: aLine() })).rejects.toThrow('Disco cheio');
+  expect(await stock()).toMatchObject({ SOON: 2 });
+  expect(await line()).toBeUndefined();
+  expect(await clinic.outbox.listAll()).toEqual([]);
+});

@@ -1,0 +1,147 @@
+import { roundQuantity } from '@/catalog/model/quantity.ts';
+import { createId } from '@/lib/ids.ts';
+import { answer, refuse } from '@/lib/refusal.ts';
+import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import { type Encounter, roundToTwoDecimals } from '../model/encounter.ts';
+import { stockModeOf } from '../model/inventory-state.ts';
+import type { EncounterItem } from '../model/item.ts';
+import { withStockOf } from '../model/item-stock-state.ts';
+import { isOpenEncounterStatus } from '../model/status.ts';
+import { describeItemDeficit } from '../model/stock-alert-texts.ts';
+import type { EncounterInventoryReconciler } from './encounter-inventory.ts';
+import type { EncounterActor, EncounterRecords } from './encounter-records.ts';
+
+interface MutateItemDependencies {
+  stores: Pick<Stores, 'encounterItems'>;
+  records: Pick<RecordWriters, 'encounterItems'>;
+  encounterRecords: EncounterRecords;
+  inventory: EncounterInventoryReconciler;
+  transaction: TransactionRunner;
+}
+
+interface ConsumptionPlace {
+  /** Where the line's stock is taken from; without it, from where the stored visit says. */
+  consumptionLocationId?: string | undefined;
+}
+
+/** Adds, changes and removes the lines of an open visit; products bring their stock with them, or give it back. */
+export class MutateEncounterItemUseCase {
+  private readonly deps: MutateItemDependencies;
+
+  constructor(deps: MutateItemDependencies) {
+    this.deps = deps;
+  }
+
+  addItem({ item, ...place }: ConsumptionPlace & { item: EncounterItem }) {
+    return this.changeLine(item.encounterId, (encounter) => this.store(encounter, item, place));
+  }
+
+  updateItem({ next, actor, ...place }: ConsumptionPlace & { next: EncounterItem; actor: EncounterActor }) {
+    return this.changeLine(next.encounterId, async (encounter) => {
+      const previous = await this.deps.stores.encounterItems.getById(next.id);
+      const outcome = await this.store(encounter, next, place);
+      if (previous) await this.auditManualPriceChange(previous, outcome.item, actor);
+      return outcome;
+    });
+  }
+
+  /** Adds the quantity and discount of a new line to one that is already there. */
+  mergeItems(input: ConsumptionPlace & { existing: EncounterItem; incoming: EncounterItem }) {
+    const { existing, incoming, ...place } = input;
+    return this.changeLine(existing.encounterId, async (encounter) => {
+      const stored = (await this.deps.stores.encounterItems.getById(existing.id)) ?? existing;
+      const quantity = roundQuantity(stored.quantity + incoming.quantity);
+      const discountAmount = roundToTwoDecimals(stored.discountAmount + incoming.discountAmount);
+      const totalPrice = roundToTwoDecimals(Math.max(0, stored.unitPrice * quantity - discountAmount));
+      return this.store(encounter, { ...stored, quantity, discountAmount, totalPrice }, place);
+    });
+  }
+
+  deleteItem({ item, actor }: { item: Pick<EncounterItem, 'id' | 'encounterId'>; actor: EncounterActor }) {
+    return this.changeLine(item.encounterId, async () => {
+      const now = new Date().toISOString();
+      const stored = await this.deps.stores.encounterItems.getById(item.id);
+      if (!stored || stored.deletedAt) return { item: stored, stockAlerts: [] };
+      const removed = await this.storeWithStock({ ...stored, deletedAt: now }, { mode: 'none', now });
+      if (stored.type === 'product') await this.auditItemRemoval(stored, actor, now);
+      return removed;
+    });
+  }
+
+  private changeLine<Outcome extends object>(
+    encounterId: string,
+    change: (encounter: Encounter) => Promise<Outcome>,
+  ) {
+    return answer(() =>
+      this.deps.transaction.run(async () => {
+        const encounter = await this.deps.encounterRecords.find(encounterId);
+        if (!isOpenEncounterStatus(encounter.status)) {
+          refuse('Este atendimento já foi encerrado e não aceita mudanças nos itens.');
+        }
+        return change(encounter);
+      }),
+    );
+  }
+
+  private async store(
+    encounter: Encounter,
+    item: EncounterItem,
+    { consumptionLocationId }: ConsumptionPlace,
+  ) {
+    const stored = await this.deps.stores.encounterItems.getById(item.id);
+    const line = withStockOf(item, stored);
+    return this.storeWithStock(stored?.deletedAt ? { ...line, deletedAt: stored.deletedAt } : line, {
+      mode: stored?.deletedAt ? 'none' : stockModeOf(encounter),
+      locationId: consumptionLocationId ?? encounter.consumptionLocationId,
+      now: new Date().toISOString(),
+    });
+  }
+
+  private async storeWithStock(
+    line: EncounterItem,
+    target: Parameters<EncounterInventoryReconciler['reconcile']>[1],
+  ) {
+    const { items, alerts } = await this.deps.inventory.reconcile([line], target);
+    const [item = line] = items;
+    // Whose stock has moved is stored with it.
+    if (item === line) await this.deps.records.encounterItems.change(line.id, () => line);
+    return { item, stockAlerts: alerts.map(describeItemDeficit) };
+  }
+
+  private async auditManualPriceChange(previous: EncounterItem, next: EncounterItem, actor: EncounterActor) {
+    if (previous.unitPrice === next.unitPrice) return;
+    await this.deps.encounterRecords.audit(actor, next.updatedAt, {
+      entityName: 'encounterItem',
+      entityId: previous.id,
+      eventType: 'atendimento_item_preco_alterado',
+      payload: {
+        encounterId: previous.encounterId,
+        itemId: previous.id,
+        catalogItemId: previous.catalogItemId,
+        catalogItemName: previous.catalogItemName,
+        previousUnitPrice: previous.unitPrice,
+        newUnitPrice: next.unitPrice,
+        quantity: next.quantity,
+      },
+    });
+  }
+
+  private async auditItemRemoval(item: EncounterItem, actor: EncounterActor, now: string) {
+    const id = createId('inventory-event');
+    await this.deps.encounterRecords.audit(actor, now, {
+      entityName: 'inventoryEvent',
+      entityId: id,
+      eventType: 'inventory.item_removed',
+      payload: {
+        id,
+        productId: item.catalogItemId,
+        quantity: roundQuantity(item.quantity),
+        type: 'ITEM_REMOVED',
+        referenceId: item.encounterId,
+        createdAt: now,
+        encounterItemId: item.id,
+        catalogItemName: item.catalogItemName,
+      },
+    });
+  }
+}
