@@ -9,6 +9,7 @@ import { createInitialSyncMonitor, type SyncMonitorSnapshot, type SyncStatus } f
 import type { ServerHealth } from '@/sync/model/server.ts';
 import { createEmptySyncSummary, type SyncSummary } from '@/sync/model/sync-summary.ts';
 import type { RouteKey } from './modules.ts';
+import { forgetLists } from './shared-list.ts';
 
 export type BootstrapReason = 'empty_installation' | 'orphaned_local_database';
 
@@ -116,7 +117,9 @@ function createStore(initialState: AppState): AppStateStore {
   let state = initialState;
   const listeners = new Set<() => void>();
   const patchState: PatchState = (patch) => {
+    const { currentUserId } = state;
     state = { ...state, ...patch };
+    if (state.currentUserId !== currentUserId) forgetLists();
     for (const listener of listeners) listener();
   };
   return {

@@ -1,5 +1,5 @@
-import Dexie, { liveQuery, type ObservabilitySet, RangeSet } from 'dexie';
-import { useEffect, useState } from 'react';
+import { liveQuery } from 'dexie';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { logger } from '@/platform/log.ts';
 import { onSyncApplied } from '@/platform/window-events.ts';
 
@@ -8,78 +8,111 @@ export interface QueryObserver<T> {
   error?: (error: unknown) => void;
 }
 
-/** Runs the query now, whenever a table it read changes, and after a sync applied changes of other devices. */
+export interface QuerySubscription {
+  /** Asks once more, also when nothing seems to have changed. */
+  refresh: () => void;
+  unsubscribe: () => void;
+}
+
+/**
+ * Runs the query now, whenever a table it read changes, and after a sync applied changes of other devices. One run
+ * after the other: a run that has begun ends and tells, and what changed meanwhile starts one more.
+ */
 export function subscribeLocalQuery<T>(
   query: () => Promise<T>,
-  observer: QueryObserver<T>,
-): { unsubscribe: () => void } {
-  let closed = false;
-  const next = (result: T) => {
-    if (!closed) observer.next(result);
-  };
-  const error = (reason: unknown) => {
-    if (!closed) observer.error?.(reason);
-  };
-  const subscription = liveQuery(query).subscribe({ next, error });
-  const stopListening = onSyncApplied(() => {
-    query().then(next, error);
-  });
+  { next, error }: QueryObserver<T>,
+): QuerySubscription {
+  let isClosed = false;
+  let isRunning = false;
+  let isOutdated = false;
+  let stopWatching = () => {};
+
+  function refresh() {
+    isOutdated = true;
+    if (!isRunning && !isClosed) run();
+  }
+
+  function run() {
+    stopWatching();
+    isRunning = true;
+    isOutdated = false;
+    stopWatching = runWatched(query, { answered, changed: refresh });
+  }
+
+  function answered(answer: Promise<T>) {
+    answer.then(
+      (result) => !isClosed && next(result),
+      (reason) => !isClosed && error?.(reason),
+    );
+    isRunning = false;
+    if (isOutdated) refresh();
+  }
+
+  run();
+  const stopListening = onSyncApplied(refresh);
   return {
+    refresh,
     unsubscribe: () => {
-      closed = true;
-      subscription.unsubscribe();
+      isClosed = true;
+      stopWatching();
       stopListening();
     },
   };
 }
 
-const liveQueryLogger = logger.module('live-query');
+interface RunObserver<T> {
+  answered: (answer: Promise<T>) => void;
+  /** Something that the run has read is no longer as it was; also told when that happened during the run. */
+  changed: () => void;
+}
+
+/** Dexie itself gives up a run when others write meanwhile: during a long sync it would never answer. */
+function runWatched<T>(query: () => Promise<T>, { answered, changed }: RunObserver<T>): () => void {
+  let hasRun = false;
+  const watch = liveQuery(async () => {
+    if (hasRun) return changed();
+    hasRun = true;
+    const answer = query();
+    await answer.catch(() => {});
+    // Told in here, it would have Dexie watch whatever the listener goes on to read.
+    setTimeout(answered, 0, answer);
+  });
+  const subscription = watch.subscribe(() => {});
+  return () => subscription.unsubscribe();
+}
 
 export interface LiveResult<T> {
   /** Undefined until this very query has answered: one patient's records never show under another's name. */
   result: T | undefined;
-  /** Then an empty result would say what nobody knows. */
+  /** The last run failed: without a result, an empty list would say what nobody knows. */
   hasFailed: boolean;
+  reload: () => void;
 }
 
-const UNANSWERED = { result: undefined, hasFailed: false };
+const log = logger.module('live-query');
 
 /** A read of the local database, kept current. Wrap it in `useCallback`: a new function is a new query. */
 export function useLiveQuery<T>(query: () => Promise<T>): LiveResult<T> {
-  const [answer, setAnswer] = useState<LiveResult<T> & { query: typeof query }>();
+  const [answer, setAnswer] = useState<{ query: typeof query; result: T | undefined; hasFailed: boolean }>();
+  const subscription = useRef<QuerySubscription>(undefined);
   useEffect(() => {
-    const subscription = subscribeLocalQuery(query, {
+    subscription.current = subscribeLocalQuery(query, {
       next: (result) => setAnswer({ query, result, hasFailed: false }),
       error: (error) => {
-        setAnswer({ query, result: undefined, hasFailed: true });
-        liveQueryLogger.error('Falha ao ler os dados locais', { error: String(error) });
+        setAnswer((last) => ({
+          query,
+          result: last?.query === query ? last.result : undefined,
+          hasFailed: true,
+        }));
+        log.error('Falha ao ler os dados locais', { error: String(error) });
       },
     });
-    return subscription.unsubscribe;
+    return subscription.current.unsubscribe;
   }, [query]);
-  return answer?.query === query ? answer : UNANSWERED;
-}
-
-/** Hears which records of a table were written, in this tab or another. Null: any of them may have been. */
-export function onRecordsWritten(
-  table: string,
-  listener: (ids: readonly string[] | null) => void,
-): () => void {
-  const hear = (parts: ObservabilitySet) => {
-    for (const [part, keys] of Object.entries(parts)) {
-      // "all" comes when the browser wakes a page that it kept asleep, and that heard nothing meanwhile.
-      if (part === 'all' || part.endsWith(`/${table}/`)) listener(singleIds(new RangeSet().add(keys)));
-    }
+  const isAnswered = answer?.query === query;
+  return {
+    result: isAnswered ? answer.result : undefined,
+    hasFailed: isAnswered && answer.hasFailed,
+    reload: useCallback(() => subscription.current?.refresh(), []),
   };
-  Dexie.on('storagemutated', hear);
-  return () => Dexie.on('storagemutated').unsubscribe(hear);
-}
-
-function singleIds(ranges: Iterable<{ from: unknown; to: unknown }>): string[] | null {
-  const ids: string[] = [];
-  for (const { from, to } of ranges) {
-    if (typeof from !== 'string' || from !== to) return null;
-    ids.push(from);
-  }
-  return ids;
 }

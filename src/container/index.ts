@@ -5,6 +5,8 @@ export { initializeDatabase as initializeLocalDatabase } from '@/store/opening.t
 export { backfillMissingClients } from '@/store/repairs/backfill-missing-clients.ts';
 export { repairReactivatedChargeState } from '@/store/repairs/repair-reactivated-charge-state.ts';
 export { repairReferenceCostScaleAgain } from '@/store/repairs/repair-reference-cost-scale.ts';
+export type { StoreName } from '@/store/tables.ts';
+export { onRowsWritten } from '@/store/written-rows.ts';
 export { setOutboxHlcClock } from '@/sync/use-cases/outbox-service.ts';
 export { SYNC_API_BASE_URL } from '@/sync/use-cases/server-api/base-address.ts';
 export { fetchServerHealth } from '@/sync/use-cases/server-api/health.ts';

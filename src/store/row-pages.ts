@@ -1,5 +1,5 @@
 import type { Table } from 'dexie';
-import { isNonBlankText, isPlainObject, type PlainObject } from '@/lib/values.ts';
+import { isNonBlankText, isPlainObject, type PlainObject, storedFields } from '@/lib/values.ts';
 
 export type RowWithId = PlainObject & { id: string };
 
@@ -7,14 +7,13 @@ export type RowWithId = PlainObject & { id: string };
 const PAGE_ROWS = 500;
 
 /** All rows of a table in the order of their ids, each page read by itself. */
-export async function* readPages(table: Table<unknown, string>): AsyncGenerator<RowWithId[]> {
-  let lastId = '';
-  for (;;) {
-    const page = await table.where(':id').above(lastId).limit(PAGE_ROWS).toArray();
-    yield page.filter(isRowWithId);
-    const last = page.at(-1);
-    if (page.length < PAGE_ROWS || !isRowWithId(last)) return;
-    lastId = last.id;
+export async function* readPages<Row>(table: Table<Row, string>): AsyncGenerator<Row[]> {
+  let page = await table.limit(PAGE_ROWS).toArray();
+  while (page.length > 0) {
+    yield page;
+    if (page.length < PAGE_ROWS) return;
+    const { id } = storedFields<RowWithId>(page.at(-1));
+    page = await table.where(':id').above(id).limit(PAGE_ROWS).toArray();
   }
 }
 

@@ -1,8 +1,9 @@
-import Dexie, { type ObservabilitySet, RangeSet, type Table } from 'dexie';
+import type { Table } from 'dexie';
 import type { PlainObject } from '@/lib/values.ts';
 import { getDatabase } from './database.ts';
 import { isRowWithId, type RowWithId, readPages } from './row-pages.ts';
 import type { StoreName } from './tables.ts';
+import { onRowsWritten } from './written-rows.ts';
 
 export interface WatchedRows {
   list(): Promise<RowWithId[]>;
@@ -50,22 +51,15 @@ class TableWatch implements WatchedRows {
     }
   }
 
-  /** Hears the writes of every open tab. */
   private listen(): void {
     if (this.isListening) return;
     this.isListening = true;
-    Dexie.on('storagemutated', (parts) => this.noteChanges(parts));
+    onRowsWritten(this.name, (ids) => this.noteChanges(ids));
   }
 
-  private noteChanges(parts: ObservabilitySet): void {
-    for (const [part, keys] of Object.entries(parts)) {
-      // "all" comes when the browser wakes a page that it kept asleep, and that heard nothing meanwhile.
-      if (part !== 'all' && !part.endsWith(`/${this.name}/`)) continue;
-      for (const { from, to } of new RangeSet().add(keys)) {
-        if (typeof from === 'string' && from === to) this.candidates?.add(from);
-        else this.candidates = null;
-      }
-    }
+  private noteChanges(ids: readonly string[] | null): void {
+    if (ids === null) this.candidates = null;
+    else for (const id of ids) this.candidates?.add(id);
     if (this.candidates && this.candidates.size > MANY_ROWS) this.candidates = null;
   }
 
@@ -79,7 +73,8 @@ class TableWatch implements WatchedRows {
 
   private async readAll(): Promise<RowWithId[]> {
     const picked: RowWithId[] = [];
-    for await (const page of readPages(this.table)) picked.push(...page.filter(this.isWanted));
+    for await (const page of readPages(this.table))
+      picked.push(...page.filter(isRowWithId).filter(this.isWanted));
     return picked;
   }
 }

@@ -1,6 +1,5 @@
-import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { type Encounter, isListedEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterStatus } from '@/encounters/domain/model/status.ts';
-import { isNonBlankText } from '@/lib/values.ts';
 import { encounterMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
 import { isNotDeleted } from './not-deleted.ts';
@@ -10,9 +9,8 @@ export class EncountersRepository extends EntityRepository<'encounters', Encount
     super('encounters', encounterMapper);
   }
 
-  /** A draft gets its number with the first save; until then only its client, animal and status find it. */
   protected override isListed(encounter: Encounter): boolean {
-    return isNotDeleted(encounter) && isNonBlankText(encounter.encounterNumber);
+    return isListedEncounter(encounter);
   }
 
   async listByClient(clientId: string): Promise<Encounter[]> {

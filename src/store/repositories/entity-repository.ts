@@ -39,8 +39,8 @@ export abstract class EntityRepository<Name extends StoreName, Entity> {
 
   /** All of `list`, a page at a time. */
   async *pages(): AsyncGenerator<Entity[]> {
-    for await (const rows of readPages(this.table as unknown as Table<unknown, string>)) {
-      yield this.toEntities((rows as unknown as StoreRows[Name][]).filter((row) => this.isListed(row)));
+    for await (const rows of readPages(this.table)) {
+      yield this.toEntities(rows.filter((row) => this.isListed(row)));
     }
   }
 

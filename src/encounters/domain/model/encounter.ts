@@ -217,6 +217,14 @@ export function normalizeEncounter(value: unknown): Encounter {
   };
 }
 
+/** A draft gets its number with the first save; until then only its client, animal and status find it. */
+export function isListedEncounter({
+  deletedAt,
+  encounterNumber,
+}: Pick<Encounter, 'deletedAt' | 'encounterNumber'>): boolean {
+  return !deletedAt && isNonBlankText(encounterNumber);
+}
+
 function listOrEmpty<Entry>(list: Entry[]): Entry[] {
   return Array.isArray(list) ? list : [];
 }

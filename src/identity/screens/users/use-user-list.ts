@@ -5,9 +5,7 @@ import { compareAlphaNumeric } from '@/lib/sorting.ts';
 
 const ACCOUNTS: RecordSource<User> = {
   table: 'users',
-  listInPages: async function* () {
-    yield await usersRepository.list();
-  },
+  listInPages: () => usersRepository.pages(),
   getById: (id) => usersRepository.getById(id),
   isListed: () => true,
   compare: (a, b) => compareAlphaNumeric(a.fullName, b.fullName),

@@ -7,12 +7,11 @@ import { toAnimalIdentity } from '@/patients/model/animal-identity.ts';
 import { animalOwnerName, formatAnimalDate, formatWeightKg } from '@/patients/model/animal-texts.ts';
 import { AnimalAvatar } from '@/patients/widgets/animal-identity/animal-avatar.tsx';
 import { ActionBar, Button, ContentStack, FigureRow, Modal, SurfaceCard } from '@/ui/index.ts';
-import { listVaccines } from './animal-records.ts';
 import { nameOf } from './animals-table.tsx';
 import { ClinicalHistory } from './clinical-history.tsx';
 import { PrescriptionsTable } from './prescriptions-table.tsx';
+import { useVaccines } from './use-animal-records.ts';
 import type { AnimalsScreenState } from './use-animals-state.ts';
-import { useRecordsOfAnimal } from './use-records-of-animal.ts';
 import { VaccinesTable } from './vaccines-table.tsx';
 
 interface AnimalRecordProps {
@@ -22,8 +21,8 @@ interface AnimalRecordProps {
 
 /** All that the clinic knows of an animal, to be read. */
 export function AnimalRecordDialog({ screen, animal }: AnimalRecordProps) {
-  const vaccines = useRecordsOfAnimal(animal.id, listVaccines);
-  const { totalVaccines, lastVaccineAt } = summarizeVaccines(vaccines.records ?? [], animal);
+  const vaccines = useVaccines(animal.id);
+  const { totalVaccines, lastVaccineAt } = summarizeVaccines(vaccines.result ?? [], animal);
   return (
     <Modal
       open

@@ -2,14 +2,13 @@ import { ENCOUNTER_STATUS_LABELS } from '@/encounters/domain/model/status.ts';
 import { encounterHistoryLine } from '@/patients/model/animal-history.ts';
 import { formatEncounterDateTime } from '@/patients/model/animal-texts.ts';
 import { Badge } from '@/ui/index.ts';
-import { listClinicalHistory } from './animal-records.ts';
 import { NoRecords, SHOWN_RECORDS } from './no-records.tsx';
-import { useRecordsOfAnimal } from './use-records-of-animal.ts';
+import { useClinicalHistory } from './use-animal-records.ts';
 
 /** What was found and done at the last visits. */
 export function ClinicalHistory({ animalId }: { animalId: string }) {
-  const history = useRecordsOfAnimal(animalId, listClinicalHistory);
-  if (!history.records?.length) {
+  const history = useClinicalHistory(animalId);
+  if (!history.result?.length) {
     return (
       <NoRecords
         reading={history}
@@ -26,7 +25,7 @@ export function ClinicalHistory({ animalId }: { animalId: string }) {
   }
   return (
     <ol className="animal-history">
-      {history.records.slice(0, SHOWN_RECORDS).map((encounter) => (
+      {history.result.slice(0, SHOWN_RECORDS).map((encounter) => (
         <li key={encounter.id}>
           <b>{encounter.encounterNumber || 'Atendimento'}</b>
           <time dateTime={encounter.encounterDate}>{formatEncounterDateTime(encounter.encounterDate)}</time>

@@ -1,5 +1,5 @@
+import type { LiveResult } from '@/app/live-query.ts';
 import { EmptyState, ErrorState } from '@/ui/index.ts';
-import type { RecordsOfAnimal } from './use-records-of-animal.ts';
 
 /** A record shows the newest; the rest stands in the module of its kind. */
 export const SHOWN_RECORDS = 8;
@@ -10,7 +10,7 @@ interface StateTexts {
 }
 
 interface NoRecordsProps {
-  reading: RecordsOfAnimal<unknown>;
+  reading: LiveResult<unknown>;
   none: StateTexts;
   failed: StateTexts;
   /** Without it the block stays blank for the moment that reading takes. */
@@ -20,6 +20,6 @@ interface NoRecordsProps {
 /** Stands for a list without rows: why there are none. */
 export function NoRecords({ reading, none, failed, loading }: NoRecordsProps) {
   if (reading.hasFailed) return <ErrorState {...failed} />;
-  if (reading.records) return <EmptyState {...none} />;
+  if (reading.result) return <EmptyState {...none} />;
   return loading && <EmptyState {...loading} />;
 }

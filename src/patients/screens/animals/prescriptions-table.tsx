@@ -1,9 +1,8 @@
 import { PRESCRIPTION_KIND_TITLES, type Prescription } from '@/encounters/workspace/model/prescription.ts';
 import { formatAnimalDate } from '@/patients/model/animal-texts.ts';
 import { type Column, DataTable } from '@/ui/index.ts';
-import { listPrescriptions } from './animal-records.ts';
 import { NoRecords, SHOWN_RECORDS } from './no-records.tsx';
-import { useRecordsOfAnimal } from './use-records-of-animal.ts';
+import { usePrescriptions } from './use-animal-records.ts';
 
 const COLUMNS: readonly Column<Prescription>[] = [
   { id: 'number', title: 'Número', kind: 'code', cell: ({ prescriptionNumber }) => prescriptionNumber },
@@ -14,11 +13,11 @@ const COLUMNS: readonly Column<Prescription>[] = [
 ];
 
 export function PrescriptionsTable({ animalId }: { animalId: string }) {
-  const prescriptions = useRecordsOfAnimal(animalId, listPrescriptions);
+  const prescriptions = usePrescriptions(animalId);
   return (
     <DataTable
       label="Receituário"
-      rows={prescriptions.records?.slice(0, SHOWN_RECORDS) ?? []}
+      rows={prescriptions.result?.slice(0, SHOWN_RECORDS) ?? []}
       rowKey={({ id }) => id}
       columns={COLUMNS}
       summary={(prescription) => ({

@@ -1,8 +1,7 @@
 import type { ReactNode } from 'react';
 import type { Animal } from '@/patients/model/animal.ts';
 import { type AnimalMedicalSummary, summarizeVaccines } from '@/patients/model/animal-history.ts';
-import { listVaccines } from './animal-records.ts';
-import { useRecordsOfAnimal } from './use-records-of-animal.ts';
+import { useVaccines } from './use-animal-records.ts';
 
 interface VaccineFigureProps {
   animal: Animal;
@@ -11,6 +10,6 @@ interface VaccineFigureProps {
 
 /** Read for the rows in sight alone: all vaccines of ten years take longer than the list itself. */
 export function VaccineFigure({ animal, show }: VaccineFigureProps) {
-  const { records } = useRecordsOfAnimal(animal.id, listVaccines);
-  return records && show(summarizeVaccines(records, animal));
+  const { result: vaccines } = useVaccines(animal.id);
+  return vaccines && show(summarizeVaccines(vaccines, animal));
 }

@@ -1,8 +1,8 @@
+import type { LiveResult } from '@/app/live-query.ts';
 import type { VaccineRecord } from '@/clinical/model/vaccine.ts';
 import { formatAnimalDate } from '@/patients/model/animal-texts.ts';
 import { type Column, DataTable } from '@/ui/index.ts';
 import { NoRecords, SHOWN_RECORDS } from './no-records.tsx';
-import type { RecordsOfAnimal } from './use-records-of-animal.ts';
 
 const COLUMNS: readonly Column<VaccineRecord>[] = [
   { id: 'name', title: 'Vacina', cell: ({ vaccineName }) => vaccineName },
@@ -17,11 +17,11 @@ const COLUMNS: readonly Column<VaccineRecord>[] = [
   { id: 'responsible', title: 'Responsável', cell: ({ responsibleName }) => responsibleName },
 ];
 
-export function VaccinesTable({ vaccines }: { vaccines: RecordsOfAnimal<VaccineRecord> }) {
+export function VaccinesTable({ vaccines }: { vaccines: LiveResult<VaccineRecord[]> }) {
   return (
     <DataTable
       label="Vacinação"
-      rows={vaccines.records?.slice(0, SHOWN_RECORDS) ?? []}
+      rows={vaccines.result?.slice(0, SHOWN_RECORDS) ?? []}
       rowKey={({ id }) => id}
       columns={COLUMNS}
       summary={({ vaccineName, appliedAt, nextBoosterAt }) => ({

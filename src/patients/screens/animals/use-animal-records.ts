@@ -1,0 +1,37 @@
+import { useCallback } from 'react';
+import { useLiveQuery } from '@/app/live-query.ts';
+import {
+  encountersRepository,
+  prescriptionsRepository,
+  vaccineRecordsRepository,
+} from '@/container/index.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import { clinicalHistoryOf, groupVaccinesByAnimal } from '@/patients/model/animal-history.ts';
+
+/** What the clinic wrote down about one animal, kept current; all newest first. */
+
+export function useVaccines(animalId: string) {
+  return useLiveQuery(
+    useCallback(async () => {
+      const vaccines = await vaccineRecordsRepository.listByAnimal(animalId);
+      return groupVaccinesByAnimal(vaccines).get(animalId) ?? [];
+    }, [animalId]),
+  );
+}
+
+export function usePrescriptions(animalId: string) {
+  return useLiveQuery(useCallback(() => prescriptionsRepository.listByAnimal(animalId), [animalId]));
+}
+
+/** Without the drafts that nobody has saved yet. */
+export function useClinicalHistory(animalId: string) {
+  return useLiveQuery(
+    useCallback(async () => {
+      const encounters = await encountersRepository.listByAnimal(animalId);
+      return clinicalHistoryOf(
+        animalId,
+        encounters.filter(({ encounterNumber }) => isNonBlankText(encounterNumber)),
+      );
+    }, [animalId]),
+  );
+}
