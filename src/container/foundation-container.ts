@@ -47,4 +47,29 @@ export function createFoundationContainer() {
     isSyncRunning: () => sync.syncEngine.isRunning(),
   });
   const printing = buildPrintingUseCases();
-  return { ...stores, values, ...admin, ...clinical, ...sync, ...identity, ...patients, ...printing, ...encounters };
+  return {
+    ...stores,
+    values,
+    ...admin,
+    ...clinical,
+    ...sync,
+    ...identity,
+    ...patients,
+    ...printing,
+    ...encounters,
+  };
+}
+
+export function createFoundation(stores: Stores): Foundation {
+  const createOutboxService = (audit?: AuditWriter) => new OutboxService(stores.outbox, audit);
+  return {
+    stores,
+    createAuditService: () => new AuditService(stores.audit),
+    createOutboxService,
+    createRecordWriters: (audit) =>
+      createRecordWriters({ stores, outbox: createOutboxService(audit), transactionOver }),
+  };
+}
+
+/** The application's one container; it outlives every database that is opened under it. */
+export const foundationContainer = createFoundationContainer();
