@@ -1,21 +1,11 @@
+import { escapeMarkup } from '@/lib/markup.ts';
+
 export type PrintStatusVariant = 'status' | 'error';
-
-const CHARACTER_ENTITIES: Readonly<Record<string, string>> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&apos;',
-};
-
-export function escapePrintHtml(text: string): string {
-  return text.replace(/[&<>"']/g, (character) => CHARACTER_ENTITIES[character] ?? character);
-}
 
 /** What a print window shows while its document is being built, or when that failed. */
 export function buildPrintStatusPage(title: string, message: string, variant: PrintStatusVariant): string {
   const failed = variant === 'error';
-  const heading = escapePrintHtml(title);
+  const heading = escapeMarkup(title);
   const note = failed
     ? '<p class="note">A janela foi mantida aberta para preservar a evidência operacional. Tente imprimir novamente após recarregar o atendimento.</p>'
     : '';
@@ -40,7 +30,7 @@ p { margin: 0; overflow-wrap: anywhere; }
 <body>
 <main class="${variant}" role="${failed ? 'alert' : 'status'}" aria-live="polite">
 <h1>${heading}</h1>
-<p>${escapePrintHtml(message)}</p>
+<p>${escapeMarkup(message)}</p>
 ${note}
 </main>
 </body>
