@@ -1,3 +1,4 @@
+import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { Device } from './installation/device.ts';
 import { textOfFile } from './installation/named-file.ts';
 import { readVersion } from './people.ts';
@@ -90,25 +91,21 @@ async function readRecords(device: Device) {
   return records;
 }
 
-/** Nobody's vital signs may give way to somebody else's. */
+/** Nobody's words and vital signs may give way to somebody else's. */
 function findLostNotes({ history }: Story, clinic: string, agreed: Records): string[] {
   return [...history.records].flatMap((record) => {
     const [place, kind = '', id] = record.split(' ');
     const final = agreed[`${kind} ${id}`];
     if (place !== clinic || kind !== 'encounters' || !final || final['deletedAt']) return [];
-    const unread = history.findUnread(record, [
-      String(final['locationNote']),
-      (final['clinicalRecord'] as any).anamnesis,
-    ]);
-    if (unread.length > 0) return unread.map((text) => `${record}: ${text} gave way unread`);
-    const { totalAnimals } = final['groupMeta'] as { totalAnimals: number };
-    const horses = (final['animalIds'] as string[]).length;
-    if (totalAnimals !== Math.max(1, horses))
-      return [`${record}: group of ${totalAnimals}, but ${horses} horses`];
-    const signs = Object.keys(final['vitalSigns'] as object);
-    return history
-      .textsOf(record)
-      .filter((text) => !signs.includes(text))
-      .map((text) => `${record}: the vital signs ${text} are gone`);
+    const { vitalSigns, animalIds, groupMeta } = normalizeEncounter(final);
+    const lostSigns = history.textsOf(record).filter((text) => !(text in vitalSigns));
+    const horses = Math.max(1, animalIds.length);
+    return [
+      ...history.findUnread(record, final),
+      ...lostSigns.map((text) => `${record}: the vital signs ${text} are gone`),
+      ...(groupMeta.totalAnimals === horses
+        ? []
+        : [`${record}: a group of ${groupMeta.totalAnimals}, but ${horses} horses`]),
+    ];
   });
 }

@@ -1,4 +1,7 @@
+import type { PlainObject } from '@/lib/values.ts';
+import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
 import type { Edit, Version } from './installation/work.ts';
+import { listWithoutTexts, readTexts } from './visit-texts.ts';
 
 /** What the people of all clinics saved, and on top of what. */
 export class History {
@@ -7,6 +10,9 @@ export class History {
   readonly #rejected = new Map<string, Version[]>();
   /** Texts of edits that a crash cut off: nobody was told whether they were saved, or on top of what. */
   readonly #interrupted = new Set<string>();
+  readonly #offered = new Set<string>();
+
+  readonly problems: string[] = [];
 
   /** A version that was saved without knowing of the new file may still name them. */
   readonly replacedFiles = new Set<string | undefined>();
@@ -52,89 +58,29 @@ export class History {
     });
   }
 
-  /** Texts that were written on top of the final one, and yet gave way to it. */
-  findUndone(record: string, final: string): string[] {
-    const edits = this.#editsOf(record).filter(
-      ({ after }) =>
-        !this.offered.has(after.text) && after.text !== final && !this.wasInterrupted(after.text),
-    );
-    const isOnTop = (edit: Edit): boolean => {
-      if (!edit.before) return false;
-      if (edit.before.text === final) return true;
-      const under = this.#editsOf(record).find(({ after }) => after.text === edit.before?.text);
-      return under !== undefined && under !== edit && isOnTop(under);
-    };
-    return edits.filter(isOnTop).map(({ after }) => after.text);
-  }
-
-  readonly offered = new Set<string>();
-  readonly problems: string[] = [];
-  asked = 0;
-  readonly needless: string[] = [];
-
-  offer({ localRecord, remoteRecord, id }: any, device: string): void {
-    this.asked += 1;
-    const edits = [...this.#edits.values()].flat();
-    for (const [read, steps] of [
-      [
-        (record: any) => record?.locationNote,
-        edits.map(({ before, after }) => [before?.text ?? '', after.text]),
-      ],
-      [
-        (record: any) => record?.clinicalRecord?.anamnesis,
-        edits.flatMap(({ note }) => (note ? [[...note]] : [])),
-      ],
-    ] as [(record: any) => string, string[][]][]) {
-      const [mine, other] = [read(localRecord), read(remoteRecord)];
-      const comesFrom = (text: string, origin: string): boolean =>
-        text !== '' &&
-        steps.some(
-          ([before, after]) =>
-            after === text && before !== text && (before === origin || comesFrom(before ?? '', origin)),
-        );
-      if (mine !== other && (comesFrom(mine, other) || comesFrom(other, mine)))
-        this.needless.push(`${device} ${id} ${mine} ${other}`);
-    }
-    const [own, theirs] = [localRecord, remoteRecord].map((record) => {
-      const {
-        locationNote,
-        clinicalRecord,
-        updatedAt: _u,
-        fieldHlc: _f,
-        attachments,
-        ...rest
-      } = record ?? {};
-      this.offered.add(locationNote).add(clinicalRecord?.anamnesis);
-      const files = attachments?.map((file: any) => file.id);
-      return JSON.stringify(
-        Object.entries({ ...rest, files })
-          .filter(([, value]) => value !== undefined)
-          .sort(([a], [b]) => (a < b ? -1 : 1)),
-      );
-    });
+  /** Both versions that somebody was asked to choose from. They differ in nothing but the texts that crossed. */
+  offer({ id, localRecord, remoteRecord }: SyncConflictRecord): void {
+    const versions = [localRecord, remoteRecord ?? {}];
+    for (const text of versions.flatMap(readTexts)) this.#offered.add(text.text);
+    const [own, theirs] = versions.map(listWithoutTexts);
     if (own !== theirs)
-      this.problems.push(`${device} ${id}: offered versions differ beside the texts:\n${own}\n${theirs}`);
+      this.problems.push(`${id}: offered versions differ beside the texts:\n${own}\n${theirs}`);
   }
 
-  /** Texts that neither stand, nor were replaced by somebody who had seen them, nor were offered to anybody. */
-  findUnread(record: string, final: readonly [string, string]): string[] {
-    const edits = this.#editsOf(record);
-    const chains = [
-      { now: final[0], steps: edits.map(({ before, after }) => [before?.text ?? '', after.text] as const) },
-      { now: final[1], steps: edits.flatMap(({ note }) => (note ? [note] : [])) },
-    ];
-    return chains.flatMap(({ now, steps }, index) => {
-      const seen = new Set([now, ...this.offered]);
-      for (let size = 0; size !== seen.size; ) {
-        size = seen.size;
-        for (const [before, after] of steps) if (seen.has(after)) seen.add(before);
+  /** Texts that neither stand, nor were replaced by somebody who had read them, nor were offered to anybody. */
+  findUnread(record: string, final: PlainObject): string[] {
+    const written = this.#editsOf(record).flatMap(({ texts = [] }) => texts);
+    return readTexts(final).flatMap(({ field, text }) => {
+      const steps = written.filter((step) => step.field === field);
+      const read = new Set([text, ...this.#offered]);
+      for (let size = 0; size !== read.size; ) {
+        size = read.size;
+        for (const { before, after } of steps) if (read.has(after)) read.add(before);
       }
       // What it was written on top of, nobody was told.
-      if ([...seen].some((text) => this.wasInterrupted(text))) return [];
-      return steps
-        .map(([, after]) => after)
-        .filter((text) => !seen.has(text) && !this.wasInterrupted(text))
-        .map((text) => `${['location', 'anamnesis'][index]} ${text}`);
+      if ([...read].some((known) => this.wasInterrupted(known))) return [];
+      const unread = steps.filter(({ after }) => !read.has(after) && !this.wasInterrupted(after));
+      return unread.map(({ after }) => `${record}: ${after} gave way unread in ${field}`);
     });
   }
 

@@ -78,7 +78,7 @@ export class People {
       const { syncConflictStore, conflictResolutionService } = container;
       for (const conflict of await syncConflictStore.list()) {
         const choice = this.#random.pick(choices);
-        if (conflict.aggregateType === 'encounters') this.#history.offer(conflict, device.name);
+        if (conflict.aggregateType === 'encounters') this.#history.offer(conflict);
         const record = `${clinic} ${conflict.aggregateType} ${conflict.aggregateId}`;
         if (choice === 'dismiss') await conflictResolutionService.dismiss(conflict);
         else if (await isAccepted(conflictResolutionService[choice](conflict))) {

@@ -24,6 +24,8 @@ interface NetworkOptions {
 export class PoorNetwork {
   /** How many of a hundred requests meet with trouble. */
   troublePercent = 0;
+  /** The server gets every change, and nobody hears of it. */
+  losesReplies = false;
   /** Requests that brought changes. */
   pushes = 0;
   readonly #options: NetworkOptions;
@@ -62,7 +64,7 @@ export class PoorNetwork {
     const response = await answer;
     if (this.isPoor) await meanwhile(device);
     if (trouble === 'device-crash') device.crash();
-    if (trouble === 'reply-lost') throw new TypeError('fetch failed');
+    if (trouble === 'reply-lost' || this.losesReplies) throw new TypeError('fetch failed');
     if (trouble === 'reply-too-late') throw new DOMException('This operation was aborted', 'AbortError');
     return response;
   }

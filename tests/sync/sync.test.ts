@@ -6,19 +6,15 @@ const EVENTS = 60;
 const NEW_STORIES = 1;
 /** SYNC_TEST_MINUTES=10 goes on telling new stories for that long. */
 const MINUTES = Number(process.env['SYNC_TEST_MINUTES'] ?? 0);
+/** SYNC_TEST_SEEDS=17,4711 tells those again, for whoever looks into a failure. */
+const SEEDS = (process.env['SYNC_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
 
 /** Devices, clinics and their server through bad days: lost replies, crashes, wrong clocks, edits side by side. */
 async function tellStory(seed: number, laterEvents: typeof LATER_EVENTS | [] = []): Promise<void> {
   const story = await Story.begin(seed);
   await story.happen(EVENTS, laterEvents);
   await story.settle();
-  const found = await findDisagreements(story);
-  if (process.env['SEEDS'] && found.length > 0) {
-    const id = /encounters_[0-9-]+/.exec(found[0] ?? '')?.[0] ?? '?';
-    for (const { device } of story.members)
-      console.log(device.name, device.log.filter((line) => line.includes(id)).join('\n'));
-  }
-  expect(found, `seed ${seed}`).toEqual([]);
+  expect(await findDisagreements(story), `seed ${seed}`).toEqual([]);
 }
 
 // A seed that failed once stays here.
@@ -28,13 +24,11 @@ it.each([
   [85, 'an upload took the place of a newer edit'],
   [112, 'a removed file came back without its content'],
   [30490, 'a removed file stayed on one device'],
-  ...(process.env['SEEDS'] ?? '')
-    .split(',')
-    .filter(Boolean)
-    .map((seed) => [Number(seed), 'x'] as [number, string]),
   [50137, 'a picture was deleted before it had been sent'],
-])('all devices agree in the end, seed %i: once %s', (seed) =>
-  tellStory(seed, process.env['SEEDS'] ? LATER_EVENTS : []),
+])('all devices agree in the end, seed %i: once %s', (seed) => tellStory(seed));
+
+it.runIf(SEEDS.length > 0).each(SEEDS)('all devices agree once more, seed %i', (seed) =>
+  tellStory(seed, LATER_EVENTS),
 );
 
 it(
@@ -43,7 +37,6 @@ it(
     const end = performance.now() + MINUTES * 60_000;
     for (let told = 0; told < NEW_STORIES || performance.now() < end; told += 1) {
       const seed = Math.floor(Math.random() * 1_000_000);
-      console.log(`seed ${seed}`);
       await tellStory(seed, LATER_EVENTS);
     }
   },

@@ -59,3 +59,9 @@ export interface OutboxEnqueueInput {
 export interface OutboxWriter {
   enqueue(input: OutboxEnqueueInput): Promise<OutboxItem>;
 }
+
+/** Also for what a device adds to a record that nobody edited there. */
+export interface FollowUpWriter extends OutboxWriter {
+  /** Queues nothing where it would be in the way of what people did. */
+  enqueueFollowUp(input: OutboxEnqueueInput): Promise<OutboxItem | null>;
+}

@@ -163,5 +163,10 @@ function byId(entries: unknown): PlainObject {
 }
 
 function latest(stamps: Readonly<Record<string, string>>, names: readonly string[]): string {
-  return names.map((name) => stamps[name] ?? '').reduce((a, b) => (a > b ? a : b), '');
+  return latestStamp(names.map((name) => stamps[name] ?? ''));
+}
+
+/** Stamps are ordered as texts. */
+export function latestStamp(stamps: readonly string[]): string {
+  return stamps.toSorted().at(-1) ?? '';
 }

@@ -4,14 +4,14 @@
  * to that one.
  */
 export interface RecordWriter<Entity> {
-  /** Stores what `change` makes of the record as it now stands. A new one has no stored version. */
+  /**
+   * Stores what `change` makes of the record as it now stands. A new one has no stored version. A deletion sets
+   * `deletedAt`, and null takes it back: the record stays, or other devices would never learn of it.
+   */
   change(id: string, change: (stored: Entity | undefined) => Entity): Promise<Entity>;
   /**
    * For what only follows from another change, as a client's new name in its encounters. While somebody has to
    * choose between two versions of the record it is stored but not sent: that would choose for them.
    */
   carryOver(id: string, change: (stored: Entity) => Entity): Promise<void>;
-  /** The record stays stored, so that other devices learn of it and the deletion can be undone. */
-  delete(id: string): Promise<Entity | undefined>;
-  restore(id: string): Promise<Entity | undefined>;
 }

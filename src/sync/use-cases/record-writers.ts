@@ -4,7 +4,13 @@ import type { RecordWriters, StoreName, Stores, TransactionOver } from '@/store/
 import { timeOfEdit } from '../model/edit-time.ts';
 import type { OutboxItem, OutboxWriter } from '../model/outbox.ts';
 import { buildRecordChange, keyedByVersion } from '../model/record-change.ts';
-import { deviceOf, listChangedParts, type RecordParts, WHOLE_FIELDS } from '../model/record-parts.ts';
+import {
+  deviceOf,
+  latestStamp,
+  listChangedParts,
+  type RecordParts,
+  WHOLE_FIELDS,
+} from '../model/record-parts.ts';
 import type { RecordWriter } from '../model/record-writer.ts';
 
 interface SharedRecord {
@@ -83,21 +89,6 @@ class KindWriter<Entity extends SharedRecord> implements RecordWriter<Entity> {
     });
   }
 
-  async delete(id: string): Promise<Entity | undefined> {
-    return this.mark(id, new Date().toISOString());
-  }
-
-  async restore(id: string): Promise<Entity | undefined> {
-    return this.mark(id, null);
-  }
-
-  private mark(id: string, deletedAt: string | null): Promise<Entity | undefined> {
-    return this.run(async () => {
-      const stored = await this.kind.store.getById(id);
-      return stored && this.write({ ...stored, deletedAt }, stored);
-    });
-  }
-
   private run<Result>(work: () => Promise<Result>): Promise<Result> {
     return this.surroundings
       .transactionOver(this.kind.table, 'outbox', 'syncRecords', 'auditEvents')
@@ -149,7 +140,7 @@ function stampChanges(stored: SharedRecord | undefined, changed: SharedRecord, p
 
 /** Above all that the record bears: what was typed on a device whose clock is behind came later than what it changed. */
 function stampAfter(stamp: string, earlier: readonly string[]): string {
-  const latest = earlier.reduce((a, b) => (a > b ? a : b), '');
+  const latest = latestStamp(earlier);
   if (stamp > latest) return stamp;
   const [physical = '', logical = ''] = latest.split(':');
   const nodeId = stamp.split(':').slice(2).join(':');

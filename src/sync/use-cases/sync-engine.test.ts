@@ -73,6 +73,7 @@ function createPage(steps: Partial<SyncCycleSteps> = {}, tabId?: string) {
     network: { start: () => () => {}, subscribe: () => () => {} },
     leader,
     startTimer: timers.startTimer,
+    onChangeQueued: () => () => {},
   });
   const patchState = (patch: SyncStatePatch) => void Object.assign(state, patch);
   const sync = (trigger = 'test') => engine.runRemoteSyncCycle(patchState, trigger);

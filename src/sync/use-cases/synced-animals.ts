@@ -2,14 +2,14 @@ import { presentFields } from '@/lib/stored-values.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import { normalizeAnimal } from '@/patients/model/animal.ts';
 import type { Stores } from '@/store/types.ts';
-import type { OutboxWriter } from '@/sync/model/outbox.ts';
+import type { FollowUpWriter } from '@/sync/model/outbox.ts';
 import { mergePulledPhoto } from '@/sync/model/pulled-files.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 import { recordsOf } from './table-records.ts';
 
 /** The photo's picture lies on the device that took it until it has been uploaded. */
-export function syncedAnimals(animals: Stores['animals'], outbox: OutboxWriter): SyncedEntity {
+export function syncedAnimals(animals: Stores['animals'], outbox: FollowUpWriter): SyncedEntity {
   const records = recordsOf('animals', animals, normalizeAnimal);
   const merge = async (record: PlainObject, unsent: boolean): Promise<PlainObject> => {
     const pulled = normalizeAnimal(record);
@@ -31,7 +31,7 @@ export function syncedAnimals(animals: Stores['animals'], outbox: OutboxWriter):
         uploadStatus: 'uploaded' as const,
       },
     };
-    await (outbox as any).enqueueFollowUp(buildRecordUpsert('animals', healed));
+    await outbox.enqueueFollowUp(buildRecordUpsert('animals', healed));
     return { ...healed };
   };
   return {

@@ -7,8 +7,11 @@ import {
 import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import type { PlainObject } from '@/lib/values.ts';
+import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import type { Stores } from '@/store/types.ts';
 import {
+  attachmentHasNoSource,
+  attachmentNeedsUpload,
   completeSentEncounter,
   isOnServer,
   isSameFile,
@@ -16,6 +19,7 @@ import {
 } from '@/sync/model/attachment-upload.ts';
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
+import { mergePulledEncounter } from '@/sync/model/pulled-files.ts';
 import { listCrossedTexts, mergeVersions } from '@/sync/model/record-parts.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { SyncedEntity, VersionChoice } from './synced-entity.ts';
@@ -31,6 +35,7 @@ export function syncedEncounters(
     const own = await encounters.getById(String(record['id']));
     if (!own) return record;
     const pulled = readPulled(record, own);
+    if (unsent && !hasOwnStamps(own)) return { ...mergePulledEncounter(pulled, own, unsent) };
     const revision = (await syncRecords.getByEntity('encounters', own.id))?.remoteRevision ?? '0';
     if (listCrossedTexts(own, pulled, ENCOUNTER_PARTS).length > 0) {
       // The server refuses it, and then both versions are put before the user.
@@ -73,12 +78,37 @@ function join(own: Encounter, pulled: Encounter): Encounter {
   const later = own.updatedAt > pulled.updatedAt ? own : pulled;
   const merged: Encounter = {
     ...joined,
-    attachments: joined.attachments.map((file) => joinFileStates(file, own, pulled)),
+    attachments: [...joined.attachments, ...listStayingFiles(own, pulled, joined.attachments)].map((file) =>
+      joinFileStates(file, own, pulled),
+    ),
     updatedAt: pulled.updatedAt,
     // Whoever edits a visit without knowing of its deletion brings it back.
     ...('deletedAt' in later && { deletedAt: later.deletedAt ?? null }),
   };
   return { ...merged, groupMeta: splitEncounterByAnimal(merged).rootEncounter.groupMeta };
+}
+
+/** Files of this device that the merged list lacks, and that nobody took out of it or that exist nowhere else. */
+function listStayingFiles(
+  own: Encounter,
+  pulled: Encounter,
+  joined: readonly EncounterAttachment[],
+): EncounterAttachment[] {
+  const others = own.attachments.filter(({ id }) => !joined.some((file) => file.id === id));
+  // Some writers send a visit without its list, which the server then holds as empty.
+  const wasLeftOut =
+    pulled.attachments.length === 0 &&
+    (pulled.fieldHlc?.['attachments'] ?? '') <= (own.fieldHlc?.['attachments'] ?? '');
+  return wasLeftOut ? others : others.filter(isWaitingForUpload);
+}
+
+function isWaitingForUpload(file: EncounterAttachment): boolean {
+  return attachmentNeedsUpload(file) && !attachmentHasNoSource(file);
+}
+
+/** An earlier program on this device left none: its change goes out whole, and the server judges it as such. */
+function hasOwnStamps({ fieldHlc = {} }: Encounter): boolean {
+  return `:${getOrCreateDeviceId()}` in fieldHlc;
 }
 
 /** Two versions that differ only in the texts that crossed, and both know of either. */

@@ -1,12 +1,12 @@
 import { hasAssetRemoteUrl, normalizeProduct } from '@/catalog/model/product.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
-import type { OutboxWriter } from '@/sync/model/outbox.ts';
+import type { FollowUpWriter } from '@/sync/model/outbox.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 import { markSyncedIn, recordsOf } from './table-records.ts';
 
-export function syncedProducts(products: Stores['products'], outbox: OutboxWriter): SyncedEntity {
+export function syncedProducts(products: Stores['products'], outbox: FollowUpWriter): SyncedEntity {
   const records = recordsOf('products', products, normalizeProduct);
   const merge = async (record: PlainObject): Promise<PlainObject> => {
     const pulled = normalizeProduct(record);
@@ -21,7 +21,7 @@ export function syncedProducts(products: Stores['products'], outbox: OutboxWrite
     );
     const updatedAt = new Date(Date.parse(pulled.updatedAt) + 1).toISOString();
     const merged = { ...pulled, assets, updatedAt };
-    await (outbox as any).enqueueFollowUp(buildRecordUpsert('products', merged));
+    await outbox.enqueueFollowUp(buildRecordUpsert('products', merged));
     return { ...merged };
   };
   return {

@@ -18,7 +18,7 @@ import { normalizeClient } from '@/patients/model/client.ts';
 import { normalizePurchaseOrder } from '@/purchasing/model/order.ts';
 import type { Supplier } from '@/purchasing/model/supplier.ts';
 import type { Stores } from '@/store/types.ts';
-import type { OutboxWriter } from '@/sync/model/outbox.ts';
+import type { FollowUpWriter } from '@/sync/model/outbox.ts';
 import { syncedAnimals } from './synced-animals.ts';
 import { syncedEncounters } from './synced-encounters.ts';
 import type { SyncedEntity } from './synced-entity.ts';
@@ -30,7 +30,7 @@ import { asSent, markSyncedIn, recordsOf } from './table-records.ts';
  * The kinds of record that other devices change too; the pull passes over any other. `outbox` is one without
  * an audit trail: nobody acted.
  */
-export function createSyncedRecords(stores: Stores, outbox: OutboxWriter): SyncedEntity[] {
+export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): SyncedEntity[] {
   const { products, purchaseOrders, exams } = stores;
   return [
     recordsOf('clients', stores.clients, normalizeClient),

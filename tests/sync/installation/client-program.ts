@@ -1,5 +1,6 @@
 import { foundationContainer as container, createFoundation } from '@/container/foundation-container.ts';
 import { createId } from '@/lib/ids.ts';
+import { presentFields } from '@/lib/stored-values.ts';
 import { defaultFieldClock } from '@/platform/clock.ts';
 import { removeStaleRestoreMarker } from '@/platform/restore-marker.ts';
 import { initializeDatabase } from '@/store/opening.ts';
@@ -27,23 +28,23 @@ export async function start(): Promise<void> {
   if (master) await container.authService.rotateSession(master);
 }
 
-/** One change of a visit, for the cases that people describe. */
-export async function write(
-  of: typeof container,
-  id: string | null,
-  { note, exam, km, tag }: any,
+interface VisitChange {
+  anamnesis?: string;
+  physicalExam?: string;
+  kmRidden?: number;
+}
+
+/** One change of a visit, for the cases that people describe; a new visit without an id. Gives its id. */
+export async function changeVisit(
+  { anamnesis, physicalExam, kmRidden }: VisitChange,
+  id = createId('encounters'),
 ): Promise<string> {
-  const visitId = id ?? createId('encounters');
-  await createFoundation(of)
+  await createFoundation(container)
     .createRecordWriters()
-    .encounters.change(visitId, (stored) => {
-      const before = stored ?? anEncounter({ id: visitId, encounterNumber: 'ATD-2026-00001' });
-      const clinicalRecord = {
-        ...before.clinicalRecord,
-        ...(note && { anamnesis: note }),
-        ...(exam && { physicalExam: exam }),
-      };
-      return { ...before, clinicalRecord, ...(km && { kmRidden: km }), ...(tag && { tags: [tag] }) };
+    .encounters.change(id, (stored) => {
+      const before = stored ?? anEncounter({ id });
+      const notes = { ...before.clinicalRecord, ...presentFields({ anamnesis, physicalExam }) };
+      return { ...before, clinicalRecord: notes, ...presentFields({ kmRidden }) };
     });
-  return visitId;
+  return id;
 }

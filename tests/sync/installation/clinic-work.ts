@@ -1,5 +1,5 @@
 import { buildAgendaAppointment, createEmptyAppointmentForm } from '@/clinical/model/agenda.ts';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
+import { createFoundation, type FoundationContainer } from '@/container/foundation-container.ts';
 import { createId } from '@/lib/ids.ts';
 import { blobToDataUrl } from '@/platform/images.ts';
 import { aCharge, aClient, anEncounterItem, aPayment } from '../../support/records.ts';
@@ -16,6 +16,7 @@ export const ANA = 'client_ana';
 /** What the people of a clinic do with its records, through the use cases that the screens call. */
 export function createClinicWork(container: FoundationContainer) {
   const { encounterItems, charges, payments } = container;
+  const records = createFoundation(container).createRecordWriters();
   /** Nobody works for a client whom the device doesn't know yet. */
   const forAna = (work: Work): Work => ({
     ...work,
@@ -27,13 +28,11 @@ export function createClinicWork(container: FoundationContainer) {
     agendaAppointments: workOnAgenda(container),
     company: workOnCompany(container),
     users: workOnUsers(container),
-    encounters: forAna(workOnEncounters(container)),
-    encounterItems: workOnNotes(container, 'encounterItems', encounterItems, anEncounterItem, {
-      isBased: true,
-    }),
-    products: workOnProducts(container),
-    charges: forAna(workOnNotes(container, 'charges', charges, aCharge)),
-    payments: workOnNotes(container, 'payments', payments, aPayment, { isFinal: true }),
+    encounters: forAna(workOnEncounters(records.encounters, container.encounters)),
+    encounterItems: workOnNotes(records.encounterItems, encounterItems, anEncounterItem),
+    products: workOnProducts(records.products, container.products),
+    charges: forAna(workOnNotes(records.charges, charges, aCharge)),
+    payments: workOnNotes(records.payments, payments, aPayment, { isFinal: true }),
     legalAcceptances: workOnLegalAcceptances(container),
   } satisfies Record<string, Work>;
 }

@@ -11,8 +11,10 @@ import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
 import { createEmptyVitalSigns } from '@/encounters/domain/model/vital-signs.ts';
 import { createId } from '@/lib/ids.ts';
 import { encounterAttachmentBlobKey, putBlob } from '@/store/blob-store.ts';
+import type { RecordWriters } from '@/store/types.ts';
 import { layChangesOver } from '@/sync/model/record-parts.ts';
 import { anEncounter, aProduct } from '../../support/records.ts';
+import { readTexts } from '../visit-texts.ts';
 import { createNamedFile } from './named-file.ts';
 import type { Work } from './work.ts';
 import { workOnNotes, workOnRecords } from './written-records.ts';
@@ -33,13 +35,15 @@ function saveOver(stored: Encounter, opened: Encounter, typed: Encounter): Encou
 }
 
 /** Notes in encounters; now and then a file is attached or the oldest one removed. */
-export function workOnEncounters(container: FoundationContainer): Work {
-  const { encounters } = container;
-  return workOnRecords(container, {
-    name: 'encounters',
+export function workOnEncounters(
+  writer: RecordWriters['encounters'],
+  encounters: FoundationContainer['encounters'],
+): Work {
+  return workOnRecords({
+    writer,
     store: encounters,
-    isBased: true,
     readText: ({ locationNote }) => locationNote,
+    readTexts,
     async prepareChange(id, text, variety) {
       const encounterNumber = formatEncounterNumber(2026, (await encounters.count()) + 1);
       const attached = variety > 0.5 && variety < 0.75 ? [await attach(id, text)] : [];
@@ -74,9 +78,11 @@ export function workOnEncounters(container: FoundationContainer): Work {
 }
 
 /** Notes on products; now and then a picture is added. */
-export function workOnProducts(container: FoundationContainer): Work {
-  return workOnNotes(container, 'products', container.products, aProduct, {
-    isBased: true,
+export function workOnProducts(
+  writer: RecordWriters['products'],
+  products: FoundationContainer['products'],
+): Work {
+  return workOnNotes(writer, products, aProduct, {
     async prepareChange(id, notes, variety) {
       const pictures = variety > 0.8 ? [await addPicture(id, notes)] : [];
       return (stored) => {

@@ -4,6 +4,17 @@ export interface Version {
   updatedAt: string;
 }
 
+export interface WrittenField {
+  field: string;
+  text: string;
+}
+
+export interface WrittenText {
+  field: string;
+  before: string;
+  after: string;
+}
+
 /** What somebody saved, and the version that they had before them. */
 export interface Edit {
   id: string;
@@ -11,8 +22,8 @@ export interface Edit {
   after: Version;
   /** The file that was removed or had to make room for another one; its content may be gone. */
   replacedFile?: string | undefined;
-  /** The anamnesis, which several people change. */
-  note?: readonly [before: string, after: string];
+  /** What was written into each field in which nobody's words may vanish unread. */
+  texts?: readonly WrittenText[];
 }
 
 /** The work that people do on one kind of record. Null: the application refused, or there was nothing to do. */

@@ -1,9 +1,7 @@
-import type { FoundationContainer } from '@/container/foundation-container.ts';
-import { createFoundation } from '@/container/foundation-container.ts';
 import { createId } from '@/lib/ids.ts';
-import type { RecordWriters } from '@/store/types.ts';
+import { asPlainObject, type PlainObject } from '@/lib/values.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
-import { editOf, type Work } from './work.ts';
+import { editOf, type Work, type WrittenField } from './work.ts';
 
 interface StoredRecord {
   id: string;
@@ -11,57 +9,61 @@ interface StoredRecord {
 }
 
 interface WrittenKind<Entity extends StoredRecord> {
-  name: keyof RecordWriters;
-  store: {
-    list(): Promise<Entity[]>;
-    getById(id: string): Promise<Entity | undefined>;
-  };
+  writer: RecordWriter<Entity>;
+  store: { list(): Promise<Entity[]> };
   /** Asked before the transaction opens: files lie in a database of their own. */
   prepareChange(id: string, text: string, variety: number): Promise<(stored: Entity | undefined) => Entity>;
   readText(record: Entity): string;
-  isBased?: boolean;
+  /** The fields in which nobody's words may vanish unread. */
+  readTexts?(record: PlainObject): WrittenField[];
   /** Written once and never edited. */
   isFinal?: boolean;
 }
 
-export function workOnRecords<Entity extends StoredRecord>(
-  container: FoundationContainer,
-  { name, store, prepareChange, readText, isFinal = false }: WrittenKind<Entity>,
-): Work {
-  const writers = createFoundation(container).createRecordWriters();
-  const writer = writers[name] as unknown as RecordWriter<Entity>;
-  const noted = (record: Entity) => ({ ...record, notes: readText(record) });
+export function workOnRecords<Entity extends StoredRecord>({
+  writer,
+  store,
+  prepareChange,
+  readText,
+  readTexts = () => [],
+  isFinal = false,
+}: WrittenKind<Entity>): Work {
+  const write = async (id: string, change: (stored: Entity | undefined) => Entity) => {
+    let before: Entity | undefined;
+    const after = await writer.change(id, (stored) => {
+      before = stored;
+      return change(stored);
+    });
+    const noted = (record: Entity) => ({ ...record, notes: readText(record) });
+    const earlier = readTexts(asPlainObject(before));
+    const texts = readTexts(asPlainObject(after)).map(({ field, text }, index) => {
+      return { field, before: earlier[index]?.text ?? '', after: text };
+    });
+    return { ...editOf(before && noted(before), noted(after)), texts };
+  };
   return {
     listIds: async () => (isFinal ? [] : (await store.list()).map(({ id }) => id)),
     async save(id, text, variety) {
-      const recordId = id ?? createId(name);
-      const change = await prepareChange(recordId, text, variety);
-      let before: Entity | undefined;
-      const after = await writer.change(recordId, (stored) => {
-        before = stored;
-        return change(stored);
-      });
-      const readNote = (record: any) => record?.clinicalRecord?.anamnesis ?? '';
-      return { ...editOf(before && noted(before), noted(after)), note: [readNote(before), readNote(after)] };
+      const recordId = id ?? createId('record');
+      return write(recordId, await prepareChange(recordId, text, variety));
     },
-    async delete(id) {
-      const before = await store.getById(id);
-      const after = await writer.delete(id);
-      return before && after ? editOf(noted(before), noted(after)) : null;
-    },
+    delete: (id) =>
+      write(id, (stored) => {
+        if (!stored) throw new Error(`${id} vanished while it was being deleted.`);
+        return { ...stored, deletedAt: new Date().toISOString() };
+      }),
   };
 }
 
 /** For records with a field for notes. */
 export function workOnNotes<Entity extends StoredRecord & { notes: string }>(
-  container: FoundationContainer,
-  name: WrittenKind<Entity>['name'],
+  writer: RecordWriter<Entity>,
   store: WrittenKind<Entity>['store'],
   create: (known: { id: string }) => Entity,
   options: Partial<WrittenKind<Entity>> = {},
 ): Work {
-  return workOnRecords(container, {
-    name,
+  return workOnRecords({
+    writer,
     store,
     readText: ({ notes }) => notes,
     prepareChange: async (id, notes) => (stored) => ({ ...(stored ?? create({ id })), notes }),
