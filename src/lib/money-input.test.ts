@@ -1,5 +1,11 @@
 import { describe, expect, it } from 'vitest';
-import { formatMoneyInput, formatNumberInput, parseFormNumber, parseMoneyInput } from './money-input.ts';
+import {
+  formatCostInput,
+  formatMoneyInput,
+  formatNumberInput,
+  parseFormNumber,
+  parseMoneyInput,
+} from './money-input.ts';
 
 describe('parseMoneyInput', () => {
   it.each([
@@ -57,4 +63,12 @@ describe('parseFormNumber', () => {
   it.each([1.125, 0.125, -2.5, 1500, 0.000001, 1234567.891])('reads %d back as it was written', (number) => {
     expect(parseFormNumber(formatNumberInput(number), 7)).toBe(number);
   });
+});
+
+it.each([
+  [41.5, '41,50'],
+  [0.1234, '0,1234'],
+  [12, '12'],
+])('writes a cost of %d as %j', (cost, text) => {
+  expect(formatCostInput(cost)).toBe(text);
 });

@@ -31,6 +31,12 @@ export function formatMoneyInput(amount: number): string {
   return roundMoney(amount).toFixed(2).replace('.', ',');
 }
 
+/** Costs of small units need more than cents: "41,50", "0,1234". */
+export function formatCostInput(cost: number): string {
+  const exact = roundTo(cost, 4);
+  return exact === roundMoney(exact) ? formatMoneyInput(exact) : formatNumberInput(exact);
+}
+
 /** "1.234", and "1234.567.890", whose first group may be of any length. */
 const POINTS_SEPARATE_THOUSANDS = /^-?([1-9]\d{0,2}\.\d{3}|\d*(\.\d{3}){2,})$/;
 

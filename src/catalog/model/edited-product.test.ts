@@ -1,0 +1,109 @@
+import { aProduct } from '@tests/support/records.ts';
+import { describe, expect, it } from 'vitest';
+import { applyProductForm, type EditedProduct, readCountedStock } from './edited-product.ts';
+import { type ProductForm, productToForm } from './product-form.ts';
+import { createSaleUnitForm, deriveSaleUnitCode } from './sale-unit-form.ts';
+import { changeProductFields, changeSaleUnit } from './shared-sale-unit.ts';
+import type { Product } from './types.ts';
+
+const NOW = '2026-03-10T13:00:00.000Z';
+
+const soro = aProduct({
+  id: 'product_soro',
+  name: 'Soro',
+  code: 'SORO',
+  realCost: 10.12345,
+  salePrice: 15,
+  markupPercent: 48.17,
+  conversionFactor: 1.125,
+  stockQuantity: 16,
+  eanAliases: [{ code: '789', source: 'xml', createdAt: NOW, packagingId: 'caixa' }],
+});
+
+/** Types into an open form as its page does. */
+function type(edited: EditedProduct, changes: Partial<ProductForm>): EditedProduct {
+  return { ...edited, typed: { ...edited.typed, ...changeProductFields(edited, changes) } };
+}
+
+function open(product?: Product): EditedProduct {
+  const form = productToForm(product);
+  return { opened: form, typed: form };
+}
+
+describe('a stored product', () => {
+  it('changes in nothing that nobody typed', () => {
+    expect(applyProductForm(soro, open(soro), soro.updatedAt)).toEqual(soro);
+  });
+
+  it.each<[Partial<ProductForm>, Partial<Product>]>([
+    [{ salePrice: '' }, { salePrice: 15 }],
+    [{ salePrice: '0' }, { salePrice: 0 }],
+    [{ salePrice: '1.500,00' }, { salePrice: 1500 }],
+    [{ conversionFactor: '0.125' }, { conversionFactor: 0.125 }],
+    [{ validityMonths: '18,9' }, { validityMonths: 18 }],
+    [
+      { eanAliasesText: '789; 456\n123,' },
+      {
+        eanAliases: [...soro.eanAliases, ...['456', '123'].map((code) => expect.objectContaining({ code }))],
+      },
+    ],
+  ])('takes %o as %o', (typed, expected) => {
+    expect(applyProductForm(soro, type(open(soro), typed), NOW)).toMatchObject(expected);
+  });
+
+  it('keeps what another window saved meanwhile, also in the same sale unit', () => {
+    const renamed = type(open(soro), { name: 'Soro fisiológico' });
+    const repriced = applyProductForm(soro, type(open(soro), { salePrice: '18' }), NOW);
+    const product = applyProductForm({ ...repriced, notes: 'Outra janela' }, renamed, NOW);
+    expect(product).toMatchObject({ name: 'Soro fisiológico', salePrice: 18, notes: 'Outra janela' });
+    expect(product.saleUnits).toMatchObject([{ displayName: 'Soro fisiológico', price: 18 }]);
+  });
+
+  it('reads a count only when somebody typed another one', () => {
+    const counted = (stockQuantity: string) => readCountedStock(type(open(soro), { stockQuantity }));
+    expect(['16,0', '', '2,5', '-3'].map(counted)).toEqual([undefined, undefined, 2.5, -3]);
+  });
+});
+
+it('sells a new product by the name and for the price that were typed', () => {
+  const form = type(open(), { name: 'Flunixin', salePrice: '57,90', unit: 'fr', baseCost: '35' });
+  const product = applyProductForm(undefined, form, NOW);
+  expect(product).toMatchObject({ id: form.opened.id, realCost: 35, avgCost: 35, lastCost: 35 });
+  expect(product.saleUnits).toMatchObject([
+    { displayName: 'Flunixin', saleUnit: 'FR', price: 57.9, markupPercent: 65.43, isDefault: true },
+  ]);
+});
+
+describe('the default sale unit', () => {
+  const [unit = createSaleUnitForm(open(soro).typed, true)] = open(soro).typed.saleUnits;
+  const typeInRow = (edited: EditedProduct, changes: object) => ({
+    ...edited,
+    typed: { ...edited.typed, ...changeSaleUnit(edited, unit.id, changes) },
+  });
+  const read = ({ typed }: EditedProduct) => [typed.salePrice, typed.saleUnits[0]?.price];
+
+  it('has the price of the product, whichever of the two is typed', () => {
+    expect(read(typeInRow(open(soro), { price: '20' }))).toEqual(['20', '20']);
+    expect(read(type(open(soro), { salePrice: '20' }))).toEqual(['20', '20']);
+  });
+
+  it('has one of its own once it is another quantity', () => {
+    const millilitres = typeInRow(open(soro), { conversionFactorToBase: '500' });
+    expect(read(typeInRow(millilitres, { price: '0,20' }))).toEqual(['15', '0,20']);
+  });
+
+  it('keeps a name that was typed for it', () => {
+    const named = typeInRow(open(soro), { displayName: 'Frasco' });
+    expect(type(named, { name: 'Frasco' }).typed.saleUnits[0]?.displayName).toBe('Frasco');
+    const own = { ...soro, saleUnits: soro.saleUnits.map((each) => ({ ...each, displayName: 'Frasco' })) };
+    const passing = type(type(open(own), { name: 'Frasco' }), { name: 'Frasco grande' });
+    expect(passing.typed.saleUnits[0]?.displayName).toBe('Frasco');
+  });
+
+  it('counts as one stock unit when its factor is 0, and has a code made of its names', () => {
+    const product = applyProductForm(soro, typeInRow(open(soro), { conversionFactorToBase: '0' }), NOW);
+    expect(product.saleUnits[0]?.conversionFactorToBase).toBe(1);
+    const form = { ...open().typed, name: 'Soro fisiológico 500 mL' };
+    expect(deriveSaleUnitCode({ code: '', saleUnit: 'fr' }, form)).toBe('SORO-FISIOLOGICO-500-ML-FR');
+  });
+});

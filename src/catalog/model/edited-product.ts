@@ -1,0 +1,123 @@
+import { parseFormNumber } from '@/lib/money-input.ts';
+import { readFields } from '@/lib/stored-values.ts';
+import { layChangesOver, WHOLE_FIELDS } from '@/sync/model/record-parts.ts';
+import { createEmptyProduct } from './new-product.ts';
+import { normalizeProductAssets } from './product-assets.ts';
+import {
+  PRODUCT_FORM_CHOICES,
+  PRODUCT_FORM_TEXTS,
+  PRODUCT_FORM_UNITS,
+  type ProductForm,
+  pickFields,
+  productToForm,
+  readFormNumbers,
+} from './product-form.ts';
+import { formSaleUnitToRecord, productFormUnitCost } from './sale-unit-form.ts';
+import type { Product, ProductEanAlias } from './types.ts';
+
+/** A form as it was opened and as it is now. */
+export interface EditedProduct {
+  opened: ProductForm;
+  typed: ProductForm;
+}
+
+/**
+ * The product with what was typed since its form was opened; all else stays as it is stored, lots and stock
+ * included.
+ */
+export function applyProductForm(stored: Product | undefined, edited: EditedProduct, now: string): Product {
+  const base = stored ?? { ...createEmptyProduct(), id: edited.typed.id, createdAt: now };
+  const form = stored ? layFormOver(productToForm(stored), edited) : edited.typed;
+  const product: Product = {
+    ...base,
+    ...readFields(form, PRODUCT_FORM_TEXTS, (text) => String(text).trim()),
+    ...readFields(form, PRODUCT_FORM_UNITS, (unit) => String(unit).trim() || 'UN'),
+    ...pickFields(form, PRODUCT_FORM_CHOICES),
+    ...readFormNumbers(form, base),
+    eanAliases: splitEans(form.eanAliasesText).map((code) => findAlias(base, code)),
+    posologies: [...form.posologies],
+    updatedAt: now,
+  };
+  const unitCost = productFormUnitCost(form);
+  return {
+    ...(stored ? product : withEntryCost(product)),
+    saleUnits: withDefault(
+      form.saleUnits.map((unit) =>
+        formSaleUnitToRecord(unit, {
+          product: form,
+          unitCost,
+          stored: base.saleUnits.find(({ id }) => id === unit.id),
+          now,
+        }),
+      ),
+    ),
+    assets: normalizeProductAssets(
+      form.assets.map((asset, sortOrder) => ({ ...asset, productId: base.id, sortOrder })),
+      base.id,
+      now,
+    ),
+  };
+}
+
+/** The total that somebody counted; undefined when the field was left alone. */
+export function readCountedStock({ opened, typed }: EditedProduct): number | undefined {
+  const shown = parseFormNumber(opened.stockQuantity, 0);
+  const counted = parseFormNumber(typed.stockQuantity, shown);
+  return counted === shown ? undefined : counted;
+}
+
+export function splitEans(text: string): string[] {
+  return text
+    .split(/[,;\n]/)
+    .map((code) => code.trim())
+    .filter(Boolean);
+}
+
+/**
+ * Lists become tables, in which each field of an entry counts for itself: whoever renames a sale unit must not
+ * bring back the price that another window has changed meanwhile.
+ */
+function layFormOver(stored: ProductForm, { opened, typed }: EditedProduct): ProductForm {
+  const { eans, saleUnits, assets, posologies, ...laid } = layChangesOver(
+    toParts(stored),
+    { opened: toParts(opened), typed: toParts(typed) },
+    { ...WHOLE_FIELDS, entries: ['eans', 'saleUnits', 'assets', 'posologies'] },
+  );
+  return {
+    ...laid,
+    eanAliasesText: Object.values(eans).join(', '),
+    saleUnits: Object.values(saleUnits),
+    assets: Object.values(assets),
+    posologies: Object.values(posologies),
+  };
+}
+
+function toParts({ eanAliasesText, saleUnits, assets, posologies, ...fields }: ProductForm) {
+  return {
+    ...fields,
+    eans: byKey(splitEans(eanAliasesText), (code) => `EAN ${code}`),
+    saleUnits: byKey(saleUnits, ({ id }) => id),
+    assets: byKey(assets, ({ id }) => id),
+    posologies: byKey(posologies, ({ id }) => id),
+  };
+}
+
+function byKey<Entry>(entries: readonly Entry[], keyOf: (entry: Entry) => string): Record<string, Entry> {
+  return Object.fromEntries(entries.map((entry) => [keyOf(entry), entry]));
+}
+
+/** An alias that an invoice taught keeps its packaging. */
+function findAlias({ eanAliases, createdAt }: Product, code: string): ProductEanAlias {
+  return eanAliases.find((alias) => alias.code === code) ?? { code, source: 'manual', createdAt };
+}
+
+/** Without it the first lot would have cost nothing. */
+function withEntryCost(product: Product): Product {
+  const entryCost = product.realCost || product.baseCost;
+  return { ...product, realCost: entryCost, avgCost: entryCost, lastCost: entryCost };
+}
+
+function withDefault(units: Product['saleUnits']): Product['saleUnits'] {
+  if (units.some(({ isDefault }) => isDefault)) return units;
+  return units.map((unit, place) => (place === 0 ? { ...unit, isDefault: true } : unit));
+}

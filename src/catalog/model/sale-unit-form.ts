@@ -1,0 +1,147 @@
+import { createId } from '@/lib/ids.ts';
+import { formatMoneyInput, formatNumberInput, parseFormNumber, parseMoneyInput } from '@/lib/money-input.ts';
+import { roundTo } from '@/lib/values.ts';
+import { positiveDecimal6Or } from './quantity.ts';
+import type { SaleUnit } from './types.ts';
+
+/** A way of selling a product, as its form edits it: numbers as typed. */
+export interface SaleUnitForm {
+  id: string;
+  code: string;
+  displayName: string;
+  saleUnit: string;
+  conversionFactorToBase: string;
+  price: string;
+  /** As it was stored. What counts follows from cost and price: see `deriveSaleUnitMarkup`. */
+  markupPercent: string;
+  minMarkupPercent: string;
+  pricingPolicy: SaleUnit['pricingPolicy'];
+  isDefault: boolean;
+}
+
+/** What a unit takes over from the form of its product. */
+export interface SaleUnitProduct {
+  name: string;
+  code: string;
+  unit: string;
+  stockUnit: string;
+  salePrice: string;
+  markupPercent: string;
+}
+
+interface FormCosts {
+  baseCost: string;
+  realCost: string;
+  avgCost: string;
+  lastCost: string;
+}
+
+export function saleUnitToForm(unit: SaleUnit): SaleUnitForm {
+  const { id, code, displayName, saleUnit, pricingPolicy, isDefault } = unit;
+  return {
+    id,
+    code,
+    displayName,
+    saleUnit,
+    conversionFactorToBase: formatNumberInput(unit.conversionFactorToBase),
+    price: formatMoneyInput(unit.price),
+    markupPercent: formatNumberInput(unit.markupPercent),
+    minMarkupPercent: formatNumberInput(unit.minMarkupPercent),
+    pricingPolicy,
+    isDefault,
+  };
+}
+
+export function createSaleUnitForm(product: SaleUnitProduct, isDefault: boolean): SaleUnitForm {
+  return {
+    id: createId('product-sale-unit'),
+    code: product.code,
+    displayName: product.name,
+    saleUnit: unitOf(product),
+    conversionFactorToBase: '1',
+    price: product.salePrice,
+    markupPercent: product.markupPercent,
+    minMarkupPercent: product.markupPercent,
+    pricingPolicy: 'standard',
+    isDefault,
+  };
+}
+
+/** What one stock unit cost, going by the form. */
+export function productFormUnitCost({ baseCost, ...costs }: FormCosts): number {
+  const recorded = [costs.realCost, costs.avgCost, costs.lastCost].map(parseMoneyInput);
+  return recorded.find((cost) => cost > 0) ?? parseMoneyInput(baseCost);
+}
+
+/** What the price adds to the cost, in percent; as stored where either is missing. */
+export function deriveSaleUnitMarkup(unit: SaleUnitForm, unitCost: number): number {
+  const price = parseMoneyInput(unit.price);
+  const costPerSaleUnit = unitCost / readFactor(unit);
+  if (price <= 0 || costPerSaleUnit <= 0) return parseMoneyInput(unit.markupPercent);
+  return roundTo((price / costPerSaleUnit - 1) * 100 + Number.EPSILON, 2);
+}
+
+/** How many of the unit make one stock unit. A 0 would take a million bottles for one sale. */
+export function readFactor({ conversionFactorToBase }: Pick<SaleUnitForm, 'conversionFactorToBase'>): number {
+  return positiveDecimal6Or(roundTo(parseMoneyInput(conversionFactorToBase), 6));
+}
+
+/** The sale unit, with the stored one's numbers where nobody changed them. */
+export function formSaleUnitToRecord(
+  form: SaleUnitForm,
+  { product, unitCost, stored, now }: SaleUnitContext,
+): SaleUnit {
+  const opened = stored && saleUnitToForm(stored);
+  const read = (field: 'price' | 'minMarkupPercent', fallback: string) =>
+    stored && form[field] === opened?.[field]
+      ? stored[field]
+      : Math.max(0, parseFormNumber(form[field], parseMoneyInput(fallback)));
+  const unit: SaleUnit = {
+    id: form.id,
+    code: deriveSaleUnitCode(form, product),
+    displayName: form.displayName.trim() || product.name.trim(),
+    saleUnit: (form.saleUnit.trim() || unitOf(product)).toUpperCase(),
+    conversionFactorToBase: readFactor(form),
+    price: read('price', product.salePrice),
+    markupPercent: Math.max(0, deriveSaleUnitMarkup(form, unitCost)),
+    minMarkupPercent: read('minMarkupPercent', form.markupPercent),
+    pricingPolicy: form.pricingPolicy,
+    isDefault: form.isDefault,
+    active: true,
+    createdAt: stored?.createdAt ?? now,
+    updatedAt: stored?.updatedAt ?? now,
+  };
+  const isUnchanged = stored && JSON.stringify(unit) === JSON.stringify({ ...unit, ...stored });
+  return isUnchanged ? stored : { ...unit, updatedAt: now };
+}
+
+export interface SaleUnitContext {
+  product: SaleUnitProduct;
+  unitCost: number;
+  stored: SaleUnit | undefined;
+  now: string;
+}
+
+/** "SORO-FISIOLOGICO-500-ML-FR" for a unit without a code. */
+export function deriveSaleUnitCode(
+  unit: Pick<SaleUnitForm, 'code' | 'saleUnit'>,
+  product: SaleUnitProduct,
+): string {
+  const code = unit.code.trim();
+  if (code) return code;
+  const named = toCodePart(product.code.trim() || product.name) || 'PRODUTO';
+  return `${named}-${toCodePart(unit.saleUnit.trim() || unitOf(product)) || 'UN'}`;
+}
+
+function toCodePart(text: string): string {
+  return text
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .replace(/[^a-z0-9]+/gi, '-')
+    .replace(/^-|-$/g, '')
+    .toUpperCase();
+}
+
+function unitOf({ unit, stockUnit }: SaleUnitProduct): string {
+  return unit.trim() || stockUnit.trim() || 'UN';
+}
