@@ -21,6 +21,27 @@ export interface ManualStockDecrease {
   unitCost: number;
 }
 
+/** The first lot of a new product. */
+export function openStock(
+  product: Product,
+  quantity: number,
+  occurredAt: string,
+  unitCost: number,
+): AdjustedStock {
+  const isBelowZero = quantity < 0;
+  const lot = normalizeProductBatch(
+    {
+      batchNumber: isBelowZero ? `NEGATIVE-${product.id}` : `CAD-${lotSuffix(product.id)}`,
+      quantity,
+      unitCost,
+      source: isBelowZero ? 'adjustment' : 'manual',
+      sourceReferenceId: product.id,
+    },
+    occurredAt,
+  );
+  return withLots(product, [lot], [allocationOf(lot, 0)]);
+}
+
 /** Brings the stock to what somebody counted. */
 export function applyManualStockAdjustment(
   product: Product,

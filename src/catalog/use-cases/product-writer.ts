@@ -1,0 +1,127 @@
+import type { AuditCaptureInput, AuditWriter } from '@/audit/model/event.ts';
+import { roundQuantity } from '@/catalog/model/quantity.ts';
+import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
+import type { UserSnapshot } from '@/identity/model/user.ts';
+import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+
+/** Who acts, with the rights of the session; nobody may do nothing. */
+export type ActingUser = Pick<UserSnapshot, 'id' | 'login' | 'role' | 'permissionSnapshot'> | null;
+
+export interface ProductWriterDependencies {
+  stores: Pick<Stores, 'products'>;
+  records: Pick<RecordWriters, 'products' | 'inventoryMovements'>;
+  auditService: AuditWriter;
+  transaction: TransactionRunner;
+}
+
+/** What an operation makes of a product. */
+export interface ProductChange {
+  product: Product;
+  /** They explain each change of the stock. */
+  movements?: readonly InventoryMovement[];
+  /** For stock that somebody changed by hand: why, and how much there was before. */
+  stockAudit?: { reason: string; previousStock: number };
+  identityAudit?: { before: Partial<Product>; after: Partial<Product>; reason: string };
+}
+
+/** Stores a product with its movements and the traces of who changed it: all of it, or nothing. */
+export class ProductWriter {
+  private readonly deps: ProductWriterDependencies;
+
+  constructor(deps: ProductWriterDependencies) {
+    this.deps = deps;
+  }
+
+  /**
+   * `decide` is given the product as it now stands. A copy from when a form or dialog was opened would bring back
+   * stock that was sold meanwhile.
+   */
+  async change(
+    id: string,
+    user: ActingUser,
+    decide: (stored: Product | undefined, isSold: boolean) => ProductChange,
+  ): Promise<Product> {
+    const { stores, records, transaction } = this.deps;
+    return transaction.run(async () => {
+      const isSold = await stores.products.hasMovements(id);
+      let change: Omit<ProductChange, 'product'> = {};
+      const product = await records.products.change(id, (stored) => {
+        const { product: changed, ...rest } = decide(stored, isSold);
+        change = rest;
+        return changed;
+      });
+      for (const movement of change.movements ?? []) {
+        await records.inventoryMovements.change(movement.id, () => movement);
+      }
+      await this.audit(product, user, change);
+      return product;
+    });
+  }
+
+  private async audit(product: Product, user: ActingUser, change: Omit<ProductChange, 'product'>) {
+    const { movements = [], stockAudit, identityAudit } = change;
+    if (stockAudit) {
+      for (const movement of movements)
+        await this.capture(product, user, describeStock(movement, stockAudit, product));
+    }
+    if (identityAudit) {
+      const { before, after, reason } = identityAudit;
+      await this.capture(product, user, {
+        eventType: 'catalog.product.identity.edited',
+        payload: { productId: product.id, changedFields: Object.keys(before), reason },
+        before,
+        after,
+      });
+    }
+  }
+
+  private capture(
+    { id }: Product,
+    user: ActingUser,
+    event: Pick<AuditCaptureInput, 'eventType'> & Partial<AuditCaptureInput>,
+  ) {
+    return this.deps.auditService.capture({
+      entityName: 'product',
+      entityId: id,
+      aggregateId: id,
+      actor: { id: user?.id ?? 'unknown-user', login: user?.login, role: user?.role },
+      module: 'catalogo',
+      syncStatus: 'queued',
+      retentionClass: 'regulated',
+      ...event,
+    });
+  }
+}
+
+/** Each carries the stock before and after the whole operation. */
+function describeStock(
+  movement: InventoryMovement,
+  { reason, previousStock }: NonNullable<ProductChange['stockAudit']>,
+  product: Product,
+) {
+  const nextStock = product.stockQuantity;
+  const isIncrease = nextStock >= previousStock;
+  const change = roundQuantity(isIncrease ? movement.quantity : -movement.quantity);
+  return {
+    eventType: 'catalog.product.stock.adjusted',
+    occurredAt: movement.occurredAt,
+    correlationId: movement.correlationId,
+    causationId: movement.id,
+    payload: {
+      productId: product.id,
+      productName: product.name,
+      movementId: movement.id,
+      idempotencyKey: movement.idempotencyKey,
+      batchNumber: movement.batchNumber,
+      direction: isIncrease ? 'increase' : 'decrease',
+      reason,
+      sourceType: movement.sourceType,
+    },
+    before: { stockQuantity: previousStock },
+    after: { stockQuantity: nextStock },
+    diff: {
+      stockQuantity: { before: previousStock, after: nextStock },
+      adjustmentQuantity: { before: 0, after: change },
+    },
+  };
+}
