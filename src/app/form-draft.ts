@@ -5,6 +5,8 @@ export type FormErrors<Form> = { readonly [Field in keyof Form]?: string | undef
 
 export interface FormDraft<Form> {
   form: Form;
+  /** The form before anything was typed. */
+  opened: Form;
   errors: FormErrors<Form>;
   /** What the user changed, so that a save need not undo what others changed meanwhile. */
   changes: Partial<Form>;
@@ -27,6 +29,7 @@ export function useFormDraft<Form extends object>(createEmpty: () => Form, typed
   const changes = useMemo(() => findChanges(form, opened), [form, opened]);
   return {
     form,
+    opened,
     errors,
     changes,
     hasChanges: Object.keys(changes).length > 0,

@@ -5,7 +5,7 @@ import { useFormLeftBehind } from './kept-form.ts';
 import type { LiveRecords } from './live-records.ts';
 import { scrollContentToTop } from './navigation.ts';
 import { type FailureText, type Refusal, showRefusal } from './outcomes.ts';
-import { useRecordForm } from './record-form.ts';
+import { type EditedForm, useRecordForm } from './record-form.ts';
 
 /** The record is a copy from when it was opened. */
 type Shown<Entity> =
@@ -23,7 +23,10 @@ interface OpenRecordOptions<Entity, Form> {
   save: (
     edited: Entity | undefined,
     changes: Partial<Form>,
+    versions: EditedForm<Form>,
   ) => Promise<{ record: Entity; isNew: boolean } | Refusal>;
+  /** Fields of which nothing is kept when the form is left behind. */
+  unkept?: readonly (keyof Form)[];
   texts: {
     discardNew: Question;
     cancelEdit: Question;
@@ -38,14 +41,14 @@ interface OpenRecordOptions<Entity, Form> {
 export function useOpenRecord<Entity extends { readonly id: string }, Form extends object>(
   options: OpenRecordOptions<Entity, Form>,
 ) {
-  const { name, list, confirmation, toForm, findRefusal, texts } = options;
+  const { name, list, confirmation, toForm, findRefusal, texts, unkept } = options;
   const [shown, setShown] = useState<Shown<Entity>>({ mode: 'list' });
   const [lastId, setLastId] = useState<string>();
   const { mode } = shown;
   const stored = list.records?.find(({ id }) => id === shown.record?.id);
   const record = stored ?? shown.record;
   const viewed = mode === 'view' ? toForm(record) : undefined;
-  const form = useRecordForm({ name, id: shown.record?.id, createForm: () => toForm(), viewed });
+  const form = useRecordForm({ name, id: shown.record?.id, createForm: () => toForm(), viewed, unkept });
   // Deleted, perhaps on another device. One that is being edited stays: nobody loses what they typed.
   if (viewed && !stored) setShown({ mode: 'list' });
 
@@ -97,7 +100,10 @@ export function useOpenRecord<Entity extends { readonly id: string }, Form exten
     close,
     async save(event?: { preventDefault: () => void }) {
       event?.preventDefault();
-      const saved = await form.save((changes) => options.save(record, changes), texts.failed);
+      const saved = await form.save(
+        (changes, versions) => options.save(record, changes, versions),
+        texts.failed,
+      );
       if (!saved) return;
       list.show(saved.record);
       show({ mode: 'view', record: saved.record });

@@ -11,12 +11,18 @@ export interface BoundField<Value> {
   onChange: (value: Value) => void;
 }
 
+/** For `layChangesOver`, where a field holds entries that count one by one. */
+export interface EditedForm<Form> {
+  opened: Form;
+  typed: Form;
+}
+
 export interface RecordForm<Form extends object> extends FormDraft<Form> {
   saving: boolean;
   field: <Name extends keyof Form>(name: Name) => BoundField<Form[Name]>;
   /** Gives what was saved; null when it was refused, which the form or a message then says. */
   save: <Saved extends object>(
-    operation: (changes: Partial<Form>) => Promise<Saved | Refusal>,
+    operation: (changes: Partial<Form>, edited: EditedForm<Form>) => Promise<Saved | Refusal>,
     failed: FailureText,
   ) => Promise<Saved | null>;
   /** For a form that closes with its text. */
@@ -32,19 +38,23 @@ interface RecordFormOptions<Form> {
   typed?: unknown;
   /** For a record that is only read: as it is now stored. */
   viewed?: Form | undefined;
+  /** Fields that must not come back later, as a count of the stock. */
+  unkept?: readonly (keyof Form)[] | undefined;
   photo?: 'kept' | 'removed' | File;
 }
 
 /** A record that somebody is typing. Nothing of it gets lost, and a save sends only what was typed. */
 export function useRecordForm<Form extends object>(options: RecordFormOptions<Form>): RecordForm<Form> {
-  const { name, id, createForm, typed, viewed, photo = 'kept' } = options;
+  const { name, id, createForm, typed, viewed, photo = 'kept', unkept = [] } = options;
   const draft = useFormDraft(createForm, typed);
   const form = viewed ?? draft.form;
   const [saving, setSaving] = useState(false);
   const hasChanges = !viewed && (draft.hasChanges || photo !== 'kept');
+  const kept = Object.entries(draft.changes).filter(([field]) => !unkept.some((each) => each === field));
+  const isWorthKeeping = hasChanges && (kept.length > 0 || photo !== 'kept');
   const forget = useKeptForm(
     name,
-    hasChanges ? { id, changes: draft.changes, hadPhoto: photo instanceof File } : null,
+    isWorthKeeping ? { id, changes: Object.fromEntries(kept), hadPhoto: photo instanceof File } : null,
   );
   return {
     ...draft,
@@ -60,7 +70,11 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
     }),
     async save(operation, failed) {
       setSaving(true);
-      const saved = await attempt(() => operation(draft.changes), failed, draft.setErrors);
+      const saved = await attempt(
+        () => operation(draft.changes, { opened: draft.opened, typed: draft.form }),
+        failed,
+        draft.setErrors,
+      );
       setSaving(false);
       if (saved) forget();
       return saved;
