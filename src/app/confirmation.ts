@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import type { ConfirmDialogProps } from '@/ui/index.ts';
 
-export interface Question extends Pick<ConfirmDialogProps, 'title' | 'description' | 'confirmLabel'> {
+export interface Question
+  extends Pick<ConfirmDialogProps, 'title' | 'description' | 'confirmLabel' | 'cancelLabel'> {
   /** Stands on the button while the work goes on: "Excluindo…". */
   runningLabel?: string;
 }

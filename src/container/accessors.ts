@@ -37,6 +37,7 @@ export const {
   companyProfile: companyProfileStore,
   legalAcceptances,
   agenda,
+  agendaUseCases,
   syncEngine,
   networkMonitor,
   firstSync,

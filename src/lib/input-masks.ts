@@ -35,3 +35,8 @@ export function formatCep(text: string): string {
 export function maskDateInput(text: string): string {
   return layOutDigits(text, '00/00/0000');
 }
+
+/** For a time as it is typed: hh:mm. "830" and "8:30" are both 08:30. */
+export function maskTimeInput(text: string): string {
+  return layOutDigits(text.replace(/^\s*(?=[3-9]|\d:)/, '0'), '00:00');
+}

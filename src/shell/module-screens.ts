@@ -4,7 +4,6 @@ import type { RouteKey } from '@/app/modules.ts';
 /** The one list of what the menu shows and nobody has built yet. */
 const MODULES_UNDER_CONSTRUCTION = [
   'dashboard',
-  'agenda',
   'atendimentos',
   'internacao',
   'vacinas',
@@ -30,6 +29,7 @@ type ScreenLoader = () => Promise<ComponentType>;
 /** Each module's screen is a unit of its own, fetched when the module is first opened. */
 export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> = {
   clientes: async () => (await import('@/patients/screens/clients/clients-screen.tsx')).ClientsModuleScreen,
+  agenda: async () => (await import('@/clinical/screens/agenda/agenda-screen.tsx')).AgendaModuleScreen,
   animais: async () => (await import('@/patients/screens/animals/animals-screen.tsx')).AnimalsModuleScreen,
   usuarios: async () => (await import('@/identity/screens/users/users-screen.tsx')).UsuariosModuleScreen,
 } satisfies Record<BuiltModule, ScreenLoader>;

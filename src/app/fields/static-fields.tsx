@@ -4,12 +4,14 @@ import { Fact, Facts } from '@/ui/index.ts';
 export interface StaticFieldsProps {
   /** Label and value; a value that is missing shows as "Não informado". */
   fields: readonly (readonly [label: string, value: string])[];
+  /** One below the other, for narrow panels. */
+  inRows?: boolean;
 }
 
 /** What a record says, to be read only. */
-export function StaticFields({ fields }: StaticFieldsProps) {
+export function StaticFields({ fields, inRows }: StaticFieldsProps) {
   return (
-    <Facts>
+    <Facts inRows={inRows}>
       {fields.map(([label, value]) => (
         <Fact key={label} label={label}>
           {value.trim() === '' || value === MISSING_VALUE ? (

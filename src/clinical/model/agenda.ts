@@ -1,9 +1,13 @@
-import { toLocalDateString } from '@/lib/dates.ts';
+import { isCalendarDate, toLocalDateString } from '@/lib/dates.ts';
+import type { Animal } from '@/patients/model/animal.ts';
 import { AGENDA_TYPE_LABELS, type AgendaAppointment, type AppointmentDetails } from './appointment.ts';
 
+export * from './agenda-view.ts';
+export * from './agenda-week.ts';
 export * from './appointment.ts';
 
 const DEFAULT_DURATION_MINUTES = 60;
+const TIME_OF_DAY = /^([01]\d|2[0-3]):[0-5]\d$/;
 
 /** An appointment as the user edits it: day and time are the clinic's, not UTC. A new one has no id yet. */
 export interface AppointmentForm extends AppointmentDetails {
@@ -64,8 +68,8 @@ export function validateAppointmentForm(
   form: AppointmentForm,
 ): Partial<Record<keyof AppointmentForm, string>> {
   return {
-    ...(form.startDate === '' && { startDate: 'Informe a data.' }),
-    ...(form.startTime === '' && { startTime: 'Informe o horário.' }),
+    ...(!isCalendarDate(form.startDate) && { startDate: 'Informe a data.' }),
+    ...(!TIME_OF_DAY.test(form.startTime) && { startTime: 'Informe o horário.' }),
     ...(form.clientId === '' && { clientId: 'Selecione o cliente.' }),
   };
 }
@@ -106,4 +110,14 @@ export function buildAgendaAppointment(
 function titleFromTypeAndAnimals({ type, animalNames }: AppointmentForm): string {
   const label = AGENDA_TYPE_LABELS[type];
   return animalNames.length === 0 ? label : `${label} — ${animalNames.join(', ')}`;
+}
+
+/** Links the animal, or takes the link away. */
+export function toggleAnimal(
+  { animalIds, animalNames }: AppointmentForm,
+  { id, name }: Pick<Animal, 'id' | 'name'>,
+): Pick<AppointmentForm, 'animalIds' | 'animalNames'> {
+  const at = animalIds.indexOf(id);
+  if (at < 0) return { animalIds: [...animalIds, id], animalNames: [...animalNames, name] };
+  return { animalIds: animalIds.toSpliced(at, 1), animalNames: animalNames.toSpliced(at, 1) };
 }

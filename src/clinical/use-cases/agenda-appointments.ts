@@ -39,16 +39,21 @@ export class AgendaAppointments {
   /** Gives the list as it then is. */
   async upsertAgendaAppointment(
     appointment: AgendaAppointment,
-    { source = 'local' }: AppointmentWriteOptions = {},
+    options: AppointmentWriteOptions = {},
+  ): Promise<AgendaAppointment[]> {
+    return this.deps.transaction.run(async () =>
+      this.write(await this.loadAgendaAppointments(), appointment, options),
+    );
+  }
+
+  /** Makes the appointment from the one that is stored now, if any: what others changed meanwhile stays. */
+  async changeAgendaAppointment(
+    id: string,
+    change: (stored: AgendaAppointment | undefined) => AgendaAppointment,
   ): Promise<AgendaAppointment[]> {
     return this.deps.transaction.run(async () => {
       const stored = await this.loadAgendaAppointments();
-      const earlier = findEarlierVersion(stored, appointment);
-      if (source === 'remote') return this.saveAgendaAppointments(put(stored, appointment, earlier));
-      const saved = laterVersion(earlier, appointment);
-      saved.updatedAt = timeOfEdit(earlier, saved.updatedAt);
-      await this.deps.outbox.enqueue(buildAppointmentChange('upsert', saved));
-      return this.saveAgendaAppointments(put(stored, saved, earlier));
+      return this.write(stored, change(stored.find((appointment) => appointment.id === id)));
     });
   }
 
@@ -80,6 +85,19 @@ export class AgendaAppointments {
       const changed = records.reduce(takeOver, stored);
       if (changed !== stored) await this.saveAgendaAppointments(changed);
     });
+  }
+
+  private async write(
+    stored: readonly AgendaAppointment[],
+    appointment: AgendaAppointment,
+    { source = 'local' }: AppointmentWriteOptions = {},
+  ): Promise<AgendaAppointment[]> {
+    const earlier = findEarlierVersion(stored, appointment);
+    if (source === 'remote') return this.saveAgendaAppointments(put(stored, appointment, earlier));
+    const saved = laterVersion(earlier, appointment);
+    saved.updatedAt = timeOfEdit(earlier, saved.updatedAt);
+    await this.deps.outbox.enqueue(buildAppointmentChange('upsert', saved));
+    return this.saveAgendaAppointments(put(stored, saved, earlier));
   }
 
   private async saveAgendaAppointments(appointments: AgendaAppointment[]): Promise<AgendaAppointment[]> {

@@ -19,6 +19,9 @@ export interface SelectProps
 export function Select(props: SelectProps) {
   const { label, helper, error, id, className, selectClassName, required, ...select } = props;
   const { options = [], placeholder, children, ...rest } = select;
+  const { value } = rest;
+  // The browser would show the first option in its place, and the form save what nobody sees.
+  const isUnoffered = Boolean(value) && !children && !options.some((option) => option.value === value);
   return (
     <LabelledControl
       {...{ label, helper, error, id, className, required }}
@@ -27,6 +30,7 @@ export function Select(props: SelectProps) {
       {(attributes) => (
         <select {...rest} {...attributes}>
           {placeholder && <option value="">{placeholder}</option>}
+          {isUnoffered && <option value={value}>{value}</option>}
           {options.map((option) => (
             <option key={option.value} value={option.value} disabled={option.disabled}>
               {option.label}

@@ -1,0 +1,82 @@
+import { useState } from 'react';
+import { useLiveRecords } from '@/app/live-records.ts';
+import { useRecordForm } from '@/app/record-form.ts';
+import {
+  type AgendaAppointment,
+  appointmentToForm,
+  createEmptyAppointmentForm,
+  toggleAnimal,
+} from '@/clinical/model/agenda.ts';
+import { agendaUseCases } from '@/container/index.ts';
+import type { Animal } from '@/patients/model/animal.ts';
+import { clientDisplayName } from '@/patients/model/client.ts';
+import { isOwnedBy } from '@/patients/model/owner-shares.ts';
+import { ANIMALS, CLIENTS } from '@/patients/widgets/live-patients.ts';
+import { showToast } from '@/ui/index.ts';
+
+export type AppointmentStep = 'agenda' | 'details';
+
+export interface AppointmentFormInput {
+  /** The appointment to edit, as it stands when the form opens. */
+  appointment?: AgendaAppointment | undefined;
+  typed?: unknown;
+  onClose: () => void;
+}
+
+const NONE: readonly never[] = [];
+
+/** An appointment that is being typed. */
+export function useAppointmentForm({ appointment, typed, onClose }: AppointmentFormInput) {
+  const [step, setStep] = useState<AppointmentStep>('agenda');
+  const clients = useLiveRecords(CLIENTS).records ?? NONE;
+  const animals = useLiveRecords(ANIMALS).records ?? NONE;
+  const form = useRecordForm({
+    name: 'appointment',
+    id: appointment?.id,
+    createForm: () => (appointment ? appointmentToForm(appointment) : createEmptyAppointmentForm()),
+    typed,
+  });
+  const { clientId, animalIds } = form.form;
+  const isLinked = ({ id }: Animal) => animalIds.includes(id);
+
+  return {
+    ...form,
+    step,
+    setStep,
+    /** Also the one that is chosen, whatever became of it since. */
+    clients: clients.filter(({ id, status }) => status === 'ativo' || id === clientId),
+    animals: clientId
+      ? animals.filter(
+          (animal) => isLinked(animal) || (animal.status === 'ativo' && isOwnedBy(animal, clientId)),
+        )
+      : NONE,
+    isLinked,
+    selectClient(id: string) {
+      const client = clients.find((each) => each.id === id);
+      form.update({
+        clientId: id,
+        clientName: client ? clientDisplayName(client) : '',
+        animalIds: [],
+        animalNames: [],
+      });
+    },
+    toggleAnimal: (animal: Animal) => form.update((current) => toggleAnimal(current, animal)),
+    async save() {
+      const saved = await form.save(
+        (changes) =>
+          agendaUseCases.saveAppointment.execute({ id: appointment?.id, form: form.form, changes }),
+        'Não foi possível salvar o agendamento. Tente novamente.',
+      );
+      // All that can be wrong is typed in the first step.
+      if (!saved) return setStep('agenda');
+      showToast(appointment ? 'Agendamento atualizado.' : 'Agendamento criado.', 'success');
+      onClose();
+    },
+    close() {
+      form.forget();
+      onClose();
+    },
+  };
+}
+
+export type AppointmentFormState = ReturnType<typeof useAppointmentForm>;

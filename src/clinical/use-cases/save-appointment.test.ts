@@ -1,0 +1,41 @@
+import { openTestClinic } from '@tests/support/test-clinic.ts';
+import { expect, it } from 'vitest';
+import { appointmentToForm, buildAgendaAppointment, createEmptyAppointmentForm } from '../model/agenda.ts';
+
+async function openBooked() {
+  const { agenda, agendaUseCases } = await openTestClinic();
+  const typed = { clientId: 'c1', clientName: 'Ana', animalIds: ['a1'], animalNames: ['Lua'] };
+  const booked = buildAgendaAppointment({ ...createEmptyAppointmentForm(), ...typed }, null, 'x');
+  await agenda.upsertAgendaAppointment(booked);
+  const form = appointmentToForm(booked);
+  return {
+    agenda,
+    agendaUseCases,
+    /** Saves from a window that was opened before anything else happened. */
+    save: (changes: Partial<typeof form>) =>
+      agendaUseCases.saveAppointment.execute({ id: 'x', form: { ...form, ...changes }, changes }),
+    read: async () => (await agenda.loadAgendaAppointments())[0],
+  };
+}
+
+it('keeps what was changed in another window while the form was open', async () => {
+  const { agendaUseCases, save, read } = await openBooked();
+  await agendaUseCases.changeAppointmentStatus.execute('x', 'confirmed');
+  await save({ animalIds: ['a1', 'a2'], animalNames: ['Lua', 'Sol'] });
+  await save({ startTime: '18:30' });
+  expect(await read()).toMatchObject({
+    status: 'confirmed',
+    animalIds: ['a1', 'a2'],
+    startAt: '2026-03-10T21:30:00.000Z',
+  });
+  await save({ clientId: 'c2', clientName: 'Rui', animalIds: [], animalNames: [] });
+  expect(await read()).toMatchObject({ clientId: 'c2', animalIds: [] });
+});
+
+it('loses no word when the appointment was deleted meanwhile, but gives it no status', async () => {
+  const { agenda, agendaUseCases, save, read } = await openBooked();
+  await agenda.deleteAgendaAppointment('x');
+  expect(await agendaUseCases.changeAppointmentStatus.execute('x', 'done')).toMatchObject({ success: false });
+  await save({ notes: 'Levar o ultrassom' });
+  expect(await read()).toMatchObject({ clientName: 'Ana', notes: 'Levar o ultrassom' });
+});
