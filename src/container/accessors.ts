@@ -54,6 +54,8 @@ export const {
   serverSignIn,
   userAccounts,
   twoStepVerification,
+  financeiroUseCases,
+  contasPagarUseCases,
   clientsUseCases,
   animalsUseCases,
   attachmentContents,

@@ -3,9 +3,11 @@ import type { AuditWriter } from '@/audit/model/event.ts';
 import { AuditService } from '@/audit/use-cases/audit-service.ts';
 import { buildClinicalUseCases, listClinicalSyncedEntities } from '@/clinical/container.ts';
 import { buildEncountersUseCases } from '@/encounters/domain/container.ts';
+import { buildFinanceUseCases } from '@/finance/container.ts';
 import { buildIdentityUseCases } from '@/identity/container.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { buildPatientsUseCases } from '@/patients/container.ts';
+import { isLinkedToServer } from '@/platform/device-values.ts';
 import { buildPrintingUseCases } from '@/printing/container.ts';
 import type { Foundation } from '@/store/foundation.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
@@ -34,6 +36,8 @@ export function createFoundationContainer() {
     company: admin.companyProfile,
     ownEntities: [...listAdminSyncedEntities(admin), ...listClinicalSyncedEntities(clinical)],
   });
+  const hasCaughtUp = () => !isLinkedToServer() || sync.syncEngine.hasCaughtUp();
+  const finance = buildFinanceUseCases(foundation, { hasCaughtUp });
   const identity = buildIdentityUseCases(foundation, {
     remoteIdentity: sync.remoteIdentity,
     countFilesToUpload: () => sync.missingFiles.countUnsentFiles(),
@@ -57,6 +61,7 @@ export function createFoundationContainer() {
     ...patients,
     ...printing,
     ...encounters,
+    ...finance,
   };
 }
 

@@ -5,6 +5,8 @@ export interface Refusal<Code extends string = string> {
   code?: Code;
   /** What is wrong with each field of a form. */
   errors?: Readonly<Record<string, string | undefined>>;
+  /** Figures that the person needs for deciding how to go on. */
+  metadata?: Readonly<Record<string, number>>;
 }
 
 class Refused extends Error {

@@ -15,6 +15,8 @@ import {
   PAYMENT_SCHEMA_VERSION,
   type Payment,
 } from '@/finance/model/receivables.ts';
+import type { PermissionCode } from '@/identity/model/permissions.ts';
+import type { UserSnapshot } from '@/identity/model/user.ts';
 import { createId } from '@/lib/ids.ts';
 import { type Animal, createEmptyAnimal } from '@/patients/model/animal.ts';
 import { type Client, normalizeClient } from '@/patients/model/client.ts';
@@ -134,6 +136,24 @@ export function aPayment(known: Partial<Payment> = {}): Payment {
     entryType: 'payment',
     ...now,
     ...known,
+  };
+}
+
+/** Somebody who holds exactly these rights. */
+export function aUserWho(...may: readonly PermissionCode[]): UserSnapshot {
+  return {
+    id: 'user_ana',
+    fullName: 'Ana Souza',
+    login: 'ana',
+    role: 'user',
+    roleCodes: [],
+    permissionSnapshot: may,
+    scopeSnapshot: [],
+    policyVersion: 2,
+    crmv: '',
+    crmvUf: null,
+    crmvNumber: null,
+    signature: null,
   };
 }
 

@@ -5,6 +5,7 @@ import { sumCreditsFromCharge } from './client-credit-rules.ts';
 import {
   deriveChargeStatus,
   distributePaidAmountOverInstallments,
+  hasEffectivePayments,
   isChargeActive,
   isInstallmentPayable,
   isPaymentReversal,
@@ -14,8 +15,8 @@ import {
 import {
   type ClientCredit,
   createInstallment,
+  createPayment,
   type Installment,
-  PAYMENT_SCHEMA_VERSION,
   type Payment,
 } from './receivables.ts';
 
@@ -121,9 +122,8 @@ export function createOpeningPayment(records: ChargeRecords, now: string): Payme
   const isLegacy = charge.idempotencyKey.trim() === '';
   if (!isLegacy || payments.length > 0 || toCents(charge.paidAmount) <= 0) return null;
   const paidTimes = installments.map((installment) => installment.paidAt ?? '').sort();
-  return {
+  return createPayment({
     id: `payment_opening_${charge.id}`,
-    schemaVersion: PAYMENT_SCHEMA_VERSION,
     chargeId: charge.id,
     amount: fromCents(toCents(charge.paidAmount) + toCents(sumCreditsFromCharge(credits, charge.id))),
     method: 'other',
@@ -131,12 +131,13 @@ export function createOpeningPayment(records: ChargeRecords, now: string): Payme
     notes: 'Valor recebido antes do histórico de pagamentos.',
     actorId: 'system',
     actorLogin: 'system',
-    entryType: 'payment',
-    reversalOfPaymentId: null,
-    reversedAt: null,
-    createdAt: now,
-    updatedAt: now,
-  };
+    now,
+  });
+}
+
+/** Whether anybody ever paid on the charge and nobody gave it back: then it can't be cancelled. */
+export function hasReceivedMoney({ charge, payments }: Pick<ChargeRecords, 'charge' | 'payments'>): boolean {
+  return payments.length === 0 ? toCents(charge.paidAmount) > 0 : hasEffectivePayments(payments);
 }
 
 function paidOnCharge({ charge, payments, credits }: ChargeRecords): number {
@@ -145,11 +146,11 @@ function paidOnCharge({ charge, payments, credits }: ChargeRecords): number {
   return fromCents(Math.max(0, toCents(sumEffectivePayments(payments)) - creditCents));
 }
 
-function sumOpenParts(installments: readonly Installment[]): number {
+export function sumOpenParts(installments: readonly Installment[]): number {
   return fromCents(sumCents(installments.map(openPartOf)));
 }
 
-function lastReceivedAt(payments: readonly Payment[]): string | undefined {
+export function lastReceivedAt(payments: readonly Payment[]): string | undefined {
   return listEffectivePayments(payments)
     .map((payment) => payment.receivedAt)
     .sort()

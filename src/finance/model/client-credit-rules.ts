@@ -1,3 +1,4 @@
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { ClientCredit } from './receivables.ts';
 
@@ -22,6 +23,67 @@ export function consumeClientCredit(
   return availableAmount <= USED_UP_BELOW
     ? { ...consumed, status: 'applied', appliedToChargeId: chargeId, appliedAt: now }
     : { ...consumed, status: 'available' };
+}
+
+/** Gives back what a reversed payment had taken, to the credits changed last, each at most what it gave. */
+export function returnToClientCredits(
+  credits: readonly ClientCredit[],
+  amount: number,
+  now: string,
+): ClientCredit[] {
+  let left = roundCreditAmount(amount);
+  return credits
+    .filter((credit) => credit.status !== 'cancelled' && credit.usedAmount > 0)
+    .sort((a, b) => compareCodeUnits(b.updatedAt, a.updatedAt))
+    .flatMap((credit) => {
+      const returned = Math.min(left, credit.usedAmount);
+      if (returned <= 0) return [];
+      left = roundCreditAmount(left - returned);
+      const usedAmount = roundCreditAmount(credit.usedAmount - returned);
+      return {
+        ...withAmounts(credit, credit.amount, usedAmount),
+        status: 'available' as const,
+        appliedToChargeId: null,
+        appliedAt: null,
+        updatedAt: now,
+      };
+    });
+}
+
+/**
+ * Takes back credit whose money was given back. Null when the client has already used it: then nothing is left to
+ * take.
+ */
+export function withdrawClientCredits(
+  credits: readonly ClientCredit[],
+  amount: number,
+  now: string,
+): ClientCredit[] | null {
+  let left = roundCreditAmount(amount);
+  const lowered = credits
+    .filter((credit) => credit.status !== 'cancelled')
+    .flatMap((credit) => {
+      const taken = Math.min(left, roundCreditAmount(credit.amount - credit.usedAmount));
+      if (taken <= 0) return [];
+      left = roundCreditAmount(left - taken);
+      const remaining = withAmounts(credit, roundCreditAmount(credit.amount - taken), credit.usedAmount);
+      return { ...remaining, status: statusOf(remaining), updatedAt: now };
+    });
+  return left > 0 ? null : lowered;
+}
+
+function withAmounts(credit: ClientCredit, amount: number, usedAmount: number): ClientCredit {
+  return {
+    ...credit,
+    amount,
+    usedAmount,
+    availableAmount: Math.max(0, roundCreditAmount(amount - usedAmount)),
+  };
+}
+
+function statusOf({ amount, availableAmount }: ClientCredit): ClientCredit['status'] {
+  if (amount <= 0) return 'cancelled';
+  return availableAmount <= USED_UP_BELOW ? 'applied' : 'available';
 }
 
 export function sumAvailableClientCredit(credits: readonly ClientCredit[]): number {

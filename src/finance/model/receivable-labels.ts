@@ -35,6 +35,17 @@ export const PAYMENT_METHOD_LABELS = {
 } as const;
 export type PaymentMethod = keyof typeof PAYMENT_METHOD_LABELS;
 
+/** The ways in which money comes in; a client's credit came in earlier. */
+export const MONEY_PAYMENT_METHODS = [
+  'pix',
+  'cash',
+  'credit_card',
+  'debit_card',
+  'bank_transfer',
+  'check',
+  'other',
+] as const satisfies readonly PaymentMethod[];
+
 /** Money that is in the clinic's hands at once: such an installment is settled on the day it falls due. */
 export const IMMEDIATE_PAYMENT_METHODS = [
   'cash',

@@ -1,3 +1,4 @@
+import { createId } from '@/lib/ids.ts';
 import { codeOr, convertedNumberOr, textOr } from '@/lib/stored-values.ts';
 import { optionalString, storedFields } from '@/lib/values.ts';
 import type { InstallmentStatus, PaymentMethod } from './receivable-labels.ts';
@@ -98,6 +99,24 @@ export function createInstallment({ now, ...given }: NewInstallment): Installmen
     paidAt: null,
     status: 'open',
     notes: '',
+    createdAt: now,
+    updatedAt: now,
+  };
+}
+
+type NewPayment = Pick<Payment, 'chargeId' | 'amount' | 'method' | 'notes' | 'actorId' | 'actorLogin'> &
+  Partial<Pick<Payment, 'id' | 'receivedAt' | 'reversalOfPaymentId'>> & { now: string };
+
+/** With the payment that it takes back, it is a reversal. */
+export function createPayment({ now, reversalOfPaymentId = null, ...given }: NewPayment): Payment {
+  return {
+    id: createId('payment'),
+    schemaVersion: PAYMENT_SCHEMA_VERSION,
+    receivedAt: now,
+    ...given,
+    entryType: reversalOfPaymentId ? 'reversal' : 'payment',
+    reversalOfPaymentId,
+    reversedAt: reversalOfPaymentId ? now : null,
     createdAt: now,
     updatedAt: now,
   };

@@ -1,5 +1,6 @@
 import {
   backfillMissingClients,
+  financeiroUseCases,
   repairReactivatedChargeState,
   repairReferenceCostScaleAgain,
   syncEngine,
@@ -34,6 +35,31 @@ const UPKEEP_TASKS: readonly UpkeepTask[] = [
     done: 'Títulos reativados voltaram às listas no bootstrap.',
     failed: 'Falha ao reparar títulos reativados no bootstrap.',
   },
+  {
+    run: () => settleDueInstallments(),
+    done: 'Baixas automáticas processadas no bootstrap.',
+    failed: 'Falha ao processar baixas automáticas no bootstrap.',
+  },
+  {
+    run: () => repairReceivables('repairDenormalizedClientNames'),
+    done: 'Nomes de clientes corrigidos nas cobranças no bootstrap.',
+    failed: 'Falha ao corrigir nomes de clientes nas cobranças no bootstrap.',
+  },
+  {
+    run: () => repairReceivables('reconcileDuplicateEncounterCharges'),
+    done: 'Cobranças duplicadas reconciliadas no bootstrap.',
+    failed: 'Falha ao reconciliar cobranças duplicadas no bootstrap.',
+  },
+  {
+    run: () => repairReceivables('reconcileDuplicateInstallments'),
+    done: 'Parcelas duplicadas reconciliadas no bootstrap.',
+    failed: 'Falha ao reconciliar parcelas duplicadas no bootstrap.',
+  },
+  {
+    run: () => repairReceivables('reconcileChargeStatus'),
+    done: 'Situação das cobranças reconciliada no bootstrap.',
+    failed: 'Falha ao reconciliar a situação das cobranças no bootstrap.',
+  },
 ];
 
 /** One after the other; one that fails doesn't keep the next from its turn. */
@@ -54,8 +80,30 @@ export async function runUpkeep(): Promise<void> {
 
 /** Until this device has received all records, a missing client may simply not have arrived yet. */
 async function rebuildMissingClients(): Promise<LogContext | undefined> {
-  if (isLinkedToServer() && !syncEngine.hasCaughtUp()) return undefined;
-  return countRepaired(backfillMissingClients);
+  return hasAllRecords() ? countRepaired(backfillMissingClients) : undefined;
+}
+
+async function settleDueInstallments(): Promise<LogContext | undefined> {
+  const result = await financeiroUseCases.processAutoSettlements.execute();
+  return result.paymentsCreated > 0 ? { ...result } : undefined;
+}
+
+type ReceivablesRepair =
+  | 'repairDenormalizedClientNames'
+  | 'reconcileDuplicateEncounterCharges'
+  | 'reconcileDuplicateInstallments'
+  | 'reconcileChargeStatus';
+
+/** Half of a charge's payments would make it look as if more were owed. */
+async function repairReceivables(repair: ReceivablesRepair): Promise<LogContext | undefined> {
+  if (!hasAllRecords()) return undefined;
+  const result = await financeiroUseCases[repair].execute();
+  const hasRepaired = Object.values(result).some((value) => Array.isArray(value) && value.length > 0);
+  return hasRepaired ? { ...result } : undefined;
+}
+
+function hasAllRecords(): boolean {
+  return !isLinkedToServer() || syncEngine.hasCaughtUp();
 }
 
 async function countRepaired(repair: () => Promise<number>): Promise<LogContext | undefined> {

@@ -11,6 +11,16 @@ export class ClientCreditsRepository extends EntityRepository<'clientCredits', C
     return this.listWhere('clientId', clientId);
   }
 
+  /** Those that an overpayment of the charge made. */
+  async listByOriginCharge(chargeId: string): Promise<ClientCredit[]> {
+    return this.listWhere('originChargeId', chargeId);
+  }
+
+  /** Those that come from any charge from one id to another. */
+  async listByOriginCharges(firstId: string, lastId: string): Promise<ClientCredit[]> {
+    return this.listBetween('originChargeId', firstId, lastId);
+  }
+
   async listAvailableByClient(clientId: string): Promise<ClientCredit[]> {
     const credits = await this.listByClient(clientId);
     return credits.filter((credit) => credit.status === 'available' && credit.availableAmount > 0);

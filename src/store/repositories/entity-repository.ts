@@ -82,6 +82,11 @@ export abstract class EntityRepository<Name extends StoreName, Entity> {
     return this.toEntities(await this.table.where(index).equals(value).toArray());
   }
 
+  /** In one reading, however many values lie between the two; both ends are included. */
+  protected async listBetween(index: IndexName<Name>, first: string, last: string): Promise<Entity[]> {
+    return this.toEntities(await this.table.where(index).between(first, last, true, true).toArray());
+  }
+
   protected toEntities(rows: readonly StoreRows[Name][]): Entity[] {
     return rows.map((row) => this.mapper.toEntity(row));
   }

@@ -18,6 +18,11 @@ export class InstallmentsRepository extends EntityRepository<'installments', Ins
     return installments.sort((a, b) => a.installmentNumber - b.installmentNumber);
   }
 
+  /** Those of all charges from one id to another. */
+  async listByCharges(firstId: string, lastId: string): Promise<Installment[]> {
+    return this.listBetween('chargeId', firstId, lastId);
+  }
+
   async listByClient(clientId: string): Promise<Installment[]> {
     return this.listWhere('clientId', clientId);
   }

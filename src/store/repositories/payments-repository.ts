@@ -11,4 +11,9 @@ export class PaymentsRepository extends EntityRepository<'payments', Payment> {
   async listByCharge(chargeId: string): Promise<Payment[]> {
     return this.listWhere('chargeId', chargeId);
   }
+
+  /** Those of all charges from one id to another. */
+  async listByCharges(firstId: string, lastId: string): Promise<Payment[]> {
+    return this.listBetween('chargeId', firstId, lastId);
+  }
 }

@@ -1,0 +1,60 @@
+import { writingTo } from '@/store/transactions.ts';
+import type { Foundation } from '@/store/types.ts';
+import { ApplyClientCreditUseCase } from './use-cases/apply-client-credit.ts';
+import { CancelChargeUseCase } from './use-cases/cancel-charge.ts';
+import { ChargeLedger } from './use-cases/charge-ledger.ts';
+import { CreatePayableTitleUseCase } from './use-cases/create-payable-title.ts';
+import { FinanceTrail } from './use-cases/finance-trail.ts';
+import { ProcessAutoSettlementsUseCase } from './use-cases/process-auto-settlements.ts';
+import { ReconcileChargeStatusUseCase } from './use-cases/reconcile-charge-status.ts';
+import { ReconcileDuplicateEncounterChargesUseCase } from './use-cases/reconcile-duplicate-charges.ts';
+import { ReconcileDuplicateInstallmentsUseCase } from './use-cases/reconcile-duplicate-installments.ts';
+import { RegisterChargePaymentUseCase } from './use-cases/register-charge-payment.ts';
+import { RemoveChargePaymentUseCase } from './use-cases/remove-charge-payment.ts';
+import { RepairDenormalizedClientNamesUseCase } from './use-cases/repair-client-names.ts';
+import { SettlePayableTitleUseCase } from './use-cases/settle-payable-title.ts';
+
+/** What finance needs of the other modules. */
+export interface FinanceSurroundings {
+  /** Whether this device knows all that the others had sent; always, while there are no others. */
+  hasCaughtUp: () => boolean;
+}
+
+export function buildFinanceUseCases(foundation: Foundation, surroundings: FinanceSurroundings) {
+  return {
+    financeiroUseCases: buildReceivablesUseCases(foundation, surroundings),
+    contasPagarUseCases: buildPayablesUseCases(foundation),
+  };
+}
+
+function buildPayablesUseCases({ createRecordWriters, createAuditService }: Foundation) {
+  const records = createRecordWriters(createAuditService());
+  return {
+    createPayableTitle: new CreatePayableTitleUseCase(records),
+    settlePayableTitle: new SettlePayableTitleUseCase(records),
+  };
+}
+
+function buildReceivablesUseCases(foundation: Foundation, { hasCaughtUp }: FinanceSurroundings) {
+  const { stores } = foundation;
+  // They write audit events of their own.
+  const records = foundation.createRecordWriters();
+  const trail = new FinanceTrail(foundation.createAuditService());
+  const transaction = writingTo('charges', 'installments', 'payments', 'clientCredits', 'batchCloses');
+  const ledger = new ChargeLedger(stores, records, transaction);
+  return {
+    registerChargePayment: new RegisterChargePaymentUseCase(ledger, stores.batchCloses, trail),
+    removeChargePayment: new RemoveChargePaymentUseCase(ledger, stores.clientCredits, trail),
+    cancelCharge: new CancelChargeUseCase(ledger, trail),
+    applyClientCredit: new ApplyClientCreditUseCase(ledger, stores.clientCredits, trail),
+    processAutoSettlements: new ProcessAutoSettlementsUseCase({ ledger, stores, trail, hasCaughtUp }),
+    repairDenormalizedClientNames: new RepairDenormalizedClientNamesUseCase(stores, records, trail),
+    reconcileDuplicateEncounterCharges: new ReconcileDuplicateEncounterChargesUseCase(
+      stores.charges,
+      ledger,
+      trail,
+    ),
+    reconcileDuplicateInstallments: new ReconcileDuplicateInstallmentsUseCase(ledger, trail),
+    reconcileChargeStatus: new ReconcileChargeStatusUseCase(ledger, trail),
+  };
+}

@@ -1,0 +1,63 @@
+import { fromCents, toCents } from '@/lib/money.ts';
+import { derivePayableStatus } from './payable-status.ts';
+import type { PayableTitle } from './payable-title.ts';
+import { toReceivedAtTimestamp } from './receivable-rules.ts';
+
+/** What a person types to settle a title. */
+export interface PayableSettlementForm {
+  amount: string;
+  /** A key of `PAYABLE_PAYMENT_METHODS`. */
+  method: string;
+  /** A calendar date. */
+  receivedAt: string;
+  notes: string;
+}
+
+export type PayableSettlementErrors = Partial<Record<keyof PayableSettlementForm, string>>;
+
+/**
+ * The amount of a payable as typed: "1234,50". A thousands separator makes it no number, and so does a third
+ * decimal, which nobody means: "1.500" must never settle R$ 1,50.
+ */
+export function parsePayableAmount(typed: string): number {
+  return /^\d+([.,]\d{1,2})?$/.test(typed.trim()) ? Number(typed.trim().replace(',', '.')) : Number.NaN;
+}
+
+export function payableOpenBalance({
+  netAmount,
+  paidAmount,
+}: Pick<PayableTitle, 'netAmount' | 'paidAmount'>): number {
+  return fromCents(Math.max(0, toCents(netAmount) - toCents(paidAmount)));
+}
+
+export function validatePayableSettlement(
+  form: PayableSettlementForm,
+  openBalance: number,
+): PayableSettlementErrors {
+  const amountCents = toCents(parsePayableAmount(form.amount));
+  return {
+    ...(amountCents > toCents(openBalance) && {
+      amount: 'O valor informado excede o saldo em aberto do título.',
+    }),
+    ...(amountCents <= 0 && { amount: 'Informe um valor pago maior que zero.' }),
+    ...(!form.method.trim() && { method: 'Informe a forma de pagamento.' }),
+    ...(!form.receivedAt && { receivedAt: 'Informe a data do pagamento.' }),
+  };
+}
+
+export function buildSettledPayableTitle(
+  title: PayableTitle,
+  form: PayableSettlementForm,
+  now: string,
+): PayableTitle {
+  const paidAmount = fromCents(toCents(title.paidAmount) + toCents(parsePayableAmount(form.amount)));
+  return {
+    ...title,
+    paidAmount,
+    lastPaymentAt: toReceivedAtTimestamp(form.receivedAt, now),
+    lastPaymentMethod: form.method || null,
+    lastPaymentNotes: form.notes.trim(),
+    status: derivePayableStatus(title.netAmount, paidAmount, title.dueAt, now),
+    updatedAt: now,
+  };
+}

@@ -1,0 +1,124 @@
+import type { UserSnapshot } from '@/identity/model/user.ts';
+import { fromCents, roundMoney, toCents } from '@/lib/money.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
+import type { Stores } from '@/store/types.ts';
+import {
+  balanceOfCharge,
+  type ChargeRecords,
+  createOpeningPayment,
+  spreadOverInstallments,
+} from '../model/charge-balance.ts';
+import {
+  type ClientCredit,
+  consumeClientCredit,
+  createPayment,
+  deriveChargeStatus,
+  isFinancialRecordSuperseded,
+  sumAvailableClientCredit,
+} from '../model/receivables.ts';
+import type { ChargeLedger } from './charge-ledger.ts';
+import { answerStored, refuseWith, requirePermission } from './finance-answers.ts';
+import { type FinanceTrail, paymentActor } from './finance-trail.ts';
+
+export interface ApplyClientCreditInput {
+  chargeId: string;
+  /** Without one, as much as is owed. */
+  amount?: number;
+  user: UserSnapshot | null;
+}
+
+export class ApplyClientCreditUseCase {
+  private readonly ledger: ChargeLedger;
+  private readonly clientCredits: Pick<Stores['clientCredits'], 'listAvailableByClient'>;
+  private readonly trail: FinanceTrail;
+
+  constructor(
+    ledger: ChargeLedger,
+    clientCredits: Pick<Stores['clientCredits'], 'listAvailableByClient'>,
+    trail: FinanceTrail,
+  ) {
+    this.ledger = ledger;
+    this.clientCredits = clientCredits;
+    this.trail = trail;
+  }
+
+  execute(input: ApplyClientCreditInput) {
+    return answerStored('Erro ao aplicar haver.', 'PERSISTENCE_ERROR', async () => {
+      requirePermission(input.user, 'financeiro.baixa.force');
+      return this.ledger.run(async () => {
+        const records = await this.ledger.read(input.chargeId);
+        if (!records) return refuseWith('NOT_FOUND', 'Cobrança não encontrada.');
+        return this.apply(records, input);
+      });
+    });
+  }
+
+  private async apply(records: ChargeRecords, { amount, user }: ApplyClientCreditInput) {
+    const refuse = (reason: string) => refuseWith('INVALID_OPERATION', reason);
+    const now = new Date().toISOString();
+    const { charge: before, paidAmount, installments: payable } = balanceOfCharge(records, now);
+    if (before.status === 'cancelled') refuse('Não é possível aplicar haver em cobrança cancelada.');
+    if (isFinancialRecordSuperseded(before))
+      refuse('Não é possível aplicar haver em cobrança substituída por reconciliação financeira.');
+    if (payable.length === 0) refuse('Cobrança sem parcela ativa para baixa.');
+    const open = roundMoney(before.totalAmount - paidAmount);
+    if (open <= 0) refuse('Cobrança já quitada — não há saldo para aplicar haver.');
+    const available = await this.clientCredits.listAvailableByClient(before.clientId);
+    const availableAmount = sumAvailableClientCredit(available);
+    if (availableAmount <= 0) refuse('Cliente sem haver disponível para aplicar.');
+    const requested = amount === undefined ? open : roundMoney(amount);
+    if (requested <= 0) refuse('Informe um valor de haver válido para aplicar.');
+    const appliedAmount = roundMoney(Math.min(requested, open, availableAmount));
+    if (appliedAmount <= 0) refuse('Nenhum valor de haver a aplicar.');
+
+    const credits = consumeOldestFirst(available, appliedAmount, before.id, now);
+    const payment = createPayment({
+      chargeId: before.id,
+      amount: appliedAmount,
+      method: 'client_credit',
+      notes: 'Baixa por haver do cliente.',
+      ...paymentActor(user),
+      now,
+    });
+    const paid = { ...before, paidAmount: roundMoney(paidAmount + appliedAmount), updatedAt: now };
+    const installments = spreadOverInstallments(payable, paid.totalAmount, paid.paidAmount, now, now);
+    const charge = await this.ledger.write({
+      charge: { ...paid, status: deriveChargeStatus(paid) },
+      installments,
+      payments: [createOpeningPayment(records, now), payment],
+      credits,
+    });
+    await this.trail.record(user, charge.id, [
+      {
+        entityName: 'payments',
+        entityId: payment.id,
+        eventType: 'financeiro.client_credit.applied',
+        after: { ...payment },
+        payload: {
+          chargeId: charge.id,
+          paymentId: payment.id,
+          appliedAmount,
+          creditIds: credits.map(({ id }) => id),
+        },
+      },
+    ]);
+    return { charge, payment, installments, appliedAmount, credits };
+  }
+}
+
+function consumeOldestFirst(
+  available: readonly ClientCredit[],
+  amount: number,
+  chargeId: string,
+  now: string,
+): ClientCredit[] {
+  let leftCents = toCents(amount);
+  return available
+    .toSorted((a, b) => compareCodeUnits(a.createdAt, b.createdAt))
+    .flatMap((credit) => {
+      const takenCents = Math.min(toCents(credit.availableAmount), leftCents);
+      if (takenCents <= 0) return [];
+      leftCents -= takenCents;
+      return consumeClientCredit(credit, fromCents(takenCents), chargeId, now);
+    });
+}

@@ -1,0 +1,80 @@
+import type { Charge } from '@/encounters/domain/model/charge.ts';
+import { groupBy } from '@/lib/group-by.ts';
+import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import type { ChargeRecords } from '../model/charge-balance.ts';
+import type { ClientCredit, Installment, Payment } from '../model/receivables.ts';
+
+type LedgerStores = Pick<Stores, 'charges' | 'installments' | 'payments' | 'clientCredits'>;
+
+/** What an operation leaves behind. Installments that are the stored ones are not written again. */
+export interface ChargeChange {
+  charge: Charge;
+  installments?: readonly Installment[];
+  payments?: readonly (Payment | null)[];
+  credits?: readonly ClientCredit[];
+}
+
+/** Charges with all that hangs off them, always read and written together. */
+export class ChargeLedger {
+  private readonly stores: LedgerStores;
+  private readonly records: Pick<RecordWriters, 'charges' | 'installments' | 'payments' | 'clientCredits'>;
+  private readonly transaction: TransactionRunner;
+
+  constructor(stores: LedgerStores, records: RecordWriters, transaction: TransactionRunner) {
+    this.stores = stores;
+    this.records = records;
+    this.transaction = transaction;
+  }
+
+  /** Read and check inside it as well: whatever was read before, another window may have changed. */
+  run<Result>(work: () => Promise<Result>): Promise<Result> {
+    return this.transaction.run(work);
+  }
+
+  async read(chargeId: string): Promise<ChargeRecords | undefined> {
+    const charge = await this.stores.charges.getById(chargeId);
+    return charge && this.complete(charge);
+  }
+
+  async complete(charge: Charge): Promise<ChargeRecords> {
+    const [installments, payments, credits] = await Promise.all([
+      this.stores.installments.listByCharge(charge.id),
+      this.stores.payments.listByCharge(charge.id),
+      this.stores.clientCredits.listByOriginCharge(charge.id),
+    ]);
+    return { charge, installments, payments, credits };
+  }
+
+  /** All charges of the clinic, a few hundred at a time. */
+  async *pages(): AsyncGenerator<ChargeRecords[]> {
+    for await (const charges of this.stores.charges.pages()) {
+      const [first, last] = [charges.at(0), charges.at(-1)];
+      if (first && last) yield this.completeAll(charges, first.id, last.id);
+    }
+  }
+
+  async write({ charge, installments = [], payments = [], credits = [] }: ChargeChange): Promise<Charge> {
+    for (const payment of payments)
+      if (payment) await this.records.payments.change(payment.id, () => payment);
+    for (const credit of credits) await this.records.clientCredits.change(credit.id, () => credit);
+    for (const each of installments) await this.records.installments.change(each.id, () => each);
+    return this.records.charges.change(charge.id, () => charge);
+  }
+
+  private async completeAll(charges: readonly Charge[], firstId: string, lastId: string) {
+    const [installments, payments, credits] = await Promise.all([
+      this.stores.installments.listByCharges(firstId, lastId),
+      this.stores.payments.listByCharges(firstId, lastId),
+      this.stores.clientCredits.listByOriginCharges(firstId, lastId),
+    ]);
+    const installmentsOf = groupBy(installments, ({ chargeId }) => chargeId);
+    const paymentsOf = groupBy(payments, ({ chargeId }) => chargeId);
+    const creditsOf = groupBy(credits, ({ originChargeId }) => originChargeId);
+    return charges.map((charge) => ({
+      charge,
+      installments: installmentsOf.get(charge.id) ?? [],
+      payments: paymentsOf.get(charge.id) ?? [],
+      credits: creditsOf.get(charge.id) ?? [],
+    }));
+  }
+}

@@ -1,0 +1,74 @@
+import { openTestClinic } from '@tests/support/test-clinic.ts';
+import { expect, it } from 'vitest';
+import { parsePayableAmount } from '../model/payable-settlement.ts';
+
+const RENT = {
+  supplierName: ' Imobiliária Central ',
+  description: 'Aluguel 03/2026',
+  issuedAt: '',
+  dueAt: '2026-03-10',
+  amount: 100,
+  notes: '',
+};
+
+it('enters an expense and settles it in parts, each against what is still open', async () => {
+  const { contasPagarUseCases } = await openTestClinic();
+  const entered = await contasPagarUseCases.createPayableTitle.execute({ payable: RENT });
+  if (!entered.success) throw new Error(entered.message);
+  const { title } = entered;
+  expect(title).toMatchObject({
+    supplierName: 'Imobiliária Central',
+    invoiceNumber: 'Aluguel 03/2026',
+    issuedAt: '2026-03-10',
+    sourceKey: `manual:${title.id}`,
+    status: 'approved',
+  });
+
+  const settle = (amount: string) =>
+    contasPagarUseCases.settlePayableTitle.execute({
+      titleId: title.id,
+      form: { amount, method: 'boleto', receivedAt: '2026-03-09', notes: '' },
+    });
+  expect(await settle('40,00')).toMatchObject({ title: { paidAmount: 40, status: 'partial' } });
+  // As a second window would, that still shows 100.00 as open.
+  expect(await settle('100')).toMatchObject({
+    code: 'VALIDATION_ERROR',
+    errors: { amount: 'O valor informado excede o saldo em aberto do título.' },
+  });
+  expect(await settle('60')).toMatchObject({
+    title: {
+      paidAmount: 100,
+      status: 'paid',
+      lastPaymentMethod: 'boleto',
+      lastPaymentAt: '2026-03-09T15:00:00.000Z',
+    },
+  });
+});
+
+it('refuses an expense that names nobody, and a payment of a cancelled one', async () => {
+  const { contasPagarUseCases, payableTitles } = await openTestClinic();
+  const { createPayableTitle, settlePayableTitle } = contasPagarUseCases;
+  expect(
+    await createPayableTitle.execute({ payable: { ...RENT, supplierName: ' ', amount: Number.NaN } }),
+  ).toMatchObject({
+    code: 'VALIDATION_ERROR',
+    message: 'Informe o fornecedor ou favorecido.',
+  });
+  const entered = await createPayableTitle.execute({ payable: RENT });
+  if (!entered.success) throw new Error(entered.message);
+  await payableTitles.upsert({ ...entered.title, status: 'cancelled' });
+  const form = { amount: '10', method: 'pix', receivedAt: '2026-03-09', notes: '' };
+  expect(await settlePayableTitle.execute({ titleId: entered.title.id, form })).toMatchObject({
+    message: 'O título foi cancelado e não aceita baixa.',
+  });
+});
+
+it.each([
+  ['1234,50', 1234.5],
+  [' 1234.5 ', 1234.5],
+  ['1.234,50', Number.NaN],
+  ['1.500', Number.NaN],
+  ['-5', Number.NaN],
+])('reads the amount "%s" of a payable as %s', (typed, amount) => {
+  expect(parsePayableAmount(typed)).toBe(amount);
+});

@@ -1,0 +1,228 @@
+import { aCharge, aClient, anEncounter, anInstallment, aPayment, aUserWho } from '@tests/support/records.ts';
+import { openTestClinic } from '@tests/support/test-clinic.ts';
+import { beforeEach, expect, it } from 'vitest';
+import type { FoundationContainer } from '@/container/foundation-container.ts';
+import type { Charge, SettlementMode } from '@/encounters/domain/model/charge.ts';
+import { createEncounterFinancialSnapshot } from '@/encounters/domain/model/charge.ts';
+import type { RegisterChargePaymentInput } from './register-charge-payment.ts';
+
+const user = aUserWho('financeiro.baixa.force', 'financeiro.parcela.edit', 'financeiro.titulo.cancel');
+
+let clinic: FoundationContainer;
+beforeEach(async () => {
+  clinic = await openTestClinic();
+});
+
+async function bill(amounts: readonly number[], known: Partial<Charge> = {}): Promise<Charge> {
+  const total = amounts.reduce((sum, amount) => sum + amount, 0);
+  const charge = aCharge({ id: 'ch1', total, idempotencyKey: 'finalize', ...known });
+  await clinic.charges.upsert(charge);
+  await clinic.installments.saveMany(
+    amounts.map((amount, index) =>
+      anInstallment({
+        id: `${charge.id}_${index + 1}`,
+        chargeId: charge.id,
+        installmentNumber: index + 1,
+        totalInstallments: amounts.length,
+        amount,
+        dueAt: `2026-0${3 + index}-10`,
+      }),
+    ),
+  );
+  return charge;
+}
+
+function pay(amount: number, terms: Partial<RegisterChargePaymentInput> = {}) {
+  const { registerChargePayment } = clinic.financeiroUseCases;
+  return registerChargePayment.execute({
+    chargeId: 'ch1',
+    amount,
+    method: 'pix',
+    receivedAt: '2026-03-09',
+    notes: '',
+    user,
+    ...terms,
+  });
+}
+
+async function reverse(paymentId: string, chargeId = 'ch1') {
+  return clinic.financeiroUseCases.removeChargePayment.execute({ chargeId, paymentId, user });
+}
+
+async function show(chargeId = 'ch1') {
+  const charge = await clinic.charges.getById(chargeId);
+  const installments = await clinic.installments.listByCharge(chargeId);
+  return {
+    total: charge?.totalAmount,
+    paid: charge?.paidAmount,
+    status: charge?.status,
+    installments: installments.map(({ totalDue, paidAmount, status }) => [totalDue, paidAmount, status]),
+  };
+}
+
+it('grants a discount on the last installment and settles the charge with it', async () => {
+  await bill([100, 100, 100]);
+  await pay(150);
+  expect(await show()).toMatchObject({
+    paid: 150,
+    status: 'partial',
+    installments: [
+      [100, 100, 'paid'],
+      [100, 50, 'partial'],
+      [100, 0, 'open'],
+    ],
+  });
+  expect(await pay(100, { settlementDiscountAmount: 50 })).toMatchObject({ success: true });
+  expect(await show()).toMatchObject({ total: 250, paid: 250, status: 'paid' });
+  const sent = (await clinic.outbox.listAll()).map(({ aggregateType }) => aggregateType);
+  expect(new Set(sent)).toEqual(new Set(['payments', 'installments', 'charges']));
+});
+
+it.each([
+  [undefined, 'OVERPAYMENT_REQUIRES_DECISION', { total: 100, paid: 30 }, 0],
+  ['create_credit', undefined, { total: 100, paid: 100, status: 'paid' }, 10],
+  ['apply_as_interest', undefined, { total: 110, paid: 110, status: 'paid' }, 0],
+] as const)(
+  'treats 10.00 above the balance as decided: %s',
+  async (overpaymentAction, code, charge, credit) => {
+    await bill([100]);
+    await pay(30);
+    const answer = await pay(80, { overpaymentAction });
+    expect(answer).toMatchObject(
+      code
+        ? { success: false, code, metadata: { overpaymentAmount: 10, remainingAmount: 70 } }
+        : { success: true },
+    );
+    expect(await show()).toMatchObject(charge);
+    const credits = await clinic.clientCredits.listByClient('client_ana');
+    expect(credits.map(({ availableAmount }) => availableAmount)).toEqual(credit ? [credit] : []);
+  },
+);
+
+it('refuses what the person may not do, and what the charge does not take', async () => {
+  await bill([100]);
+  const cashier = aUserWho('financeiro.baixa.force');
+  expect(await pay(10, { user: null })).toMatchObject({
+    code: 'ACCESS_DENIED',
+    message: 'Acesso negado: permissão "financeiro.baixa.force" necessária.',
+  });
+  expect(await pay(10, { user: cashier, settlementDiscountAmount: 5 })).toMatchObject({
+    code: 'ACCESS_DENIED',
+  });
+  expect(await pay(10, { settlementDiscountAmount: 100.01 })).toMatchObject({ code: 'INVALID_OPERATION' });
+  expect(await pay(Number.NaN)).toMatchObject({ message: 'Informe um valor de pagamento válido.' });
+  expect(await pay(10, { chargeId: 'other' })).toMatchObject({ code: 'NOT_FOUND' });
+  await pay(10);
+  const { cancelCharge } = clinic.financeiroUseCases;
+  expect(await cancelCharge.execute({ chargeId: 'ch1', user })).toMatchObject({ code: 'INVALID_OPERATION' });
+  expect(await show()).toMatchObject({ paid: 10 });
+});
+
+it('gives used credit back when the payment made with it is reversed', async () => {
+  await bill([100]);
+  await bill([60], { id: 'ch2' });
+  const overpaid = await pay(150, { overpaymentAction: 'create_credit' });
+  const { applyClientCredit } = clinic.financeiroUseCases;
+  const applied = await applyClientCredit.execute({ chargeId: 'ch2', user });
+  expect(applied).toMatchObject({ success: true, appliedAmount: 50 });
+  if (!applied.success || !overpaid.success) throw new Error('refused');
+
+  expect(await reverse(overpaid.payment.id)).toMatchObject({
+    message: 'O haver gerado por este pagamento já foi usado. Estorne antes a baixa feita com ele.',
+  });
+  await reverse(applied.payment.id, 'ch2');
+  expect(await show('ch2')).toMatchObject({ paid: 0, status: 'pending' });
+  await reverse(overpaid.payment.id);
+  expect(await show()).toMatchObject({ paid: 0, status: 'pending' });
+  expect(await clinic.clientCredits.listByClient('client_ana')).toMatchObject([
+    { amount: 0, availableAmount: 0, status: 'cancelled' },
+  ]);
+});
+
+it('keeps what a client paid before payments were recorded', async () => {
+  await bill([100], { idempotencyKey: '', paidAmount: 40, createdAt: '2019-05-02T12:00:00.000Z' });
+  expect(await pay(100)).toMatchObject({ metadata: { overpaymentAmount: 40 } });
+  await pay(50);
+  expect(await show()).toMatchObject({ paid: 90, installments: [[100, 90, 'partial']] });
+  const { cancelCharge } = clinic.financeiroUseCases;
+  await bill([100], { id: 'ch2', idempotencyKey: '', paidAmount: 40 });
+  expect(await cancelCharge.execute({ chargeId: 'ch2', user })).toMatchObject({ success: false });
+});
+
+async function finishVisit(chargeId: string, settlementMode: SettlementMode) {
+  const financialSnapshot = {
+    ...createEncounterFinancialSnapshot('client_ana', 'Ana Souza', 'encounter_finalize'),
+    chargeId,
+    settlementMode,
+    paymentMethod: 'credit_card',
+  } as const;
+  await clinic.encounters.upsert(
+    anEncounter({ id: `visit_${chargeId}`, status: 'completed', financialSnapshot }),
+  );
+}
+
+it('settles what is due by itself, once, and leaves the rest to people', async () => {
+  await bill([100, 50], { encounterId: 'visit_ch1' });
+  await finishVisit('ch1', 'auto');
+  await bill([100], { id: 'ch2', encounterId: 'visit_ch2' });
+  await finishVisit('ch2', 'manual');
+  await pay(30);
+
+  const { processAutoSettlements } = clinic.financeiroUseCases;
+  expect(await processAutoSettlements.execute()).toMatchObject({
+    evaluatedEncounters: 1,
+    paymentsCreated: 1,
+    totalAmountSettled: 70,
+  });
+  expect(await show()).toMatchObject({
+    paid: 100,
+    installments: [
+      [100, 100, 'paid'],
+      [50, 0, 'open'],
+    ],
+  });
+  expect(await clinic.payments.getById('payment_auto_ch1_1')).toMatchObject({
+    amount: 70,
+    method: 'credit_card',
+    receivedAt: '2026-03-10',
+  });
+  expect(await processAutoSettlements.execute()).toMatchObject({ paymentsCreated: 0 });
+});
+
+it('does not settle tomorrow what falls due tomorrow in UTC only', async () => {
+  await bill([100], { encounterId: 'visit_ch1' });
+  await finishVisit('ch1', 'auto');
+  const { processAutoSettlements } = clinic.financeiroUseCases;
+  const eveningBefore = () => '2026-03-10T01:00:00.000Z';
+  expect(await processAutoSettlements.execute({ now: eveningBefore })).toMatchObject({ paymentsCreated: 0 });
+});
+
+it('repairs what two devices left behind, and finds nothing the second time', async () => {
+  await clinic.clients.upsert(aClient({ id: 'client_ana', name: 'Ana Prado' }));
+  await bill([100], { encounterId: 'visit' });
+  await bill([100], { id: 'newer', encounterId: 'visit', createdAt: '2026-03-11T00:00:00.000Z' });
+  // The other device knew nothing of this payment.
+  await clinic.payments.upsert(aPayment({ id: 'p1', chargeId: 'ch1', amount: 60 }));
+  await bill([40, 40], { id: 'twice', totalAmount: 40 });
+  await clinic.installments.upsert(anInstallment({ id: 'twice_2', chargeId: 'twice', amount: 40 }));
+
+  const run = async () => {
+    const { financeiroUseCases } = clinic;
+    return {
+      names: (await financeiroUseCases.repairDenormalizedClientNames.execute()).affectedClientIds,
+      charges: (await financeiroUseCases.reconcileDuplicateEncounterCharges.execute()).affectedEncounterIds,
+      installments: (await financeiroUseCases.reconcileDuplicateInstallments.execute()).affectedChargeIds,
+      status: (await financeiroUseCases.reconcileChargeStatus.execute()).affectedChargeIds,
+    };
+  };
+  expect(await run()).toEqual({
+    names: ['client_ana'],
+    charges: ['visit'],
+    installments: ['twice'],
+    status: ['ch1'],
+  });
+  expect(await show()).toMatchObject({ paid: 60, status: 'partial', installments: [[100, 60, 'partial']] });
+  expect(await show('newer')).toMatchObject({ status: 'cancelled', installments: [[100, 0, 'cancelled']] });
+  expect(await clinic.charges.getById('ch1')).toMatchObject({ clientName: 'Ana Prado' });
+  expect(await run()).toEqual({ names: [], charges: [], installments: [], status: [] });
+});

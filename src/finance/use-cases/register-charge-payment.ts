@@ -1,0 +1,249 @@
+import type { Charge } from '@/encounters/domain/model/charge.ts';
+import type { UserSnapshot } from '@/identity/model/user.ts';
+import { createId } from '@/lib/ids.ts';
+import { fromCents, roundMoney, toCents } from '@/lib/money.ts';
+import { isOneOf } from '@/lib/values.ts';
+import type { Stores } from '@/store/types.ts';
+import {
+  balanceOfCharge,
+  type ChargeRecords,
+  createOpeningPayment,
+  spreadOverInstallments,
+} from '../model/charge-balance.ts';
+import { type ChangedInstallments, chargeInterest, grantDiscount } from '../model/charge-settlement.ts';
+import type { PaymentMethod } from '../model/receivable-labels.ts';
+import {
+  type ClientCredit,
+  computePaymentApplication,
+  createClientCredit,
+  createPayment,
+  deriveChargeStatus,
+  isFinancialRecordSuperseded,
+  type Payment,
+  toReceivedAtTimestamp,
+} from '../model/receivables.ts';
+import type { ChargeLedger } from './charge-ledger.ts';
+import { answerStored, refuseWith, requirePermission } from './finance-answers.ts';
+import { type FinanceTrail, type MoneyEvent, paymentActor } from './finance-trail.ts';
+
+export type OverpaymentAction = 'create_credit' | 'apply_as_interest';
+
+export interface RegisterChargePaymentInput {
+  chargeId: string;
+  /** All that was received, also what exceeds the balance. */
+  amount: number;
+  method: PaymentMethod;
+  /** A calendar date or a time; empty for now. */
+  receivedAt: string;
+  notes: string;
+  settlementDiscountAmount?: number;
+  overpaymentAction?: OverpaymentAction | undefined;
+  user: UserSnapshot | null;
+}
+
+interface PaymentTerms extends RegisterChargePaymentInput {
+  discountAmount: number;
+}
+
+export class RegisterChargePaymentUseCase {
+  private readonly ledger: ChargeLedger;
+  private readonly batchCloses: Pick<Stores['batchCloses'], 'getById'>;
+  private readonly trail: FinanceTrail;
+
+  constructor(
+    ledger: ChargeLedger,
+    batchCloses: Pick<Stores['batchCloses'], 'getById'>,
+    trail: FinanceTrail,
+  ) {
+    this.ledger = ledger;
+    this.batchCloses = batchCloses;
+    this.trail = trail;
+  }
+
+  execute(input: RegisterChargePaymentInput) {
+    return answerStored('Erro ao registrar pagamento.', 'PERSISTENCE_ERROR', async () => {
+      requirePermission(input.user, 'financeiro.baixa.force');
+      const amount = roundMoney(input.amount);
+      const discountAmount = roundMoney(input.settlementDiscountAmount ?? 0);
+      if (amount <= 0) refuseWith('INVALID_OPERATION', 'Informe um valor de pagamento válido.');
+      if (discountAmount < 0) refuseWith('INVALID_OPERATION', 'Informe um desconto válido.');
+      if (discountAmount > 0) requirePermission(input.user, 'financeiro.parcela.edit');
+      return this.ledger.run(async () => {
+        const records = await this.ledger.read(input.chargeId);
+        if (!records) return refuseWith('NOT_FOUND', 'Cobrança não encontrada.');
+        await this.refuseWhereClosed(records.charge);
+        return this.settle(records, { ...input, amount, discountAmount });
+      });
+    });
+  }
+
+  private async refuseWhereClosed(charge: Charge): Promise<void> {
+    const refuse = (reason: string) =>
+      refuseWith('INVALID_OPERATION', `Não é possível registrar pagamento em ${reason}.`);
+    if (charge.status === 'cancelled') refuse('cobrança cancelada');
+    if (isFinancialRecordSuperseded(charge)) refuse('cobrança substituída por reconciliação financeira');
+    const batchClose = charge.batchCloseId ? await this.batchCloses.getById(charge.batchCloseId) : undefined;
+    if (batchClose && (batchClose.status === 'cancelled' || isFinancialRecordSuperseded(batchClose)))
+      refuse('lote cancelado ou substituído');
+  }
+
+  private async settle(records: ChargeRecords, terms: PaymentTerms) {
+    const now = new Date().toISOString();
+    const balance = balanceOfCharge(records, now);
+    const before = balance.charge;
+    const { discountAmount, user } = terms;
+    const { interestAmount, paidAmount, creditAmount } = applyPayment(before, balance.paidAmount, terms);
+    if (balance.installments.length === 0) refuseWithoutInstallment(records);
+
+    const payment = createPayment({
+      chargeId: before.id,
+      amount: terms.amount,
+      method: terms.method,
+      receivedAt: toReceivedAtTimestamp(terms.receivedAt, now),
+      notes: terms.notes,
+      ...paymentActor(user),
+      now,
+    });
+    const credit =
+      creditAmount > 0
+        ? createClientCredit({
+            id: createId('clientCredit'),
+            clientId: before.clientId,
+            clientName: before.clientName,
+            originChargeId: before.id,
+            originEncounterId: before.encounterId,
+            amount: creditAmount,
+            reason: 'Haver gerado por pagamento acima do saldo da cobrança.',
+            now,
+          })
+        : null;
+    const discounted = grantDiscount(balance.installments, discountAmount);
+    const charged = chargeInterest(discounted.installments, interestAmount);
+    const totalAmount = roundMoney(before.totalAmount - discountAmount + interestAmount);
+    const installments = spreadOverInstallments(
+      charged.installments,
+      totalAmount,
+      paidAmount,
+      payment.receivedAt,
+      now,
+    );
+    const settled = { ...before, totalAmount, paidAmount, updatedAt: now };
+    const charge = await this.ledger.write({
+      charge: { ...settled, status: deriveChargeStatus(settled) },
+      installments,
+      payments: [createOpeningPayment(records, now), payment],
+      credits: credit ? [credit] : [],
+    });
+
+    const change = { before, charge, payment, credit, interestAmount, discountAmount };
+    await this.trail.record(user, charge.id, listPaymentEvents({ ...change, discounted, charged }));
+    return {
+      charge,
+      payment,
+      installments,
+      clientCredit: credit,
+      interestAmount,
+      settlementDiscountAmount: discountAmount,
+    };
+  }
+}
+
+interface RegisteredPayment {
+  before: Charge;
+  charge: Charge;
+  payment: Payment;
+  credit: ClientCredit | null;
+  interestAmount: number;
+  discountAmount: number;
+  discounted: ChangedInstallments;
+  charged: ChangedInstallments;
+}
+
+function listPaymentEvents(registered: RegisteredPayment): MoneyEvent[] {
+  const { before, charge, payment, credit, interestAmount, discountAmount } = registered;
+  const ofCharge = { entityName: 'charges', entityId: charge.id };
+  const totals = { before: { totalAmount: before.totalAmount }, after: { totalAmount: charge.totalAmount } };
+  const events: MoneyEvent[] = [
+    {
+      entityName: 'payments',
+      entityId: payment.id,
+      eventType: 'financeiro.payment.registered',
+      after: { ...payment },
+      payload: { chargeId: charge.id, amount: payment.amount, method: payment.method },
+    },
+  ];
+  if (credit) {
+    events.push({
+      entityName: 'clientCredits',
+      entityId: credit.id,
+      eventType: 'financeiro.client_credit.created_from_overpayment',
+      after: { ...credit },
+      payload: { chargeId: charge.id, paymentId: payment.id, overpaymentAmount: credit.amount },
+    });
+  }
+  if (interestAmount > 0) {
+    const [installmentId] = registered.charged.changedIds;
+    events.push({
+      ...ofCharge,
+      ...totals,
+      eventType: 'financeiro.charge.interest_applied',
+      payload: { paymentId: payment.id, installmentId, interestAmount },
+    });
+  }
+  if (discountAmount > 0) {
+    const installmentIds = registered.discounted.changedIds;
+    events.push({
+      ...ofCharge,
+      ...totals,
+      eventType: 'financeiro.charge.settlement_discount_granted',
+      payload: { paymentId: payment.id, installmentIds, settlementDiscountAmount: discountAmount },
+    });
+  }
+  events.push({
+    ...ofCharge,
+    eventType: 'financeiro.charge.payment_applied',
+    before: { paidAmount: before.paidAmount, status: before.status },
+    after: { paidAmount: charge.paidAmount, status: charge.status },
+    payload: { paymentId: payment.id, clientCreditId: credit?.id ?? null, interestAmount },
+  });
+  return events;
+}
+
+/** What exceeds the balance becomes the client's credit or interest, as the person decides. */
+function applyPayment(charge: Charge, paidBefore: number, terms: PaymentTerms) {
+  const { discountAmount, overpaymentAction } = terms;
+  const previousPaidCents = toCents(paidBefore);
+  const totalCents = toCents(charge.totalAmount);
+  if (toCents(discountAmount) > Math.max(0, totalCents - previousPaidCents)) {
+    refuseWith('INVALID_OPERATION', 'O desconto não pode ser maior que o saldo em aberto da cobrança.');
+  }
+  const application = computePaymentApplication({
+    totalAmountCents: totalCents - toCents(discountAmount),
+    previousPaidCents,
+    paymentAmountCents: toCents(terms.amount),
+  });
+  const excess = fromCents(application.overpaymentCents);
+  if (excess > 0 && !isOneOf(['create_credit', 'apply_as_interest'], overpaymentAction)) {
+    refuseWith(
+      'OVERPAYMENT_REQUIRES_DECISION',
+      'O pagamento excede o saldo da cobrança. Escolha gerar haver ou cobrar o excedente como juros.',
+      { overpaymentAmount: excess, remainingAmount: fromCents(application.remainingBeforePaymentCents) },
+    );
+  }
+  const isInterest = overpaymentAction === 'apply_as_interest';
+  const interestAmount = isInterest ? excess : 0;
+  return {
+    interestAmount,
+    paidAmount: roundMoney(fromCents(application.appliedPaidCents) + interestAmount),
+    creditAmount: isInterest ? 0 : excess,
+  };
+}
+
+function refuseWithoutInstallment({ installments }: ChargeRecords): never {
+  return refuseWith(
+    'INVALID_OPERATION',
+    installments.length === 0
+      ? 'Cobrança sem parcelas vinculadas. Regularize a estrutura financeira antes da baixa.'
+      : 'Não é possível registrar pagamento em cobrança sem parcela ativa para baixa.',
+  );
+}
