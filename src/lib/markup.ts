@@ -1,4 +1,4 @@
-/** HTML that may stand in a document as it is. Only `html` makes it, so nothing gets there unescaped. */
+/** HTML that may stand in a document as it is. `html` makes it, so nothing gets there unescaped. */
 export class Markup {
   readonly text: string;
 
@@ -33,6 +33,11 @@ export function escapeMarkup(text: string): string {
  */
 export function html(parts: TemplateStringsArray, ...values: readonly MarkupValue[]): Markup {
   return new Markup(parts.map((part, index) => part + toText(values[index])).join(''));
+}
+
+/** For this program's own styles and scripts, and for nothing that comes from a record. */
+export function ownMarkup(text: string): Markup {
+  return new Markup(text);
 }
 
 function toText(value: MarkupValue): string {

@@ -1,3 +1,5 @@
+import { toFileNamePart } from '@/lib/file-names.ts';
+
 const TITLE_ELEMENT = /<title[^>]*>(.*?)<\/title>/is;
 const ENTITY = /&(?:amp|lt|gt|quot|apos|#0?39);/g;
 const CHARACTERS: Readonly<Record<string, string>> = {
@@ -16,11 +18,5 @@ export function readHtmlTitle(html: string): string {
 
 /** "Orçamento nº 12 / João" is ORCAMENTO-N-12-JOAO. Browsers print the address of the window on the sheet. */
 export function toPrintPathSlug(title: string): string {
-  return title
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .replace(/[^A-Za-z0-9]+/g, '-')
-    .replace(/^-|-$/g, '')
-    .toUpperCase()
-    .slice(0, SLUG_MAX_LENGTH);
+  return toFileNamePart(title).slice(0, SLUG_MAX_LENGTH);
 }

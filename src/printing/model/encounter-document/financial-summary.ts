@@ -1,0 +1,102 @@
+import type { OwnerSplitEntry } from '@/encounters/domain/model/charge.ts';
+import { computeEncounterTotals, type Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { html, type Markup } from '@/lib/markup.ts';
+import { fromCents, toCents } from '@/lib/money.ts';
+import { numberOr } from '@/lib/stored-values.ts';
+import { roundTo } from '@/lib/values.ts';
+
+interface FinancialSummary {
+  subtotal: number;
+  discount: number;
+  travel: number;
+  total: number;
+  receivedNow: number;
+  open: number;
+}
+
+export function buildFinancialSummarySection(
+  encounter: Encounter,
+  items: readonly EncounterItem[],
+  kmRate = 0,
+): Markup | null {
+  const { discountType, discountAmount, financialSnapshot } = encounter;
+  const summary = summarize(encounter, items, kmRate);
+  if (!summary) return null;
+  const { subtotal, discount, travel, total, receivedNow, open } = summary;
+  const discountLabel = discountType === 'percent' ? `Desconto (${discountAmount}%)` : 'Desconto (R$)';
+  return html`<section class="print-section">
+<h2>Resumo Financeiro</h2>
+<table class="print-financial-table"><tbody>
+${amountRow('Subtotal', subtotal)}
+${
+  discount > 0 &&
+  html`<tr><th class="print-discount">${discountLabel}</th><td class="print-num print-discount">− ${formatCurrencyBRL(discount)}</td></tr>`
+}
+${travel > 0 && amountRow('Deslocamento', travel)}
+${receivedNow > 0 && amountRow('Recebido no ato', receivedNow)}
+${open > 0 && amountRow('Saldo em aberto', open)}
+<tr class="print-total-row"><th>Total</th><td class="print-num">${formatCurrencyBRL(total)}</td></tr>
+</tbody></table>
+${buildOwnerSplitBlock(financialSnapshot?.ownerSplit ?? [])}
+</section>`;
+}
+
+/** Null when there is nothing to pay for. */
+function summarize(
+  encounter: Encounter,
+  items: readonly EncounterItem[],
+  kmRate: number,
+): FinancialSummary | null {
+  const { discountType, discountAmount, financialSnapshot: billed } = encounter;
+  const itemsTotal = items.reduce((sum, item) => sum + numberOr(item.totalPrice, 0), 0);
+  const billedTotal = numberOr(billed?.totalAmount, 0);
+  const subtotal = itemsTotal > 0 ? itemsTotal : billedTotal;
+  if (subtotal === 0 && billedTotal === 0) return null;
+  const rate = encounter.kmRateApplied || kmRate;
+  const { discountApplied: discount, kmCharge } = computeEncounterTotals(
+    subtotal,
+    discountAmount,
+    discountType,
+    encounter.kmRidden,
+    rate,
+  );
+  const goods = Math.max(0, subtotal - discount);
+  // Once billed, the rate may have changed: whatever the goods don't explain was the road.
+  const travelBilled = encounter.kmRidden > 0 ? roundTo(Math.max(0, billedTotal - goods), 2) : 0;
+  const travel = billed ? travelBilled : kmCharge;
+  return {
+    subtotal,
+    discount,
+    travel,
+    total: billedTotal > 0 ? billedTotal : roundTo(goods + travel, 2),
+    receivedNow: numberOr(billed?.amountReceivedNow, 0),
+    open: numberOr(billed?.openAmount, 0),
+  };
+}
+
+function amountRow(label: string, amount: number): Markup {
+  return html`<tr><th>${label}</th><td class="print-num">${formatCurrencyBRL(amount)}</td></tr>`;
+}
+
+function buildOwnerSplitBlock(owners: readonly OwnerSplitEntry[]): Markup | null {
+  if (owners.length < 2) return null;
+  return html`<div class="print-owner-split">
+<h3>Cobrança Dividida por Dono</h3>
+<table class="print-items-table">
+<thead><tr><th>Dono / Responsável</th><th class="print-num">Valor da nota</th><th>Situação</th></tr></thead>
+<tbody>${owners.map(
+    (owner) =>
+      html`<tr><td>${owner.clientName || owner.clientId}</td><td class="print-num">${formatCurrencyBRL(owner.amount)}</td><td>${describeShare(owner)}</td></tr>`,
+  )}</tbody>
+</table>
+<p class="print-muted">Cada dono recebe um título próprio no contas a receber e paga a sua parte.</p>
+</div>`;
+}
+
+function describeShare({ amount, paidAmount }: OwnerSplitEntry): string {
+  const openCents = Math.max(0, toCents(amount) - toCents(paidAmount));
+  if (openCents === 0 && amount > 0) return 'Quitado';
+  return paidAmount > 0 ? `Parcial · em aberto ${formatCurrencyBRL(fromCents(openCents))}` : 'Em aberto';
+}
