@@ -60,5 +60,7 @@ export const {
   animalsUseCases,
   attachmentContents,
   attachmentPreparation,
+  encounterPrinting,
+  batchDossierPrinting,
   encountersUseCases,
 } = foundationContainer;

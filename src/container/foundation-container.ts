@@ -50,7 +50,7 @@ export function createFoundationContainer() {
     conflicts: sync.syncConflictStore,
     isSyncRunning: () => sync.syncEngine.isRunning(),
   });
-  const printing = buildPrintingUseCases();
+  const printing = buildPrintingUseCases(foundation, admin.companyProfile);
   return {
     ...stores,
     values,

@@ -28,6 +28,8 @@ export interface PrepareOptions {
   onProgress?: ((progress: AttachmentPrepareProgress) => void) | undefined;
   /** Pictures that are larger become smaller; on paper nobody sees it, and a document of originals is too long. */
   longestSidePx?: number | undefined;
+  /** Asked before each attachment: true when nobody waits for the others any more. */
+  isGivenUp?: (() => boolean) | undefined;
 }
 
 export interface AttachmentPreparationDependencies {
@@ -57,6 +59,7 @@ export class AttachmentPreparation {
     const preparation = { ...options, connection: this.deps.contents.openConnection() };
     const prepared: PreparedAttachment[] = [];
     for (const attachment of attachments) {
+      if (options.isGivenUp?.()) break;
       const result = await this.prepare(attachment, preparation).catch((error: unknown) =>
         renderFailure(attachment, failureMessage(error) || 'attachment_prepare_failed'),
       );

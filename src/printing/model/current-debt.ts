@@ -1,0 +1,49 @@
+import type { Charge, OwnerSplitEntry } from '@/encounters/domain/model/charge.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
+import { isChargeActive } from '@/finance/model/receivables.ts';
+import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+
+/*
+ * A visit keeps how it was billed, as of that day. Printed so, a debt that was paid since would be asked for again:
+ * these give the visit with what is owed now.
+ */
+
+/** Billed alone. `balances` are those of all charges that count for the visit. */
+export function withOwnDebt(encounter: Encounter, balances: readonly ChargeBalance[]): Encounter {
+  const { financialSnapshot: billed } = encounter;
+  if (!billed) return encounter;
+  const openAmount = fromCents(sumCents(balances.map((balance) => balance.openAmount)));
+  const { ownerSplit, ownerSplitGroupId } = billed;
+  const ofOwners = balances.filter(({ charge }) => isOfSplit(charge, ownerSplitGroupId));
+  return {
+    ...encounter,
+    financialSnapshot: {
+      ...billed,
+      openAmount,
+      ...(ownerSplit && { ownerSplit: ownerSplit.flatMap((owner) => withShareOf(owner, ofOwners)) }),
+    },
+  };
+}
+
+/** Billed with others: `openAmount` is the visit's share of what the batch still lacks, if it has one. */
+export function withBatchDebt(encounter: Encounter, openAmount: number | undefined): Encounter {
+  const { financialSnapshot: billed } = encounter;
+  return billed && openAmount !== undefined
+    ? { ...encounter, financialSnapshot: { ...billed, openAmount } }
+    : encounter;
+}
+
+function isOfSplit({ ownerSplitGroupId }: Charge, group: string | undefined): boolean {
+  return Boolean(ownerSplitGroupId) && (!group || ownerSplitGroupId === group);
+}
+
+/** An owner whose charge was cancelled owes nothing, and is no longer named. */
+function withShareOf(owner: OwnerSplitEntry, balances: readonly ChargeBalance[]): OwnerSplitEntry[] {
+  const own = balances.filter(({ charge }) => charge.clientId === owner.clientId);
+  if (own.length === 0) return [owner];
+  const active = own.find(({ charge }) => isChargeActive(charge));
+  if (!active) return [];
+  const paidCents = toCents(owner.amount) - toCents(active.openAmount);
+  return [{ ...owner, paidAmount: fromCents(Math.max(0, paidCents)) }];
+}

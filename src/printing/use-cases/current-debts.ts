@@ -1,0 +1,75 @@
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { distributeReceivedAcrossEncounters } from '@/encounters/domain/model/received-shares.ts';
+import { OPEN_ENCOUNTER_STATUSES } from '@/encounters/domain/model/status.ts';
+import { findRedundantEncounterCharges } from '@/finance/model/receivables.ts';
+import { isOneOf } from '@/lib/values.ts';
+import type { Stores } from '@/store/types.ts';
+import { withBatchDebt, withOwnDebt } from '../model/current-debt.ts';
+import type { PrintRecords } from './print-records.ts';
+
+/** Gives visits with what their clients owe now, for a document that says so. */
+export class CurrentDebts {
+  private readonly stores: Stores;
+  private readonly records: PrintRecords;
+
+  constructor(stores: Stores, records: PrintRecords) {
+    this.stores = stores;
+    this.records = records;
+  }
+
+  async withCurrentDebt(encounter: Encounter): Promise<Encounter> {
+    const { status } = encounter;
+    // Reopened: nothing is billed any more, and the lines count.
+    if (isOneOf(OPEN_ENCOUNTER_STATUSES, status)) return { ...encounter, financialSnapshot: null };
+    return status === 'batch_finalized' ? this.withShareOfBatch(encounter) : this.withOwnCharges(encounter);
+  }
+
+  /** The visits of one batch. `openAmount` is what its charge lacks; null without a charge. */
+  async withCurrentDebts(visits: readonly Encounter[], openAmount: number | null): Promise<Encounter[]> {
+    const shares = shareDebt(visits, openAmount ?? 0);
+    return Promise.all(
+      visits.map((visit) => {
+        // Taken out of the batch again, it has an account of its own.
+        if (visit.status !== 'batch_finalized') return this.withCurrentDebt(visit);
+        return openAmount === null ? visit : withBatchDebt(visit, shares.get(visit.id));
+      }),
+    );
+  }
+
+  private async withOwnCharges(encounter: Encounter): Promise<Encounter> {
+    const charges = await this.stores.charges.listByEncounter(encounter.id);
+    const redundant = findRedundantEncounterCharges(charges);
+    const counting = charges.filter((charge) => !redundant.includes(charge));
+    if (counting.length === 0) return encounter;
+    const accounts = await Promise.all(counting.map((charge) => this.records.loadAccount(charge)));
+    return withOwnDebt(
+      encounter,
+      accounts.map(({ balance }) => balance),
+    );
+  }
+
+  private async withShareOfBatch(encounter: Encounter): Promise<Encounter> {
+    const { batchCloses, charges, encounters } = this.stores;
+    const closed = await batchCloses.getById(encounter.batchCloseGroupId ?? '');
+    const batch = closed && (await this.records.resolveCurrentBatchClose(closed));
+    const charge = batch?.chargeId && (await charges.getById(batch.chargeId));
+    if (!charge) return encounter;
+    const [{ balance }, visits] = await Promise.all([
+      this.records.loadAccount(charge),
+      Promise.all(batch.encounterIds.map((id) => encounters.getById(id))),
+    ]);
+    const shares = shareDebt(
+      visits.filter((visit) => visit !== undefined),
+      balance.openAmount,
+    );
+    return withBatchDebt(encounter, shares.get(encounter.id));
+  }
+}
+
+function shareDebt(visits: readonly Encounter[], openAmount: number): Map<string, number> {
+  const totals = visits.map(({ id, financialSnapshot }) => ({
+    id,
+    total: financialSnapshot?.totalAmount ?? 0,
+  }));
+  return distributeReceivedAcrossEncounters(totals, openAmount);
+}

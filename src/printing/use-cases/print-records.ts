@@ -1,0 +1,115 @@
+import type { BatchClose } from '@/encounters/domain/model/batch-close.ts';
+import { sortedUniqueIds } from '@/encounters/domain/model/batch-close.ts';
+import type { Charge } from '@/encounters/domain/model/charge.ts';
+import { balanceOfCharge, type ChargeBalance } from '@/finance/model/charge-balance.ts';
+import { type ClientCredit, isChargeActive } from '@/finance/model/receivables.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import type { Stores } from '@/store/types.ts';
+import type { EncounterPrintDetail } from '../model/batch-dossier/dossier-facts.ts';
+
+const MAX_BATCH_REPLACEMENT_HOPS = 5;
+
+export interface ChargeAccount {
+  balance: ChargeBalance;
+  /** All of the payer's. */
+  credits: readonly ClientCredit[];
+}
+
+/** What printed documents read from the database beside the visit on the screen. */
+export class PrintRecords {
+  private readonly stores: Stores;
+  private readonly getDeviceId: () => string | null;
+
+  constructor(stores: Stores, getDeviceId: () => string | null) {
+    this.stores = stores;
+    this.getDeviceId = getDeviceId;
+  }
+
+  /** False only for a number that this device gave and no other one has seen yet. */
+  async isEncounterNumberConfirmed(encounterId: string): Promise<boolean> {
+    const { syncRecords, outbox, encounters } = this.stores;
+    const id = encounterId.trim();
+    if (id === '') return true;
+    try {
+      const syncRecord = await syncRecords.getByEntity('encounters', id);
+      if (isNonBlankText(syncRecord?.remoteRevision)) return true;
+      const changes = await outbox.listByAggregateId(id);
+      if (!changes.some(({ status }) => status !== 'synced')) return true;
+      const stamp = (await encounters.getById(id))?.fieldHlc?.['encounterNumber'];
+      return !stamp?.endsWith(`:${this.getDeviceId()}`);
+    } catch {
+      // Printing goes on, without the mark.
+      return true;
+    }
+  }
+
+  /** The batch that counts now, when the one asked for was replaced or closed anew. */
+  async resolveCurrentBatchClose(asked: BatchClose): Promise<BatchClose> {
+    const last = await this.followReplacements(asked);
+    const visits = visitsKeyOf(last);
+    if (visits === '') return last;
+    const ofClient = await this.stores.batchCloses.listByClient(last.clientId);
+    const latest = ofClient
+      .filter((batch) => batch.id !== last.id && isInForce(batch) && visitsKeyOf(batch) === visits)
+      .sort((a, b) => b.executedAt.localeCompare(a.executedAt))
+      .sort((a, b) => timeOf(b) - timeOf(a))[0];
+    if (!latest) return last;
+    return isInForce(last) && timeOf(latest) <= timeOf(last) ? last : latest;
+  }
+
+  /** In the order of the batch; visits that no longer exist are left out. */
+  async loadBatchEncounterDetails({ encounterIds }: BatchClose): Promise<EncounterPrintDetail[]> {
+    const { encounters, encounterItems } = this.stores;
+    const details = await Promise.all(
+      encounterIds.map(async (id): Promise<EncounterPrintDetail[]> => {
+        const encounter = await encounters.getById(id);
+        if (!encounter || encounter.deletedAt) return [];
+        const [items, isConfirmed] = await Promise.all([
+          encounterItems.listByEncounter(id),
+          this.isEncounterNumberConfirmed(id),
+        ]);
+        return [{ encounter, items, numberIsProvisional: !isConfirmed, preparedAttachments: [] }];
+      }),
+    );
+    return details.flat();
+  }
+
+  async loadAccount(charge: Charge): Promise<ChargeAccount> {
+    const [installments, payments, credits] = await Promise.all([
+      this.stores.installments.listByCharge(charge.id),
+      this.stores.payments.listByCharge(charge.id),
+      this.stores.clientCredits.listByClient(charge.clientId),
+    ]);
+    const balance = balanceOfCharge({ charge, installments, payments, credits });
+    // On a charge that was cancelled, all installments are part of what happened.
+    return { balance: isChargeActive(charge) ? balance : { ...balance, installments }, credits };
+  }
+
+  private async followReplacements(asked: BatchClose): Promise<BatchClose> {
+    const visited = new Set([asked.id]);
+    let current = asked;
+    for (let hop = 0; hop < MAX_BATCH_REPLACEMENT_HOPS; hop += 1) {
+      const nextId = current.replacedByBatchId || current.supersededByBatchId;
+      const next = nextId && !visited.has(nextId) && (await this.stores.batchCloses.getById(nextId));
+      if (!next) break;
+      visited.add(next.id);
+      current = next;
+    }
+    return current;
+  }
+}
+
+function isInForce(batch: BatchClose): boolean {
+  const { status, chargeId, cancelledAt, supersededAt, supersededByBatchId, replacedByBatchId } = batch;
+  const isReplaced = cancelledAt || supersededAt || supersededByBatchId || replacedByBatchId;
+  return status === 'completed' && Boolean(chargeId) && !isReplaced;
+}
+
+function visitsKeyOf({ encounterIds }: BatchClose): string {
+  return sortedUniqueIds(encounterIds).join('|');
+}
+
+function timeOf({ completedAt, updatedAt, executedAt, createdAt }: BatchClose): number {
+  const times = [completedAt, updatedAt, executedAt, createdAt].map((text) => Date.parse(text ?? ''));
+  return times.find((time) => !Number.isNaN(time)) ?? 0;
+}
