@@ -56,6 +56,7 @@ export const {
   twoStepVerification,
   financeiroUseCases,
   contasPagarUseCases,
+  notaFiscalUseCases,
   clientsUseCases,
   animalsUseCases,
   attachmentContents,

@@ -36,8 +36,11 @@ export function createFoundationContainer() {
     company: admin.companyProfile,
     ownEntities: [...listAdminSyncedEntities(admin), ...listClinicalSyncedEntities(clinical)],
   });
-  const hasCaughtUp = () => !isLinkedToServer() || sync.syncEngine.hasCaughtUp();
-  const finance = buildFinanceUseCases(foundation, { hasCaughtUp });
+  const finance = buildFinanceUseCases(foundation, {
+    hasCaughtUp: () => !isLinkedToServer() || sync.syncEngine.hasCaughtUp(),
+    isOnline: () => sync.networkMonitor.isOnline(),
+    loadCompanyProfile: () => admin.companyProfile.loadCompanyProfile(),
+  });
   const identity = buildIdentityUseCases(foundation, {
     remoteIdentity: sync.remoteIdentity,
     countFilesToUpload: () => sync.missingFiles.countUnsentFiles(),

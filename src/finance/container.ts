@@ -1,10 +1,18 @@
-import { writingTo } from '@/store/transactions.ts';
+import type { CompanyProfile } from '@/admin/model/company-profile.ts';
+import { httpFetch } from '@/platform/http.ts';
+import * as blobStore from '@/store/blob-store.ts';
+import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
+import { SYNC_API_BASE_URL } from '@/sync/use-cases/server-api/base-address.ts';
 import { ApplyClientCreditUseCase } from './use-cases/apply-client-credit.ts';
 import { CancelChargeUseCase } from './use-cases/cancel-charge.ts';
+import { CertificateService } from './use-cases/certificate-service.ts';
 import { ChargeLedger } from './use-cases/charge-ledger.ts';
+import { CreateNotaFiscalDraftUseCase } from './use-cases/create-nota-fiscal-draft.ts';
 import { CreatePayableTitleUseCase } from './use-cases/create-payable-title.ts';
 import { FinanceTrail } from './use-cases/finance-trail.ts';
+import { NfseService } from './use-cases/nfse-service.ts';
+import { NotaFiscalTransmission } from './use-cases/nota-fiscal-transmission.ts';
 import { ProcessAutoSettlementsUseCase } from './use-cases/process-auto-settlements.ts';
 import { ReconcileChargeStatusUseCase } from './use-cases/reconcile-charge-status.ts';
 import { ReconcileDuplicateEncounterChargesUseCase } from './use-cases/reconcile-duplicate-charges.ts';
@@ -12,18 +20,22 @@ import { ReconcileDuplicateInstallmentsUseCase } from './use-cases/reconcile-dup
 import { RegisterChargePaymentUseCase } from './use-cases/register-charge-payment.ts';
 import { RemoveChargePaymentUseCase } from './use-cases/remove-charge-payment.ts';
 import { RepairDenormalizedClientNamesUseCase } from './use-cases/repair-client-names.ts';
+import { SaveFiscalConfigUseCase } from './use-cases/save-fiscal-config.ts';
 import { SettlePayableTitleUseCase } from './use-cases/settle-payable-title.ts';
 
 /** What finance needs of the other modules. */
 export interface FinanceSurroundings {
   /** Whether this device knows all that the others had sent; always, while there are no others. */
   hasCaughtUp: () => boolean;
+  isOnline: () => boolean;
+  loadCompanyProfile: () => CompanyProfile;
 }
 
 export function buildFinanceUseCases(foundation: Foundation, surroundings: FinanceSurroundings) {
   return {
     financeiroUseCases: buildReceivablesUseCases(foundation, surroundings),
     contasPagarUseCases: buildPayablesUseCases(foundation),
+    notaFiscalUseCases: buildFiscalUseCases(foundation, surroundings),
   };
 }
 
@@ -56,5 +68,31 @@ function buildReceivablesUseCases(foundation: Foundation, { hasCaughtUp }: Finan
     ),
     reconcileDuplicateInstallments: new ReconcileDuplicateInstallmentsUseCase(ledger, trail),
     reconcileChargeStatus: new ReconcileChargeStatusUseCase(ledger, trail),
+  };
+}
+
+function buildFiscalUseCases(foundation: Foundation, surroundings: FinanceSurroundings) {
+  const { stores } = foundation;
+  const records = foundation.createRecordWriters(foundation.createAuditService());
+  return {
+    createDraft: new CreateNotaFiscalDraftUseCase({
+      stores,
+      records,
+      transaction: writingTo('notasFiscais', 'notasFiscaisItems', 'fiscalConfigs', 'charges', 'clients'),
+    }),
+    transmission: new NotaFiscalTransmission({
+      stores,
+      records,
+      transaction: transactionOver('notasFiscais'),
+      nfse: new NfseService(httpFetch, SYNC_API_BASE_URL),
+      ...surroundings,
+    }),
+    certificate: new CertificateService({
+      fetch: httpFetch,
+      baseUrl: SYNC_API_BASE_URL,
+      files: blobStore,
+      fiscalConfig: stores.fiscalConfig,
+    }),
+    saveFiscalConfig: new SaveFiscalConfigUseCase(stores.fiscalConfig, transactionOver('fiscalConfigs')),
   };
 }

@@ -20,6 +20,13 @@ export class NotasFiscaisRepository extends SoftDeletingRepository<'notasFiscais
     return this.listWhere('status', status);
   }
 
+  /** The highest number that a service invoice of the series has; a deleted one keeps its number. */
+  async getLastNfseNumber(serie: string): Promise<number> {
+    const byNumber = this.table.orderBy('number').reverse();
+    const last = await byNumber.filter((nota) => nota.type === 'nfse' && nota.serie === serie).first();
+    return last?.number ?? 0;
+  }
+
   /** By time of issue, both ends included. */
   async listByPeriod(from: string, to: string): Promise<NotaFiscal[]> {
     const rows = await this.table.where('dataEmissao').between(from, to, true, true).toArray();

@@ -1,0 +1,70 @@
+import { can } from '@/identity/model/permission-checks.ts';
+import type { UserSnapshot } from '@/identity/model/user.ts';
+import { answer, refuse } from '@/lib/refusal.ts';
+import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import { parseFiscalRate } from '../model/fiscal-config-form.ts';
+import {
+  buildNotaFiscalDraft,
+  CHARGE_ALREADY_INVOICED,
+  isNoteActive,
+  type NotaFiscalDraftForm,
+} from '../model/nota-fiscal-rules.ts';
+
+export interface NotaFiscalDraftDependencies {
+  stores: Pick<Stores, 'notasFiscais' | 'fiscalConfig' | 'charges' | 'clients'>;
+  records: Pick<RecordWriters, 'notasFiscaisItems'>;
+  /** Over all that it reads: two windows would else give two notes one number. */
+  transaction: TransactionRunner;
+}
+
+/** Drafts the service invoice of a charge. It gets its number here; the server hears of it when it is sent. */
+export class CreateNotaFiscalDraftUseCase {
+  private readonly deps: NotaFiscalDraftDependencies;
+
+  constructor(deps: NotaFiscalDraftDependencies) {
+    this.deps = deps;
+  }
+
+  execute({ form, user }: { form: NotaFiscalDraftForm; user: UserSnapshot | null }) {
+    return answer(async () => {
+      if (!can(user, 'fiscal.nota.emit')) refuse('Somente Administrador ou Master pode emitir nota fiscal.');
+      return this.deps.transaction.run(() => this.draft(form));
+    });
+  }
+
+  private async draft(form: NotaFiscalDraftForm) {
+    const { stores, records } = this.deps;
+    const config = await stores.fiscalConfig.getConfig();
+    if (!config) return refuse('Configure o módulo fiscal antes de emitir notas.');
+    if (!config.nfseEnabled) refuse('NFS-e não está habilitada nas configurações fiscais.');
+    const errors = validateDraftForm(form);
+    if (Object.values(errors).some(Boolean))
+      refuse('Revise os campos obrigatórios da emissão fiscal.', { errors });
+    const charge = await stores.charges.getById(form.chargeId);
+    if (!charge || charge.status === 'cancelled') return refuse('Cobrança selecionada não encontrada.');
+    if ((await stores.notasFiscais.listByCharge(charge.id)).some(isNoteActive))
+      refuse(CHARGE_ALREADY_INVOICED);
+    const client = await stores.clients.getById(charge.clientId);
+    if (!client || client.deletedAt) return refuse('Cliente da cobrança não encontrado.');
+    const aliquotaIss = parseFiscalRate(form.aliquotaIss);
+    if (aliquotaIss <= 0) refuse('Informe uma alíquota ISS válida.');
+
+    const now = new Date().toISOString();
+    // Other devices number their notes too.
+    const lastNumber = await stores.notasFiscais.getLastNfseNumber(config.nfseSerie);
+    const number = Math.max(config.nfseNextNumber, lastNumber + 1);
+    const { nota, item } = buildNotaFiscalDraft({ charge, client, config, form, aliquotaIss, number, now });
+    await stores.notasFiscais.upsert(nota);
+    await records.notasFiscaisItems.change(item.id, () => item);
+    await stores.fiscalConfig.saveConfig({ ...config, nfseNextNumber: number + 1, updatedAt: now });
+    return { nota };
+  }
+}
+
+function validateDraftForm(form: NotaFiscalDraftForm) {
+  return {
+    chargeId: form.chargeId ? undefined : 'Selecione a cobrança de origem da nota fiscal.',
+    competencia: form.competencia ? undefined : 'Informe a competência da nota fiscal.',
+    discriminacao: form.discriminacao.trim() ? undefined : 'Informe a discriminação do serviço prestado.',
+  };
+}

@@ -1,0 +1,123 @@
+import type { CompanyProfile } from '@/admin/model/company-profile.ts';
+import { can } from '@/identity/model/permission-checks.ts';
+import type { UserSnapshot } from '@/identity/model/user.ts';
+import { answer, refuse } from '@/lib/refusal.ts';
+import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import type { NotaFiscal } from '../model/fiscal.ts';
+import { CHARGE_ALREADY_INVOICED, canTransmitNote, wouldInvoiceTwice } from '../model/nota-fiscal-rules.ts';
+import type { NfseService, TransmitResult } from './nfse-service.ts';
+
+export interface NotaFiscalTransmissionDependencies {
+  stores: Pick<Stores, 'notasFiscais' | 'notasFiscaisItems' | 'fiscalConfig'>;
+  records: Pick<RecordWriters, 'notasFiscais'>;
+  transaction: TransactionRunner;
+  nfse: NfseService;
+  loadCompanyProfile: () => CompanyProfile;
+  isOnline: () => boolean;
+}
+
+interface TransmitInput {
+  notaId: string;
+  /** Typed for this one attempt; it is kept nowhere. */
+  certificatePassword: string;
+  user: UserSnapshot | null;
+}
+
+interface CancelInput extends TransmitInput {
+  motivo: string;
+}
+
+/** Takes a note from its draft to the authorised invoice, and from there to a cancelled one. */
+export class NotaFiscalTransmission {
+  private readonly deps: NotaFiscalTransmissionDependencies;
+
+  constructor(deps: NotaFiscalTransmissionDependencies) {
+    this.deps = deps;
+  }
+
+  /** Without a connection the note waits until somebody sends it again: nobody keeps the password. */
+  transmit({ notaId, certificatePassword, user }: TransmitInput) {
+    return answer(async () => {
+      const { stores, nfse, loadCompanyProfile, isOnline } = this.deps;
+      if (!can(user, 'fiscal.nota.transmit'))
+        refuse('Somente Administrador ou Master pode transmitir nota fiscal.');
+      const config = await stores.fiscalConfig.getConfig();
+      if (!config) return refuse('Configuração fiscal não encontrada.');
+      if (!certificatePassword.trim()) refuse('Informe a senha do certificado para transmitir a nota.');
+      const nota = await this.startTransmission(notaId);
+      if (!isOnline()) return { outcome: 'waiting' as const, nota };
+      const result = await nfse.transmit({
+        nota,
+        items: await stores.notasFiscaisItems.listByNota(notaId),
+        config,
+        company: loadCompanyProfile(),
+        certificatePassword,
+      });
+      const answered = await this.change(notaId, outcomeOf(result));
+      if (!result.ok) return refuse(result.error);
+      return { outcome: 'authorized' as const, nota: answered };
+    });
+  }
+
+  cancel({ notaId, motivo, certificatePassword, user }: CancelInput) {
+    return answer(async () => {
+      if (!can(user, 'fiscal.nota.cancel'))
+        refuse('Somente Administrador ou Master pode cancelar nota fiscal.');
+      if (!motivo.trim()) refuse('Informe o motivo do cancelamento.');
+      if (!certificatePassword.trim()) refuse('Informe a senha do certificado para cancelar a nota.');
+      const nota = await this.deps.stores.notasFiscais.getById(notaId);
+      if (nota?.status !== 'authorized') return refuse('Somente uma nota autorizada pode ser cancelada.');
+      const result = await this.deps.nfse.cancel(nota, motivo, certificatePassword);
+      if (!result.ok) return refuse(result.error);
+      const cancelled = await this.change(notaId, {
+        status: 'cancelled',
+        motivoCancelamento: motivo.trim(),
+        dataCancelamento: new Date().toISOString(),
+        protocolo: result.protocolo || nota.protocolo,
+      });
+      return { nota: cancelled };
+    });
+  }
+
+  /** Stored here only: until the server has answered there is nothing to tell other devices. */
+  private startTransmission(notaId: string): Promise<NotaFiscal> {
+    const { notasFiscais } = this.deps.stores;
+    return this.deps.transaction.run(async () => {
+      const nota = await notasFiscais.getById(notaId);
+      if (!nota || !canTransmitNote(nota)) return refuse('Esta nota não pode mais ser transmitida.');
+      if (wouldInvoiceTwice(nota, await notasFiscais.listByCharge(nota.chargeId)))
+        refuse(CHARGE_ALREADY_INVOICED);
+      const started = {
+        ...nota,
+        status: 'pending_transmission',
+        updatedAt: new Date().toISOString(),
+      } as const;
+      await notasFiscais.upsert(started);
+      return started;
+    });
+  }
+
+  private change(notaId: string, changes: Partial<NotaFiscal>): Promise<NotaFiscal> {
+    return this.deps.records.notasFiscais.change(notaId, (stored) =>
+      stored ? { ...stored, ...changes } : refuse('A nota fiscal foi excluída.'),
+    );
+  }
+}
+
+function outcomeOf(result: TransmitResult): Partial<NotaFiscal> {
+  if (!result.ok) {
+    return {
+      status: result.retryable ? 'pending_transmission' : 'rejected',
+      motivoRejeicao: result.error,
+      codigoErro: result.codigoErro ?? null,
+    };
+  }
+  const { ok: _ok, ...authorisation } = result;
+  return {
+    ...authorisation,
+    status: 'authorized',
+    dataAutorizacao: new Date().toISOString(),
+    motivoRejeicao: null,
+    codigoErro: null,
+  };
+}

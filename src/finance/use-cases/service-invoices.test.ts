@@ -1,0 +1,107 @@
+import { readFileSync } from 'node:fs';
+import { aCharge, aClient, aUserWho } from '@tests/support/records.ts';
+import { openTestClinic } from '@tests/support/test-clinic.ts';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import type { FoundationContainer } from '@/container/foundation-container.ts';
+import { createCentralServer } from '../../../server/central/server.ts';
+import { fiscalConfigToForm } from '../model/fiscal-config-form.ts';
+
+const user = aUserWho('fiscal.nota.emit', 'fiscal.nota.transmit', 'fiscal.nota.cancel');
+const certificatePassword = 'segredo';
+const pfx = readFileSync(new URL('../../../server/central/fiscal/test-certificate.pfx', import.meta.url));
+
+let clinic: FoundationContainer;
+let isServerReachable = true;
+
+beforeEach(async () => {
+  clinic = await openTestClinic();
+  const server = createCentralServer();
+  isServerReachable = true;
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    if (!isServerReachable) throw new TypeError('Failed to fetch');
+    return server.fetch(new Request(`http://server${url.slice(url.indexOf('/fiscal/'))}`, init));
+  });
+  vi.spyOn(clinic.networkMonitor, 'isOnline').mockReturnValue(true);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await clinic.companyProfile.saveCompanyProfile({
+    ...clinic.companyProfile.loadCompanyProfile(),
+    cnpj: '11.222.333/0001-81',
+  });
+  await clinic.notaFiscalUseCases.saveFiscalConfig.execute(fiscalConfigToForm(null));
+  await clinic.clients.upsert(aClient({ id: 'client_ana' }));
+  await clinic.charges.saveMany([aCharge({ id: 'ch1' }), aCharge({ id: 'ch2' })]);
+});
+
+async function draft(chargeId: string) {
+  const form = {
+    chargeId,
+    competencia: '2026-03',
+    aliquotaIss: '2,00',
+    discriminacao: 'Consulta',
+    observacoes: '',
+  };
+  return clinic.notaFiscalUseCases.createDraft.execute({ form, user });
+}
+
+async function draftFor(chargeId: string) {
+  const answer = await draft(chargeId);
+  if (!answer.success) throw new Error(answer.message);
+  return answer.nota;
+}
+
+const transmit = (notaId: string) =>
+  clinic.notaFiscalUseCases.transmission.transmit({ notaId, certificatePassword, user });
+
+const alreadyInvoiced = {
+  success: false,
+  message: 'Esta cobrança já possui nota fiscal ativa e não pode ser emitida novamente.',
+};
+
+it('gives a charge one invoice and each invoice its own number, beside those of other devices', async () => {
+  const first = await draftFor('ch1');
+  expect(first).toMatchObject({ number: 1, serie: '001', valorIss: 2, clientName: 'Ana Souza' });
+  expect(await draft('ch1')).toMatchObject(alreadyInvoiced);
+  await clinic.notasFiscais.upsert({ ...first, id: 'elsewhere', chargeId: 'ch3', number: 7 });
+  expect(await draftFor('ch2')).toMatchObject({ number: 8 });
+  expect(await clinic.fiscalConfig.getConfig()).toMatchObject({ nfseNextNumber: 9 });
+  expect(await draft('')).toMatchObject({
+    errors: { chargeId: 'Selecione a cobrança de origem da nota fiscal.' },
+  });
+});
+
+it('sends a note again after a failure, and cancels it', async () => {
+  const { transmission, certificate } = clinic.notaFiscalUseCases;
+  const { id } = await draftFor('ch1');
+  isServerReachable = false;
+  expect(await transmit(id)).toMatchObject({ success: false });
+  expect(await clinic.notasFiscais.getById(id)).toMatchObject({ status: 'pending_transmission' });
+
+  isServerReachable = true;
+  expect(await transmit(id)).toMatchObject({ success: false });
+  expect(await clinic.notasFiscais.getById(id)).toMatchObject({ status: 'rejected' });
+
+  const file = new File([pfx], 'A1.PFX');
+  expect(await certificate.importCertificate(file, 'errada')).toMatchObject({
+    message: 'Senha do certificado incorreta.',
+  });
+  expect(await certificate.importCertificate(file, certificatePassword)).toMatchObject({
+    certificate: { subjectName: 'CLINICA EXEMPLO LTDA' },
+  });
+  const replacement = await draftFor('ch1');
+  expect(await transmit(id)).toMatchObject(alreadyInvoiced);
+  expect(await transmit(replacement.id)).toMatchObject({ outcome: 'authorized', nota: { nfseNumero: '1' } });
+
+  const cancelled = await transmission.cancel({
+    notaId: replacement.id,
+    motivo: ' Valor errado ',
+    certificatePassword,
+    user,
+  });
+  expect(cancelled).toMatchObject({ nota: { status: 'cancelled', motivoCancelamento: 'Valor errado' } });
+  const stored = await Promise.all([
+    clinic.outbox.listAll(),
+    clinic.audit.list(),
+    clinic.notasFiscais.list(),
+  ]);
+  expect(JSON.stringify(stored)).not.toContain(certificatePassword);
+});
