@@ -62,6 +62,14 @@ export const defaultFieldClock: FieldClock = {
   },
 };
 
+/** What somebody typed while their device's clock was behind is later than what they had before them. */
+export function stampAfter(earlier: string): string {
+  const stamp = defaultFieldClock.stamp();
+  if (stamp > earlier) return stamp;
+  const [physical, logical] = earlier.split(':').map(Number);
+  return formatHlcStamp(tickHlc(createHlcState(getOrCreateDeviceId(), physical, logical), 0));
+}
+
 export interface FieldHlcChange {
   /** The stored record without its `fieldHlc`; empty for a new record. */
   previousRecord: object;

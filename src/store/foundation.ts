@@ -1,10 +1,13 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
+import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
+import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
+import type { StoreRows } from './rows.ts';
 import type { Stores } from './stores.ts';
 
-/** The kinds of record that people change and the clinic's devices share. */
-type SharedKind =
+/** What people change and all devices of the clinic share. */
+type SharedTable =
   | 'clients'
   | 'animals'
   | 'encounters'
@@ -26,9 +29,13 @@ type SharedKind =
   | 'notasFiscais'
   | 'notasFiscaisItems';
 
-type RecordOf<Kind extends SharedKind> = NonNullable<Awaited<ReturnType<Stores[Kind]['getById']>>>;
+interface SharedRecords extends Pick<StoreRows, SharedTable> {
+  reproductionFichas: ReproductionFicha;
+  /** By their document key. */
+  purchaseDocuments: PurchaseDocument;
+}
 
-export type RecordWriters = { readonly [Kind in SharedKind]: RecordWriter<RecordOf<Kind>> };
+export type RecordWriters = { readonly [Kind in keyof SharedRecords]: RecordWriter<SharedRecords[Kind]> };
 
 /** What each module's container builds its use cases from; for their transactions, see `transactionOver`. */
 export interface Foundation {

@@ -18,6 +18,12 @@ export abstract class SoftDeletingRepository<
     return entity && isNotDeleted(entity) ? entity : undefined;
   }
 
+  /** For whoever changes a record: a deletion is taken back, and a later change follows it. */
+  readonly withDeleted = {
+    getById: (id: string): Promise<Entity | undefined> => super.getById(id),
+    upsert: (entity: Entity): Promise<void> => this.upsert(entity),
+  };
+
   override async remove(id: string): Promise<void> {
     await this.softDelete(id, new Date().toISOString());
   }

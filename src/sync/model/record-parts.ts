@@ -1,5 +1,6 @@
 import { refuseErrors } from '@/lib/refusal.ts';
 import { asPlainObject, isPlainObject, type PlainObject } from '@/lib/values.ts';
+import { addStamp, hasSeen, latestStamp, type PartStamps, type StampedVersion } from './version-stamps.ts';
 
 /** What counts one by one when two versions of a record meet; every other field is a part of its own. */
 export interface RecordParts {
@@ -11,63 +12,10 @@ export interface RecordParts {
   readonly texts: readonly string[];
 }
 
-export const WHOLE_FIELDS: RecordParts = { entries: [], together: [], texts: [] };
+/** What every change writes. */
+const OF_EVERY_VERSION = ['updatedAt', 'fieldHlc', 'hlcUpdatedAt'];
 
-interface Versioned {
-  readonly fieldHlc?: Readonly<Record<string, string>> | undefined;
-}
-
-/**
- * Each part from the version that knows the other's and changed it, else from the one in which it was changed last;
- * on a tie, and without stamps, from `other`.
- */
-export function mergeVersions<Entity extends Versioned>(
-  own: Entity,
-  other: Entity,
-  parts: RecordParts,
-): Entity {
-  const [ownStamps, otherStamps] = [own.fieldHlc ?? {}, other.fieldHlc ?? {}];
-  const isNewerHere = (names: readonly string[]) => {
-    const [stamp, otherStamp] = [latest(ownStamps, names), latest(otherStamps, names)];
-    if (stamp === otherStamp || hasSeen(otherStamps, stamp)) return false;
-    return stamp > otherStamp || hasSeen(ownStamps, otherStamp);
-  };
-  const merged = combine(asPlainObject(own), asPlainObject(other), parts, isNewerHere);
-  const names = new Set([...Object.keys(ownStamps), ...Object.keys(otherStamps)]);
-  const fieldHlc = Object.fromEntries(
-    [...names].map((name) => [
-      name,
-      (isNewerHere([name]) ? ownStamps : otherStamps)[name] ?? ownStamps[name] ?? '',
-    ]),
-  );
-  return { ...merged, fieldHlc } as unknown as Entity;
-}
-
-/** The same text, changed on both sides by people who had not seen the other's. */
-export function listCrossedTexts(own: Versioned, other: Versioned, parts: RecordParts): string[] {
-  const [ownStamps, otherStamps] = [own.fieldHlc ?? {}, other.fieldHlc ?? {}];
-  return listChangedParts(own, other, parts).filter(
-    (name) =>
-      isText(name, parts) && !hasSeen(ownStamps, otherStamps[name]) && !hasSeen(otherStamps, ownStamps[name]),
-  );
-}
-
-function isText(name: string, { texts, entries }: RecordParts): boolean {
-  return texts.includes(name.split('.')[0] ?? '') && !entries.includes(name);
-}
-
-function readPart(record: object, name: string): unknown {
-  return name.split('.').reduce<unknown>((value, key) => asPlainObject(value)[key], record);
-}
-
-/** Under its device the latest stamp is kept too: so a version tells whose changes it knows. */
-function hasSeen(stamps: Readonly<Record<string, string>>, stamp = ''): boolean {
-  return (stamps[deviceOf(stamp)] ?? '') >= stamp;
-}
-
-export function deviceOf(stamp: string): string {
-  return `:${stamp.split(':').slice(2).join(':')}`;
-}
+type TakesFirst = (parts: readonly string[]) => boolean;
 
 /**
  * Lays over the stored record what the user changed since the form was opened. Refuses to replace a text that came
@@ -79,8 +27,7 @@ export function layChangesOver<Entity extends object>(
   parts: RecordParts,
 ): Entity {
   const changed = new Set(listChangedParts(opened, typed, parts));
-  const isTyped = (names: readonly string[]) => names.some((name) => changed.has(name));
-  const laid = combine(asPlainObject(typed), asPlainObject(stored), parts, isTyped) as Entity;
+  const laid = combine(typed, stored, parts, (names) => names.some((name) => changed.has(name)));
   const replaced = listChangedParts(stored, laid, parts);
   const unread = listChangedParts(opened, stored, parts).filter(
     (name) => isText(name, parts) && replaced.includes(name),
@@ -91,69 +38,120 @@ export function layChangesOver<Entity extends object>(
   return laid;
 }
 
+/**
+ * Each part from the version that has seen the other's, else from the one in which it was changed later; on a tie,
+ * and without stamps, from the server's.
+ */
+export function mergeVersions<Entity extends StampedVersion>(
+  own: Entity,
+  servers: Entity,
+  parts: RecordParts,
+): Entity {
+  const [ownStamps, serversStamps] = stampsOf(own, servers);
+  const isOwn: TakesFirst = (names) => {
+    const [stamp, serversStamp] = [latestOf(ownStamps, names), latestOf(serversStamps, names)];
+    if (stamp === serversStamp || hasSeen(serversStamps, stamp)) return false;
+    return stamp > serversStamp || hasSeen(ownStamps, serversStamp);
+  };
+  const names = Object.keys({ ...ownStamps, ...serversStamps });
+  const fieldHlc = names.map((name) => {
+    const [first, second] = isOwn([name]) ? [ownStamps, serversStamps] : [serversStamps, ownStamps];
+    return [name, first[name] ?? second[name]];
+  });
+  return { ...combine(own, servers, parts, isOwn), fieldHlc: Object.fromEntries(fieldHlc) };
+}
+
+/** The same text, changed on both sides by people who had not seen the other's. */
+export function listCrossedTexts<Entity extends StampedVersion>(
+  own: Entity,
+  servers: Entity,
+  parts: RecordParts,
+): string[] {
+  const [ownStamps, serversStamps] = stampsOf(own, servers);
+  return listChangedParts(own, servers, parts).filter(
+    (name) =>
+      isText(name, parts) &&
+      !hasSeen(ownStamps, serversStamps[name] ?? '') &&
+      !hasSeen(serversStamps, ownStamps[name] ?? ''),
+  );
+}
+
+/** The stamps of the record once it has been changed, with a new one for what was. */
+export function stampParts(
+  stored: StampedVersion | undefined,
+  changed: StampedVersion,
+  parts: RecordParts,
+  stamp: string,
+): Record<string, string> {
+  if (stored) return addStamp(stored.fieldHlc ?? {}, stamp, listChangedParts(stored, changed, parts));
+  // Most fields of a new record need none: it is the same everywhere, unless two devices made it under one id.
+  const written = listChangedParts({}, changed, parts).filter(
+    (name) => (name.includes('.') || isText(name, parts)) && readPart(changed, name) !== '',
+  );
+  return addStamp({}, stamp, written);
+}
+
 /** "status", "clinicalRecord" and "clinicalRecord.anamnesis": what differs between two versions. */
 export function listChangedParts(
   before: object,
   after: object,
   { entries }: Pick<RecordParts, 'entries'>,
 ): string[] {
-  return listChanges(asPlainObject(before), asPlainObject(after)).flatMap((field) => {
-    const [earlier, later] = [before, after].map((version) => asPlainObject(version)[field]);
-    return entries.includes(field) ? listChangedEntries(field, earlier, later) : [field];
-  });
+  const [earlier, later] = [asPlainObject(before), asPlainObject(after)];
+  return listChanges(earlier, later).flatMap((field) =>
+    entries.includes(field) ? listChangedEntries(field, earlier[field], later[field]) : [field],
+  );
 }
 
 /** Tables count key by key, all the way down; an entry of a list counts as a whole. */
 function listChangedEntries(path: string, before: unknown, after: unknown): string[] {
-  if (!isPlainObject(before ?? after) && !Array.isArray(before ?? after)) return [path];
+  const known = before ?? after;
+  if (!isPlainObject(known) && !Array.isArray(known)) return [path];
   const [earlier, later] = [byId(before), byId(after)];
-  const isList = Array.isArray(before ?? after);
   return [
     path,
     ...listChanges(earlier, later).flatMap((id) =>
-      isList ? [`${path}.${id}`] : listChangedEntries(`${path}.${id}`, earlier[id], later[id]),
+      Array.isArray(known) ? [`${path}.${id}`] : listChangedEntries(`${path}.${id}`, earlier[id], later[id]),
     ),
   ];
 }
 
 function listChanges(before: PlainObject, after: PlainObject): string[] {
-  const fields = new Set([...Object.keys(before), ...Object.keys(after)]);
-  return [...fields].filter((field) => JSON.stringify(before[field]) !== JSON.stringify(after[field]));
+  const fields = Object.keys({ ...before, ...after }).filter((field) => !OF_EVERY_VERSION.includes(field));
+  return fields.filter((field) => JSON.stringify(before[field]) !== JSON.stringify(after[field]));
 }
 
-function combine(
-  first: PlainObject,
-  second: PlainObject,
+/** Every field comes from one of the two. */
+function combine<Entity extends object>(
+  first: Entity,
+  second: Entity,
   { entries, together }: RecordParts,
-  takesFirst: (names: readonly string[]) => boolean,
-): PlainObject {
-  const fields = [...new Set([...Object.keys(second), ...Object.keys(first)])];
-  return pick(fields, (field) => {
-    if (entries.includes(field)) return combineEntries(field, first[field], second[field], takesFirst);
+  takesFirst: TakesFirst,
+): Entity {
+  const [one, other] = [asPlainObject(first), asPlainObject(second)];
+  const combined = pick({ ...other, ...one }, (field) => {
+    if (entries.includes(field)) return combineEntries(field, one[field], other[field], takesFirst);
     const group = together.find((names) => names.includes(field)) ?? [field];
-    return (takesFirst(group) ? first : second)[field];
+    return (takesFirst(group) ? one : other)[field];
   });
+  return combined as Entity;
 }
 
-function combineEntries(
-  field: string,
-  first: unknown,
-  second: unknown,
-  takesFirst: (names: readonly string[]) => boolean,
-): unknown {
+function combineEntries(path: string, first: unknown, second: unknown, takesFirst: TakesFirst): unknown {
   const [one, other] = [byId(first), byId(second)];
+  const isList = Array.isArray(first ?? second);
   // Those of `second` in its order: two devices that merge the same versions must end with the same list.
-  const combined = pick([...new Set([...Object.keys(other), ...Object.keys(one)])], (id) => {
-    const path = `${field}.${id}`;
-    const isTable = !Array.isArray(first ?? second) && isPlainObject(one[id]) && isPlainObject(other[id]);
-    if (isTable) return combineEntries(path, one[id], other[id], takesFirst);
-    return (takesFirst([path]) ? one : other)[id];
+  const combined = pick({ ...other, ...one }, (id) => {
+    const entry = `${path}.${id}`;
+    const isTable = !isList && isPlainObject(one[id]) && isPlainObject(other[id]);
+    if (isTable) return combineEntries(entry, one[id], other[id], takesFirst);
+    return (takesFirst([entry]) ? one : other)[id];
   });
-  return Array.isArray(first ?? second) ? Object.values(combined) : combined;
+  return isList ? Object.values(combined) : combined;
 }
 
-function pick(names: readonly string[], read: (name: string) => unknown): PlainObject {
-  const values = names.map((name) => [name, read(name)] as const);
+function pick(fields: PlainObject, read: (name: string) => unknown): PlainObject {
+  const values = Object.keys(fields).map((name) => [name, read(name)] as const);
   return Object.fromEntries(values.filter(([, value]) => value !== undefined));
 }
 
@@ -162,11 +160,18 @@ function byId(entries: unknown): PlainObject {
   return Object.fromEntries(entries.filter(isPlainObject).map((entry) => [String(entry['id']), entry]));
 }
 
-function latest(stamps: Readonly<Record<string, string>>, names: readonly string[]): string {
-  return latestStamp(names.map((name) => stamps[name] ?? ''));
+function isText(name: string, { texts, entries }: RecordParts): boolean {
+  return texts.includes(name.split('.')[0] ?? '') && !entries.includes(name);
 }
 
-/** Stamps are ordered as texts. */
-export function latestStamp(stamps: readonly string[]): string {
-  return stamps.toSorted().at(-1) ?? '';
+function readPart(record: object, name: string): unknown {
+  return name.split('.').reduce<unknown>((value, key) => asPlainObject(value)[key], record);
+}
+
+function stampsOf(own: StampedVersion, servers: StampedVersion): [PartStamps, PartStamps] {
+  return [own.fieldHlc ?? {}, servers.fieldHlc ?? {}];
+}
+
+function latestOf(stamps: PartStamps, names: readonly string[]): string {
+  return latestStamp(names.map((name) => stamps[name] ?? ''));
 }

@@ -13,12 +13,12 @@ import {
   normalizeClientCredit,
   normalizePayment,
 } from '@/finance/model/receivables.ts';
-import { isPlainObject } from '@/lib/values.ts';
 import { normalizeClient } from '@/patients/model/client.ts';
 import { normalizePurchaseOrder } from '@/purchasing/model/order.ts';
 import type { Supplier } from '@/purchasing/model/supplier.ts';
 import type { Stores } from '@/store/types.ts';
 import type { FollowUpWriter } from '@/sync/model/outbox.ts';
+import { fichasIn } from './keyed-records.ts';
 import { syncedAnimals } from './synced-animals.ts';
 import { syncedEncounters } from './synced-encounters.ts';
 import type { SyncedEntity } from './synced-entity.ts';
@@ -76,13 +76,7 @@ function syncedServices(services: Stores['serviceRecords']): SyncedEntity {
 }
 
 function syncedReproduction(values: Stores['reproducaoKV']): SyncedEntity {
-  const fichas = {
-    async getById(id: string) {
-      const value = await values.get(id);
-      return isPlainObject(value) ? asSent<ReproductionFicha>(value) : undefined;
-    },
-    upsert: (ficha: ReproductionFicha) => values.put(ficha.id, ficha),
-  };
+  const fichas = fichasIn(values);
   return {
     ...recordsOf<ReproductionFicha>('reproducaoFichas', fichas, asSent, 'reproducao'),
     markSynced: markSyncedIn(fichas),

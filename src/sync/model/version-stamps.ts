@@ -1,0 +1,31 @@
+/*
+ * Each changed part of a record bears the stamp of its last change. Each device's latest stamp also stands under the
+ * device's own id: this tells whose changes a version has seen, whatever their clocks said.
+ */
+export type PartStamps = Readonly<Record<string, string>>;
+
+export interface StampedVersion {
+  readonly fieldHlc?: PartStamps | undefined;
+}
+
+export function addStamp(
+  stamps: PartStamps,
+  stamp: string,
+  parts: readonly string[],
+): Record<string, string> {
+  return { ...stamps, ...Object.fromEntries(parts.map((part) => [part, stamp])), [deviceOf(stamp)]: stamp };
+}
+
+export function hasSeen(stamps: PartStamps, stamp: string): boolean {
+  return (stamps[deviceOf(stamp)] ?? '') >= stamp;
+}
+
+/** Stamps are ordered as texts. */
+export function latestStamp(stamps: readonly string[]): string {
+  return stamps.toSorted().at(-1) ?? '';
+}
+
+/** Begins with a colon, as no field does. */
+function deviceOf(stamp: string): string {
+  return `:${stamp.split(':').slice(2).join(':')}`;
+}

@@ -1,0 +1,141 @@
+import type { StoreName, Stores, TransactionOver } from '@/store/types.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
+import type { OutboxItem, OutboxWriter } from '@/sync/model/outbox.ts';
+import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
+import type { RecordWriter } from '@/sync/model/record-writer.ts';
+import type { PartStamps, StampedVersion } from '@/sync/model/version-stamps.ts';
+import type { RecordStore } from './table-records.ts';
+
+export interface SharedRecord extends StampedVersion {
+  id: string;
+  updatedAt: string;
+  deletedAt?: string | null | undefined;
+}
+
+type Operation = 'create' | 'upsert' | 'delete';
+
+/** What differs from kind to kind when people change a record. */
+export interface RecordKind<Entity> {
+  table: StoreName;
+  store: RecordStore<Entity>;
+  /** The server's name for the kind, where that isn't the table's. */
+  name?: string;
+  /** The words of its events, where they aren't that name and the operation. */
+  event?: Partial<Record<Operation | 'subject', string>>;
+  /** For records that remember when something in them was changed. */
+  stamp?(stored: StampedVersion | undefined, changed: StampedVersion): PartStamps;
+  /** Two devices' versions become one, so that the server has to refuse whoever hasn't seen its own. */
+  isMerged?: boolean;
+  /** The record as it travels, where the server knows it by another id. */
+  asSent?(record: Entity): Entity;
+  /** For records that count their changes themselves. */
+  readRevisionNumber?(record: Entity): number;
+}
+
+export interface WriterSurroundings {
+  stores: Pick<Stores, 'outbox' | 'syncRecords'>;
+  outbox: OutboxWriter;
+  transactionOver: TransactionOver;
+}
+
+export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Entity> {
+  private readonly kind: RecordKind<Entity>;
+  private readonly name: string;
+  private readonly surroundings: WriterSurroundings;
+
+  constructor(kind: RecordKind<Entity>, surroundings: WriterSurroundings) {
+    this.kind = kind;
+    this.name = kind.name ?? kind.table;
+    this.surroundings = surroundings;
+  }
+
+  async change(id: string, change: (stored: Entity | undefined) => Entity): Promise<Entity> {
+    return this.run(async () => {
+      const stored = await this.kind.store.getById(id);
+      return this.write(change(stored), stored);
+    });
+  }
+
+  async carryOver(id: string, change: (stored: Entity) => Entity): Promise<void> {
+    await this.run(async () => {
+      const { store } = this.kind;
+      const stored = await store.getById(id);
+      if (!stored) return;
+      const isHeld = (await this.listWaiting(id)).some(({ status }) => status === 'conflict');
+      if (isHeld) await store.upsert(change(stored));
+      else await this.write(change(stored), stored);
+    });
+  }
+
+  private run<Result>(work: () => Promise<Result>): Promise<Result> {
+    const { transactionOver } = this.surroundings;
+    return transactionOver(this.kind.table, 'outbox', 'syncRecords', 'auditEvents').run(work);
+  }
+
+  private async write(changed: Entity, stored: Entity | undefined): Promise<Entity> {
+    const { store, stamp } = this.kind;
+    const editedAt = changed.updatedAt === stored?.updatedAt ? undefined : changed.updatedAt;
+    const dated: Entity = {
+      ...changed,
+      updatedAt: timeOfEdit(stored, editedAt),
+      ...('syncStatus' in changed && { syncStatus: describeWaiting(changed, stored) }),
+    };
+    const record = stamp ? { ...dated, fieldHlc: stamp(stored, dated) } : dated;
+    await store.upsert(record);
+    await this.queue(record, operationOf(record, stored));
+    return record;
+  }
+
+  private async queue(record: Entity, operation: Operation): Promise<void> {
+    const { name, kind } = this;
+    const { event = {}, asSent = asStored, readRevisionNumber } = kind;
+    const sent = asSent(record);
+    const word = event[operation] ?? operation;
+    const ownNumber = readRevisionNumber?.(record);
+    const baseRevision = ownNumber === undefined ? await this.readRevision(sent.id) : String(ownNumber - 1);
+    const dedupeKey = `${name}:${sent.id}:${word}`;
+    await this.surroundings.outbox.enqueue({
+      ...buildRecordUpsert(name, sent, baseRevision),
+      type: `sync.${event.subject ?? name}.${word}`,
+      eventType: word,
+      dedupeKey,
+      // The server answers a repeated key as before: the same version sent twice counts once.
+      idempotencyKey: `${dedupeKey}:${record.updatedAt}`,
+      causalSequence: ownNumber ?? (await this.findNextPlace(sent.id, baseRevision)),
+    });
+  }
+
+  private async readRevision(id: string): Promise<string | undefined> {
+    const known = await this.surroundings.stores.syncRecords.getByEntity(this.name, id);
+    return known?.remoteRevision ?? (this.kind.isMerged ? '0' : undefined);
+  }
+
+  /** After every change that still waits: an edit would overtake its creation, an undo the deletion. */
+  private async findNextPlace(id: string, baseRevision = '0'): Promise<number> {
+    const taken = (await this.listWaiting(id)).map(({ causalSequence = 0 }) => causalSequence);
+    return Math.max(Number(baseRevision), ...taken) + 1;
+  }
+
+  private async listWaiting(id: string): Promise<OutboxItem[]> {
+    const items = await this.surroundings.stores.outbox.listByAggregateId(id);
+    return items.filter((item) => item.status !== 'synced' && item.aggregateType === this.name);
+  }
+}
+
+function asStored<Entity>(record: Entity): Entity {
+  return record;
+}
+
+function operationOf(record: SharedRecord, stored: SharedRecord | undefined): Operation {
+  if (!stored) return 'create';
+  return record.deletedAt && !stored.deletedAt ? 'delete' : 'upsert';
+}
+
+/** For screens that show what the server has yet to get. */
+function describeWaiting(
+  changed: SharedRecord,
+  stored: (SharedRecord & { syncStatus?: unknown }) | undefined,
+) {
+  if (changed.deletedAt) return 'pending_delete';
+  return !stored || stored.syncStatus === 'pending_create' ? 'pending_create' : 'pending_update';
+}
