@@ -12,6 +12,9 @@ export interface RecordParts {
   readonly texts: readonly string[];
 }
 
+/** For records whose every field is one part, and where the later text simply stands. */
+export const WHOLE_FIELDS: RecordParts = { entries: [], together: [], texts: [] };
+
 /** What every change writes. */
 const OF_EVERY_VERSION = ['updatedAt', 'fieldHlc', 'hlcUpdatedAt'];
 
