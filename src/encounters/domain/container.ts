@@ -1,31 +1,41 @@
+import { ChargeLedger } from '@/finance/use-cases/charge-ledger.ts';
 import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import { ApplyEncounterItemInventoryUseCase } from './use-cases/apply-encounter-item-inventory.ts';
+import { CancelEncounterUseCase } from './use-cases/cancel-encounter.ts';
 import { CreateEncounterUseCase } from './use-cases/create-encounter.ts';
+import { EncounterCharges } from './use-cases/encounter-charges.ts';
 import { EncounterInventoryReconciler } from './use-cases/encounter-inventory.ts';
 import { EncounterRecords } from './use-cases/encounter-records.ts';
+import { FinalizeEncounterUseCase } from './use-cases/finalize-encounter.ts';
+import { LoadEncounterChargeSnapshotUseCase } from './use-cases/load-encounter-charge-snapshot.ts';
 import { MutateEncounterItemUseCase } from './use-cases/mutate-encounter-item.ts';
 import { PersistEncounterDraftUseCase } from './use-cases/persist-encounter-draft.ts';
+import { SendEncounterToBatchUseCase } from './use-cases/send-encounter-to-batch.ts';
+import type { EncounterSurroundings } from './use-cases/surroundings.ts';
+import { TransitionEncounterStatusUseCase } from './use-cases/transition-encounter-status.ts';
 
 export function buildEncountersUseCases({ stores, createRecordWriters }: Foundation) {
   // They write audit events of their own.
   const records = createRecordWriters();
-  const shared = {
+  const transaction = writingTo(
+    'encounters',
+    'encounterItems',
+    'charges',
+    'installments',
+    'payments',
+    'clientCredits',
+    'batchCloses',
+    'products',
+    'inventoryMovements',
+  );
+  const shared: EncounterSurroundings = {
     stores,
     records,
+    transaction,
     encounterRecords: new EncounterRecords(stores, records),
+    charges: new EncounterCharges(stores, records, new ChargeLedger(stores, records, transaction)),
     inventory: new EncounterInventoryReconciler(stores, records),
-    transaction: writingTo(
-      'encounters',
-      'encounterItems',
-      'charges',
-      'installments',
-      'payments',
-      'clientCredits',
-      'batchCloses',
-      'products',
-      'inventoryMovements',
-    ),
   };
   return {
     encountersUseCases: {
@@ -39,6 +49,11 @@ export function buildEncountersUseCases({ stores, createRecordWriters }: Foundat
       }),
       applyEncounterItemInventory: new ApplyEncounterItemInventoryUseCase(shared),
       mutateEncounterItem: new MutateEncounterItemUseCase(shared),
+      finalizeEncounter: new FinalizeEncounterUseCase(shared),
+      loadEncounterChargeSnapshot: new LoadEncounterChargeSnapshotUseCase(shared),
+      transitionEncounterStatus: new TransitionEncounterStatusUseCase(shared),
+      cancelEncounter: new CancelEncounterUseCase(shared),
+      sendEncounterToBatch: new SendEncounterToBatchUseCase(shared),
     },
   };
 }

@@ -1,7 +1,6 @@
 import { isPlainObject, optionalString } from '@/lib/values.ts';
 import type { Encounter } from './encounter.ts';
 import { type EncounterItemStockMode, targetStockModeForStatus } from './status.ts';
-import type { EncounterStockAlert } from './stock-reconciliation.ts';
 
 const INCONSISTENCY_TAG = 'inventory_inconsistency';
 
@@ -75,9 +74,4 @@ export function tagInventoryInconsistency(
     tags: [...new Set([...encounter.tags, INCONSISTENCY_TAG])],
     raw: { ...encounter.raw, inventoryState },
   };
-}
-
-/** For the audit trail. */
-export function summarizeAlerts(alerts: readonly EncounterStockAlert[]) {
-  return alerts.map(({ productId, productName, deficit }) => ({ productId, productName, deficit }));
 }

@@ -1,3 +1,4 @@
+import { fromCents, toCents } from '@/lib/money.ts';
 import { isNonBlankText, roundTo } from '@/lib/values.ts';
 import type { OwnerShare } from '@/patients/model/animal.ts';
 
@@ -34,4 +35,21 @@ export function sumOwnerPercents(shares: readonly Pick<OwnerShare, 'percent'>[])
  */
 export function isWholeSplit(total: number): boolean {
   return Math.abs(total - 100) <= OWNER_SPLIT_PERCENT_TOLERANCE;
+}
+
+export interface OwnerAmountShare extends OwnerShare {
+  amount: number;
+}
+
+/** Whatever the percentages add up to, all of the amount is divided. Odd cents go to the largest share. */
+export function splitAmountByOwners(amount: number, shares: readonly OwnerShare[]): OwnerAmountShare[] {
+  const total = toCents(amount);
+  const base = sumOwnerPercents(shares) || 1;
+  const cents = shares.map(({ percent }) => Math.floor((total * percent) / base));
+  const largest = cents.indexOf(Math.max(...cents));
+  const odd = total - cents.reduce((sum, share) => sum + share, 0);
+  return shares.map((share, index) => ({
+    ...share,
+    amount: fromCents((cents[index] ?? 0) + (index === largest ? odd : 0)),
+  }));
 }

@@ -27,6 +27,11 @@ export interface EncounterStockAlert {
   batchAllocations: ItemBatchAllocation[];
 }
 
+/** For the audit trail. */
+export function summarizeAlerts(alerts: readonly EncounterStockAlert[]) {
+  return alerts.map(({ productId, productName, deficit }) => ({ productId, productName, deficit }));
+}
+
 export interface StockTarget {
   mode: Exclude<EncounterItemStockMode, 'reserved'>;
   /** Where further stock is taken from; what a line holds stays where it was taken. */

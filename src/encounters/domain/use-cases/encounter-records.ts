@@ -1,5 +1,7 @@
+import { can } from '@/identity/model/permission-checks.ts';
+import type { PermissionCode } from '@/identity/model/permissions.ts';
 import { createId } from '@/lib/ids.ts';
-import { refuse } from '@/lib/refusal.ts';
+import { answer, type Refusal, refuse } from '@/lib/refusal.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
@@ -16,6 +18,27 @@ interface EncounterAuditEvent {
   entityId: string;
   eventType: string;
   payload: PlainObject;
+}
+
+/** Answers a failure of the store too, after what was attempted. By then the transaction has left nothing behind. */
+export async function answerStored<Result extends object>(
+  attempted: string,
+  operation: () => Promise<Result>,
+): Promise<({ success: true } & Result) | Refusal> {
+  try {
+    return await answer(operation);
+  } catch (error) {
+    const reason = (error instanceof Error && error.message) || 'erro desconhecido';
+    return { success: false, code: 'PERSISTENCE_ERROR', message: `${attempted}: ${reason}` };
+  }
+}
+
+export function requirePermission(
+  permissions: readonly string[],
+  code: PermissionCode,
+  message: string,
+): void {
+  if (!can({ permissions }, code)) refuse(message, { code: 'PERMISSION_DENIED' });
 }
 
 /** What all operations on visits do alike. Everything here belongs inside their transactions. */

@@ -1,0 +1,197 @@
+import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
+import {
+  type ClientCredit,
+  createClientCredit,
+  deriveChargeStatus,
+  type Installment,
+  type Payment,
+} from '@/finance/model/receivables.ts';
+import { createId } from '@/lib/ids.ts';
+import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { isOneOf } from '@/lib/values.ts';
+import type { Charge, EncounterFinancialSnapshot, PlannedInstallment } from './charge.ts';
+import {
+  type BilledTerms,
+  type BillingAmounts,
+  buildSnapshot,
+  describeAmounts,
+  finalizeIdempotencyKey,
+} from './finalize-financials.ts';
+import {
+  billingTypeOf,
+  buildInstallment,
+  buildInstallmentPayment,
+  settleInstallment,
+  settlementTimeOf,
+  sumPlanned,
+} from './planned-installments.ts';
+
+export interface RefinalizationInput extends BilledTerms, BillingAmounts {
+  /** The charge that is kept, whatever became of it. */
+  kept: ChargeRecords;
+  notes: string;
+  actor: { id: string; login?: string | undefined };
+}
+
+export interface Refinalization {
+  charge: Charge;
+  /** Those that changed and the new ones. */
+  installments: Installment[];
+  payments: Payment[];
+  credit: ClientCredit | null;
+  financialSnapshot: EncounterFinancialSnapshot;
+  /** Received before, less what had become credit. */
+  previouslyPaid: number;
+  /** Still asked for by the new installments. */
+  remainingAmount: number;
+  preservedInstallmentCount: number;
+  recreatedInstallmentCount: number;
+}
+
+/** Bills a corrected visit on the charge that already holds money: only the difference is asked for. */
+export function buildRefinalization(input: RefinalizationInput): Refinalization {
+  const { encounter, installments: planned, now } = input;
+  const { installments: stored } = input.kept;
+  // It bills the whole visit from now on, whoever shared it before.
+  const { ownerSplitGroupId: _shared, ...charge } = input.kept.charge;
+  const { paidAmount } = balanceOfCharge(input.kept, now);
+  const newTotal = sumPlanned(planned);
+  const credit = buildOverpaymentCredit(input, paidAmount, newTotal);
+  const alreadyPaid = countAlreadyPaid(input.kept);
+
+  const preserved = preserveInstallments(stored, Math.min(alreadyPaid, newTotal));
+  const added = buildRefinalizationInstallments(input, alreadyPaid);
+  const total = preserved.length + added.length;
+  const numbered = [...preserved, ...added.map((line) => line.installment)].map((installment, index) => ({
+    ...installment,
+    installmentNumber: index + 1,
+    totalInstallments: total,
+  }));
+  const payments = numbered.slice(preserved.length).flatMap((installment, index) => {
+    const method = added[index]?.method ?? input.paymentMethod;
+    if (installment.status !== 'paid') return [];
+    const receipt = { method, receiver: input.actor, now };
+    return [buildInstallmentPayment(installment, installment.paidAmount, RECEIPT_NOTE, receipt)];
+  });
+  const preservedIds = new Set(preserved.map(({ id }) => id));
+  const cancelled = stored
+    .filter(({ id, status }) => !preservedIds.has(id) && status !== 'cancelled')
+    .map((installment): Installment => ({ ...installment, status: 'cancelled' }));
+
+  const amounts = {
+    totalAmount: newTotal,
+    paidAmount: fromCents(
+      toCents(paidAmount) - toCents(credit?.amount) + sumCents(payments.map(({ amount }) => amount)),
+    ),
+  };
+  const rebilled: Charge = {
+    ...charge,
+    encounterId: encounter.id,
+    batchCloseId: null,
+    clientId: encounter.clientId,
+    clientName: encounter.clientName,
+    idempotencyKey: charge.idempotencyKey || finalizeIdempotencyKey(encounter.id, charge.id),
+    source: 'encounter_finalize',
+    discountReason: null,
+    ...describeAmounts(input),
+    ...amounts,
+    status: deriveChargeStatus({ status: 'pending', ...amounts }),
+    cancelledAt: null,
+    cancellationReason: null,
+    supersededAt: null,
+    supersededByBatchId: null,
+    replacedByBatchId: null,
+    installmentCount: total,
+    billingType: billingTypeOf(total),
+    dueAt: (numbered[preserved.length] ?? numbered[0] ?? planned[0])?.dueAt ?? charge.dueAt,
+    notes: input.notes || charge.notes,
+  };
+  return {
+    charge: rebilled,
+    installments: [...cancelled, ...numbered],
+    payments,
+    credit,
+    // The plan isn't what the client is asked for: part of it was paid before.
+    financialSnapshot: { ...buildSnapshot(input, rebilled), parcels: [] },
+    previouslyPaid: paidAmount,
+    remainingAmount: fromCents(sumCents(added.map(({ installment }) => installment.totalDue))),
+    preservedInstallmentCount: preserved.length,
+    recreatedInstallmentCount: added.length,
+  };
+}
+
+/** What a charge that is billed again holds already: the next bill asks for the rest. */
+export function countAlreadyPaid(records: ChargeRecords): number {
+  const heldByInstallments = listHolding(records.installments).map(({ paidAmount }) => paidAmount);
+  return Math.max(balanceOfCharge(records).paidAmount, fromCents(sumCents(heldByInstallments)));
+}
+
+function listHolding(installments: readonly Installment[]): Installment[] {
+  return installments
+    .filter(({ status }) => isOneOf(['paid', 'partial'], status))
+    .sort((a, b) => a.installmentNumber - b.installmentNumber);
+}
+
+const RECEIPT_NOTE = 'Recebimento em dinheiro registrado na refinalização do atendimento.';
+
+/** They ask for what they hold. Where a correction made the bill smaller, the last ones give way. */
+function preserveInstallments(installments: readonly Installment[], atMost: number): Installment[] {
+  let left = toCents(atMost);
+  return listHolding(installments).flatMap((installment) => {
+    const cents = Math.min(toCents(installment.paidAmount), left);
+    left -= cents;
+    const held = fromCents(cents);
+    const amounts = { amount: held, feeAmount: 0, discountAmount: 0, totalDue: held, paidAmount: held };
+    return cents > 0 ? [{ ...installment, ...amounts, status: 'paid' as const }] : [];
+  });
+}
+
+/** What of the plan is still to be paid: the money that is there covers the first installments. */
+export function buildRefinalizationInstallments(
+  input: Omit<BilledTerms, 'settlementMode'> & Pick<RefinalizationInput, 'kept'>,
+  alreadyPaid: number,
+) {
+  const { kept, encounter, installments, paymentMethod, now } = input;
+  let spread = toCents(alreadyPaid);
+  return installments.flatMap((planned) => {
+    const [amount, fee] = [toCents(planned.amount), toCents(planned.feeAmount)];
+    const covered = Math.min(amount + fee, spread);
+    spread -= covered;
+    const left = amount + fee - covered;
+    if (left <= 0) return [];
+    const amountLeft = Math.max(0, amount - covered);
+    const rest: PlannedInstallment = {
+      ...planned,
+      amount: fromCents(amountLeft),
+      feeAmount: fromCents(left - amountLeft),
+    };
+    const { clientId, clientName } = encounter;
+    const place = { number: 1, total: 1 };
+    const open = buildInstallment({ id: kept.charge.id, clientId, clientName }, rest, place, now);
+    const installment = settleInstallment(
+      // The charge's earlier installments have the ids that follow from its own.
+      { ...open, id: createId('inst') },
+      settlementTimeOf(planned, input),
+    );
+    return [{ installment, method: planned.paymentMethod ?? paymentMethod }];
+  });
+}
+
+export function buildOverpaymentCredit(
+  { encounter, kept, now }: Pick<RefinalizationInput, 'encounter' | 'kept' | 'now'>,
+  paidAmount: number,
+  newTotal: number,
+): ClientCredit | null {
+  const excess = toCents(paidAmount) - toCents(newTotal);
+  if (excess <= 0) return null;
+  return createClientCredit({
+    id: createId('credit'),
+    clientId: encounter.clientId,
+    clientName: encounter.clientName,
+    originChargeId: kept.charge.id,
+    originEncounterId: encounter.id,
+    amount: fromCents(excess),
+    reason: `Crédito gerado por regravação do atendimento #${encounter.encounterNumber}: valor recalculado (${newTotal}) menor que valor pago (${paidAmount}).`,
+    now,
+  });
+}

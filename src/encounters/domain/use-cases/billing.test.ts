@@ -1,0 +1,200 @@
+import { aCharge, anEncounter, anEncounterItem, aPayment, aProduct } from '@tests/support/records.ts';
+import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { foundationContainer } from '@/container/foundation-container.ts';
+import { isChargeActive } from '@/finance/model/receivables.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { localNoonIso } from '@/lib/dates.ts';
+import type { EncounterStatus } from '../model/status.ts';
+import type { FinalizeEncounterInput } from './finalize-encounter.ts';
+
+const { finalizeEncounter, transitionEncounterStatus, cancelEncounter, sendEncounterToBatch } =
+  foundationContainer.encountersUseCases;
+const by = {
+  actor: { id: 'user_vet', login: 'vet' },
+  userPermissions: PERMISSION_CATALOG.map(({ code }) => code),
+};
+const TODAY = '2026-03-10';
+const owners = [
+  { clientId: 'client_ana', clientName: 'Ana Souza', percent: 50 },
+  { clientId: 'client_beto', clientName: 'Beto Lima', percent: 50 },
+];
+
+let clinic: Awaited<ReturnType<typeof openTestClinic>>;
+beforeEach(async () => {
+  clinic = await openTestClinic();
+  await clinic.encounters.upsert(anEncounter({ id: 'visit' }));
+});
+
+const finalize = (total: number, known: Partial<FinalizeEncounterInput> = {}) =>
+  finalizeEncounter.execute({
+    ...by,
+    encounterId: 'visit',
+    paymentMethod: 'credit_card',
+    installments: [{ amount: total, dueAt: TODAY }],
+    notes: '',
+    ...known,
+  });
+const paidNow = { paymentMethod: 'pix' } as const;
+const move = (target: EncounterStatus) =>
+  transitionEncounterStatus.execute({ ...by, encounterId: 'visit', target, reason: 'Correção' });
+const cancel = () => cancelEncounter.execute({ ...by, encounterId: 'visit', reason: 'Engano' });
+
+/** What the client is asked for, what counts as paid on it, and the credit beside it. */
+async function money() {
+  const charges = (await clinic.charges.list()).filter(isChargeActive);
+  const installments = (await clinic.installments.list()).filter(({ status }) => status !== 'cancelled');
+  const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0);
+  return {
+    billed: sum(charges.map(({ totalAmount }) => totalAmount)),
+    paid: sum(charges.map(({ paidAmount }) => paidAmount)),
+    open: sum(installments.map(({ totalDue, paidAmount }) => totalDue - paidAmount)),
+    credit: sum((await clinic.clientCredits.list()).map(({ amount }) => amount)),
+  };
+}
+
+it('bills a visit and settles what is paid at once', async () => {
+  const result = await finalize(300, {
+    installments: [
+      { amount: 100, dueAt: TODAY, paymentMethod: 'pix' },
+      { amount: 100, dueAt: TODAY, paymentMethod: 'pix', autoSettle: false },
+      { amount: 100, dueAt: '2026-04-10', autoSettle: true },
+    ],
+  });
+  expect(result).toMatchObject({ success: true, installmentCount: 3, encounter: { status: 'completed' } });
+  expect(await money()).toEqual({ billed: 300, paid: 200, open: 100, credit: 0 });
+  expect((await clinic.payments.list()).map(({ method, receivedAt }) => [method, receivedAt])).toEqual([
+    ['pix', localNoonIso(TODAY)],
+    ['credit_card', TEST_NOW],
+  ]);
+});
+
+it('counts what was paid before for as long as the visit is corrected', async () => {
+  await finalize(150, paidNow);
+  await move('in_progress');
+  expect(await money()).toEqual({ billed: 0, paid: 0, open: 0, credit: 0 });
+  await finalize(120);
+  expect(await money()).toEqual({ billed: 120, paid: 120, open: 0, credit: 30 });
+  await move('in_progress');
+  await finalize(120);
+  expect(await money()).toEqual({ billed: 120, paid: 120, open: 0, credit: 30 });
+  await move('in_progress');
+  await finalize(200);
+  expect(await money()).toEqual({ billed: 200, paid: 120, open: 80, credit: 30 });
+});
+
+it('bills a corrected visit on its live charge as well', async () => {
+  await clinic.charges.upsert(aCharge({ id: 'old', encounterId: 'visit', total: 200, paidAmount: 100 }));
+  await clinic.payments.upsert(aPayment({ chargeId: 'old', amount: 100 }));
+  await finalize(250, { installments: [{ amount: 250, dueAt: '2026-04-10', autoSettle: true }] });
+  expect(await money()).toEqual({ billed: 250, paid: 250, open: 0, credit: 0 });
+  const payments = await clinic.payments.listByCharge('old');
+  expect(payments.find(({ amount }) => amount === 150)).toMatchObject({ method: 'credit_card' });
+});
+
+it('remembers a payment through the batch queue, and refuses to cancel the visit that holds it', async () => {
+  await finalize(100, paidNow);
+  await move('in_progress');
+  await sendEncounterToBatch.execute({ ...by, encounterId: 'visit' });
+  await move('in_progress');
+  expect(await cancel()).toMatchObject({
+    code: 'CHARGE_PAID_BLOCKS_CANCEL',
+    message: expect.stringContaining('reaberto com pagamento registrado'),
+  });
+  await finalize(130);
+  expect(await money()).toEqual({ billed: 130, paid: 100, open: 30, credit: 0 });
+  expect(await cancel()).toMatchObject({ code: 'CHARGE_PAID_BLOCKS_CANCEL' });
+});
+
+it('stores what an old charge held before payments were recorded', async () => {
+  await clinic.charges.upsert(
+    aCharge({ id: 'old', encounterId: 'visit', total: 90, paidAmount: 90, idempotencyKey: '' }),
+  );
+  await clinic.encounters.upsert(anEncounter({ id: 'visit', status: 'completed' }));
+  await move('in_progress');
+  await finalize(100);
+  expect(await money()).toEqual({ billed: 100, paid: 90, open: 10, credit: 0 });
+  expect(await clinic.payments.list()).toMatchObject([{ id: 'payment_opening_old', amount: 90 }]);
+});
+
+it.each([
+  ['of the day of the visit', TEST_NOW, 1],
+  ['of an older debt', '2026-01-10T12:00:00.000Z', 2],
+])('takes over a charge without a visit only if it is not that %s', async (_which, createdAt, charges) => {
+  await clinic.charges.upsert(aCharge({ id: 'legacy', total: 150, createdAt }));
+  await finalize(150);
+  expect(await clinic.charges.list()).toHaveLength(charges);
+});
+
+it('splits a bill between owners, and keeps their charges until Finance has cancelled them', async () => {
+  await finalize(100.01, { ownerShares: owners });
+  const split = await clinic.charges.list();
+  expect(split.map(({ clientId, totalAmount }) => [clientId, totalAmount]).sort()).toEqual([
+    ['client_ana', 50.01],
+    ['client_beto', 50],
+  ]);
+  await move('in_progress');
+  expect(await finalize(100, { ownerShares: owners })).toMatchObject({ code: 'OWNER_SPLIT_LOCKED' });
+  for (const charge of split) await clinic.charges.upsert({ ...charge, status: 'cancelled' });
+  await finalize(100, { ownerShares: owners });
+  expect((await clinic.charges.list()).filter(isChargeActive)).toMatchObject([
+    { totalAmount: 50 },
+    { totalAmount: 50 },
+  ]);
+});
+
+it('bills once, however many windows finalise', async () => {
+  const results = await Promise.all([finalize(100, paidNow), finalize(100, paidNow)]);
+  expect(results.map(({ success }) => success).sort()).toEqual([false, true]);
+  expect(await money()).toEqual({ billed: 100, paid: 100, open: 0, credit: 0 });
+});
+
+it('makes one charge of a visit that two devices bill', async () => {
+  const billed = async () => {
+    await clinic.encounters.upsert(anEncounter({ id: 'visit' }));
+    await finalize(100, paidNow);
+    const ids = [clinic.charges, clinic.installments, clinic.payments].map(async (records) =>
+      (await records.list()).map(({ id }) => id),
+    );
+    return Promise.all(ids);
+  };
+  const here = await billed();
+  clinic = await openTestClinic();
+  expect(await billed()).toEqual(here);
+});
+
+it('gives the stock of a cancelled visit back and cancels what it owes', async () => {
+  await clinic.products.upsert(aProduct({ id: 'flunixin', stockQuantity: 5 }));
+  await clinic.encounterItems.upsert(
+    anEncounterItem({ encounterId: 'visit', type: 'product', catalogItemId: 'flunixin', quantity: 2 }),
+  );
+  await finalize(100);
+  expect(await clinic.products.getById('flunixin')).toMatchObject({ stockQuantity: 3 });
+  expect(await cancel()).toMatchObject({ encounter: { status: 'cancelled' } });
+  expect(await clinic.products.getById('flunixin')).toMatchObject({ stockQuantity: 5 });
+  expect(await money()).toEqual({ billed: 0, paid: 0, open: 0, credit: 0 });
+});
+
+it.each([
+  [{ userPermissions: [] }, 'PERMISSION_DENIED'],
+  [{ installments: [] }, 'INVALID_INSTALLMENTS'],
+  [{ installments: [{ amount: 0, dueAt: '' }] }, 'INVALID_INSTALLMENTS'],
+  [{ discountAmount: 5, discountReason: ' ' }, 'INVALID_INSTALLMENTS'],
+  [{ encounterId: 'nobody' }, 'ENCOUNTER_NOT_FOUND'],
+])('refuses %j with %s', async (input, code) => {
+  expect(await finalize(100, input)).toMatchObject({ success: false, code });
+  expect(await clinic.outbox.listAll()).toEqual([]);
+});
+
+it('refuses to sell below cost, and says when the bill could not be stored', async () => {
+  const line = anEncounterItem({ encounterId: 'visit', referenceCost: 120 });
+  await clinic.encounterItems.upsert(line);
+  expect(await finalize(100)).toMatchObject({ code: 'MARGIN_PROTECTION_VIOLATION' });
+  await clinic.encounterItems.upsert({ ...line, referenceCost: null });
+  vi.spyOn(clinic.payments, 'upsert').mockRejectedValueOnce(new Error('Disco cheio'));
+  expect(await finalize(100, paidNow)).toMatchObject({
+    code: 'PERSISTENCE_ERROR',
+    message: 'Erro ao salvar o fechamento financeiro: Disco cheio',
+  });
+  expect(await clinic.encounters.getById('visit')).toMatchObject({ status: 'in_progress' });
+});

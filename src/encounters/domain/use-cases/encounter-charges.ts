@@ -1,0 +1,170 @@
+import {
+  balanceOfCharge,
+  type ChargeRecords,
+  createOpeningPayment,
+  hasReceivedMoney,
+} from '@/finance/model/charge-balance.ts';
+import { type Installment, isChargeActive, pickPrimaryEncounterCharge } from '@/finance/model/receivables.ts';
+import { localDateOf } from '@/lib/dates.ts';
+import { toCents } from '@/lib/money.ts';
+import { isOneOf } from '@/lib/values.ts';
+import type { RecordWriters, Stores } from '@/store/types.ts';
+import type { BatchClose } from '../model/batch-close.ts';
+import type { Charge } from '../model/charge.ts';
+import { type Encounter, isRootEncounter } from '../model/encounter.ts';
+import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
+
+/** What visits need of finance's ledger. */
+export interface ChargeReader {
+  /** The charge with all that hangs off it. */
+  complete(charge: Charge): Promise<ChargeRecords>;
+}
+
+/** Finds what a visit was billed with, and takes it out of use. Everything here belongs inside a transaction. */
+export class EncounterCharges {
+  private readonly stores: Stores;
+  private readonly records: RecordWriters;
+
+  private readonly ledger: ChargeReader;
+
+  constructor(stores: Stores, records: RecordWriters, ledger: ChargeReader) {
+    this.stores = stores;
+    this.records = records;
+    this.ledger = ledger;
+  }
+
+  complete(charge: Charge): Promise<ChargeRecords> {
+    return this.ledger.complete(charge);
+  }
+
+  /** The visit's own charges that still ask for money, or hold it. */
+  async listLive(encounterId: string): Promise<Charge[]> {
+    return (await this.stores.charges.listByEncounter(encounterId)).filter(isChargeActive);
+  }
+
+  /** The charge that a reopened visit had, unless a batch has taken over its payments. */
+  async findReopened(encounter: Encounter): Promise<ChargeRecords | undefined> {
+    const chargeId = readReopenedFinancialContext(encounter)?.previousChargeId;
+    const charge = chargeId ? await this.stores.charges.getById(chargeId) : undefined;
+    return charge && !charge.supersededAt ? this.complete(charge) : undefined;
+  }
+
+  /**
+   * The charge on which a visit is billed once more, because it holds money, or because a reopening only put it
+   * aside. Without one the visit gets a new charge.
+   */
+  async findToTakeUp(encounter: Encounter, plannedTotal: number): Promise<ChargeRecords | undefined> {
+    const live = await this.listLive(encounter.id);
+    const reopened = await this.findReopened(encounter);
+    const previous = reopened && isOwnCharge(reopened.charge) ? [reopened] : [];
+    const candidates = [...previous, ...(await Promise.all(live.map((charge) => this.complete(charge))))];
+    const paid = candidates.find(holdsMoney);
+    if (paid || live.length > 0) return paid;
+    return (
+      // The owners of a split bill are billed anew, each for their share.
+      previous.find(({ charge }) => !charge.ownerSplitGroupId) ??
+      this.findLegacyCharge(encounter, plannedTotal)
+    );
+  }
+
+  /** What is being billed now may have been entered before charges named their visit. */
+  private async findLegacyCharge(encounter: Encounter, total: number): Promise<ChargeRecords | undefined> {
+    const charges = await this.stores.charges.listByClient(encounter.clientId);
+    const [match, another] = charges.filter(
+      (charge) =>
+        isOwnCharge(charge) &&
+        charge.status !== 'cancelled' &&
+        !charge.encounterId &&
+        charge.idempotencyKey === '' &&
+        toCents(charge.totalAmount) === toCents(total) &&
+        // An older debt of the same amount is another visit's.
+        localDateOf(charge.createdAt) >= localDateOf(encounter.openedAt),
+    );
+    return match && !another ? this.complete(match) : undefined;
+  }
+
+  /** The charge that speaks for a visit: its own, or that of its batch. */
+  async findActive(encounter: Encounter): Promise<Charge | undefined> {
+    const own = pickPrimaryEncounterCharge(await this.listLive(encounter.id));
+    if (own) return own;
+    const billedOn = encounter.financialSnapshot?.chargeId;
+    if (billedOn) {
+      const charge = await this.stores.charges.getById(billedOn);
+      if (charge?.status !== 'cancelled') return charge;
+    }
+    const chargeId = (await this.findBatchClose(encounter))?.chargeId;
+    const charge = chargeId ? await this.stores.charges.getById(chargeId) : undefined;
+    return charge?.status === 'cancelled' ? undefined : charge;
+  }
+
+  private async findBatchClose(encounter: Encounter): Promise<BatchClose | undefined> {
+    const { batchCloses } = this.stores;
+    if (encounter.batchCloseGroupId) return batchCloses.getById(encounter.batchCloseGroupId);
+    return (await batchCloses.listByClient(encounter.clientId))
+      .filter(({ encounterIds }) => encounterIds.includes(encounter.id))
+      .reduce<BatchClose | undefined>(
+        (latest, batch) => (latest && latest.executedAt >= batch.executedAt ? latest : batch),
+        undefined,
+      );
+  }
+
+  /** The visits that a batch still bills. */
+  async listClosedIn(batch: BatchClose): Promise<Encounter[]> {
+    const closed = await Promise.all(batch.encounterIds.map((id) => this.stores.encounters.getById(id)));
+    return closed
+      .filter((encounter) => encounter !== undefined)
+      .filter(
+        (encounter) =>
+          isRootEncounter(encounter) &&
+          !encounter.deletedAt &&
+          encounter.status === 'batch_finalized' &&
+          encounter.batchCloseGroupId === batch.id,
+      );
+  }
+
+  /** Stores, where nobody did, what was paid before payments were recorded: a cancelled charge would forget it. */
+  async keepOpeningPayment(records: ChargeRecords, now: string): Promise<ChargeRecords> {
+    const payment = createOpeningPayment(records, now);
+    if (!payment) return records;
+    return { ...records, payments: [await this.records.payments.change(payment.id, () => payment)] };
+  }
+
+  /** Cancels charges that another one takes the place of. One that holds money stays. */
+  async replace(replaced: readonly Charge[]): Promise<void> {
+    for (const charge of replaced) {
+      if (!hasReceivedMoney(await this.complete(charge))) await this.cancel(charge);
+    }
+  }
+
+  async cancel(charge: Charge, known: Partial<Charge> = {}): Promise<void> {
+    const installments = await this.stores.installments.listByCharge(charge.id);
+    const unpaid = installments.filter(({ status }) => !isOneOf(['paid', 'partial', 'cancelled'], status));
+    await this.cancelWith(charge, known, unpaid, {});
+  }
+
+  async cancelWith(
+    charge: Charge,
+    known: Partial<Charge>,
+    installments: readonly Installment[],
+    ofInstallments: Partial<Installment>,
+  ): Promise<void> {
+    await Promise.all([
+      this.records.charges.change(charge.id, () => ({ ...charge, ...known, status: 'cancelled' })),
+      ...installments.map((installment) =>
+        this.records.installments.change(installment.id, () => ({
+          ...installment,
+          ...ofInstallments,
+          status: 'cancelled',
+        })),
+      ),
+    ]);
+  }
+}
+
+function isOwnCharge({ source, batchCloseId }: Charge): boolean {
+  return source === 'encounter_finalize' && !batchCloseId;
+}
+
+function holdsMoney(records: ChargeRecords): boolean {
+  return records.charge.status === 'paid' || balanceOfCharge(records).paidAmount > 0;
+}

@@ -1,0 +1,15 @@
+import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import type { EncounterCharges } from './encounter-charges.ts';
+import type { EncounterInventoryReconciler } from './encounter-inventory.ts';
+import type { EncounterRecords } from './encounter-records.ts';
+
+/** What every operation that moves a visit on works with. */
+export interface EncounterSurroundings {
+  stores: Stores;
+  records: RecordWriters;
+  encounterRecords: EncounterRecords;
+  inventory: EncounterInventoryReconciler;
+  charges: EncounterCharges;
+  /** Over visits, their lines, stock and money. Whatever decides what is written is read inside it. */
+  transaction: TransactionRunner;
+}
