@@ -7,7 +7,7 @@ import { readHtmlTitle, toPrintPathSlug } from './print-titles.ts';
 export const PRINT_RUNTIME_PATH = '/print-runtime/document';
 export const PRINT_WINDOW_FEATURES = 'popup';
 const TITLE_PATH_PREFIX = '/print-runtime/';
-const NO_WINDOW_MESSAGE = 'Não foi possível abrir a janela de impressão.';
+export const NO_WINDOW_MESSAGE = 'Não foi possível abrir a janela de impressão.';
 
 export interface PrintOptions {
   /** Title of the window, and with it of the PDF that the user may save. */

@@ -86,7 +86,7 @@ th, td { padding: 3px 6px; text-align: left; vertical-align: top; }
 .print-attachment-item { margin-bottom: 10px; }
 .print-attachment-meta { margin-bottom: 4px; color: #444; font-size: 10.5px; break-after: avoid; }
 .print-attachment-meta span { display: block; }
-.print-attachment-img, .print-pdf-page { display: block; width: 100%; max-height: 235mm; object-fit: contain; object-position: top left; break-inside: avoid; }
+.print-attachment-img, .print-pdf-page { display: block; width: 100%; max-height: 235mm; object-fit: contain; object-position: top; break-inside: avoid; }
 .print-pdf-sheet { break-inside: avoid; }
 .print-pdf-sheet + .print-pdf-sheet, .print-pdf-attachment + .print-pdf-attachment { break-before: page; }
 /* Its title and facts need room, too: a higher picture would move on and leave them on a page alone. */

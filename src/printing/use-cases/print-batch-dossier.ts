@@ -4,7 +4,11 @@ import { sumCreditsFromCharge } from '@/finance/model/receivables.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { printHtmlDocument, showPrintPreparing } from '@/platform/printing.ts';
 import type { Stores } from '@/store/types.ts';
-import type { BatchCloseDossierInput, EncounterPrintDetail } from '../model/batch-dossier/dossier-facts.ts';
+import {
+  type BatchCloseDossierInput,
+  type EncounterPrintDetail,
+  NO_BATCH_TO_PRINT,
+} from '../model/batch-dossier/dossier-facts.ts';
 import { buildBatchCloseDossierHtml } from '../model/batch-dossier/dossier-page.ts';
 import { buildBatchDossierFileName } from '../model/document-names.ts';
 import type { PrintSigner } from '../model/print-signer.ts';
@@ -14,7 +18,6 @@ import { PRINTED_PICTURE_PX } from './print-encounter.ts';
 import type { PrintRecords } from './print-records.ts';
 import { requirePrintWindow, showFailure } from './print-window.ts';
 
-export const NO_BATCH_TO_PRINT = 'Fechamento em lote não encontrado para impressão.';
 const DOSSIER_WINDOW_FEATURES = 'width=980,height=760,scrollbars=yes';
 
 export interface DossierPrintRequest {

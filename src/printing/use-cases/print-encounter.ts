@@ -1,6 +1,11 @@
 import { isNonBlankText } from '@/lib/values.ts';
 import { isNativePlatform } from '@/platform/native/bridge.ts';
-import { printHtmlDocument, sharePdfFromHtml, showPrintPreparing } from '@/platform/printing.ts';
+import {
+  NO_WINDOW_MESSAGE,
+  printHtmlDocument,
+  sharePdfFromHtml,
+  showPrintPreparing,
+} from '@/platform/printing.ts';
 import type { Stores } from '@/store/types.ts';
 import { buildEncounterPrintFileName } from '../model/document-names.ts';
 import { resolvePrintDocumentType } from '../model/document-types.ts';
@@ -10,7 +15,7 @@ import type { AttachmentPrepareProgress, PreparedAttachment } from '../model/pre
 import type { AttachmentPreparation } from './attachments/prepare-attachments.ts';
 import type { CurrentDebts } from './current-debts.ts';
 import type { PrintRecords } from './print-records.ts';
-import { NO_PRINT_WINDOW, requirePrintWindow, showFailure } from './print-window.ts';
+import { requirePrintWindow, showFailure } from './print-window.ts';
 
 /** Nobody sees more on paper. */
 export const PRINTED_PICTURE_PX = 2000;
@@ -37,7 +42,7 @@ export class EncounterPrinting {
     openedWindow: Window | null = null,
     mode: EncounterPrintMode = 'print',
   ): Promise<void> {
-    if (mode === 'share-pdf' && !isNativePlatform()) throw new Error(NO_PRINT_WINDOW);
+    if (mode === 'share-pdf' && !isNativePlatform()) throw new Error(NO_WINDOW_MESSAGE);
     const printWindow = mode === 'share-pdf' ? null : (openedWindow ?? requirePrintWindow());
     try {
       const preparedAttachments = await this.prepareAttachments(input, printWindow);

@@ -1,13 +1,11 @@
 import { failureMessage } from '@/lib/failures.ts';
 import { isNativePlatform } from '@/platform/native/bridge.ts';
-import { openPrintWindow, showPrintFailure } from '@/platform/printing.ts';
-
-export const NO_PRINT_WINDOW = 'Não foi possível abrir a janela de impressão.';
+import { NO_WINDOW_MESSAGE, openPrintWindow, showPrintFailure } from '@/platform/printing.ts';
 
 /** Null only inside the native shell, which prints without one. */
 export function requirePrintWindow(features?: string): Window | null {
   const printWindow = openPrintWindow(features);
-  if (!printWindow && !isNativePlatform()) throw new Error(NO_PRINT_WINDOW);
+  if (!printWindow && !isNativePlatform()) throw new Error(NO_WINDOW_MESSAGE);
   return printWindow;
 }
 

@@ -10,6 +10,8 @@ import type { SnapshotSource } from '../document-types.ts';
 import type { PreparedAttachment } from '../prepared-attachment.ts';
 import { type DocumentSigner, type PrintSigner, resolveDocumentSigner } from '../print-signer.ts';
 
+export const NO_BATCH_TO_PRINT = 'Fechamento em lote não encontrado para impressão.';
+
 /** One visit of a batch as its dossier shows it. */
 export interface EncounterPrintDetail {
   encounter: Encounter;

@@ -24,5 +24,7 @@ export const DOSSIER_CSS = `
 .batch-encounter-title--warning { background: #fff4dc; color: #6b4000; }
 .batch-final-summary { break-before: page; margin-top: 0; }
 .batch-financial-table { width: 380px; }
+.batch-financial-table td { text-align: right; }
 .batch-document-manifest { break-inside: avoid; font-size: 10.5px; }
+.batch-document-manifest th { width: 72mm; }
 `;
