@@ -1,6 +1,7 @@
 import { buildAdminUseCases, listAdminSyncedEntities } from '@/admin/container.ts';
 import type { AuditWriter } from '@/audit/model/event.ts';
 import { AuditService } from '@/audit/use-cases/audit-service.ts';
+import { buildCatalogUseCases } from '@/catalog/container.ts';
 import { buildClinicalUseCases, listClinicalSyncedEntities } from '@/clinical/container.ts';
 import { buildEncountersUseCases } from '@/encounters/domain/container.ts';
 import { buildFinanceUseCases } from '@/finance/container.ts';
@@ -53,6 +54,9 @@ export function createFoundationContainer() {
     conflicts: sync.syncConflictStore,
     isSyncRunning: () => sync.syncEngine.isRunning(),
   });
+  const catalog = buildCatalogUseCases(foundation, {
+    confirmPassword: (password) => identity.authService.requireReauth(password),
+  });
   const printing = buildPrintingUseCases(foundation, admin.companyProfile);
   return {
     ...stores,
@@ -62,6 +66,7 @@ export function createFoundationContainer() {
     ...sync,
     ...identity,
     ...patients,
+    ...catalog,
     ...printing,
     ...encounters,
     ...finance,

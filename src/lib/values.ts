@@ -40,6 +40,15 @@ export function optionalString(value: unknown): string | null {
   return typeof value === 'string' ? value : null;
 }
 
+export function pickFields<Entity, Field extends keyof Entity>(
+  entity: Entity,
+  fields: readonly Field[],
+): Pick<Entity, Field> {
+  const picked = {} as Pick<Entity, Field>; // complete once every field has been copied
+  for (const field of fields) picked[field] = entity[field];
+  return picked;
+}
+
 /** The first non-blank text, trimmed; numbers are passed over. */
 export function firstNonBlankText(...values: readonly unknown[]): string {
   return values.find(isNonBlankText)?.trim() ?? '';

@@ -1,5 +1,6 @@
 import { parseFormNumber } from '@/lib/money-input.ts';
 import { readFields } from '@/lib/stored-values.ts';
+import { pickFields } from '@/lib/values.ts';
 import { layChangesOver, WHOLE_FIELDS } from '@/sync/model/record-parts.ts';
 import { createEmptyProduct } from './new-product.ts';
 import { normalizeProductAssets } from './product-assets.ts';
@@ -8,7 +9,6 @@ import {
   PRODUCT_FORM_TEXTS,
   PRODUCT_FORM_UNITS,
   type ProductForm,
-  pickFields,
   productToForm,
   readFormNumbers,
 } from './product-form.ts';
@@ -26,7 +26,12 @@ export interface EditedProduct {
  * included.
  */
 export function applyProductForm(stored: Product | undefined, edited: EditedProduct, now: string): Product {
-  const base = stored ?? { ...createEmptyProduct(), id: edited.typed.id, createdAt: now };
+  // Saved again, a product that was deleted meanwhile is back.
+  const { deletedAt: _deletion, ...base } = stored ?? {
+    ...createEmptyProduct(),
+    id: edited.typed.id,
+    createdAt: now,
+  };
   const form = stored ? layFormOver(productToForm(stored), edited) : edited.typed;
   const product: Product = {
     ...base,

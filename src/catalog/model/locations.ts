@@ -1,5 +1,6 @@
 import { convertedNumberOr, keyOr, presentFields, textOr, textOrAbsent } from '@/lib/stored-values.ts';
 import { isNonBlankText, storedFields } from '@/lib/values.ts';
+import { toPlainCode } from './plain-code.ts';
 import { STOCK_LOCATION_KIND_LABELS, type StockLocationKind } from './stock-vocabulary.ts';
 import type { ProductBatch, StockLocation } from './types.ts';
 
@@ -31,6 +32,17 @@ export function createStockLocation(input: NewStockLocation): StockLocation {
     createdAt: input.now,
     updatedAt: input.now,
   };
+}
+
+/**
+ * Made of the name: places aren't synced, and "Caminhão 1" must be the same one on each device, or nobody finds on
+ * the computer what was loaded with the phone.
+ */
+export function newLocationId(name: string, active: readonly Pick<StockLocation, 'id'>[]): string {
+  const named = `stock-location-${toPlainCode(name).toLowerCase() || 'sem-nome'}`;
+  let id = named;
+  for (let count = 2; active.some((location) => location.id === id); count += 1) id = `${named}-${count}`;
+  return id;
 }
 
 export function createDefaultStockLocation(now: string): StockLocation {

@@ -1,7 +1,7 @@
 import { createId } from '@/lib/ids.ts';
 import { formatCostInput, formatMoneyInput, formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
 import { readFields } from '@/lib/stored-values.ts';
-import { isOneOf } from '@/lib/values.ts';
+import { isOneOf, pickFields } from '@/lib/values.ts';
 import { createEmptyProduct } from './new-product.ts';
 import { type SaleUnitForm, saleUnitToForm } from './sale-unit-form.ts';
 import { buildLegacyDefaultSaleUnit } from './sale-units.ts';
@@ -133,15 +133,6 @@ function writeNumber(field: FormNumber, value: number): string {
   if (field === 'salePrice') return formatMoneyInput(value);
   if (isOneOf(COSTS, field)) return formatCostInput(value);
   return field === 'validityMonths' && value === 0 ? '' : formatNumberInput(value);
-}
-
-export function pickFields<Entity, Field extends keyof Entity>(
-  entity: Entity,
-  fields: readonly Field[],
-): Pick<Entity, Field> {
-  const picked = {} as Pick<Entity, Field>; // complete once every field has been copied
-  for (const field of fields) picked[field] = entity[field];
-  return picked;
 }
 
 function mapNumbers<Value>(read: (field: FormNumber) => Value): Record<FormNumber, Value> {

@@ -1,6 +1,7 @@
 import { createId } from '@/lib/ids.ts';
 import { formatMoneyInput, formatNumberInput, parseFormNumber, parseMoneyInput } from '@/lib/money-input.ts';
 import { roundTo } from '@/lib/values.ts';
+import { toPlainCode } from './plain-code.ts';
 import { positiveDecimal6Or } from './quantity.ts';
 import type { SaleUnit } from './types.ts';
 
@@ -129,17 +130,8 @@ export function deriveSaleUnitCode(
 ): string {
   const code = unit.code.trim();
   if (code) return code;
-  const named = toCodePart(product.code.trim() || product.name) || 'PRODUTO';
-  return `${named}-${toCodePart(unit.saleUnit.trim() || unitOf(product)) || 'UN'}`;
-}
-
-function toCodePart(text: string): string {
-  return text
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '')
-    .replace(/[^a-z0-9]+/gi, '-')
-    .replace(/^-|-$/g, '')
-    .toUpperCase();
+  const named = toPlainCode(product.code.trim() || product.name) || 'PRODUTO';
+  return `${named}-${toPlainCode(unit.saleUnit.trim() || unitOf(product)) || 'UN'}`;
 }
 
 function unitOf({ unit, stockUnit }: SaleUnitProduct): string {

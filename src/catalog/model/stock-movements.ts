@@ -94,16 +94,6 @@ export function buildTransferMovements(
   ];
 }
 
-/** One lot number may lie in two places, or have two dates: then two movements would have the same key. */
-export function withDistinctKeys(movements: readonly InventoryMovement[]): InventoryMovement[] {
-  const uses = new Map<string, number>();
-  return movements.map((movement) => {
-    const use = (uses.get(movement.idempotencyKey) ?? 0) + 1;
-    uses.set(movement.idempotencyKey, use);
-    return use === 1 ? movement : { ...movement, idempotencyKey: `${movement.idempotencyKey}:${use}` };
-  });
-}
-
 function buildMovement(
   { product, occurredAt, correlationId }: StockOperation,
   fields: Partial<InventoryMovement> & Pick<InventoryMovement, 'batchNumber'>,

@@ -3,13 +3,15 @@ import { roundQuantity } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import type { StockLedger } from './stock-ledger.ts';
 
 /** Who acts, with the rights of the session; nobody may do nothing. */
 export type ActingUser = Pick<UserSnapshot, 'id' | 'login' | 'role' | 'permissionSnapshot'> | null;
 
 export interface ProductWriterDependencies {
   stores: Pick<Stores, 'products'>;
-  records: Pick<RecordWriters, 'products' | 'inventoryMovements'>;
+  records: Pick<RecordWriters, 'products'>;
+  ledger: StockLedger;
   auditService: AuditWriter;
   transaction: TransactionRunner;
 }
@@ -41,7 +43,7 @@ export class ProductWriter {
     user: ActingUser,
     decide: (stored: Product | undefined, isSold: boolean) => ProductChange,
   ): Promise<Product> {
-    const { stores, records, transaction } = this.deps;
+    const { stores, records, ledger, transaction } = this.deps;
     return transaction.run(async () => {
       const isSold = await stores.products.hasMovements(id);
       let change: Omit<ProductChange, 'product'> = {};
@@ -50,9 +52,7 @@ export class ProductWriter {
         change = rest;
         return changed;
       });
-      for (const movement of change.movements ?? []) {
-        await records.inventoryMovements.change(movement.id, () => movement);
-      }
+      await ledger.record(change.movements ?? [], product.updatedAt);
       await this.audit(product, user, change);
       return product;
     });

@@ -1,6 +1,5 @@
 import { applyProductForm, type EditedProduct, readCountedStock } from '@/catalog/model/edited-product.ts';
 import { changesPrices } from '@/catalog/model/price-changes.ts';
-import { pickFields } from '@/catalog/model/product-form.ts';
 import {
   changedIdentityFields,
   describeIdentityEdit,
@@ -16,6 +15,7 @@ import { buildManualAdjustmentMovement } from '@/catalog/model/stock-movements.t
 import type { Product, ProductAsset } from '@/catalog/model/types.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { answer, refuse, refuseErrors } from '@/lib/refusal.ts';
+import { pickFields } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
 import type { ActingUser, ProductChange, ProductWriter } from './product-writer.ts';
 

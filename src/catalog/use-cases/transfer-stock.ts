@@ -1,6 +1,6 @@
 import { ensureLegacyBaselineBatch } from '@/catalog/model/batches.ts';
 import { planStockTransfer } from '@/catalog/model/movements.ts';
-import { buildTransferMovements, withDistinctKeys } from '@/catalog/model/stock-movements.ts';
+import { buildTransferMovements } from '@/catalog/model/stock-movements.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { ActingUser, ProductWriter } from './product-writer.ts';
@@ -40,7 +40,7 @@ export class TransferStockUseCase {
         };
         return {
           product: { ...base, batches: plan.batches, updatedAt: now },
-          movements: withDistinctKeys(plan.lines.flatMap((line) => buildTransferMovements(line, route))),
+          movements: plan.lines.flatMap((line) => buildTransferMovements(line, route)),
         };
       });
       return { product };

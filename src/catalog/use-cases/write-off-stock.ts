@@ -7,7 +7,7 @@ import { availableQuantityAtLocation, WRITE_OFF_REASON_LABELS } from '@/catalog/
 import { STOCK_QUANTITY_EPSILON } from '@/catalog/model/quantity.ts';
 import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
 import { type AdjustedStock, applyStockDecrease } from '@/catalog/model/stock-adjustment.ts';
-import { buildWriteOffMovement, withDistinctKeys } from '@/catalog/model/stock-movements.ts';
+import { buildWriteOffMovement } from '@/catalog/model/stock-movements.ts';
 import type { WriteOffReason } from '@/catalog/model/stock-vocabulary.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { can } from '@/identity/model/permission-checks.ts';
@@ -57,10 +57,8 @@ export class WriteOffStockUseCase {
         };
         return {
           product: { ...taken.product, updatedAt: now },
-          movements: withDistinctKeys(
-            taken.allocations.map((allocation) =>
-              buildWriteOffMovement(allocation, { reasonCode, note, locationId }, operation),
-            ),
+          movements: taken.allocations.map((allocation) =>
+            buildWriteOffMovement(allocation, { reasonCode, note, locationId }, operation),
           ),
           stockAudit: {
             reason: `Baixa (${WRITE_OFF_REASON_LABELS[reasonCode]})${note && `: ${note}`}`,

@@ -25,6 +25,10 @@ export class AuditEventsRepository {
     return (await events.toArray()).map(auditEventMapper.toEntity);
   }
 
+  async listByType(eventType: string): Promise<AuditEvent[]> {
+    return (await this.table.where('eventType').equals(eventType).toArray()).map(auditEventMapper.toEntity);
+  }
+
   /** An entry that already has a number, as restored or received ones do, keeps it. */
   async append(event: AuditEvent): Promise<void> {
     // Two entries of one entity written at once would otherwise get the same number.

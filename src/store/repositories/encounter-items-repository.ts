@@ -18,6 +18,11 @@ export class EncounterItemsRepository extends EntityRepository<'encounterItems',
     return (await this.listWhere('encounterId', encounterId)).filter(isNotDeleted);
   }
 
+  /** All visits' lines of one product, service or exam. */
+  async listByCatalogItem(catalogItemId: string): Promise<EncounterItem[]> {
+    return (await this.listWhere('catalogItemId', catalogItemId)).filter(isNotDeleted);
+  }
+
   /** Deletes the rows themselves, those of removed lines included. */
   async removeByEncounter(encounterId: string): Promise<void> {
     await this.table.where('encounterId').equals(encounterId).delete();

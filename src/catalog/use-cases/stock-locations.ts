@@ -1,0 +1,51 @@
+import { createStockLocation, DEFAULT_STOCK_LOCATION_ID, newLocationId } from '@/catalog/model/locations.ts';
+import type { StockLocationKind } from '@/catalog/model/stock-vocabulary.ts';
+import type { StockLocation } from '@/catalog/model/types.ts';
+import type { Stores, TransactionRunner } from '@/store/types.ts';
+
+interface Place {
+  name: string;
+  kind: StockLocationKind;
+}
+
+/** The places where stock lies, as this device knows them: they aren't shared with the others. */
+export class StockLocations {
+  private readonly locations: Stores['stockLocations'];
+  private readonly transaction: TransactionRunner;
+
+  constructor(locations: Stores['stockLocations'], transaction: TransactionRunner) {
+    this.locations = locations;
+    this.transaction = transaction;
+  }
+
+  async ensureDefault(): Promise<void> {
+    await this.transaction.run(() => this.locations.ensureDefault());
+  }
+
+  /** A place that was deactivated comes back under its old id: the goods that lie there name it. */
+  create({ name, kind }: Place): Promise<StockLocation> {
+    return this.transaction.run(async () => {
+      const id = newLocationId(name, await this.locations.listActive());
+      const location = createStockLocation({ id, name, kind, now: new Date().toISOString() });
+      await this.locations.upsert(location);
+      return location;
+    });
+  }
+
+  update(id: string, { name, kind }: Place): Promise<void> {
+    return this.change(id, (location) => ({ ...location, name: name.trim() || location.name, kind }));
+  }
+
+  deactivate(id: string): Promise<void> {
+    if (id === DEFAULT_STOCK_LOCATION_ID) return Promise.resolve();
+    return this.change(id, (location, deletedAt) => ({ ...location, active: false, deletedAt }));
+  }
+
+  private change(id: string, change: (location: StockLocation, now: string) => StockLocation): Promise<void> {
+    return this.transaction.run(async () => {
+      const now = new Date().toISOString();
+      const stored = await this.locations.getById(id);
+      if (stored) await this.locations.upsert({ ...change(stored, now), updatedAt: now });
+    });
+  }
+}

@@ -1,0 +1,96 @@
+import { CATALOG_MASTER, without } from '@tests/support/catalog-at-work.ts';
+import { aProduct } from '@tests/support/records.ts';
+import { openTestClinic } from '@tests/support/test-clinic.ts';
+import { beforeEach, expect, it } from 'vitest';
+import { DEFAULT_STOCK_LOCATION_ID } from '@/catalog/model/locations.ts';
+import type { ProductBatch } from '@/catalog/model/types.ts';
+import type { ActingUser } from '@/catalog/use-cases/product-writer.ts';
+import type { FoundationContainer } from '@/container/foundation-container.ts';
+
+const lots = [
+  { batchNumber: 'A', expiryDate: '2026-06-30', quantity: 3, unitCost: 2 },
+  { batchNumber: 'B', expiryDate: '2026-09-30', quantity: 7, unitCost: 2 },
+] as ProductBatch[];
+const soro = aProduct({ id: 'product_soro', name: 'Soro', batches: lots, stockQuantity: 10 });
+const truck = 'stock-location-caminhao-1';
+
+let clinic: FoundationContainer;
+beforeEach(async () => {
+  clinic = await openTestClinic();
+  await clinic.products.upsert(soro);
+});
+
+const transfer = (quantity: number, user: ActingUser = CATALOG_MASTER) =>
+  clinic.catalogUseCases.transferStock.execute({
+    productId: soro.id,
+    fromLocationId: DEFAULT_STOCK_LOCATION_ID,
+    toLocationId: truck,
+    quantity,
+    user,
+  });
+
+const writeOff = (quantity: number, more: object = {}) =>
+  clinic.catalogUseCases.writeOffStock.execute({
+    productId: soro.id,
+    quantity,
+    reasonCode: 'breakage',
+    note: 'Caiu no piso',
+    batchNumber: '',
+    locationId: truck,
+    user: CATALOG_MASTER,
+    ...more,
+  });
+
+async function listLedger() {
+  const movements = await clinic.inventoryMovements.list();
+  return movements.map(({ movementType, batchNumber, quantity, locationId }) =>
+    [movementType, batchNumber, quantity, locationId].join(' '),
+  );
+}
+
+it('moves stock to a truck and writes off there what broke, each lot with its movement', async () => {
+  expect(await transfer(5)).toMatchObject({ success: true });
+  expect((await listLedger()).sort()).toEqual([
+    `IN A 3 ${truck}`,
+    `IN B 2 ${truck}`,
+    `OUT A 3 ${DEFAULT_STOCK_LOCATION_ID}`,
+    `OUT B 2 ${DEFAULT_STOCK_LOCATION_ID}`,
+  ]);
+  expect(await writeOff(5.5)).toMatchObject({
+    message: 'Quantidade acima do disponível no local selecionado (disponível: 5).',
+  });
+  expect(await writeOff(2.5)).toMatchObject({ success: true, product: { stockQuantity: 7.5 } });
+  expect(await listLedger()).toContain(`ADJUSTMENT A 2.5 ${truck}`);
+  const [adjusted] = await clinic.audit.listByType('catalog.product.stock.adjusted');
+  expect(adjusted?.payload).toMatchObject({ reason: 'Baixa (Quebra): Caiu no piso' });
+});
+
+it('gives each of two entries of one lot its own movement', async () => {
+  await transfer(1.5);
+  await writeOff(3, { locationId: '', batchNumber: 'A' });
+  const keys = (await clinic.inventoryMovements.list()).map(({ idempotencyKey }) => idempotencyKey);
+  expect(new Set(keys).size).toBe(4);
+});
+
+it('refuses both without the right', async () => {
+  const user = without('catalogo.produto.stock.adjust');
+  expect([await transfer(1, user), await writeOff(1, { user })]).toMatchObject([
+    { success: false },
+    { success: false },
+  ]);
+  expect(await clinic.products.getById(soro.id)).toMatchObject({ stockQuantity: 10 });
+});
+
+it('knows a truck by its name on every device, also after it was put out of use', async () => {
+  const { stockLocations } = clinic.catalogUseCases;
+  const place = { name: 'Caminhão 1', kind: 'vehicle' } as const;
+  const first = await stockLocations.create(place);
+  const second = await stockLocations.create(place);
+  await stockLocations.deactivate(first.id);
+  const again = await stockLocations.create({ ...place, name: 'caminhao 1' });
+  expect([first.id, second.id, again.id]).toEqual([truck, `${truck}-2`, truck]);
+  expect((await clinic.stockLocations.listActive()).map(({ name }) => name)).toEqual([
+    'caminhao 1',
+    'Caminhão 1',
+  ]);
+});
