@@ -5,7 +5,7 @@ export type FormErrors<Form> = { readonly [Field in keyof Form]?: string | undef
 
 export interface FormDraft<Form> {
   form: Form;
-  /** The form before anything was typed. */
+  /** What the form held before anything was typed. */
   opened: Form;
   errors: FormErrors<Form>;
   /** What the user changed, so that a save need not undo what others changed meanwhile. */
@@ -20,6 +20,11 @@ export interface FormDraft<Form> {
   /** Fields that change lose their error. What arrives late is laid over what was typed meanwhile. */
   update: (fields: Partial<Form> | ((form: Form) => Partial<Form>)) => void;
   setErrors: (errors: FormErrors<Form>) => void;
+  /**
+   * Counts these fields as loaded, after a save or because another person changed them: they show unless something
+   * else was typed, which is then a change of them.
+   */
+  countAsLoaded: (fields: Partial<Form>) => void;
 }
 
 /** What the user is typing into a form. */
@@ -47,6 +52,15 @@ export function useFormDraft<Form extends object>(createEmpty: () => Form, typed
       [],
     ),
     setErrors: useCallback((found) => setDraft((current) => ({ ...current, errors: found })), []),
+    countAsLoaded: useCallback(
+      (fields) =>
+        setDraft((current) => {
+          const loaded = { ...current.opened, ...fields };
+          const typed = findChanges(current.form, current.opened);
+          return { ...current, form: { ...loaded, ...typed }, opened: loaded };
+        }),
+      [],
+    ),
   };
 }
 
@@ -78,10 +92,14 @@ function isLike<Value>(sample: Value, value: unknown): value is Value {
 function findChanges<Form extends object>(form: Form, opened: Form): Partial<Form> {
   const changes: Partial<Form> = {};
   for (const field in form) {
-    // A list that was changed and changed back is a new list.
-    if (JSON.stringify(form[field]) !== JSON.stringify(opened[field])) changes[field] = form[field];
+    if (!isSame(form[field], opened[field])) changes[field] = form[field];
   }
   return changes;
+}
+
+/** A list that was changed and changed back is a new list. Most fields are the same: each letter typed asks for all. */
+function isSame(one: unknown, other: unknown): boolean {
+  return one === other || JSON.stringify(one) === JSON.stringify(other);
 }
 
 function withoutErrors<Form extends object>(fields: Partial<Form>): FormErrors<Form> {

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { randomId } from '@/lib/ids.ts';
-import { storedFields } from '@/lib/values.ts';
+import { isNonBlankText, storedFields } from '@/lib/values.ts';
 import {
   KEPT_FORM_PREFIX,
   listPersistentKeys,
@@ -21,21 +21,22 @@ const RESTORED_FORM_MESSAGE = 'Continue de onde parou: o que você tinha digitad
 interface KeptForm {
   /** The record that is edited; none for a new one. */
   id?: string | undefined;
-  changes: unknown;
+  changes: object;
   /** Pictures are too large to keep: whoever comes back is told to choose it again. */
   hadPhoto?: boolean;
 }
 
 /**
- * Keeps what is typed; null once nothing would be lost. The answer forgets it: for a save, during which the screen
- * may have been left, and for a form that closes with its text.
+ * Keeps what is typed; null once nothing would be lost, and always for a form without a name. The answer forgets what
+ * is typed at this moment: for a save, during which the screen may have been left, and for a form that closes with its
+ * text.
  */
-export function useKeptForm(name: string, typed: KeptForm | null): () => void {
-  const prefix = useKeyPrefix(name);
+export function useKeptForm(name: string | undefined, typed: KeptForm | null): () => void {
+  const prefix = useKeyPrefix(name ?? '');
   // Its own: such a form may be open in another window too, with other text.
   const [key] = useState(() => prefix + randomId());
-  const isTyping = typed !== null;
-  const text = typed && JSON.stringify(typed);
+  const text = name && typed && Object.keys(typed.changes).length > 0 ? describeTyped(typed) : null;
+  const isTyping = text !== null;
 
   useEffect(() => {
     if (text === null) removePersistentString(key);
@@ -53,31 +54,43 @@ export function useKeptForm(name: string, typed: KeptForm | null): () => void {
     return leave;
   }, [key, isTyping]);
 
-  return () => removePersistentString(key);
+  return () => {
+    // What was typed since, while it saved, is still to be kept.
+    if (readPersistentString(key) === text) removePersistentString(key);
+  };
+}
+
+function describeTyped({ id, changes }: KeptForm): string {
+  const hadPhoto = Object.values(changes).some((value) => value instanceof File);
+  return JSON.stringify({ id, changes, hadPhoto } satisfies KeptForm);
 }
 
 /**
- * Opens a form that was left behind, with the record that it edits and what was typed, for `useFormDraft`.
- * `records` is undefined until they are read, and while something else is open.
+ * Opens a form that was left behind, with the record that it edits and what was typed, for `useFormDraft`. Give no
+ * `getById` while something else is open.
  */
-export function useFormLeftBehind<Entity extends { readonly id: string }>(
+export function useFormLeftBehind<Entity>(
   name: string,
-  records: readonly Entity[] | undefined,
+  getById: ((id: string) => Promise<Entity | undefined>) | undefined,
   open: (edited: Entity | undefined, typed: unknown) => void,
 ): void {
   const prefix = useKeyPrefix(name);
-  const isReady = records !== undefined;
+  const isReady = getById !== undefined;
 
-  const openFirst = useEffectEvent((locks: readonly LockInfo[]) => {
+  const find = useEffectEvent(async (locks: readonly LockInfo[]) => {
     const key = listPersistentKeys(prefix).find((each) => !locks.some((lock) => lock.name === each));
     const text = key && readPersistentString(key);
-    if (!text) return;
+    if (!text) return null;
+    const { id, changes, hadPhoto } = storedFields<KeptForm>(JSON.parse(text));
+    return { key, id, changes, hadPhoto, edited: isNonBlankText(id) ? await getById?.(id) : undefined };
+  });
+
+  const openFound = useEffectEvent((found: NonNullable<Awaited<ReturnType<typeof find>>>) => {
+    const { key, id, changes, hadPhoto, edited } = found;
     // For good: a window that looks next may not yet see that the text is gone, and would open the form too.
     navigator.locks.request(key, () => new Promise(() => {})).catch(() => {});
     // Kept again with the next change; otherwise a form that was meanwhile saved elsewhere would open for ever.
     removePersistentString(key);
-    const { id, changes, hadPhoto } = storedFields<KeptForm>(JSON.parse(text));
-    const edited = records?.find((record) => record.id === id);
     if (id && !edited) return;
     open(edited, changes);
     showToast(
@@ -92,7 +105,8 @@ export function useFormLeftBehind<Entity extends { readonly id: string }>(
     let hasLeft = false;
     const look = async () => {
       const { held = [] } = await navigator.locks.query();
-      if (!hasLeft) openFirst(held);
+      const found = await find(held);
+      if (found && !hasLeft) openFound(found);
     };
     // One window after the other: two can begin together.
     navigator.locks?.request(prefix, look).catch(() => {});

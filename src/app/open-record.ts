@@ -1,10 +1,11 @@
 import { useState } from 'react';
+import type { Refusal } from '@/lib/refusal.ts';
 import { focusScreenFlowAnchor, showToast } from '@/ui/index.ts';
 import type { Confirmation, Question } from './confirmation.ts';
 import { useFormLeftBehind } from './kept-form.ts';
-import type { LiveRecords } from './live-records.ts';
+import { type RecordSource, useLiveRecords } from './live-records.ts';
 import { scrollContentToTop } from './navigation.ts';
-import { type FailureText, type Refusal, showRefusal } from './outcomes.ts';
+import { type FailureText, showRefusal } from './outcomes.ts';
 import { type EditedForm, useRecordForm } from './record-form.ts';
 
 /** The record is a copy from when it was opened. */
@@ -12,19 +13,20 @@ type Shown<Entity> =
   | { readonly mode: 'list' | 'create'; readonly record?: undefined }
   | { readonly mode: 'view' | 'edit'; readonly record: Entity };
 
-interface OpenRecordOptions<Entity, Form> {
-  /** Of its rows in the list, and of what is kept of its form: "client". */
+interface OpenRecordOptions<Entity extends { readonly id: string }, Form> {
+  /** Of its rows in the list, for `anchorScope`, and of what is kept of its form: "clients". */
   name: string;
-  list: LiveRecords<Entity>;
+  source: RecordSource<Entity>;
   confirmation: Confirmation;
   toForm: (record?: Entity) => Form;
   /** Why the user may not edit; told before anything is typed, not after. */
   findRefusal: () => string | null;
+  /** `edited` is the record that the form was opened for; none for a new one. */
   save: (
     edited: Entity | undefined,
     changes: Partial<Form>,
     versions: EditedForm<Form>,
-  ) => Promise<{ record: Entity; isNew: boolean } | Refusal>;
+  ) => Promise<{ success: true; record: Entity; isNew: boolean } | Refusal>;
   /** Fields of which nothing is kept when the form is left behind. */
   unkept?: readonly (keyof Form)[];
   texts: {
@@ -41,7 +43,8 @@ interface OpenRecordOptions<Entity, Form> {
 export function useOpenRecord<Entity extends { readonly id: string }, Form extends object>(
   options: OpenRecordOptions<Entity, Form>,
 ) {
-  const { name, list, confirmation, toForm, findRefusal, texts, unkept } = options;
+  const { name, source, confirmation, toForm, findRefusal, texts, unkept } = options;
+  const list = useLiveRecords(source);
   const [shown, setShown] = useState<Shown<Entity>>({ mode: 'list' });
   const [lastId, setLastId] = useState<string>();
   const { mode } = shown;
@@ -50,9 +53,9 @@ export function useOpenRecord<Entity extends { readonly id: string }, Form exten
   const viewed = mode === 'view' ? toForm(record) : undefined;
   const form = useRecordForm({ name, id: shown.record?.id, createForm: () => toForm(), viewed, unkept });
   // Deleted, perhaps on another device. One that is being edited stays: nobody loses what they typed.
-  if (viewed && !stored) setShown({ mode: 'list' });
+  if (viewed && !stored && list.isComplete) setShown({ mode: 'list' });
 
-  useFormLeftBehind(name, mode === 'list' ? list.records : undefined, (left, typed) =>
+  useFormLeftBehind(name, mode === 'list' ? source.getById : undefined, (left, typed) =>
     open(left ? { mode: 'edit', record: left } : { mode: 'create' }, typed),
   );
 
@@ -88,6 +91,7 @@ export function useOpenRecord<Entity extends { readonly id: string }, Form exten
   const discard = mode === 'create' ? texts.discardNew : texts.cancelEdit;
 
   return {
+    name,
     mode,
     record,
     lastId,

@@ -1,18 +1,23 @@
-import type { Refusal } from '@/lib/refusal.ts';
+import { type FieldErrors, readRefusal } from '@/lib/refusal.ts';
+import { firstNonBlankText } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
 import { showToast, showUndoToast } from '@/ui/index.ts';
 
-export type { Refusal };
+/** Most operations refuse with `refuse`; others have results of their own, which say the same. */
+type Refused = { readonly success: false } | { readonly ok: false };
 
-/** What to tell when an operation fails; a function is given the failure's own message. */
-export type FailureText = string | ((message: string) => string);
+/** A result without its refusals. */
+export type Done<Result> = Exclude<Result, Refused>;
+
+/** What to tell when an operation fails; a function is given the reason. */
+export type FailureText = string | ((reason: string) => string);
 
 export interface UndoableChange<Result extends object> {
-  change: () => Promise<Result | Refusal>;
+  change: () => Promise<Result>;
   failed: FailureText;
   /** "Cliente excluído." */
   done: string;
-  undo: (result: Result) => Promise<object>;
+  undo: (result: Done<Result>) => Promise<object>;
   undoFailed: FailureText;
 }
 
@@ -23,21 +28,18 @@ const log = logger.module('outcomes');
 
 /** Does what the user asked for. A refusal or failure becomes a message of its own, and gives null. */
 export async function attempt<Result extends object>(
-  operation: () => Promise<Result | Refusal>,
+  operation: () => Promise<Result>,
   failed: FailureText,
-  showErrors?: (errors: NonNullable<Refusal['errors']>) => void,
-): Promise<Result | null> {
+  showErrors?: (errors: FieldErrors) => void,
+): Promise<Done<Result> | null> {
   try {
     const result = await operation();
-    if (!isRefusal(result)) return result;
-    // A form says beside its fields what is wrong with them.
-    if (result.errors && showErrors) showErrors(result.errors);
-    else showRefusal(result.message);
+    if (isDone(result)) return result;
+    tellRefusal(result, failed, showErrors);
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
-    const text = typeof failed === 'string' ? failed : failed(message);
-    log.error(text, { error: message });
-    showRefusal(text);
+    const refusal = readRefusal(error);
+    if (refusal) tellRefusal(refusal, failed, showErrors);
+    else tellFailure(error, failed);
   }
   return null;
 }
@@ -45,7 +47,7 @@ export async function attempt<Result extends object>(
 /** Does what the user may take back for as long as the message about it shows. */
 export async function changeWithUndo<Result extends object>(
   undoable: UndoableChange<Result>,
-): Promise<Result | null> {
+): Promise<Done<Result> | null> {
   const result = await attempt(undoable.change, undoable.failed);
   if (result) {
     showUndoToast(undoable.done, () => attempt(() => undoable.undo(result), undoable.undoFailed));
@@ -57,6 +59,27 @@ export function showRefusal(message: string): void {
   showToast(message, 'danger', REFUSAL_MS);
 }
 
-function isRefusal(result: object): result is Refusal {
-  return 'success' in result && result.success === false;
+function isDone<Result extends object>(result: Result): result is Done<Result> {
+  return !('success' in result && result.success === false) && !('ok' in result && result.ok === false);
+}
+
+function tellRefusal(
+  refusal: { message?: unknown; error?: unknown; errors?: FieldErrors },
+  failed: FailureText,
+  showErrors?: (errors: FieldErrors) => void,
+): void {
+  const { message, error, errors } = refusal;
+  // Written for people, unlike a failure. Some results name only a code.
+  const reason = firstNonBlankText(message, error);
+  // A form says beside its fields what is wrong with them.
+  if (errors && showErrors) showErrors(errors);
+  else if (typeof failed === 'string') showRefusal(reason || failed);
+  else showRefusal(failed(reason || 'operação recusada.'));
+}
+
+function tellFailure(error: unknown, failed: FailureText): void {
+  const reason = error instanceof Error ? error.message : String(error);
+  const text = typeof failed === 'string' ? failed : failed(reason);
+  log.error(text, { error: reason });
+  showRefusal(text);
 }

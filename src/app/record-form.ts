@@ -1,7 +1,7 @@
-import { useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { type FormDraft, useFormDraft } from './form-draft.ts';
 import { useKeptForm } from './kept-form.ts';
-import { attempt, type FailureText, type Refusal } from './outcomes.ts';
+import { attempt, type Done, type FailureText } from './outcomes.ts';
 
 /** What `TextField` and the other fields are given. */
 export interface BoundField<Value> {
@@ -20,42 +20,47 @@ export interface EditedForm<Form> {
 export interface RecordForm<Form extends object> extends FormDraft<Form> {
   saving: boolean;
   field: <Name extends keyof Form>(name: Name) => BoundField<Form[Name]>;
-  /** Gives what was saved; null when it was refused, which the form or a message then says. */
-  save: <Saved extends object>(
-    operation: (changes: Partial<Form>, edited: EditedForm<Form>) => Promise<Saved | Refusal>,
+  /**
+   * Hands over what was typed. Gives what was saved, or null: the form or a message then says why, unless an earlier
+   * save was still running.
+   */
+  save: <Result extends object>(
+    operation: (changes: Partial<Form>, edited: EditedForm<Form>) => Promise<Result>,
     failed: FailureText,
-  ) => Promise<Saved | null>;
+  ) => Promise<Done<Result> | null>;
   /** For a form that closes with its text. */
   forget: () => void;
 }
 
 interface RecordFormOptions<Form> {
-  /** Under which half-typed text is kept: "client". */
-  name: string;
+  /** Under which half-typed text is kept, in case the page dies: "client". Without one, as for passwords, none is. */
+  name?: string;
   /** The record that the form is open for; none for a new one. */
-  id: string | undefined;
+  id?: string | undefined;
   createForm: () => Form;
+  /** What is typed already: the text of a form that was left behind, or what is known of a new record. */
   typed?: unknown;
   /** For a record that is only read: as it is now stored. */
   viewed?: Form | undefined;
   /** Fields that must not come back later, as a count of the stock. */
   unkept?: readonly (keyof Form)[] | undefined;
-  photo?: 'kept' | 'removed' | File;
+  /** Typing goes on while it saves and afterwards. Other forms close, and what was typed last would be lost. */
+  staysOpen?: boolean;
 }
 
 /** A record that somebody is typing. Nothing of it gets lost, and a save sends only what was typed. */
 export function useRecordForm<Form extends object>(options: RecordFormOptions<Form>): RecordForm<Form> {
-  const { name, id, createForm, typed, viewed, photo = 'kept', unkept = [] } = options;
+  const { name, id, createForm, typed, viewed, unkept = [], staysOpen = false } = options;
   const draft = useFormDraft(createForm, typed);
+  const { opened, errors, changes, update, setErrors, countAsLoaded } = draft;
   const form = viewed ?? draft.form;
+  const hasChanges = !viewed && draft.hasChanges;
+  const forget = useKeptForm(name, hasChanges ? { id, changes: omit(changes, unkept) } : null);
   const [saving, setSaving] = useState(false);
-  const hasChanges = !viewed && (draft.hasChanges || photo !== 'kept');
-  const kept = Object.entries(draft.changes).filter(([field]) => !unkept.some((each) => each === field));
-  const isWorthKeeping = hasChanges && (kept.length > 0 || photo !== 'kept');
-  const forget = useKeptForm(
-    name,
-    isWorthKeeping ? { id, changes: Object.fromEntries(kept), hadPhoto: photo instanceof File } : null,
-  );
+  const isSaving = useRef(false);
+  const changesOf = useMemo(() => bindFields(update), [update]);
+  const readOnly = viewed !== undefined || (saving && !staysOpen);
+
   return {
     ...draft,
     form,
@@ -64,20 +69,42 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
     forget,
     field: (field) => ({
       value: form[field],
-      error: draft.errors[field],
-      readOnly: viewed !== undefined || saving,
-      onChange: (value) => draft.update({ [field]: value } as unknown as Partial<Form>),
+      error: errors[field],
+      readOnly,
+      onChange: changesOf(field),
     }),
     async save(operation, failed) {
+      if (isSaving.current) return null;
+      isSaving.current = true;
       setSaving(true);
-      const saved = await attempt(
-        () => operation(draft.changes, { opened: draft.opened, typed: draft.form }),
-        failed,
-        draft.setErrors,
-      );
+      const saved = await attempt(() => operation(changes, { opened, typed: form }), failed, setErrors);
+      isSaving.current = false;
       setSaving(false);
-      if (saved) forget();
+      if (saved) {
+        forget();
+        setErrors({});
+        if (staysOpen) countAsLoaded(changes);
+      }
       return saved;
     },
+  };
+}
+
+function omit<Form extends object>(changes: Partial<Form>, fields: readonly (keyof Form)[]): Partial<Form> {
+  const rest = { ...changes };
+  for (const field of fields) delete rest[field];
+  return rest;
+}
+
+/** Each field's `onChange` stays the same function: a letter typed into one draws none of the others anew. */
+function bindFields<Form extends object>(update: FormDraft<Form>['update']) {
+  const known: { [Name in keyof Form]?: (value: Form[Name]) => void } = {};
+  return <Name extends keyof Form>(name: Name): ((value: Form[Name]) => void) => {
+    known[name] ??= (value) => {
+      const changed: Partial<Form> = {};
+      changed[name] = value;
+      update(changed);
+    };
+    return known[name];
   };
 }

@@ -4,27 +4,31 @@ export interface Refusal<Code extends string = string> {
   message: string;
   code?: Code;
   /** What is wrong with each field of a form. */
-  errors?: Readonly<Record<string, string | undefined>>;
+  errors?: FieldErrors;
   /** Figures that the person needs for deciding how to go on. */
   metadata?: Readonly<Record<string, number>>;
 }
 
-class Refused extends Error {
-  readonly details: Omit<Refusal, 'success' | 'message'>;
+export type FieldErrors = Readonly<Record<string, string | undefined>>;
 
-  constructor(message: string, details: Omit<Refusal, 'success' | 'message'>) {
+type Details = Omit<Refusal, 'success' | 'message'>;
+
+class Refused extends Error {
+  readonly details: Details;
+
+  constructor(message: string, details: Details) {
     super(message);
     this.details = details;
   }
 }
 
 /** Ends the operation from anywhere inside it. A transaction around it then leaves nothing behind. */
-export function refuse(message: string, details: Omit<Refusal, 'success' | 'message'> = {}): never {
+export function refuse(message: string, details: Details = {}): never {
   throw new Refused(message, details);
 }
 
 /** For a form that can't be saved as it is. Without errors it does nothing. */
-export function refuseErrors(errors: Readonly<Record<string, string | undefined>>): void {
+export function refuseErrors(errors: FieldErrors): void {
   const [first] = Object.values(errors).filter(Boolean);
   if (first) refuse(first, { errors });
 }
@@ -36,7 +40,13 @@ export async function answer<Result extends object>(
   try {
     return { success: true, ...(await operation()) };
   } catch (error) {
-    if (error instanceof Refused) return { success: false, message: error.message, ...error.details };
+    const refusal = readRefusal(error);
+    if (refusal) return refusal;
     throw error;
   }
+}
+
+/** Null for a failure, whose words are for programmers. */
+export function readRefusal(error: unknown): Refusal | null {
+  return error instanceof Refused ? { success: false, message: error.message, ...error.details } : null;
 }

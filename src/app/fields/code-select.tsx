@@ -6,21 +6,14 @@ export interface CodeSelectProps<Code extends string>
   /** In the order in which they are offered. */
   labels: Readonly<Record<Code, string>>;
   value: Code;
-  readOnly?: boolean;
   onChange: (code: Code) => void;
 }
 
 /** One of the codes that a field of a record can hold. */
-export function CodeSelect<Code extends string>({
-  labels,
-  onChange,
-  readOnly,
-  ...select
-}: CodeSelectProps<Code>) {
+export function CodeSelect<Code extends string>({ labels, onChange, ...select }: CodeSelectProps<Code>) {
   return (
     <Select
       {...select}
-      disabled={readOnly || select.disabled}
       options={Object.entries<string>(labels).map(([value, label]) => ({ value, label }))}
       onChange={({ target }) => isKeyOf(labels, target.value) && onChange(target.value)}
     />

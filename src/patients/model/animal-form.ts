@@ -17,6 +17,8 @@ export interface AnimalForm extends Record<FormText, string> {
   sex: AnimalSex;
   status: AnimalStatus;
   ownerShares: OwnerShareRow[];
+  /** What became of the photo while the form was open; a file is a new picture. */
+  photo: 'kept' | 'removed' | File;
 }
 
 export type AnimalFormErrors = Partial<Record<keyof AnimalForm, string>>;
@@ -31,6 +33,7 @@ export const EMPTY_ANIMAL_FORM: AnimalForm = {
   status: 'ativo',
   weightKg: '',
   ownerShares: [],
+  photo: 'kept',
 };
 
 export function animalToForm(animal?: Animal): AnimalForm {
@@ -47,10 +50,11 @@ export function animalToForm(animal?: Animal): AnimalForm {
       clientId,
       percent: String(percent),
     })),
+    photo: 'kept',
   };
 }
 
-/** The animal with what was typed laid over it. `clients` are those whose names it copies. */
+/** The animal with what was typed laid over it, but its photo. `clients` are those whose names it copies. */
 export function applyAnimalForm(
   stored: Animal | undefined,
   changes: Partial<AnimalForm>,

@@ -15,14 +15,14 @@ const picture = (text: string) => new File([text], `${text}.png`, { type: 'image
 const pictureOf = async ({ id }: Animal) => (await getBlob(photoBlobKey('animals', id)))?.text();
 const photo: AnimalPhoto = { fileName: 'a.jpg', mimeType: 'image/jpeg', size: 3, updatedAt: '2026-01-01' };
 
-async function save(input: Pick<SaveAnimalInput, 'photo'> & Partial<SaveAnimalInput>): Promise<Animal> {
+async function save(input: Partial<SaveAnimalInput>): Promise<Animal> {
   const known = { changes: {}, clients, userPermissions: EDITOR };
   const result = await clinic.animalsUseCases.saveAnimal.execute({ ...known, ...input });
   if (!result.success) throw new Error(result.message);
   return result.animal;
 }
 
-const register = () => save({ changes: { name: 'Estrela', clientId: 'ana' }, photo: picture('first') });
+const register = () => save({ changes: { name: 'Estrela', clientId: 'ana', photo: picture('first') } });
 
 it('stores a new animal with its picture, and queues it without', async () => {
   const animal = await register();
@@ -44,7 +44,7 @@ it('stores a new animal with its picture, and queues it without', async () => {
 
 it('keeps the stored picture when the animal is not saved', async () => {
   const animal = await register();
-  const edit = { id: animal.id, photo: picture('second') };
+  const edit = { id: animal.id, changes: { photo: picture('second') } };
   await expect(save({ ...edit, userPermissions: [] })).rejects.toThrow(
     'Permissão insuficiente: animais.record.edit necessária.',
   );
@@ -63,13 +63,13 @@ it('keeps what became of the photo while the form was open', async () => {
   const opened = anAnimal({ id: 'a', clientId: 'ana', photo: { ...photo, uploadStatus: 'pending' } });
   const uploaded = { ...photo, storageKey: 'k', publicUrl: 'https://server/k', content: 'YWJj' };
   await stores.animals.upsert({ ...opened, photo: { ...uploaded, uploadStatus: 'uploaded' } });
-  const kept = await save({ id: 'a', clients: [], photo: 'kept' });
+  const kept = await save({ id: 'a', clients: [] });
   expect(kept.clientName).toBe('Ana Souza');
   expect(kept.photo).toEqual({ ...uploaded, uploadStatus: 'uploaded' });
   const [item] = await clinic.listQueued();
   expect(item?.payload.record).toMatchObject({ photo: { storageKey: 'k' } });
   expect(JSON.stringify(item)).not.toContain(uploaded.content);
-  expect(await save({ id: 'a', photo: 'removed' })).toMatchObject({ photo: null });
+  expect(await save({ id: 'a', changes: { photo: 'removed' } })).toMatchObject({ photo: null });
 });
 
 it('marks an animal as deceased and takes that back without undoing a later edit', async () => {

@@ -15,8 +15,6 @@ export interface SaveAnimalInput {
   id?: string | undefined;
   /** What was typed. */
   changes: Partial<AnimalForm>;
-  /** What became of the photo while the form was open; a file is a new picture. */
-  photo: 'kept' | 'removed' | File;
   /** Whose names the animal copies. */
   clients: readonly Client[];
   userPermissions: UserPermissions;
@@ -31,7 +29,8 @@ export class SaveAnimalUseCase {
     this.pictures = pictures;
   }
 
-  execute({ id: animalId = createId('animal'), photo, changes, clients, userPermissions }: SaveAnimalInput) {
+  execute({ id: animalId = createId('animal'), changes, clients, userPermissions }: SaveAnimalInput) {
+    const { photo = 'kept' } = changes;
     return answer(async () => {
       // Before anything is written: a new picture takes the place of the stored one.
       assertMayEditAnimals(userPermissions);

@@ -24,7 +24,7 @@ interface Draft {
  * 03/12 would be read as December and stored as March. Its calendar still opens from the button.
  */
 export function DateField(props: DateFieldProps) {
-  const { label, helper, id, className, inputClassName, required, ...field } = props;
+  const { label, helper, id, className, inputClassName, required, readOnly, ...field } = props;
   const { value, onChange, withTime = false, error, min, max, onBlur, onKeyDown, ...rest } = field;
   const [draft, setDraft] = useState<Draft | null>(null);
   const calendar = useRef<HTMLInputElement>(null);
@@ -48,7 +48,7 @@ export function DateField(props: DateFieldProps) {
 
   return (
     <LabelledControl
-      {...{ label, helper, id, className, required }}
+      {...{ label, helper, id, className, required, readOnly }}
       error={error || (isUnreadable && 'Data inválida.')}
       controlClassName={inputClassName}
     >
@@ -73,7 +73,7 @@ export function DateField(props: DateFieldProps) {
               onKeyDown?.(event);
             }}
           />
-          {!rest.disabled && !rest.readOnly && (
+          {!rest.disabled && !readOnly && (
             <>
               <IconButton
                 icon={<CalendarDays className="icon" />}

@@ -8,9 +8,12 @@ export interface InputProps
 }
 
 export function Input(props: InputProps) {
-  const { label, helper, error, id, className, inputClassName, required, ...rest } = props;
+  const { label, helper, error, id, className, inputClassName, required, readOnly, ...rest } = props;
   return (
-    <LabelledControl {...{ label, helper, error, id, className, required }} controlClassName={inputClassName}>
+    <LabelledControl
+      {...{ label, helper, error, id, className, required, readOnly }}
+      controlClassName={inputClassName}
+    >
       {(attributes) => <input onWheel={keepNumber} {...rest} {...attributes} />}
     </LabelledControl>
   );

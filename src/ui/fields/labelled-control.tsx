@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from 'react';
+import { MISSING_VALUE } from '@/lib/formats.ts';
 import { joinClassNames } from '../class-names.ts';
 import { Field } from './field.tsx';
 
@@ -10,6 +11,8 @@ export interface LabelledControlProps {
   /** Of the field's wrapper. */
   className?: string | undefined;
   required?: boolean | undefined;
+  /** Such a control asks for nothing and gives no examples. */
+  readOnly?: boolean | undefined;
 }
 
 /** What a control takes from its field. */
@@ -19,6 +22,8 @@ export interface ControlAttributes {
   'aria-required'?: true;
   'aria-invalid'?: true;
   'aria-describedby'?: string;
+  readOnly?: true;
+  placeholder?: string;
 }
 
 interface Props extends LabelledControlProps {
@@ -28,7 +33,8 @@ interface Props extends LabelledControlProps {
 
 /** The one place that ties a control to its label, helper and error; without any of them it stands alone. */
 export function LabelledControl(props: Props) {
-  const { label, helper, error, className, required, controlClassName, children } = props;
+  const { label, helper, error, className, readOnly, controlClassName, children } = props;
+  const required = props.required && !readOnly;
   const generatedId = useId();
   const id = props.id ?? generatedId;
   const errorId = `${id}-error`;
@@ -45,6 +51,7 @@ export function LabelledControl(props: Props) {
     ...(required && { 'aria-required': true }),
     ...(error ? { 'aria-invalid': true, 'aria-describedby': errorId } : {}),
     ...(helper && !error ? { 'aria-describedby': helperId } : {}),
+    ...(readOnly && { readOnly, placeholder: MISSING_VALUE }),
   });
   if (!isWrapped) return control;
   return (

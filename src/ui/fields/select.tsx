@@ -17,8 +17,8 @@ export interface SelectProps
 }
 
 export function Select(props: SelectProps) {
-  const { label, helper, error, id, className, selectClassName, required, ...select } = props;
-  const { options = [], placeholder, children, ...rest } = select;
+  const { label, helper, error, id, className, selectClassName, required, readOnly, ...select } = props;
+  const { options = [], placeholder, disabled, children, ...rest } = select;
   const { value } = rest;
   // The browser would show the first option in its place, and the form save what nobody sees.
   const isUnoffered = Boolean(value) && !children && !options.some((option) => option.value === value);
@@ -28,7 +28,7 @@ export function Select(props: SelectProps) {
       controlClassName={selectClassName}
     >
       {(attributes) => (
-        <select {...rest} {...attributes}>
+        <select {...rest} {...attributes} disabled={disabled || readOnly}>
           {placeholder && <option value="">{placeholder}</option>}
           {isUnoffered && <option value={value}>{value}</option>}
           {options.map((option) => (

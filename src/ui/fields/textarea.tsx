@@ -8,10 +8,21 @@ export interface TextareaProps
 }
 
 export function Textarea(props: TextareaProps) {
-  const { label, helper, error, id, className, textareaClassName, required, rows = 4, ...rest } = props;
+  const {
+    label,
+    helper,
+    error,
+    id,
+    className,
+    textareaClassName,
+    required,
+    readOnly,
+    rows = 4,
+    ...rest
+  } = props;
   return (
     <LabelledControl
-      {...{ label, helper, error, id, className, required }}
+      {...{ label, helper, error, id, className, required, readOnly }}
       controlClassName={textareaClassName}
     >
       {(attributes) => <textarea {...rest} {...attributes} rows={rows} />}

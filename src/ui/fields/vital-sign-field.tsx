@@ -13,18 +13,41 @@ export interface ReferenceRange {
   tone?: AlertTone | undefined;
 }
 
-export interface VitalSignFieldProps extends InputProps {
+export interface VitalSignFieldProps extends Omit<InputProps, 'value' | 'onChange'> {
+  value: string;
+  onChange: (text: string) => void;
   range?: ReferenceRange | undefined;
 }
 
 /** A measurement over a ruler with the normal range and the animal's own place. */
 export function VitalSignField(props: VitalSignFieldProps) {
-  const { label, helper, error, id, className, inputClassName, required, range, ...rest } = props;
+  const {
+    label,
+    helper,
+    error,
+    id,
+    className,
+    inputClassName,
+    required,
+    readOnly,
+    range,
+    onChange,
+    ...rest
+  } = props;
   return (
-    <LabelledControl {...{ label, helper, error, id, className, required }} controlClassName={inputClassName}>
+    <LabelledControl
+      {...{ label, helper, error, id, className, required, readOnly }}
+      controlClassName={inputClassName}
+    >
       {(attributes) => (
         <span className="erp-vital">
-          <input inputMode="decimal" autoComplete="off" {...rest} {...attributes} />
+          <input
+            inputMode="decimal"
+            autoComplete="off"
+            {...rest}
+            {...attributes}
+            onChange={({ target }) => onChange(target.value)}
+          />
           {range && <Ruler {...range} />}
         </span>
       )}

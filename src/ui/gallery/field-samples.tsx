@@ -22,6 +22,7 @@ export function FieldSamples() {
   const [dueDate, setDueDate] = useState('2026-03-12');
   const [hasWhatsApp, setHasWhatsApp] = useState(true);
   const [issuesInvoice, setIssuesInvoice] = useState(false);
+  const [rate, setRate] = useState('38');
   const picker = useRef<HTMLInputElement>(null);
   return (
     <>
@@ -79,19 +80,22 @@ export function FieldSamples() {
           <VitalSignField
             className="c4"
             label="FC (bpm)"
-            defaultValue="38"
+            value={rate}
+            onChange={setRate}
             range={{ ...HEART_RATE, measured: 38 }}
           />
           <VitalSignField
             className="c4"
             label="FC (bpm)"
-            defaultValue="52"
+            value="52"
+            onChange={() => {}}
             range={{ ...HEART_RATE, measured: 52, tone: 'warning' }}
           />
           <VitalSignField
             className="c4"
             label="FC (bpm)"
-            defaultValue="64"
+            value="64"
+            onChange={() => {}}
             range={{ ...HEART_RATE, measured: 64, tone: 'danger' }}
           />
         </FormGrid>

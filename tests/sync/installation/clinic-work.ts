@@ -72,11 +72,10 @@ function workOnAnimals({ animals, animalsUseCases }: FoundationContainer): Work 
       const before = id === null ? undefined : await animals.getById(id);
       const hasNewPhoto = variety < 0.3;
       const photo = hasNewPhoto ? createNamedFile(text, 'image/jpeg') : variety < 0.4 ? 'removed' : 'kept';
-      const changes = { notes: text, ...(!before && { name: 'Estrela', clientId: ANA }) };
+      const changes = { notes: text, photo, ...(!before && { name: 'Estrela', clientId: ANA }) } as const;
       const result = await animalsUseCases.saveAnimal.execute({
         id: before?.id,
         changes,
-        photo,
         clients: [],
         ...EDITOR,
       });

@@ -43,7 +43,8 @@ export function useAgendaState() {
   const [selectedId, setSelectedId] = useState<string>();
   const [form, setForm] = useState<OpenForm | null>(null);
 
-  useFormLeftBehind('appointment', form ? undefined : records, (appointment, typed) =>
+  const getById = async (id: string) => records?.find((appointment) => appointment.id === id);
+  useFormLeftBehind('appointment', form || !records ? undefined : getById, (appointment, typed) =>
     setForm({ appointment, typed }),
   );
 

@@ -39,7 +39,7 @@ export function useAnimalsState() {
   const filtered = useMemo(() => filterAnimals(animals, filters), [animals, filters]);
   const hasFailed = liveAnimals.hasFailed || liveClients.hasFailed;
 
-  useFormLeftBehind('animal', dialog ? undefined : records, (animal, typed) =>
+  useFormLeftBehind('animal', dialog || !records ? undefined : ANIMALS.getById, (animal, typed) =>
     setDialog({ kind: 'form', animal, typed }),
   );
 

@@ -1,3 +1,4 @@
+import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
@@ -6,7 +7,7 @@ import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { CLIENT_STATUS_LABELS, type ClientType } from '@/patients/model/client.ts';
 import type { ClientForm } from '@/patients/model/client-form.ts';
 import { normalizeCreditLimitInput } from '@/patients/model/credit-limit.ts';
-import { CheckboxCard, FormErrorSummary, FormSection, MoneyField } from '@/ui/index.ts';
+import { FormErrorSummary, FormSection, MoneyField } from '@/ui/index.ts';
 import { AddressFields } from './address-fields.tsx';
 import type { AddressLookup } from './use-address-lookup.ts';
 
@@ -62,7 +63,6 @@ function Identification({ form, isNew }: Omit<ClientFormSectionsProps, 'lookup'>
 }
 
 function Contact({ form }: Pick<ClientFormSectionsProps, 'form'>) {
-  const whatsapp = form.field('whatsapp');
   return (
     <FormSection title="Contato">
       <TextField
@@ -73,14 +73,9 @@ function Contact({ form }: Pick<ClientFormSectionsProps, 'form'>) {
         mask={formatPhone}
       />
       <TextField {...form.field('email')} className="c5" label="E-mail" type="email" />
-      <CheckboxCard
-        className="c4"
-        checked={whatsapp.value}
-        disabled={whatsapp.readOnly}
-        onChange={whatsapp.onChange}
-      >
+      <CheckboxField {...form.field('whatsapp')} className="c4">
         Número com WhatsApp
-      </CheckboxCard>
+      </CheckboxField>
     </FormSection>
   );
 }

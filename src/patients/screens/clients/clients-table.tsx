@@ -72,7 +72,7 @@ export function ClientsTable({ screen, isBesideRecord = false }: ClientsTablePro
       onOpen={screen.open.view}
       selectedKey={screen.open.record?.id}
       revealKey={screen.open.lastId}
-      anchorScope={'client'}
+      anchorScope={screen.open.name}
       loading={
         screen.loading && {
           title: 'Carregando clientes',

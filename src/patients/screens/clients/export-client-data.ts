@@ -1,5 +1,6 @@
-import { attempt, type Refusal } from '@/app/outcomes.ts';
+import { attempt } from '@/app/outcomes.ts';
 import { clientsUseCases } from '@/container/index.ts';
+import { refuse } from '@/lib/refusal.ts';
 import {
   type ClientDataExport,
   clientDataExportFileName,
@@ -17,7 +18,7 @@ export async function exportClientData(clientId: string): Promise<void> {
   showToast('Dados do titular exportados (LGPD).', 'success');
 }
 
-async function loadExport(clientId: string): Promise<ClientDataExport | Refusal> {
+async function loadExport(clientId: string): Promise<ClientDataExport> {
   const data = await clientsUseCases.loadClientDataExport.execute(clientId);
-  return data ?? { success: false, message: 'Cliente não encontrado para exportação.' };
+  return data ?? refuse('Cliente não encontrado para exportação.');
 }

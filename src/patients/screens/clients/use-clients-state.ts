@@ -7,6 +7,7 @@ import { clientsUseCases } from '@/container/index.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { clientToForm } from '@/patients/model/client-form.ts';
 import { canEditClients } from '@/patients/model/edit-permissions.ts';
+import { CLIENTS } from '@/patients/widgets/live-patients.ts';
 import { showToast } from '@/ui/index.ts';
 import { CLIENT_DELETION, CLIENT_TEXTS, describeAnonymization } from './client-questions.ts';
 import { useAddressLookup } from './use-address-lookup.ts';
@@ -20,8 +21,8 @@ export function useClientsState() {
   const list = useClientList();
   const confirmation = useConfirmation();
   const open = useOpenRecord({
-    name: 'client',
-    list,
+    name: 'clients',
+    source: CLIENTS,
     confirmation,
     toForm: clientToForm,
     findRefusal: () =>

@@ -27,14 +27,13 @@ export interface AnimalFormInput {
 export function useAnimalForm({ animal, prefill, typed, animals, clients, onSaved }: AnimalFormInput) {
   const { user } = useCurrentUser();
   const [step, setStep] = useState<AnimalFormStep>('identity');
-  const photo = useAnimalPhoto(animal?.photo ?? null);
   const form = useRecordForm({
     name: 'animal',
     id: animal?.id,
     createForm: () => animalToForm(animal),
     typed: typed ?? prefill,
-    photo: photo.photoChange,
   });
+  const photo = useAnimalPhoto(form.field('photo'), animal?.photo);
 
   async function handleSave() {
     const userPermissions = user?.permissionSnapshot ?? [];
@@ -43,7 +42,6 @@ export function useAnimalForm({ animal, prefill, typed, animals, clients, onSave
         animalsUseCases.saveAnimal.execute({
           id: animal?.id,
           changes,
-          photo: photo.photoChange,
           clients,
           userPermissions,
         }),

@@ -1,44 +1,42 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { useAppField } from '@/app/app-state.tsx';
+import type { BoundField } from '@/app/record-form.ts';
 import { animalsUseCases } from '@/container/index.ts';
+import type { AnimalForm } from '@/patients/model/animal-form.ts';
 import type { AnimalPhoto } from '@/patients/model/animal-photo.ts';
 
 /** What every clinic's server takes; most take more, and say so. */
 const LEAST_MAX_PHOTO_BYTES = 2_000_000;
 
-interface ChosenPhoto {
-  /** What to do with the stored picture; a file takes its place. */
-  change: 'kept' | 'removed' | File;
-  photo: AnimalPhoto | null;
-}
-
 /** The photo of an open animal form. Nothing is stored before the animal is saved. */
-export function useAnimalPhoto(stored: AnimalPhoto | null) {
+export function useAnimalPhoto(
+  { value: change, onChange }: BoundField<AnimalForm['photo']>,
+  stored: AnimalPhoto | null = null,
+) {
   const maxPhotoBytes = useAppField('health')?.maxAttachmentBytes || LEAST_MAX_PHOTO_BYTES;
-  const [{ change, photo }, setChosen] = useState<ChosenPhoto>({ change: 'kept', photo: stored });
   const [photoError, setPhotoError] = useState('');
   const [photoProcessing, setPhotoProcessing] = useState(false);
 
-  const address = photo?.content ?? '';
+  const chosen = useMemo(() => (change instanceof File ? describe(change) : null), [change]);
+  const address = chosen?.content ?? '';
   useEffect(() => () => URL.revokeObjectURL(address), [address]);
 
-  async function handlePhotoUpload(chosen: File) {
+  async function handlePhotoUpload(picked: File) {
     setPhotoError('');
     setPhotoProcessing(true);
-    const prepared = await animalsUseCases.prepareAnimalPhoto(chosen, maxPhotoBytes);
+    const prepared = await animalsUseCases.prepareAnimalPhoto(picked, maxPhotoBytes);
     setPhotoProcessing(false);
     if ('error' in prepared) setPhotoError(prepared.error);
-    else setChosen({ change: prepared.file, photo: describe(prepared.file) });
+    else onChange(prepared.file);
   }
 
   function handleRemovePhoto() {
     setPhotoError('');
-    setChosen({ change: 'removed', photo: null });
+    onChange('removed');
   }
 
   return {
-    photo,
-    photoChange: change,
+    photo: change === 'kept' ? stored : chosen,
     photoError,
     photoProcessing,
     maxPhotoBytes,
