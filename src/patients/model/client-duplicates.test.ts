@@ -5,7 +5,8 @@ import type { Client } from './client.ts';
 import { findSameClient, groupSameClients } from './client-duplicates.ts';
 import { pickCanonicalClient } from './client-survivor.ts';
 
-const ana = (id: string, known: Partial<Client> = {}) => aClient({ id, name: 'Ana', ...known });
+const ana = (id: string, known: Partial<Client> = {}) =>
+  aClient({ id, name: 'Ana', updatedAt: '2026-01-01', ...known });
 
 it.each<[string, Client[], string[][]]>([
   ['one client written in two ways', [ana('1', { city: 'Itú' }), ana('2', { city: 'itu ' })], [['1', '2']]],
