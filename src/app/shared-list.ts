@@ -116,14 +116,15 @@ class SharedList<Entity extends Identified> {
     if (listFirst && !this.state.records) this.update({ records: (await listFirst()).sort(compare) });
     const all = new Map<string, Entity>();
     for await (const page of listInPages()) {
-      for (const record of page) all.set(record.id, record);
+      // Of sorted pages the whole is sorted quickly: tens of thousands of loose records would freeze the screen.
+      for (const record of page.filter(isListed).sort(compare)) all.set(record.id, record);
       // What people save meanwhile would else show only once the whole table is read.
       for (const [id, record] of await this.readChanged()) {
-        if (record) all.set(id, record);
+        if (record && isListed(record)) all.set(id, record);
         else all.delete(id);
       }
     }
-    const records = [...all.values()].filter(isListed).sort(compare);
+    const records = [...all.values()].sort(compare);
     this.update({ records, isComplete: true, hasFailed: false });
   }
 
