@@ -4,7 +4,7 @@ import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts'
 import { ANONYMIZED_CLIENT_NAME, anonymizeClientRecord } from '../model/anonymized-client.ts';
 import type { Client } from '../model/client.ts';
 import { canEditClients, type UserPermissions } from '../model/edit-permissions.ts';
-import { isOwnedBy, withOwner } from '../model/owner-shares.ts';
+import { withOwner } from '../model/owner-shares.ts';
 import type { WaitingCopies } from './waiting-copies.ts';
 
 export interface AnonymizeClientDependencies {
@@ -44,8 +44,7 @@ export class AnonymizeClientUseCase {
       anonymizeClientRecord(stored),
     );
     const owner = { id: clientId, name: ANONYMIZED_CLIENT_NAME };
-    for (const animal of await stores.animals.list()) {
-      if (!isOwnedBy(animal, clientId)) continue;
+    for (const animal of await stores.animals.listOwnedBy(clientId)) {
       await records.animals.carryOver(animal.id, (latest) => withOwner(latest, clientId, owner));
     }
     for (const encounter of await listAllEncounters(clientId)) {

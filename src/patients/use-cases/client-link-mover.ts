@@ -20,7 +20,7 @@ export interface ClientLinkMoverDependencies {
 export interface ClientLinkMove {
   sourceId: string;
   target: { readonly id: string; readonly name: string };
-  /** All of the clinic's: no index knows who shares an animal. */
+  /** Those of the source among them. */
   animals: readonly Animal[];
 }
 

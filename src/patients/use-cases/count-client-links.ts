@@ -11,11 +11,11 @@ export class CountClientLinksUseCase {
     this.stores = stores;
   }
 
-  /** No index knows who shares an animal: whoever asks about several clients reads the animals once. */
+  /** Whoever asks about several clients reads their animals once. */
   async execute(clientId: string, animals?: readonly Animal[]): Promise<ClientLinkCounts> {
     const { stores } = this;
     const [allAnimals, encounters, charges] = await Promise.all([
-      animals ?? stores.animals.list(),
+      animals ?? stores.animals.listOwnedBy(clientId),
       stores.encounters.listByClient(clientId),
       stores.charges.listByClient(clientId),
     ]);

@@ -93,7 +93,7 @@ export class MergeClientsUseCase {
     const moved = await this.links.move({
       sourceId: source.id,
       target: { id: target.id, name: clientDisplayName(target) },
-      animals: await stores.animals.list(),
+      animals: await stores.animals.listOwnedBy(source.id),
     });
     const { client, backfilledFields } = backfillClient(target, source);
     if (backfilledFields.length > 0) await records.clients.change(target.id, () => client);

@@ -58,7 +58,8 @@ export class RepairClientDuplicatesUseCase {
       if (client && !client.deletedAt) stored.push(client);
     }
     const groups = findGroupsToRepair(stored);
-    const allAnimals = groups.length > 0 ? await animals.list() : [];
+    const ids = groups.flat().map(({ id }) => id);
+    const allAnimals = ids.length > 0 ? await animals.listOwnedBy(...ids) : [];
     const removed: RemovedClient[] = [];
     for (const group of groups) removed.push(...(await this.join(group, allAnimals)));
     return removed;

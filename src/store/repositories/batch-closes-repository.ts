@@ -21,6 +21,7 @@ export class BatchClosesRepository extends EntityRepository<'batchCloses', Batch
     return this.listWhere('status', status);
   }
 
+  /** No index knows a batch's encounters; ten years of batches are only some hundreds for each farm. */
   async getByEncounterId(encounterId: string): Promise<BatchClose | undefined> {
     return (await this.list()).find((batchClose) => batchClose.encounterIds.includes(encounterId));
   }

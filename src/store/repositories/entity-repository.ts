@@ -32,6 +32,10 @@ export abstract class EntityRepository<Name extends StoreName, Entity> {
     return true;
   }
 
+  /**
+   * For tables that stay small: accounts, suppliers, the catalog. Read at once, ten years of clients, animals, visits
+   * or bills hold up every save for seconds; see `pages`.
+   */
   async list(): Promise<Entity[]> {
     const rows = await this.table.toArray();
     return this.toEntities(rows.filter((row) => this.isListed(row)));
