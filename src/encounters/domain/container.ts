@@ -2,6 +2,7 @@ import { ChargeLedger } from '@/finance/use-cases/charge-ledger.ts';
 import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import { ApplyEncounterItemInventoryUseCase } from './use-cases/apply-encounter-item-inventory.ts';
+import { BatchCloseUseCase } from './use-cases/batch-close.ts';
 import { CancelEncounterUseCase } from './use-cases/cancel-encounter.ts';
 import { CreateEncounterUseCase } from './use-cases/create-encounter.ts';
 import { EncounterCharges } from './use-cases/encounter-charges.ts';
@@ -52,6 +53,7 @@ export function buildEncountersUseCases({ stores, createRecordWriters }: Foundat
       finalizeEncounter: new FinalizeEncounterUseCase(shared),
       loadEncounterChargeSnapshot: new LoadEncounterChargeSnapshotUseCase(shared),
       transitionEncounterStatus: new TransitionEncounterStatusUseCase(shared),
+      batchClose: new BatchCloseUseCase(shared),
       cancelEncounter: new CancelEncounterUseCase(shared),
       sendEncounterToBatch: new SendEncounterToBatchUseCase(shared),
     },

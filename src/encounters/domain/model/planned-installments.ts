@@ -5,8 +5,8 @@ import {
 } from '@/finance/model/receivable-labels.ts';
 import {
   createInstallment,
+  createPayment,
   type Installment,
-  PAYMENT_SCHEMA_VERSION,
   type Payment,
 } from '@/finance/model/receivables.ts';
 import { localDateOf, localNoonIso } from '@/lib/dates.ts';
@@ -104,9 +104,8 @@ export function buildInstallmentPayment(
   { method, receiver, now }: { method: PaymentMethod; receiver: Receiver; now: string },
 ): Payment {
   const { chargeId, installmentNumber, totalInstallments } = installment;
-  return {
+  return createPayment({
     id: `payment_${installment.id}`,
-    schemaVersion: PAYMENT_SCHEMA_VERSION,
     chargeId,
     amount,
     method,
@@ -114,9 +113,8 @@ export function buildInstallmentPayment(
     notes: `${notes} Parcela ${installmentNumber}/${totalInstallments}.`,
     actorId: receiver.id,
     actorLogin: receiver.login ?? receiver.id,
-    createdAt: now,
-    updatedAt: now,
-  };
+    now,
+  });
 }
 
 export function toSnapshotParcels(

@@ -1,0 +1,61 @@
+import { fromCents, toCents } from '@/lib/money.ts';
+import { isFiniteNumber } from '@/lib/values.ts';
+import { computeEncounterTotals, roundToTwoDecimals } from './amounts.ts';
+import type { BatchDiscountMode } from './charge.ts';
+import { type Encounter, isChildEncounter } from './encounter.ts';
+import type { EncounterItem } from './item.ts';
+
+type BilledEncounter = Pick<
+  Encounter,
+  'id' | 'groupMeta' | 'discountAmount' | 'discountType' | 'kmRidden' | 'kmRateApplied'
+>;
+
+/** What an encounter adds to its batch. The way to a shared visit is charged once, on its master. */
+export function computeBillableTotal(
+  encounter: BilledEncounter,
+  items: readonly Pick<EncounterItem, 'totalPrice'>[],
+): number {
+  const subtotal = fromCents(items.reduce((cents, { totalPrice }) => cents + toCents(totalPrice), 0));
+  const { discountAmount, discountType, kmRateApplied } = encounter;
+  const kmRidden = isChildEncounter(encounter) ? 0 : encounter.kmRidden;
+  return computeEncounterTotals(subtotal, discountAmount, discountType, kmRidden, kmRateApplied).total;
+}
+
+export interface BatchDiscount {
+  discountMode?: BatchDiscountMode | undefined;
+  /** Reais or a percentage. */
+  discountValue?: number | undefined;
+  discountReason?: string | undefined;
+}
+
+export interface BatchAmounts {
+  grossAmount: number;
+  discountMode: BatchDiscountMode;
+  discountValue: number;
+  /** In reais. */
+  discountAmount: number;
+  discountReason: string;
+  netAmount: number;
+}
+
+/** The review shows and the closing bills the same amounts. */
+export function computeBatchAmounts(total: number, discount: BatchDiscount): BatchAmounts {
+  const { discountMode = 'amount', discountReason = '' } = discount;
+  const grossAmount = positiveAmount(total);
+  const discountValue = isFiniteNumber(discount.discountValue) ? Math.max(0, discount.discountValue) : 0;
+  const asked =
+    discountMode === 'percent' ? (grossAmount * Math.min(100, discountValue)) / 100 : discountValue;
+  const discountAmount = Math.min(grossAmount, roundToTwoDecimals(asked));
+  return {
+    grossAmount,
+    discountMode,
+    discountValue,
+    discountAmount,
+    discountReason: discountReason.trim(),
+    netAmount: fromCents(toCents(grossAmount) - toCents(discountAmount)),
+  };
+}
+
+function positiveAmount(amount: number): number {
+  return isFiniteNumber(amount) ? roundToTwoDecimals(Math.max(0, amount)) : 0;
+}

@@ -1,0 +1,225 @@
+import {
+  type ClientCredit,
+  createClientCredit,
+  createPayment,
+  deriveChargeStatus,
+  type Installment,
+  type Payment,
+} from '@/finance/model/receivables.ts';
+import { createId } from '@/lib/ids.ts';
+import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import {
+  allocateBatchInstallments,
+  allocatePreservedPayments,
+  distributeAcrossEncounters,
+  type PreservedPayment,
+} from './batch-allocation.ts';
+import type { BatchAmounts } from './batch-amounts.ts';
+import { appendNoteLine, type BatchClose, buildBatchNumber, createBatchClose } from './batch-close.ts';
+import { type BatchTerms, resolveBatchReceipt } from './batch-receipt.ts';
+import {
+  CHARGE_SCHEMA_VERSION,
+  type Charge,
+  createEncounterFinancialSnapshot,
+  type EncounterFinancialSnapshot,
+} from './charge.ts';
+import type { Encounter } from './encounter.ts';
+import { receivedSoFar } from './finalize-financials.ts';
+import { billingTypeOf, type Payer, toSnapshotParcels } from './planned-installments.ts';
+
+export interface BatchedEncounter {
+  encounter: Encounter;
+  total: number;
+}
+
+export interface BatchBillInput extends BatchTerms, Payer {
+  visits: readonly BatchedEncounter[];
+  amounts: BatchAmounts;
+  /** Paid before the visits were reopened. */
+  preserved: readonly PreservedPayment[];
+  idempotencyKey: string;
+  actor: { id: string; login?: string | undefined };
+  now: string;
+}
+
+export interface BatchBill {
+  batch: BatchClose;
+  charge: Charge;
+  installments: Installment[];
+  payments: Payment[];
+  credit: ClientCredit | null;
+  /** With how each visit remembers its part. */
+  closed: { encounter: Encounter; financialSnapshot: EncounterFinancialSnapshot }[];
+  /** For the audit trail. */
+  summary: Readonly<Record<string, unknown>>;
+}
+
+/** Turns the bill of several visits into records. */
+export function buildBatchBill(input: BatchBillInput): BatchBill {
+  const { amounts, preserved, actor, idempotencyKey, now } = input;
+  const { netAmount } = amounts;
+  const owner = { clientId: input.clientId, clientName: input.clientName };
+  const receipt = resolveBatchReceipt(input, netAmount, { hasPreserved: preserved.length > 0, now });
+  const applied = allocatePreservedPayments(preserved, netAmount);
+  const appliedAmount = sumAmounts(applied);
+  const chargeId = createId('charge');
+  const { installments, payments: receipts } = allocateBatchInstallments({
+    ...input,
+    charge: { ...owner, id: chargeId },
+    collectionMode: receipt.collectionMode,
+    preservedAmount: appliedAmount,
+    receivedNow: fromCents(Math.max(0, toCents(receipt.requestedReceivedNow) - toCents(appliedAmount))),
+  });
+  const reused = applied.map((payment) => reusePayment(payment, chargeId, actor, now));
+  const payments = [...reused, ...receipts];
+  const paidAmount = sumAmounts(payments);
+  const discount = describeDiscount(amounts);
+  const batch = buildBatch(input, chargeId);
+  const charge: Charge = {
+    id: chargeId,
+    schemaVersion: CHARGE_SCHEMA_VERSION,
+    encounterId: null,
+    batchCloseId: batch.id,
+    ...owner,
+    idempotencyKey,
+    source: 'batch_finalize',
+    billingType: billingTypeOf(installments.length),
+    installmentCount: installments.length,
+    ...discount,
+    totalAmount: netAmount,
+    paidAmount,
+    status: deriveChargeStatus({ status: 'pending', paidAmount, totalAmount: netAmount }),
+    dueAt: input.installments[0]?.dueAt ?? null,
+    notes: input.notes ?? '',
+    createdAt: now,
+    updatedAt: now,
+  };
+  const overpaymentAmount = overpaymentOf(preserved, netAmount);
+  const credit = overpaymentAmount > 0 ? buildCredit(input, batch, overpaymentAmount) : null;
+  const paymentCondition = input.paymentCondition?.trim() ?? '';
+  return {
+    batch,
+    charge,
+    installments,
+    payments,
+    credit,
+    closed: describeParts(input, charge, {
+      paymentCondition,
+      settlementMode: receipt.settlementMode,
+    }),
+    summary: {
+      ...receipt,
+      ...discount,
+      ...owner,
+      batchNumber: batch.batchNumber,
+      chargeId,
+      totalAmount: netAmount,
+      installmentCount: installments.length,
+      paymentMethod: input.paymentMethod,
+      paymentCondition,
+      autoSettle: input.autoSettle,
+      totalPaidAmount: paidAmount,
+      preservedPaidAmount: sumAmounts(preserved),
+      overpaymentAmount,
+      clientCreditId: credit?.id ?? null,
+      idempotencyKey,
+    },
+  };
+}
+
+/** What was paid above the new amount; a cent of it is let go. */
+export function overpaymentOf(preserved: readonly PreservedPayment[], netAmount: number): number {
+  const excess = toCents(sumAmounts(preserved)) - toCents(netAmount);
+  return excess > 1 ? fromCents(excess) : 0;
+}
+
+export function sumAmounts(records: readonly { amount: number }[]): number {
+  return fromCents(sumCents(records.map(({ amount }) => amount)));
+}
+
+function buildBatch(input: BatchBillInput, chargeId: string): BatchClose {
+  const { visits, amounts, clientId, clientName, idempotencyKey, actor, now } = input;
+  const id = createId('batch');
+  const batch = createBatchClose({
+    id,
+    batchNumber: buildBatchNumber(id),
+    clientId,
+    clientName,
+    encounterIds: visits.map(({ encounter }) => encounter.id),
+    totalAmount: amounts.netAmount,
+    ...describeDiscount(amounts),
+    idempotencyKey,
+    executedByUserId: actor.id,
+    now,
+  });
+  return { ...batch, chargeId, status: 'completed', completedAt: now };
+}
+
+function describeDiscount(amounts: BatchAmounts) {
+  const { grossAmount, discountAmount, netAmount, discountMode, discountValue, discountReason } = amounts;
+  const given = { discountMode, discountValue, discountReason };
+  const none = { discountMode: null, discountValue: 0, discountReason: null };
+  return { grossAmount, discountAmount, netAmount, ...(discountAmount > 0 ? given : none) };
+}
+
+function reusePayment(
+  { payment, originChargeId, amount }: PreservedPayment,
+  chargeId: string,
+  actor: BatchBillInput['actor'],
+  now: string,
+): Payment {
+  const note = `Reaproveitado da cobrança ${originChargeId} após reabertura do lote.`;
+  return createPayment({
+    chargeId,
+    amount,
+    method: payment.method,
+    receivedAt: payment.receivedAt,
+    notes: appendNoteLine(payment.notes, note),
+    actorId: actor.id,
+    actorLogin: actor.login ?? actor.id,
+    now,
+  });
+}
+
+function buildCredit(input: BatchBillInput, { batchNumber }: BatchClose, amount: number): ClientCredit {
+  const { visits, preserved, clientId, clientName, now } = input;
+  return createClientCredit({
+    id: createId('credit'),
+    clientId,
+    clientName,
+    originChargeId: preserved[0]?.originChargeId ?? '',
+    originEncounterId: visits[0]?.encounter.id ?? null,
+    amount,
+    reason: `Crédito gerado por regravação de lote com pagamentos preservados acima do novo total. Lote ${batchNumber}.`,
+    now,
+  });
+}
+
+function describeParts(
+  input: BatchBillInput,
+  charge: Charge,
+  terms: Pick<EncounterFinancialSnapshot, 'paymentCondition' | 'settlementMode'>,
+): BatchBill['closed'] {
+  const { visits, clientId, clientName, installments, installmentIntervalDays = 30, now } = input;
+  const totals = visits.map(({ total }) => total);
+  const netShares = distributeAcrossEncounters(charge.totalAmount, totals);
+  const paidShares = distributeAcrossEncounters(charge.paidAmount, totals);
+  const snapshot = {
+    ...createEncounterFinancialSnapshot(clientId, clientName, 'batch_finalize'),
+    ...terms,
+    chargeId: charge.id,
+    paymentMethod: input.paymentMethod,
+    billingType: charge.billingType,
+    installmentsCount: charge.installmentCount,
+    firstDueAt: charge.dueAt ?? '',
+    installmentIntervalDays,
+    parcels: toSnapshotParcels(installments, input),
+    notes: charge.notes,
+    createdAt: now,
+  };
+  return visits.map(({ encounter, total }, index) => {
+    // Open is what the visit still costs after the batch's discount.
+    const received = receivedSoFar(netShares[index] ?? 0, paidShares[index] ?? 0);
+    return { encounter, financialSnapshot: { ...snapshot, ...received, totalAmount: total } };
+  });
+}

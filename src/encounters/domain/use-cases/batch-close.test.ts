@@ -1,0 +1,174 @@
+import { aCharge, anEncounter, anEncounterItem, aPayment } from '@tests/support/records.ts';
+import { openTestClinic } from '@tests/support/test-clinic.ts';
+import { beforeEach, expect, it } from 'vitest';
+import { foundationContainer } from '@/container/foundation-container.ts';
+import { isChargeActive } from '@/finance/model/receivables.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import type { Encounter } from '../model/encounter.ts';
+import type { BatchCloseInput } from './batch-close.ts';
+
+const { batchClose, transitionEncounterStatus, finalizeEncounter, sendEncounterToBatch } =
+  foundationContainer.encountersUseCases;
+const by = {
+  actor: { id: 'user_vet', login: 'vet' },
+  userPermissions: PERMISSION_CATALOG.map(({ code }) => code),
+};
+const TODAY = '2026-03-10';
+
+let clinic: Awaited<ReturnType<typeof openTestClinic>>;
+beforeEach(async () => {
+  clinic = await openTestClinic();
+  await addVisit('a', 100);
+  await addVisit('b', 200);
+});
+
+async function addVisit(id: string, price: number, known: Partial<Encounter> = {}) {
+  await clinic.encounters.upsert(anEncounter({ id, status: 'batch_pending', ...known }));
+  await clinic.encounterItems.upsert(
+    anEncounterItem({ id: `${id}-line`, encounterId: id, unitPrice: price, totalPrice: price }),
+  );
+}
+
+const close = (encounterIds: string[], total: number, known: Partial<BatchCloseInput> = {}) =>
+  batchClose.execute({
+    ...by,
+    encounterIds,
+    paymentMethod: 'credit_card',
+    installments: [{ amount: total, dueAt: TODAY, autoSettle: false }],
+    ...known,
+  });
+const paid = (total: number) => ({ installments: [{ amount: total, dueAt: TODAY, autoSettle: true }] });
+const reopen = (encounterId: string) =>
+  transitionEncounterStatus.execute({ ...by, encounterId, target: 'batch_pending', reason: 'Correção' });
+
+async function money() {
+  const charges = (await clinic.charges.list()).filter(isChargeActive);
+  return {
+    billed: charges.map(({ totalAmount }) => totalAmount),
+    paid: charges.map(({ paidAmount }) => paidAmount),
+    credit: (await clinic.clientCredits.list()).map(({ amount }) => amount),
+  };
+}
+
+it("closes a client's visits with one charge, and each remembers its part", async () => {
+  const result = await close(['a', 'b'], 270, {
+    discountMode: 'percent',
+    discountValue: 10,
+    discountReason: 'Mensalista',
+    installments: [
+      { amount: 90, dueAt: TODAY, autoSettle: true },
+      { amount: 90, dueAt: '2026-04-10', autoSettle: false },
+      { amount: 90, dueAt: '2026-05-10', autoSettle: false },
+    ],
+  });
+  expect(result).toMatchObject({ success: true, closedCount: 2 });
+  expect(await money()).toEqual({ billed: [270], paid: [90], credit: [] });
+  expect((await clinic.installments.list()).map(({ status }) => status).sort()).toEqual([
+    'open',
+    'open',
+    'paid',
+  ]);
+  expect(await clinic.encounters.getById('a')).toMatchObject({
+    status: 'batch_finalized',
+    financialSnapshot: { totalAmount: 100, amountReceivedNow: 30, openAmount: 60 },
+  });
+});
+
+it('makes one batch, however many windows close it', async () => {
+  const results = await Promise.all([close(['a', 'b'], 300), close(['b', 'a'], 300)]);
+  expect(results[0]).toEqual(results[1]);
+  expect(await money()).toMatchObject({ billed: [300] });
+});
+
+it('replaces the batch that is corrected, and counts its payments once', async () => {
+  await close(['a', 'b'], 300, paid(300));
+  await reopen('a');
+  expect(await clinic.encounters.getById('b')).toMatchObject({ status: 'batch_pending' });
+  await addVisit('c', 50);
+  await close(['a', 'b', 'c'], 350);
+  expect(await money()).toEqual({ billed: [350], paid: [300], credit: [] });
+  await reopen('c');
+  expect(await close(['a', 'b'], 300)).toMatchObject({ success: true });
+  expect(await money()).toEqual({ billed: [300], paid: [300], credit: [] });
+});
+
+it('makes credit of what was paid too much only when told to', async () => {
+  await close(['a', 'b'], 300, paid(300));
+  await reopen('a');
+  expect(await close(['a'], 100)).toMatchObject({ code: 'OVERPAYMENT_REQUIRES_DECISION' });
+  await close(['a'], 100, { overpaymentAction: 'create_credit' });
+  expect(await money()).toEqual({ billed: [100], paid: [100], credit: [200] });
+  await close(['b'], 200);
+  expect(await money()).toEqual({ billed: [100, 200], paid: [100, 0], credit: [200] });
+});
+
+it('counts what was paid on a visit before it came into the batch', async () => {
+  await finalizeEncounter.execute({
+    ...by,
+    encounterId: 'a',
+    paymentMethod: 'pix',
+    installments: [{ amount: 100, dueAt: TODAY }],
+    notes: '',
+  });
+  const move = { ...by, encounterId: 'a', target: 'in_progress', reason: 'Juntar ao lote' } as const;
+  await transitionEncounterStatus.execute(move);
+  await sendEncounterToBatch.execute({ ...by, encounterId: 'a' });
+  await close(['a', 'b'], 300);
+  expect(await money()).toEqual({ billed: [300], paid: [100], credit: [] });
+});
+
+it('refuses while the earlier batch still bills another visit, or was billed to another client', async () => {
+  await close(['a', 'b'], 300);
+  const single = { ...by, encounterId: 'a', target: 'in_progress', reason: 'Correção' } as const;
+  await transitionEncounterStatus.execute(single);
+  await sendEncounterToBatch.execute({ ...by, encounterId: 'a' });
+  expect(await close(['a'], 100)).toMatchObject({ message: expect.stringContaining('ainda cobra outros') });
+  await reopen('b');
+  await clinic.encounters.upsert({
+    ...anEncounter(),
+    ...(await clinic.encounters.getById('a')),
+    clientId: 'beto',
+  });
+  expect(await close(['a'], 100)).toMatchObject({ message: expect.stringContaining('de outro cliente') });
+  expect(await money()).toMatchObject({ billed: [300] });
+});
+
+it('closes a shared visit once, whether its animals are listed or not', async () => {
+  await addVisit('shared', 80, { animalIds: ['x', 'y'], animalNames: ['Estrela', 'Trovão'] });
+  await sendEncounterToBatch.execute({ ...by, encounterId: 'shared' });
+  const child = anEncounter({
+    id: 'shared::animal::x',
+    status: 'batch_pending',
+    kmRidden: 10,
+    kmRateApplied: 2,
+  });
+  const groupMeta = { ...child.groupMeta, kind: 'child', masterEncounterId: 'shared' } as const;
+  await clinic.encounters.upsert({ ...child, groupMeta });
+  expect(await close(['shared::animal::x', 'shared'], 80)).toMatchObject({ success: true, closedCount: 1 });
+  expect(await clinic.encounters.getById(child.id)).toMatchObject({ status: 'batch_finalized' });
+});
+
+it('cancels all unpaid charges of a visit, and refuses one that was paid', async () => {
+  const own = (id: string) => aCharge({ id, encounterId: 'a', total: 100 });
+  await clinic.charges.saveMany([own('one'), own('two')]);
+  await clinic.payments.upsert(aPayment({ id: 'paid', chargeId: 'two' }));
+  expect(await close(['a'], 100)).toMatchObject({ code: 'ALREADY_FINALIZED' });
+  await clinic.payments.remove('paid');
+  await close(['a'], 100);
+  expect(await money()).toMatchObject({ billed: [100] });
+});
+
+it.each([
+  [{ userPermissions: [] }, 'PERMISSION_DENIED'],
+  [{ encounterIds: [] }, 'NO_ENCOUNTERS_SELECTED'],
+  [{ encounterIds: ['a', 'other'] }, 'MULTIPLE_CLIENTS'],
+  [{ encounterIds: ['a', 'quote'] }, 'INVALID_ENCOUNTER_STATUS'],
+  [{ installments: [{ amount: 99.98, dueAt: '' }] }, 'INVALID_INSTALLMENTS'],
+  [{ discountValue: 10 }, 'INVALID_DISCOUNT'],
+  [{ discountValue: 150, discountReason: 'Cortesia' }, 'INVALID_DISCOUNT'],
+])('refuses %j with %s', async (input, code) => {
+  await addVisit('other', 10, { clientId: 'beto' });
+  await addVisit('quote', 10, { status: 'quote' });
+  expect(await close(['a'], 100, input)).toMatchObject({ success: false, code });
+  expect(await clinic.outbox.listAll()).toEqual([]);
+});

@@ -1,0 +1,272 @@
+import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
+import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { refuse } from '@/lib/refusal.ts';
+import type { PreservedPayment } from '../model/batch-allocation.ts';
+import {
+  type BatchAmounts,
+  type BatchDiscount,
+  computeBatchAmounts,
+  computeBillableTotal,
+} from '../model/batch-amounts.ts';
+import { type BatchedEncounter, buildBatchBill, overpaymentOf, sumAmounts } from '../model/batch-bill.ts';
+import {
+  appendNoteLine,
+  type BatchClose,
+  buildBatchCloseIdempotencyKey,
+  findReusableBatchClose,
+} from '../model/batch-close.ts';
+import type { BatchTerms } from '../model/batch-receipt.ts';
+import type { Charge } from '../model/charge.ts';
+import { type Encounter, isChildEncounter } from '../model/encounter.ts';
+import { EncounterLifecycle } from '../model/lifecycle.ts';
+import { sumPlanned } from '../model/planned-installments.ts';
+import { EarlierBills, listPreservedPayments } from './earlier-bills.ts';
+import { answerStored, type EncounterActor, requirePermission } from './encounter-records.ts';
+import type { EncounterSurroundings } from './surroundings.ts';
+
+export interface BatchCloseInput extends BatchTerms, BatchDiscount {
+  encounterIds: readonly string[];
+  /** Whether what was paid before the encounters were reopened counts for the new batch; it does unless refused. */
+  reuseReopenedPayments?: boolean | undefined;
+  /** Without this choice a batch that costs less than was paid is refused. */
+  overpaymentAction?: 'manual' | 'create_credit' | undefined;
+  actor: EncounterActor;
+  userPermissions: readonly string[];
+}
+
+export interface ClosedBatch {
+  batchCloseId: string;
+  chargeId: string;
+  closedCount: number;
+}
+
+/** Bills several visits of one client with one charge. Asked twice for the same, it closes them once. */
+export class BatchCloseUseCase {
+  private readonly deps: EncounterSurroundings;
+  private readonly earlierBills: EarlierBills;
+
+  constructor(deps: EncounterSurroundings) {
+    this.deps = deps;
+    this.earlierBills = new EarlierBills(deps);
+  }
+
+  execute(input: BatchCloseInput) {
+    return answerStored('Erro ao salvar o fechamento em lote', async () => {
+      refuseUnusableInput(input);
+      return this.deps.transaction.run(() => this.close(input));
+    });
+  }
+
+  private async close(input: BatchCloseInput): Promise<ClosedBatch> {
+    const { stores } = this.deps;
+    const given = (await Promise.all(input.encounterIds.map((id) => stores.encounters.getById(id)))).filter(
+      (encounter) => encounter !== undefined,
+    );
+    const earlier = given.length === input.encounterIds.length ? findEarlierClosing(given) : undefined;
+    if (earlier) return earlier;
+
+    const billed = await this.listUnpaidCharges(given);
+    const [first] = given;
+    if (!first) refuse('Nenhum atendimento válido encontrado.', { code: 'NO_ENCOUNTERS_SELECTED' });
+    const { clientId, clientName } = first;
+    if (given.some((encounter) => encounter.clientId !== clientId)) {
+      refuse('Um lote só pode conter atendimentos do mesmo cliente.', { code: 'MULTIPLE_CLIENTS' });
+    }
+    const visits = await this.readTotals(given);
+    const amounts = computeBatchAmounts(fromCents(sumCents(visits.map(({ total }) => total))), input);
+    refuseWrongAmounts(input, amounts);
+
+    const encounters = visits.map(({ encounter }) => encounter);
+    const reopenedBatches = await this.earlierBills.findBatches(encounters, clientId);
+    const idempotencyKey = buildBatchCloseIdempotencyKey({
+      clientId,
+      encounterIds: encounters.map(({ id }) => id),
+      netAmount: amounts.netAmount,
+      installments: input.installments,
+    });
+    const replaced = new Set(reopenedBatches.map(({ id }) => id));
+    const match = findReusableBatchClose({
+      batchCloses: (await stores.batchCloses.listByClient(clientId)).filter(({ id }) => !replaced.has(id)),
+      charges: await stores.charges.listByClient(clientId),
+      clientId,
+      encounterIds: encounters.map(({ id }) => id),
+      netAmount: amounts.netAmount,
+      idempotencyKey,
+    });
+    if (match) {
+      const { batchClose, charge } = match;
+      const chargeId = charge?.id ?? batchClose.chargeId ?? '';
+      return { batchCloseId: batchClose.id, chargeId, closedCount: encounters.length };
+    }
+    return this.store({
+      input,
+      visits,
+      billed,
+      amounts,
+      reopenedBatches,
+      idempotencyKey,
+      clientId,
+      clientName,
+    });
+  }
+
+  /** Their own charges give way to the batch's. One that was paid can't. */
+  private async listUnpaidCharges(encounters: readonly Encounter[]): Promise<Charge[]> {
+    const { stores, charges } = this.deps;
+    const billed: Charge[] = [];
+    for (const { id, status, encounterNumber } of encounters) {
+      if (status !== 'batch_pending') {
+        refuse(`Atendimento #${encounterNumber} não está em status "Em Lote". Status atual: ${status}.`, {
+          code: 'INVALID_ENCOUNTER_STATUS',
+        });
+      }
+      for (const charge of await charges.listLive(id)) {
+        if (charge.status === 'paid' || (await stores.payments.listByCharge(charge.id)).length > 0) {
+          refuse(
+            `Atendimento #${encounterNumber} já possui cobrança ativa com pagamento ou bloqueio de cancelamento. Cancele ou estorne antes de fechar em lote.`,
+            { code: 'ALREADY_FINALIZED' },
+          );
+        }
+        billed.push(charge);
+      }
+    }
+    return billed;
+  }
+
+  private async readTotals(encounters: readonly Encounter[]): Promise<BatchedEncounter[]> {
+    const ids = new Set(encounters.map(({ id }) => id));
+    const visits = await Promise.all(
+      encounters.map(async (encounter) => {
+        const items = await this.deps.stores.encounterItems.listByEncounter(encounter.id);
+        // Its master writes it. Listed as well, it would make another batch of the same visits.
+        const isCovered = items.length === 0 && ids.has(masterOf(encounter));
+        return isCovered ? [] : [{ encounter, total: computeBillableTotal(encounter, items) }];
+      }),
+    );
+    return visits.flat();
+  }
+
+  private async store(closing: Closing): Promise<ClosedBatch> {
+    const { records, charges, encounterRecords } = this.deps;
+    const { input, visits, amounts } = closing;
+    const now = new Date().toISOString();
+    const earlier = input.reuseReopenedPayments === false ? [] : await this.findPaidBills(visits);
+    const preserved = earlier.flatMap(listPreservedPayments);
+    refuseOverpayment(input, preserved, amounts.netAmount);
+    const bill = buildBatchBill({ ...closing, ...input, preserved, now });
+    const { batch, charge, installments, payments, credit } = bill;
+
+    const superseded = await this.earlierBills.supersede(
+      closing.reopenedBatches,
+      earlier.map((records) => records.charge),
+      now,
+    );
+    const note = 'Cancelada automaticamente ao consolidar o atendimento em fechamento em lote.';
+    for (const own of closing.billed) await charges.cancel(own, { notes: appendNoteLine(own.notes, note) });
+    await Promise.all([
+      records.batchCloses.change(batch.id, () => batch),
+      records.charges.change(charge.id, () => charge),
+      ...installments.map((installment) => records.installments.change(installment.id, () => installment)),
+      ...payments.map((payment) => records.payments.change(payment.id, () => payment)),
+      ...(credit ? [records.clientCredits.change(credit.id, () => credit)] : []),
+    ]);
+    // One after the other: a shared visit also writes its animals' parts, which may be in the batch themselves.
+    for (const { encounter, financialSnapshot } of bill.closed) {
+      const { reopenedFinancialContext: _settled, ...raw } = encounter.raw ?? {};
+      await encounterRecords.storeWithChildren(
+        EncounterLifecycle.markBatchFinalized(
+          { ...encounter, raw },
+          { now, batchCloseId: batch.id, financialSnapshot },
+        ),
+      );
+    }
+    await encounterRecords.audit(input.actor, now, {
+      entityName: 'batch_close',
+      entityId: batch.id,
+      eventType: 'batch_close_executed',
+      payload: {
+        ...bill.summary,
+        ...superseded,
+        encounterCount: visits.length,
+        encounterNumbers: visits.map(({ encounter }) => encounter.encounterNumber),
+        reuseReopenedPayments: input.reuseReopenedPayments !== false,
+        supersededIndividualChargeIds: closing.billed.map(({ id }) => id),
+      },
+    });
+    return { batchCloseId: batch.id, chargeId: charge.id, closedCount: visits.length };
+  }
+
+  private findPaidBills(visits: readonly BatchedEncounter[]): Promise<ChargeRecords[]> {
+    return this.earlierBills.findCharges(visits.map(({ encounter }) => encounter));
+  }
+}
+
+/** What is being closed, checked and read in one transaction. */
+interface Closing {
+  input: BatchCloseInput;
+  visits: readonly BatchedEncounter[];
+  /** The visits' own unpaid charges. */
+  billed: readonly Charge[];
+  amounts: BatchAmounts;
+  /** From which the visits were reopened, and which this closing replaces. */
+  reopenedBatches: readonly BatchClose[];
+  idempotencyKey: string;
+  clientId: string;
+  clientName: string;
+}
+
+/** Somebody pressed twice, or closed the same visits in another window. */
+function findEarlierClosing(encounters: readonly Encounter[]): ClosedBatch | undefined {
+  const [batchCloseId, another] = new Set(encounters.map((encounter) => encounter.batchCloseGroupId));
+  if (!batchCloseId || another !== undefined) return undefined;
+  if (encounters.some(({ status }) => status !== 'batch_finalized')) return undefined;
+  const chargeId = encounters[0]?.financialSnapshot?.chargeId ?? '';
+  return { batchCloseId, chargeId, closedCount: encounters.length };
+}
+
+function masterOf(encounter: Encounter): string {
+  return (isChildEncounter(encounter) && encounter.groupMeta.masterEncounterId) || '';
+}
+
+function refuseUnusableInput({ userPermissions, encounterIds, installments }: BatchCloseInput): void {
+  const denial = 'Sem permissão para executar fechamento em lote.';
+  requirePermission(userPermissions, 'atendimentos.batchclose.execute', denial);
+  if (encounterIds.length === 0) {
+    refuse('Selecione ao menos um atendimento para fechar.', { code: 'NO_ENCOUNTERS_SELECTED' });
+  }
+  const code = 'INVALID_INSTALLMENTS';
+  if (installments.length === 0) refuse('Informe ao menos uma parcela.', { code });
+  if (sumPlanned(installments) <= 0) refuse('O valor total das parcelas deve ser maior que zero.', { code });
+}
+
+function refuseWrongAmounts({ installments, userPermissions }: BatchCloseInput, amounts: BatchAmounts): void {
+  const { discountAmount, discountReason, netAmount } = amounts;
+  if (discountAmount > 0) {
+    if (discountReason === '') {
+      const message = 'Informe o motivo do desconto aplicado ao fechamento em lote.';
+      refuse(message, { code: 'INVALID_DISCOUNT' });
+    }
+    const denial = 'Permissão insuficiente para aplicar desconto no fechamento em lote.';
+    requirePermission(userPermissions, 'atendimentos.discount.grant', denial);
+  }
+  if (netAmount <= 0) {
+    refuse('O valor líquido do lote deve ser maior que zero.', { code: 'INVALID_DISCOUNT' });
+  }
+  const planned = sumPlanned(installments);
+  if (Math.abs(toCents(planned) - toCents(netAmount)) > 1) {
+    const message = `A soma das parcelas (${planned.toFixed(2)}) deve ser igual ao valor líquido do lote (${netAmount.toFixed(2)}).`;
+    refuse(message, { code: 'INVALID_INSTALLMENTS' });
+  }
+}
+
+function refuseOverpayment(
+  { overpaymentAction }: BatchCloseInput,
+  preserved: readonly PreservedPayment[],
+  netAmount: number,
+): void {
+  if (overpaymentAction === 'create_credit' || overpaymentOf(preserved, netAmount) === 0) return;
+  refuse(
+    `Pagamentos preservados (${sumAmounts(preserved).toFixed(2)}) excedem o novo valor do lote (${netAmount.toFixed(2)}). Confirme manualmente se deseja gerar crédito para a diferença antes de regravar.`,
+    { code: 'OVERPAYMENT_REQUIRES_DECISION' },
+  );
+}
