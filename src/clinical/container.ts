@@ -4,10 +4,14 @@ import { eachOf, type SyncedEntity, takenInBy } from '@/sync/use-cases/synced-en
 import { AgendaAppointments } from './use-cases/agenda-appointments.ts';
 import { ChangeAppointmentStatusUseCase } from './use-cases/change-appointment-status.ts';
 import { Hospitalizations } from './use-cases/hospitalizations.ts';
+import { RemoveVaccineRecordUseCase } from './use-cases/remove-vaccine-record.ts';
 import { SaveAppointmentUseCase } from './use-cases/save-appointment.ts';
+import { SaveVaccineRecordUseCase } from './use-cases/save-vaccine-record.ts';
 
-export function buildClinicalUseCases({ stores, createOutboxService }: Foundation) {
+export function buildClinicalUseCases(foundation: Foundation) {
+  const { stores, createOutboxService } = foundation;
   const values = stores.appStateKV;
+  const records = foundation.createRecordWriters(foundation.createAuditService());
   const agenda = new AgendaAppointments({
     values,
     outbox: createOutboxService(),
@@ -18,6 +22,10 @@ export function buildClinicalUseCases({ stores, createOutboxService }: Foundatio
     agendaUseCases: {
       saveAppointment: new SaveAppointmentUseCase(agenda),
       changeAppointmentStatus: new ChangeAppointmentStatusUseCase(agenda),
+    },
+    vacinasUseCases: {
+      saveVaccineRecord: new SaveVaccineRecordUseCase(records),
+      removeVaccineRecord: new RemoveVaccineRecordUseCase(records),
     },
     hospitalizations: new Hospitalizations({ values, transaction: transactionOver('appState') }),
   };

@@ -38,6 +38,7 @@ export const {
   legalAcceptances,
   agenda,
   agendaUseCases,
+  vacinasUseCases,
   syncEngine,
   networkMonitor,
   firstSync,

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import {
@@ -44,7 +44,10 @@ export function useAppointmentForm({ appointment, typed, onClose }: AppointmentF
     step,
     setStep,
     /** Also the one that is chosen, whatever became of it since. */
-    clients: clients.filter(({ id, status }) => status === 'ativo' || id === clientId),
+    clients: useMemo(
+      () => clients.filter(({ id, status }) => status === 'ativo' || id === clientId),
+      [clients, clientId],
+    ),
     animals: clientId
       ? animals.filter(
           (animal) => isLinked(animal) || (animal.status === 'ativo' && isOwnedBy(animal, clientId)),

@@ -1,0 +1,73 @@
+import { localDateOf } from '@/lib/dates.ts';
+import type { Animal } from '@/patients/model/animal.ts';
+import type { VaccineWithBooster } from './vaccination-document.ts';
+import { findLastApplications, isBoosterOpen, type VaccineRecord, withBoosterStatus } from './vaccine.ts';
+
+export interface VaccineFilters {
+  search: string;
+  animalName: string;
+  /** Calendar dates, or empty. */
+  dateFrom: string;
+  dateTo: string;
+  dueSoon: boolean;
+  overdue: boolean;
+}
+
+export const DEFAULT_VACCINE_FILTERS: VaccineFilters = {
+  search: '',
+  animalName: '',
+  dateFrom: '',
+  dateTo: '',
+  dueSoon: false,
+  overdue: false,
+};
+
+/** The booster of each record as it stands now. */
+export function withBoosterStatuses(
+  records: readonly VaccineRecord[],
+  animals: readonly Animal[],
+): VaccineWithBooster[] {
+  const lastApplications = findLastApplications(records);
+  const animalsById = new Map(animals.map((animal) => [animal.id, animal]));
+  return records.map((record) =>
+    withBoosterStatus(record, isBoosterOpen(record, animalsById.get(record.animalId), lastApplications)),
+  );
+}
+
+export function filterVaccineRecords(
+  records: readonly VaccineWithBooster[],
+  filters: VaccineFilters,
+): VaccineWithBooster[] {
+  const search = filters.search.toLowerCase();
+  const animalName = filters.animalName.toLowerCase();
+  const { dateFrom, dateTo } = filters;
+  return records.filter(
+    (record) =>
+      (!filters.overdue || record.isBoosterOverdue) &&
+      (!filters.dueSoon || record.isBoosterDueSoon) &&
+      [record.vaccineName, record.animalName, record.batchNumber].some((text) => contains(text, search)) &&
+      contains(record.animalName, animalName) &&
+      (!dateFrom || localDateOf(record.appliedAt) >= dateFrom) &&
+      (!dateTo || localDateOf(record.appliedAt) <= dateTo),
+  );
+}
+
+export function summarizeVaccineRecords(records: readonly VaccineWithBooster[]) {
+  return {
+    total: records.length,
+    dueSoon: records.filter(({ isBoosterDueSoon }) => isBoosterDueSoon).length,
+    overdue: records.filter(({ isBoosterOverdue }) => isBoosterOverdue).length,
+  };
+}
+
+/** A booster that was given, or whose animal died, asks for nothing any more. */
+export function vaccineBoosterState(record: VaccineWithBooster) {
+  if (!record.nextBoosterAt) return { label: 'Sem reforço', tone: 'neutral' } as const;
+  if (record.isBoosterOverdue) return { label: 'Reforço vencido', tone: 'danger' } as const;
+  if (record.isBoosterDueSoon) return { label: 'Reforço próximo', tone: 'warning' } as const;
+  return { label: 'Em dia', tone: 'success' } as const;
+}
+
+function contains(text: string, search: string): boolean {
+  return search === '' || text.toLowerCase().includes(search);
+}

@@ -1,0 +1,175 @@
+import { useMemo, useState } from 'react';
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
+import { TextField } from '@/app/fields/text-field.tsx';
+import { useLiveRecords } from '@/app/live-records.ts';
+import { type RecordForm, useRecordForm } from '@/app/record-form.ts';
+import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
+import {
+  createEmptyVaccineForm,
+  SUGGESTED_VACCINE_NAMES,
+  VACCINE_ROUTES,
+  type VaccineForm,
+  type VaccineRecord,
+  vaccineFormFromRecord,
+} from '@/clinical/model/vaccine.ts';
+import { vacinasUseCases } from '@/container/index.ts';
+import { AnimalSelect } from '@/patients/widgets/animal-select.tsx';
+import { ANIMALS } from '@/patients/widgets/live-patients.ts';
+import { DateField, FormGrid, Select, showToast } from '@/ui/index.ts';
+
+type Step = 'application' | 'details';
+
+const STEPS: readonly FormStep<Step>[] = [
+  { value: 'application', label: '1. Aplicação' },
+  { value: 'details', label: '2. Complementos' },
+];
+
+interface VaccineDialogProps {
+  /** The record to edit, as it stands when the form opens. */
+  record?: VaccineRecord | undefined;
+  typed?: unknown;
+  onClose: () => void;
+}
+
+export function VaccineDialog({ record, typed, onClose }: VaccineDialogProps) {
+  const { user } = useCurrentUser();
+  const [step, setStep] = useState<Step>('application');
+  const form = useRecordForm({
+    name: 'vaccine',
+    id: record?.id,
+    createForm: () =>
+      record
+        ? vaccineFormFromRecord(record)
+        : { ...createEmptyVaccineForm(), responsibleName: user?.fullName ?? '' },
+    typed,
+  });
+
+  async function save() {
+    const saved = await form.save(
+      (changes) =>
+        vacinasUseCases.saveVaccineRecord.execute({
+          id: record?.id,
+          form: form.form,
+          changes,
+          currentUser: user,
+        }),
+      'Erro ao salvar. Tente novamente.',
+    );
+    // All that can be wrong is typed in the first step.
+    if (!saved) return setStep('application');
+    showToast(record ? 'Registro atualizado.' : 'Vacina registrada com sucesso.', 'success');
+    onClose();
+  }
+
+  return (
+    <StepDialog
+      size="lg"
+      title={record ? 'Editar registro vacinal' : 'Registrar vacina'}
+      description={
+        record
+          ? 'Atualize os dados do registro vacinal selecionado.'
+          : 'Cadastre uma aplicação avulsa ou vinculada a atendimento.'
+      }
+      steps={STEPS}
+      step={step}
+      onStep={setStep}
+      errors={form.errors}
+      hasChanges={form.hasChanges}
+      saveLabel={record ? 'Salvar alterações' : 'Registrar vacina'}
+      savingLabel="Salvando..."
+      saving={form.saving}
+      onSave={save}
+      onClose={() => {
+        form.forget();
+        onClose();
+      }}
+    >
+      {step === 'application' ? <ApplicationStep form={form} /> : <DetailsStep form={form} />}
+    </StepDialog>
+  );
+}
+
+function ApplicationStep({ form }: { form: RecordForm<VaccineForm> }) {
+  const { records: animals } = useLiveRecords(ANIMALS);
+  const active = useMemo(() => (animals ?? []).filter(({ status }) => status === 'ativo'), [animals]);
+  const { readOnly, onChange, ...route } = form.field('route');
+  return (
+    <FormGrid>
+      <AnimalSelect
+        {...form.field('animalId')}
+        label="Animal"
+        required
+        placeholder="Selecione"
+        animals={active}
+        chosenName={form.form.animalName}
+        onChange={(animalId) =>
+          form.update({ animalId, animalName: active.find(({ id }) => id === animalId)?.name ?? '' })
+        }
+      />
+      <SuggestingInput
+        {...form.field('vaccineName')}
+        label="Vacina"
+        required
+        placeholder="Nome da vacina"
+        suggestions={SUGGESTED_VACCINE_NAMES}
+      />
+      <DateField {...form.field('appliedAt')} className="c6" label="Data de aplicação" required />
+      <DateField {...form.field('nextBoosterAt')} className="c6" label="Próximo reforço" />
+      <TextField
+        {...form.field('doseMl')}
+        className="c6"
+        label="Dose (mL)"
+        placeholder="Ex.: 2"
+        inputMode="decimal"
+      />
+      <Select
+        {...route}
+        className="c6"
+        label="Via de administração"
+        placeholder="Selecione"
+        disabled={readOnly}
+        options={VACCINE_ROUTES.map((value) => ({ value, label: value }))}
+        onChange={({ target }) => onChange(target.value)}
+      />
+    </FormGrid>
+  );
+}
+
+function DetailsStep({ form }: { form: RecordForm<VaccineForm> }) {
+  return (
+    <FormGrid>
+      <TextField
+        {...form.field('encounterId')}
+        className="c6"
+        label="Atendimento de origem"
+        placeholder="Opcional — referência do atendimento"
+      />
+      <TextField
+        {...form.field('manufacturer')}
+        className="c6"
+        label="Fabricante"
+        placeholder="Laboratório / fabricante"
+      />
+      <TextField
+        {...form.field('batchNumber')}
+        className="c6"
+        label="Lote"
+        placeholder="Número do lote"
+        autoCapitalize="characters"
+      />
+      <TextField
+        {...form.field('responsibleName')}
+        className="c6"
+        label="Responsável técnico"
+        placeholder="Veterinário responsável"
+      />
+      <TextField
+        {...form.field('notes')}
+        label="Observações"
+        rows={4}
+        placeholder="Observações clínicas relevantes"
+      />
+    </FormGrid>
+  );
+}
