@@ -106,11 +106,17 @@ export function useSyncStatus(): Pick<AppState, 'syncStatus' | 'syncSummary'> {
   return { syncStatus: useAppField('syncStatus'), syncSummary: useAppField('syncSummary') };
 }
 
+const NO_PERMISSIONS: readonly string[] = [];
+
 /** The acting user that screens pass to the operations they call. */
-export function useCurrentUser(): { userId: string; user: UserSnapshot | null } {
+export function useCurrentUser(): {
+  userId: string;
+  user: UserSnapshot | null;
+  permissions: readonly string[];
+} {
   const user = useAppField('currentUser');
   const userId = useAppField('currentUserId');
-  return { userId: user?.id ?? userId, user };
+  return { userId: user?.id ?? userId, user, permissions: user?.permissionSnapshot ?? NO_PERMISSIONS };
 }
 
 function createStore(initialState: AppState): AppStateStore {

@@ -38,7 +38,7 @@ interface RecordFormOptions<Form> {
   /** The record that the form is open for; none for a new one. */
   id?: string | undefined;
   createForm: () => Form;
-  /** What is typed already: the text of a form that was left behind, or what is known of a new record. */
+  /** The text of a form that was left behind. */
   typed?: unknown;
   /** For a record that is only read: as it is now stored. */
   viewed?: Form | undefined;

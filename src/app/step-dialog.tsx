@@ -1,25 +1,29 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import {
   ActionBar,
   Button,
+  ConfirmDialog,
   FormErrorSummary,
   type FormErrorSummaryProps,
   Modal,
   type ModalProps,
   Segments,
 } from '@/ui/index.ts';
+import { type Question, useConfirmation } from './confirmation.ts';
 
-export interface FormStep<Name extends string> {
+export interface FormStep<Name extends string, Field extends string = string> {
   value: Name;
   /** "1. Identificação" */
   label: string;
   /** On the button that leads to the next one. */
   goOn?: string;
+  /** Those that a save can refuse: it then leads back to them. */
+  fields?: readonly Field[];
 }
 
 interface StepDialogProps<Name extends string, Field extends string>
   extends Pick<ModalProps, 'title' | 'description' | 'size'> {
-  steps: readonly FormStep<Name>[];
+  steps: readonly FormStep<Name, Field>[];
   step: Name;
   onStep: (step: Name) => void;
   errors: FormErrorSummaryProps<Field>['errors'];
@@ -37,28 +41,49 @@ interface StepDialogProps<Name extends string, Field extends string>
   children: ReactNode;
 }
 
+const DISCARD: Question = {
+  title: 'Descartar o que foi digitado?',
+  description: 'As alterações não salvas serão perdidas.',
+  confirmLabel: 'Descartar',
+};
+
 /** A form over the page, too long for one look. Its steps can be taken in any order; the last one saves. */
 export function StepDialog<Name extends string, Field extends string>(props: StepDialogProps<Name, Field>) {
-  const { steps, step, onStep, errors, hasChanges, saving, onClose, children } = props;
+  const { steps, step, errors, hasChanges, saving, children } = props;
+  const wrong = steps.find(({ fields }) => fields?.some((field) => errors[field]));
+  // Not away from the mistakes that are shown; the second of two quick clicks on "save" would do that.
+  const onStep = (next: Name) => wrong?.value === step || props.onStep(next);
+
+  const confirmation = useConfirmation();
+  function close() {
+    if (saving) return;
+    if (hasChanges) confirmation.ask(DISCARD, props.onClose);
+    else props.onClose();
+  }
+
+  const leadToMistake = useEffectEvent(() => wrong && props.onStep(wrong.value));
+  useEffect(() => {
+    if (!saving) leadToMistake();
+  }, [saving]);
+
   return (
     <Modal
       open
       title={props.title}
       description={props.description}
       size={props.size}
-      onClose={() => !saving && onClose()}
-      // Neither a slip of the hand nor of a key may throw away what was typed.
+      onClose={close}
       closeOnOutsideClick={false}
-      closeOnEscape={!hasChanges}
       toolbar={
         <div inert={saving}>
           <Segments label="Etapas do cadastro" options={steps} value={step} onChange={onStep} />
         </div>
       }
-      footer={<StepActions {...props} />}
+      footer={<StepActions {...props} onStep={onStep} onClose={close} />}
     >
       <FormErrorSummary errors={errors} />
       {children}
+      <ConfirmDialog {...confirmation.dialog} />
     </Modal>
   );
 }

@@ -25,7 +25,7 @@ type OpenDialog =
 
 /** Data, filters and actions of the animals screen. */
 export function useAnimalsState() {
-  const { user } = useCurrentUser();
+  const { permissions: userPermissions } = useCurrentUser();
   const confirmation = useConfirmation();
   const liveAnimals = useLiveRecords(ANIMALS);
   const liveClients = useLiveRecords(CLIENTS);
@@ -45,12 +45,11 @@ export function useAnimalsState() {
 
   /** Who may not save is told before anything is typed, not after. */
   function openForm(animal?: Animal) {
-    if (canEditAnimals(user?.permissionSnapshot ?? [])) setDialog({ kind: 'form', animal });
+    if (canEditAnimals(userPermissions)) setDialog({ kind: 'form', animal });
     else showRefusal('Permissão insuficiente para salvar animal.');
   }
 
   function changeStatus(animalId: string, status: AnimalStatus) {
-    const userPermissions = user?.permissionSnapshot ?? [];
     return animalsUseCases.changeAnimalStatus.execute({ animalId, status, userPermissions });
   }
 

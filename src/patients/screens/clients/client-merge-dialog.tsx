@@ -23,7 +23,7 @@ interface ClientMergeDialogProps {
 }
 
 export function ClientMergeDialog({ baseClient, candidates, onClose }: ClientMergeDialogProps) {
-  const { user } = useCurrentUser();
+  const { user, permissions } = useCurrentUser();
   const [duplicate, setDuplicate] = useState<Client>();
   /** Whom the user wants to keep; until then, the one with more records. */
   const [chosenId, setChosenId] = useState<string>();
@@ -47,7 +47,7 @@ export function ClientMergeDialog({ baseClient, candidates, onClose }: ClientMer
       const result = await clientsUseCases.mergeClients.execute({
         targetClientId: choice.kept.client.id,
         sourceClientId: choice.archived.client.id,
-        userPermissions: user?.permissionSnapshot ?? [],
+        userPermissions: permissions,
         actorId: user?.id,
       });
       if (!result.success) return setError(REFUSALS[result.code]);

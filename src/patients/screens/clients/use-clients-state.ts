@@ -16,8 +16,7 @@ import { useClientUpkeep } from './use-client-upkeep.ts';
 
 /** Data, search and actions of the clients screen. */
 export function useClientsState() {
-  const { user } = useCurrentUser();
-  const userPermissions = user?.permissionSnapshot ?? [];
+  const { permissions: userPermissions } = useCurrentUser();
   const list = useClientList();
   const confirmation = useConfirmation();
   const open = useOpenRecord({

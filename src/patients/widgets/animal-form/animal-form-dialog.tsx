@@ -1,4 +1,5 @@
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
+import type { AnimalForm } from '@/patients/model/animal-form.ts';
 import { ContentStack } from '@/ui/index.ts';
 import './animal-form.css';
 import { AnimalPhotoStep } from './animal-photo-step.tsx';
@@ -6,8 +7,8 @@ import { ClinicalStep } from './clinical-step.tsx';
 import { IdentityStep } from './identity-step.tsx';
 import { type AnimalFormInput, type AnimalFormStep, useAnimalForm } from './use-animal-form.ts';
 
-const STEPS: readonly FormStep<AnimalFormStep>[] = [
-  { value: 'identity', label: '1. Identificação' },
+const STEPS: readonly FormStep<AnimalFormStep, keyof AnimalForm>[] = [
+  { value: 'identity', label: '1. Identificação', fields: ['name', 'clientId', 'birthDate', 'ownerShares'] },
   { value: 'clinical', label: '2. Clínica', goOn: 'Continuar para revisão' },
   { value: 'photo', label: '3. Foto e revisão' },
 ];

@@ -25,31 +25,28 @@ export interface AnimalFormInput {
 
 /** An animal that is being typed. It lives as long as the dialog: another animal begins with a fresh one. */
 export function useAnimalForm({ animal, prefill, typed, animals, clients, onSaved }: AnimalFormInput) {
-  const { user } = useCurrentUser();
+  const { permissions: userPermissions } = useCurrentUser();
   const [step, setStep] = useState<AnimalFormStep>('identity');
   const form = useRecordForm({
     name: 'animal',
     id: animal?.id,
-    createForm: () => animalToForm(animal),
-    typed: typed ?? prefill,
+    createForm: () => ({ ...animalToForm(animal), ...prefill }),
+    typed,
   });
   const photo = useAnimalPhoto(form.field('photo'), animal?.photo);
 
   async function handleSave() {
-    const userPermissions = user?.permissionSnapshot ?? [];
     const saved = await form.save(
       (changes) =>
         animalsUseCases.saveAnimal.execute({
           id: animal?.id,
-          changes,
+          changes: { ...prefill, ...changes },
           clients,
           userPermissions,
         }),
       (message) => `Erro ao salvar: ${message}`,
     );
-    // All that can be wrong is typed in the first step.
     if (saved) await onSaved(saved.animal);
-    else setStep('identity');
   }
 
   return {
@@ -58,8 +55,7 @@ export function useAnimalForm({ animal, prefill, typed, animals, clients, onSave
     ...form,
     clients,
     step,
-    /** Not away from the mistakes that are shown; the second of two quick clicks on "save" would do that. */
-    setStep: (next: AnimalFormStep) => Object.values(form.errors).some(Boolean) || setStep(next),
+    setStep,
     handleSave,
   };
 }

@@ -1,34 +1,47 @@
 import { useState } from 'react';
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { useRecordForm } from '@/app/record-form.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
-import { AddressStep, IdentityStep, type QuickClientFields } from './client-create-steps.tsx';
+import { clientsUseCases } from '@/container/index.ts';
+import type { Client } from '@/patients/model/client.ts';
+import { type ClientForm, createEmptyClientForm } from '@/patients/model/client-form.ts';
+import { AddressStep, IdentityStep } from './client-create-steps.tsx';
 
-export interface ClientCreateDialogProps extends QuickClientFields {
-  open: boolean;
-  saving: boolean;
-  onSave: () => unknown;
+export interface ClientCreateDialogProps {
+  /** What is already known: the name that was searched for. */
+  prefill?: Partial<ClientForm> | undefined;
+  /** The new client may be one of them. */
+  clients: readonly Client[];
+  onSaved: (client: Client) => unknown;
   onClose: () => void;
 }
 
 type StepName = 'identity' | 'address';
 
-const STEPS: readonly FormStep<StepName>[] = [
-  { value: 'identity', label: '1. Identificação' },
-  { value: 'address', label: '2. Endereço' },
+const STEPS: readonly FormStep<StepName, keyof ClientForm>[] = [
+  { value: 'identity', label: '1. Identificação', fields: ['name', 'document', 'email'] },
+  { value: 'address', label: '2. Endereço', fields: ['stateCode'] },
 ];
 
-/** Registers a client from another screen, without leaving what is being done there. */
-export function ClientCreateDialog({ open, ...props }: ClientCreateDialogProps) {
-  return open && <OpenDialog {...props} />;
-}
-
-function OpenDialog({ saving, onSave, onClose, ...fields }: Omit<ClientCreateDialogProps, 'open'>) {
+/**
+ * Registers a client from another screen, without leaving what is being done there. Show it only while it is open:
+ * what was typed belongs to one opening.
+ */
+export function ClientCreateDialog({ prefill, clients, onSaved, onClose }: ClientCreateDialogProps) {
+  const { permissions: userPermissions } = useCurrentUser();
   const [step, setStep] = useState<StepName>('identity');
-  const [opened] = useState(fields.form);
+  // Under the name of the clients screen: left behind, the form opens there.
+  const form = useRecordForm({
+    name: 'clients',
+    createForm: () => ({ ...createEmptyClientForm(), ...prefill }),
+  });
 
   async function save() {
-    await onSave();
-    // Still open, something was refused: what can be is on the first step.
-    setStep('identity');
+    const saved = await form.save((typed) => {
+      const changes = { ...prefill, ...typed };
+      return clientsUseCases.saveClient.execute({ changes, clients, userPermissions });
+    }, 'Erro ao salvar cliente.');
+    if (saved) await onSaved(saved.record);
   }
 
   return (
@@ -39,15 +52,18 @@ function OpenDialog({ saving, onSave, onClose, ...fields }: Omit<ClientCreateDia
       steps={STEPS}
       step={step}
       onStep={setStep}
-      errors={fields.errors}
-      hasChanges={fields.form !== opened}
+      errors={form.errors}
+      hasChanges={form.hasChanges}
       saveLabel="Cadastrar cliente"
       savingLabel="Salvando…"
-      saving={saving}
+      saving={form.saving}
       onSave={save}
-      onClose={onClose}
+      onClose={() => {
+        form.forget();
+        onClose();
+      }}
     >
-      {step === 'identity' ? <IdentityStep {...fields} /> : <AddressStep {...fields} />}
+      {step === 'identity' ? <IdentityStep form={form} /> : <AddressStep form={form} />}
     </StepDialog>
   );
 }
