@@ -167,8 +167,8 @@ function isText(name: string, { texts, entries }: RecordParts): boolean {
   return texts.includes(name.split('.')[0] ?? '') && !entries.includes(name);
 }
 
-function readPart(record: object, name: string): unknown {
-  return name.split('.').reduce<unknown>((value, key) => asPlainObject(value)[key], record);
+export function readPart(record: object, name: string): unknown {
+  return name.split('.').reduce<unknown>((value, key) => byId(value)[key], record);
 }
 
 function stampsOf(own: StampedVersion, servers: StampedVersion): [PartStamps, PartStamps] {

@@ -20,6 +20,11 @@ export function hasSeen(stamps: PartStamps, stamp: string): boolean {
   return (stamps[deviceOf(stamp)] ?? '') >= stamp;
 }
 
+/** Whether it was written by a program that notes whose changes a version has seen. */
+export function hasSeenAny({ fieldHlc = {} }: StampedVersion): boolean {
+  return Object.keys(fieldHlc).some((name) => name.startsWith(':'));
+}
+
 /** Stamps are ordered as texts. */
 export function latestStamp(stamps: readonly string[]): string {
   return stamps.toSorted().at(-1) ?? '';

@@ -33,7 +33,7 @@ export class ConflictResolutionService {
 
   /** Sends what this device sent before, on top of the server's version; a later edit that waits goes instead. */
   async keepLocal(conflict: SyncConflictRecord): Promise<void> {
-    if (this.findEntity(conflict.aggregateType).findChoice) return this.sendChosen(conflict, 'keepLocal');
+    if (this.findEntity(conflict.aggregateType).sendChosen) return this.sendChosen(conflict, 'keepLocal');
     const { stores, outbox, transactionOver } = this.deps;
     await transactionOver('outbox', 'appState').run(async () => {
       await this.readHeld(conflict);
@@ -54,7 +54,7 @@ export class ConflictResolutionService {
   /** Takes over what the server has by now: a pull may have brought a newer version than the one that was seen. */
   async acceptRemote(seen: SyncConflictRecord): Promise<void> {
     const entity = this.findEntity(seen.aggregateType);
-    if (entity.findChoice) return this.sendChosen(seen, 'acceptRemote');
+    if (entity.sendChosen) return this.sendChosen(seen, 'acceptRemote');
     const transaction = this.deps.transactionOver(...entity.tables, 'outbox', 'syncRecords', 'appState');
     await transaction.run(async () => {
       const conflict = await this.readHeld(seen);
@@ -71,8 +71,7 @@ export class ConflictResolutionService {
       const conflict = await this.readHeld(seen);
       const version = choice === 'keepLocal' ? conflict.localRecord : conflict.remoteRecord;
       const laterEdits = await this.releaseChanges(conflict);
-      const chosen = laterEdits.length === 0 && version && (await entity.merge?.(version, true));
-      if (chosen) await entity.storePulled([chosen]);
+      if (laterEdits.length === 0 && version) await entity.sendChosen?.(version);
       await this.close(conflict, choice);
     });
   }

@@ -1,4 +1,3 @@
-import { isPlainObject } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
 import type { SyncConflictOutcome } from '../model/dispatch.ts';
 import { judgeConflict, type LwwVerdict, readRemoteUpdatedAt } from '../model/lww-verdict.ts';
@@ -9,7 +8,7 @@ import type { PushJournal } from './push-journal.ts';
 import type { PushTransaction } from './push-transaction.ts';
 import type { RecordQueue } from './record-queue.ts';
 import type { SurfacedConflicts } from './surfaced-conflicts.ts';
-import { findEntityOf, type SyncedEntity, type VersionChoice } from './synced-entity.ts';
+import { findEntityOf, type SyncedEntity } from './synced-entity.ts';
 
 const HELD_MESSAGE = 'Edição concorrente: aguardando resolução do usuário (manter local ou dispensar).';
 
@@ -40,20 +39,48 @@ export class LwwSettlement {
   }
 
   /** Fails without a trace when something can't be stored: the change then waits for another attempt. */
-  async handleLwwConflict(refused: OutboxItem, outcome: SyncConflictOutcome): Promise<void> {
-    const { aggregateType, aggregateId } = refused;
-    const entity = findEntityOf(refused, this.deps.entities);
+  async handleLwwConflict(item: OutboxItem, outcome: SyncConflictOutcome): Promise<void> {
+    const { aggregateType, aggregateId } = item;
+    const entity = findEntityOf(item, this.deps.entities);
     await this.deps.transaction.run(async () => {
-      const item = await withKnownFiles(refused, entity);
-      const choice = outcome.remoteRecord && (await entity?.findChoice?.(outcome.remoteRecord));
-      if (choice) return this.offer(item, outcome, choice);
-      if (entity?.isMergedAfterRefusal && outcome.remoteRecord) return this.merge(item, outcome, entity);
+      if (entity && (await this.join(entity, item, outcome))) return;
       const verdict = judgeConflict(item, outcome);
       if (await this.leaveToLaterEdits(item, outcome, verdict)) return;
       await this.apply(verdict, item, outcome, entity);
       const { remoteRevision } = outcome;
       log.info(LOG_MESSAGES[verdict], { aggregateType, aggregateId, remoteRevision });
     }, entity);
+  }
+
+  /** False for kinds of record of which one version has to win. */
+  private async join(
+    entity: SyncedEntity,
+    item: OutboxItem,
+    { error, remoteRecord, remoteRevision }: SyncConflictOutcome,
+  ): Promise<boolean> {
+    const { outbox, queue, journal, conflicts } = this.deps;
+    if (!entity.join || !remoteRecord || remoteRevision === undefined) return false;
+    const choice = await entity.findChoice?.(remoteRecord);
+    if (choice) {
+      const payload = { ...item.payload, record: choice.localRecord };
+      const isLeftToLater = await this.leaveToLaterEdits(
+        item,
+        { kind: 'conflict', error, remoteRecord },
+        'held',
+      );
+      if (!isLeftToLater)
+        await this.hold({ ...item, payload }, { kind: 'conflict', error, ...choice, remoteRevision });
+      return true;
+    }
+    await outbox.markSucceeded(item, remoteRevision);
+    await conflicts.cleanupSurfaceableConflict(item);
+    // What is queued now names this revision.
+    await journal.saveSyncRecord(item, 'pending', { remoteRevision });
+    await entity.join(remoteRecord);
+    const localRevisionOverride = await entity.readUpdatedAt(item.aggregateId);
+    const waiting = await queue.listOfRecord(item);
+    await journal.saveAcknowledged(item, waiting, { remoteRevision, localRevisionOverride });
+    return true;
   }
 
   /**
@@ -78,25 +105,6 @@ export class LwwSettlement {
     if (baseRevision !== undefined) await queue.rebase(laterEdits, baseRevision);
     await journal.saveAcknowledged(item, laterEdits, { remoteRevision: baseRevision });
     return true;
-  }
-
-  private async offer(
-    item: OutboxItem,
-    outcome: SyncConflictOutcome,
-    { localRecord, remoteRecord }: VersionChoice,
-  ): Promise<void> {
-    if (await this.leaveToLaterEdits(item, outcome, 'held')) return;
-    const payload = { ...item.payload, record: localRecord };
-    await this.hold({ ...item, payload }, { ...outcome, remoteRecord });
-  }
-
-  private async merge(item: OutboxItem, outcome: SyncConflictOutcome, entity: SyncedEntity): Promise<void> {
-    const { outbox, journal } = this.deps;
-    const { remoteRecord = {}, remoteRevision } = outcome;
-    await outbox.markSucceeded(item, remoteRevision);
-    await journal.saveSyncRecord(item, 'pending', { remoteRevision });
-    const merged = (await entity.merge?.(remoteRecord, true)) ?? remoteRecord;
-    await entity.storePulled([merged]);
   }
 
   private async apply(
@@ -159,13 +167,6 @@ export class LwwSettlement {
       strategy: 'surfaced_for_user_resolution',
     });
   }
-}
-
-/** As it was sent: from here on the record may stand without the files that the change names. */
-async function withKnownFiles(item: OutboxItem, entity: SyncedEntity | undefined): Promise<OutboxItem> {
-  const { record } = item.payload;
-  if (!entity?.completeFiles || !isPlainObject(record)) return item;
-  return { ...item, payload: { ...item.payload, record: await entity.completeFiles(record) } };
 }
 
 /** Gives the time of the version that this device then holds. */

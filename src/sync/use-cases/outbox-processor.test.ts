@@ -7,17 +7,16 @@ import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { readAttachment } from '@/encounters/domain/model/attachment.ts';
 import { normalizeCharge } from '@/encounters/domain/model/charge.ts';
-import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
-import { type PlainObject, readStringField } from '@/lib/values.ts';
+import type { PlainObject } from '@/lib/values.ts';
 import { normalizeClient } from '@/patients/model/client.ts';
 import { defaultFieldClock } from '@/platform/clock.ts';
 import { transactionOver } from '@/store/transactions.ts';
-import { completeSentEncounter } from '../model/attachment-upload.ts';
 import type { SyncDispatchOutcome } from '../model/dispatch.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 import { SyncConflictStore } from './conflict-store.ts';
 import { OutboxProcessor } from './outbox-processor.ts';
 import { OutboxService, setOutboxHlcClock } from './outbox-service.ts';
+import { syncedEncounters } from './synced-encounters.ts';
 import { markSyncedIn, recordsOf } from './table-records.ts';
 
 const BEFORE = '2026-03-10T12:59:00.000Z';
@@ -61,11 +60,7 @@ async function push(answer: Answer | null) {
     conflictRecorder: conflicts,
     entities: [
       recordsOf('clients', stores.clients, normalizeClient),
-      {
-        ...recordsOf('encounters', stores.encounters, normalizeEncounter),
-        completeFiles: async (queued) =>
-          completeSentEncounter(queued, await stores.encounters.getById(readStringField(queued, 'id'))),
-      },
+      syncedEncounters(stores, outbox),
       recordsOf('charges', stores.charges, normalizeCharge),
       {
         ...recordsOf('products', stores.products, normalizeProduct),

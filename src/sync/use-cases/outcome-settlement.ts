@@ -99,8 +99,8 @@ export class OutcomeSettlement {
     const { aggregateType, aggregateId, eventType } = item;
     const { error, remoteRevision } = outcome;
     const policy = syncConflictPolicy.resolve({ entityName: aggregateType, eventType });
-    const isMerged = findEntityOf(item, this.deps.entities)?.isMergedAfterRefusal && outcome.remoteRecord;
-    if (policy === 'manual-review' && !isMerged) {
+    const isJoined = findEntityOf(item, this.deps.entities)?.join !== undefined;
+    if (policy === 'manual-review' && !isJoined) {
       log.warn('Conflito requer revisão manual', { aggregateType, aggregateId, policy });
       return this.fail(item, {
         kind: 'conflict',

@@ -67,19 +67,18 @@ describe('what this device has yet to send', () => {
     expect(await device.stores.clients.getById('ana')).toMatchObject({ name: 'Ana de Souza' });
   });
 
-  it('survives a deletion made elsewhere: the server feeds the later edit back', async () => {
-    const ana = aClient({ id: 'ana', name: 'Ana' });
-    const edited = { ...ana, name: 'Ana Maria', updatedAt: LATER };
+  it.each([
+    ['outlasts an earlier deletion', LATER, null],
+    ['gives way to a later deletion, until the server has judged between the two', EARLIER, EARLIER],
+  ])('%s', async (_, updatedAt, deletedAt) => {
+    const ana = aClient({ id: 'ana', deletedAt: null });
+    const edited = { ...ana, name: 'Ana Maria', updatedAt };
     await device.stores.clients.upsert(edited);
     await device.queue('clients', edited);
 
     await device.changes.apply([change('clients', { ...ana, deletedAt: EARLIER }, 'DELETE')]);
-    expect(await device.stores.clients.getById('ana')).toMatchObject({ deletedAt: EARLIER });
+    expect(await device.stores.clients.getById('ana')).toMatchObject({ deletedAt });
     expect(await device.stores.outbox.listPending()).toMatchObject([{ payload: { record: edited } }]);
-
-    await device.stores.outbox.deleteMany((await device.stores.outbox.listAll()).map(({ id }) => id));
-    await device.changes.apply([change('clients', edited)]);
-    expect(await device.stores.clients.list()).toMatchObject([{ name: 'Ana Maria' }]);
   });
 
   it('becomes a choice against the version that the server now has', async () => {

@@ -154,7 +154,7 @@ describe('the attachments of an encounter', () => {
     await device.queue('encounters', { id: 'visit' });
     await pull([attachment('report', onServer), attachment('theirs', onServer)]);
 
-    expect((await read())?.map(({ id }) => id)).toEqual(['report', 'theirs', 'blood']);
+    expect((await read())?.map(({ id }) => id)).toEqual(['report', 'theirs', 'x-ray', 'blood']);
     expect((await read())?.[0]).toMatchObject({ contentHash: 'sha256:new', localBlobKey: 'visit:report' });
     expect(await device.stores.encounters.getById('visit')).toMatchObject({ location: 'haras' });
   });
@@ -164,6 +164,7 @@ describe('the attachments of an encounter', () => {
     await pull([]);
     expect(await read()).toHaveLength(2);
 
+    await device.stores.outbox.deleteMany((await device.stores.outbox.listAll()).map(({ id }) => id));
     await receive('encounters', { ...anEncounter({ id: 'visit' }), fieldHlc: { attachments: 'theirs' } });
     expect((await read())?.map(({ id }) => id)).toEqual(['blood']);
   });

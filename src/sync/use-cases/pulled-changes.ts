@@ -1,6 +1,8 @@
+import { textOr } from '@/lib/stored-values.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import type { Stores, TransactionOver } from '@/store/types.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
+import { readOutboxRecordUpdatedAt } from '@/sync/model/outbox-change.ts';
 import { notePassedOver } from '@/sync/model/passed-over-change.ts';
 import { readPulledItem, type SyncPullItem, toSoftDeletedRecord } from '@/sync/model/pull.ts';
 import type { SyncConflictStore } from './conflict-store.ts';
@@ -62,12 +64,14 @@ export class PulledChanges {
     const disputed: DisputedChange[] = [];
     for (const [index, change] of changes.entries()) {
       const waiting = unsent[index] ?? [];
-      const record = await applyPulledChange(entity, change, waiting.length > 0);
+      const isPassedOver = waiting.length > 0 && hasToWait(entity, change, waiting);
+      const record = isPassedOver ? undefined : await takeIn(entity, change);
       if (record) stored.push(record);
+      // The refused push brings both versions together, whatever was pulled meanwhile.
+      if (entity.join) continue;
       const held = waiting.find(({ status }) => status === 'conflict');
-      // What is chosen of two merged versions is merged with this one when it is sent.
-      if (held && !entity.findChoice) disputed.push({ change, held });
-      if (!entity.isMergedAfterRefusal) await this.deps.outbox.putMany(notePassedOver(waiting, change));
+      if (held) disputed.push({ change, held });
+      await this.deps.outbox.putMany(notePassedOver(waiting, change));
     }
     await entity.storePulled(stored);
     return disputed;
@@ -86,31 +90,35 @@ export class PulledChanges {
   }
 }
 
-/** Takes over the server's version without losing files that only this device has. Gives what it stored. */
+/** Takes over the server's version. Gives what it stored. */
 export async function storeVersionOfServer(
   entity: SyncedEntity,
   change: SyncPullItem,
 ): Promise<PlainObject | undefined> {
-  const stored = await applyPulledChange(entity, change, false);
-  if (stored) await entity.storePulled([stored]);
-  return stored;
+  const record = await takeIn(entity, change);
+  if (record) await entity.storePulled([record]);
+  return record;
+}
+
+/** Whether the pulled change leaves the record as it is until this device's own changes have been sent. */
+function hasToWait(
+  { whileUnsent, join }: SyncedEntity,
+  { operation, record }: SyncPullItem,
+  waiting: readonly OutboxItem[],
+): boolean {
+  if (whileUnsent === 'apply') return false;
+  if (operation !== 'delete' || join) return true;
+  // Somebody took the deletion back here, or edited the record without knowing of it.
+  const { updatedAt } = toSoftDeletedRecord(record);
+  return waiting.some(({ payload }) => readOutboxRecordUpdatedAt(payload) > textOr(updatedAt));
 }
 
 /** Gives the record that has to be stored, if any. */
-async function applyPulledChange(
+async function takeIn(
   entity: SyncedEntity,
   { operation, record }: SyncPullItem,
-  isUnsent: boolean,
 ): Promise<PlainObject | undefined> {
-  if (operation === 'delete') {
-    if (entity.onPulledDeletion === 'remove') await entity.remove?.(record.id);
-    if (entity.onPulledDeletion !== 'store-as-deleted') return undefined;
-    const deleted = toSoftDeletedRecord(record);
-    // A later edit brings the record back, be it this device's own, and then it needs its files.
-    const merged = (await entity.merge?.(deleted, isUnsent)) ?? deleted;
-    if (entity.isMergedAfterRefusal) return merged;
-    return { ...merged, deletedAt: deleted['deletedAt'], updatedAt: deleted['updatedAt'] };
-  }
-  if (isUnsent && entity.whileUnsent === 'skip') return undefined;
-  return (await entity.merge?.(record, isUnsent)) ?? record;
+  if (operation !== 'delete') return record;
+  if (entity.onPulledDeletion === 'remove') await entity.remove?.(record.id);
+  return entity.onPulledDeletion === 'store-as-deleted' ? toSoftDeletedRecord(record) : undefined;
 }

@@ -15,7 +15,7 @@ export class RecordQueue {
     const later = (await this.listOfRecord(sent)).filter((row) =>
       row.id === sent.id ? !holdsSentContent(row, sent) : enqueueStamp(row) > enqueueStamp(sent),
     );
-    return later.sort(byEnqueueOrder);
+    return later;
   }
 
   /** The server refuses a change that names an older revision than its own. */
@@ -31,8 +31,10 @@ export class RecordQueue {
     await this.outbox.deleteMany(outdated.map(({ id }) => id));
   }
 
-  private async listOfRecord({ aggregateType, aggregateId }: OutboxItem): Promise<OutboxItem[]> {
+  /** Oldest first. */
+  async listOfRecord({ aggregateType, aggregateId }: OutboxItem): Promise<OutboxItem[]> {
     const rows = await this.outbox.listByAggregateId(aggregateId);
-    return rows.filter((row) => row.aggregateType === aggregateType && row.status !== 'synced');
+    const waiting = rows.filter((row) => row.aggregateType === aggregateType && row.status !== 'synced');
+    return waiting.sort(byEnqueueOrder);
   }
 }

@@ -1,43 +1,38 @@
 import { presentFields } from '@/lib/stored-values.ts';
-import type { PlainObject } from '@/lib/values.ts';
-import { normalizeAnimal } from '@/patients/model/animal.ts';
+import { type Animal, type AnimalPhoto, normalizeAnimal } from '@/patients/model/animal.ts';
 import type { Stores } from '@/store/types.ts';
 import type { FollowUpWriter } from '@/sync/model/outbox.ts';
-import { mergePulledPhoto } from '@/sync/model/pulled-files.ts';
+import { mergePulledPhoto } from '@/sync/model/pulled-photo.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 import { recordsOf } from './table-records.ts';
 
 /** The photo's picture lies on the device that took it until it has been uploaded. */
 export function syncedAnimals(animals: Stores['animals'], outbox: FollowUpWriter): SyncedEntity {
-  const records = recordsOf('animals', animals, normalizeAnimal);
-  const merge = async (record: PlainObject, unsent: boolean): Promise<PlainObject> => {
-    const pulled = normalizeAnimal(record);
-    const own = await animals.getById(pulled.id);
-    if (!own) return record;
-    const photo = mergePulledPhoto(pulled.photo, own.photo, unsent);
-    const known = own.photo;
-    const isForgotten =
-      !unsent && photo && !photo.storageKey && known?.storageKey && known.updatedAt === photo.updatedAt;
-    if (!isForgotten) return { ...(unsent ? own : pulled), photo };
-    const { storageKey, publicUrl, uploadedAt } = known;
-    const updatedAt = new Date(Date.parse(pulled.updatedAt) + 1).toISOString();
-    const healed = {
-      ...pulled,
-      updatedAt,
-      photo: {
-        ...photo,
-        ...presentFields({ storageKey, publicUrl, uploadedAt }),
-        uploadStatus: 'uploaded' as const,
-      },
-    };
-    await outbox.enqueueFollowUp(buildRecordUpsert('animals', healed));
-    return { ...healed };
+  const store = {
+    getById: (id: string) => animals.getById(id),
+    async upsert(pulled: Animal) {
+      const known = (await animals.getById(pulled.id))?.photo ?? null;
+      // A deletion may name little more than the animal; whoever takes it back needs the picture.
+      const photo = mergePulledPhoto(pulled.deletedAt ? (pulled.photo ?? known) : pulled.photo, known);
+      const address = photo && known && findForgottenAddress(photo, known);
+      if (!address) return animals.upsert({ ...pulled, photo });
+      // At the same time the server would take it for a repetition.
+      const updatedAt = new Date(Date.parse(pulled.updatedAt) + 1).toISOString();
+      const completed: Animal = { ...pulled, updatedAt, photo: { ...photo, ...address } };
+      await animals.upsert(completed);
+      await outbox.enqueueFollowUp(buildRecordUpsert('animals', completed));
+    },
   };
-  return {
-    ...records,
-    whileUnsent: 'merge',
-    merge,
-    storeServerVersion: async (record) => records.storeServerVersion(await merge(record, false)),
-  };
+  return recordsOf('animals', store, normalizeAnimal);
+}
+
+/**
+ * Where the server keeps the same picture, if only this device still knows it: somebody edited the animal as it was
+ * before the upload. The device that took the picture may be gone.
+ */
+function findForgottenAddress(photo: AnimalPhoto, known: AnimalPhoto): Partial<AnimalPhoto> | null {
+  const { storageKey, publicUrl, uploadedAt } = known;
+  if (photo.storageKey || !storageKey || known.updatedAt !== photo.updatedAt) return null;
+  return { ...presentFields({ storageKey, publicUrl, uploadedAt }), uploadStatus: 'uploaded' };
 }

@@ -19,7 +19,7 @@ export interface SyncedEntity {
   /** What a deletion made on another device does to the record here. */
   onPulledDeletion: 'store-as-deleted' | 'remove' | 'ignore';
   /** What a pulled change does to a record whose own change hasn't been sent yet. */
-  whileUnsent: 'skip' | 'merge' | 'apply';
+  whileUnsent: 'skip' | 'apply';
   /**
    * The tables that storing it writes. The unsent changes are checked in the same transaction, or a record
    * saved during the pull would be overwritten.
@@ -30,15 +30,16 @@ export interface SyncedEntity {
   /** Stores the server's version after a refused push. */
   storeServerVersion(record: PlainObject): Promise<void>;
   readUpdatedAt(id: string): Promise<string | undefined>;
-  /** For `merge`: the record to store, from the pulled one and what this device holds. */
-  merge?(pulled: PlainObject, unsent: boolean): Promise<PlainObject>;
-  /** After a refused push both versions become one, and nobody has to choose between them. */
-  isMergedAfterRefusal?: boolean;
-  /** Unless two people wrote the same text: then both versions, merged in all else. */
-  findChoice?(remoteRecord: PlainObject): Promise<VersionChoice | undefined>;
+  /**
+   * For kinds of which no version wins: after a refused push makes one of the server's and this device's, stores
+   * it, and queues it if it says more than the server's.
+   */
+  join?(servers: PlainObject): Promise<void>;
+  /** Unless two people wrote the same text: then both versions, joined in all else. */
+  findChoice?(servers: PlainObject): Promise<VersionChoice | undefined>;
+  /** Joins the version that somebody chose with the stored one and sends it. */
+  sendChosen?(version: PlainObject): Promise<void>;
   remove?(id: string): Promise<void>;
-  /** Adds to a queued record what this device has learned since of where the server keeps its files. */
-  completeFiles?(queued: PlainObject): Promise<PlainObject>;
   /** For records whose screens show whether the server has them. */
   markSynced?(id: string): Promise<void>;
 }

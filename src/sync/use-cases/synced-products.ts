@@ -1,5 +1,5 @@
 import { hasAssetRemoteUrl, normalizeProduct } from '@/catalog/model/product.ts';
-import type { PlainObject } from '@/lib/values.ts';
+import type { Product } from '@/catalog/model/types.ts';
 import type { Stores } from '@/store/types.ts';
 import type { FollowUpWriter } from '@/sync/model/outbox.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
@@ -7,27 +7,20 @@ import type { SyncedEntity } from './synced-entity.ts';
 import { markSyncedIn, recordsOf } from './table-records.ts';
 
 export function syncedProducts(products: Stores['products'], outbox: FollowUpWriter): SyncedEntity {
-  const records = recordsOf('products', products, normalizeProduct);
-  const merge = async (record: PlainObject): Promise<PlainObject> => {
-    const pulled = normalizeProduct(record);
-    const own = await products.getById(pulled.id);
-    const known = (own?.assets ?? []).filter(hasAssetRemoteUrl);
-    const lost = pulled.assets.filter(
-      (asset) => !hasAssetRemoteUrl(asset) && known.some(({ id }) => id === asset.id),
-    );
-    if (lost.length === 0) return record;
-    const assets = pulled.assets.map((asset) =>
-      lost.includes(asset) ? (known.find(({ id }) => id === asset.id) ?? asset) : asset,
-    );
-    const updatedAt = new Date(Date.parse(pulled.updatedAt) + 1).toISOString();
-    const merged = { ...pulled, assets, updatedAt };
-    await outbox.enqueueFollowUp(buildRecordUpsert('products', merged));
-    return { ...merged };
+  const store = {
+    getById: (id: string) => products.getById(id),
+    async upsert(pulled: Product) {
+      const known = ((await products.getById(pulled.id))?.assets ?? []).filter(hasAssetRemoteUrl);
+      const assets = pulled.assets.map((asset) =>
+        hasAssetRemoteUrl(asset) ? asset : (known.find(({ id }) => id === asset.id) ?? asset),
+      );
+      const isForgotten = assets.some((asset, place) => asset !== pulled.assets[place]);
+      if (!isForgotten) return products.upsert(pulled);
+      const updatedAt = new Date(Date.parse(pulled.updatedAt) + 1).toISOString();
+      const completed = { ...pulled, assets, updatedAt };
+      await products.upsert(completed);
+      await outbox.enqueueFollowUp(buildRecordUpsert('products', completed));
+    },
   };
-  return {
-    ...records,
-    markSynced: markSyncedIn(products),
-    merge,
-    storeServerVersion: async (record) => records.storeServerVersion(await merge(record)),
-  };
+  return { ...recordsOf('products', store, normalizeProduct), markSynced: markSyncedIn(products) };
 }

@@ -1,0 +1,35 @@
+import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { presentFields } from '@/lib/stored-values.ts';
+import { attachmentHasNoSource, attachmentNeedsUpload, isOnServer, isSameFile } from './attachment-upload.ts';
+
+/** The files of an encounter that was merged from two versions, with what this device and the server know of each. */
+export function joinFiles(
+  { attachments }: Encounter,
+  { own, servers }: { own: Encounter; servers: Encounter },
+): EncounterAttachment[] {
+  const others = own.attachments.filter(({ id }) => !attachments.some((file) => file.id === id));
+  const staying = wasLeftOut(servers, own) ? others : others.filter(existsOnlyHere);
+  return [...attachments, ...staying].map((file) => joinFileStates(file, own, servers));
+}
+
+/** Some writers send a visit without its list, which the server then holds as empty. Whoever empties it leaves a stamp. */
+function wasLeftOut(servers: Encounter, own: Encounter): boolean {
+  const [stamp = '', ownStamp = ''] = [servers, own].map(({ fieldHlc }) => fieldHlc?.['attachments']);
+  return servers.attachments.length === 0 && stamp <= ownStamp;
+}
+
+function existsOnlyHere(file: EncounterAttachment): boolean {
+  return attachmentNeedsUpload(file) && !attachmentHasNoSource(file);
+}
+
+/** Who knows where the server keeps the file says so; where it lies on this device, only this device knows. */
+function joinFileStates(file: EncounterAttachment, own: Encounter, servers: Encounter): EncounterAttachment {
+  const [here, there] = [own, servers].map(({ attachments }) =>
+    attachments.find((other) => isSameFile(other, file)),
+  );
+  const known = [there, here].find((state) => state && isOnServer(state)) ?? here ?? there ?? file;
+  const { content: _content, localBlobKey: _key, ...state } = known;
+  const local = here && presentFields({ localBlobKey: here.localBlobKey, content: here.content });
+  return { ...file, ...state, description: file.description, ...local };
+}

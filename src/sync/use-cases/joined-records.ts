@@ -1,0 +1,185 @@
+import { asPlainObject, type PlainObject, readStringField } from '@/lib/values.ts';
+import { createHlcState, formatHlcStamp } from '@/platform/clock.ts';
+import { getOrCreateDeviceId } from '@/platform/device-values.ts';
+import type { StoreName, Stores } from '@/store/types.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
+import type { OutboxWriter } from '@/sync/model/outbox.ts';
+import {
+  listChangedParts,
+  listCrossedTexts,
+  mergeVersions,
+  type RecordParts,
+  readPart,
+} from '@/sync/model/record-parts.ts';
+import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
+import { addStamp, hasSeenAny } from '@/sync/model/version-stamps.ts';
+import type { SharedRecord } from './kind-writer.ts';
+import type { SyncedEntity, VersionChoice } from './synced-entity.ts';
+import { type RecordStore, recordsOf } from './table-records.ts';
+
+/** Kinds of record that several people change at once: of two versions neither wins, they are merged. */
+export interface JoinedKind<Entity> {
+  table: StoreName;
+  store: RecordStore<Entity>;
+  read(record: PlainObject): Entity;
+  parts: RecordParts;
+  /** Adds to the merged parts what follows from both versions, or from other fields. */
+  complete?(merged: Entity, versions: JoinedVersions<Entity>): Entity;
+  /** What other devices read of the record: if it says more than the server's, the server gets it. */
+  readShared(record: Entity): object;
+}
+
+export interface JoinedVersions<Entity> {
+  own: Entity;
+  servers: Entity;
+}
+
+interface JoinSurroundings {
+  stores: Pick<Stores, 'syncRecords' | 'outbox'>;
+  /** Without an audit trail: nobody acted. */
+  outbox: OutboxWriter;
+}
+
+export function joinedRecords<Entity extends SharedRecord>(
+  kind: JoinedKind<Entity>,
+  surroundings: JoinSurroundings,
+): SyncedEntity {
+  const joining = new Joining(kind, surroundings);
+  const join = (record: PlainObject) => joining.join(record);
+  return {
+    ...recordsOf(kind.table, kind.store, kind.read),
+    whileUnsent: 'apply',
+    tables: [kind.table, 'syncRecords'],
+    storePulled: async (records) => void (await Promise.all(records.map(join))),
+    storeServerVersion: join,
+    join,
+    findChoice: (record) => joining.findChoice(record),
+    sendChosen: (version) => joining.sendChosen(version),
+  };
+}
+
+class Joining<Entity extends SharedRecord> {
+  private readonly kind: JoinedKind<Entity>;
+  private readonly surroundings: JoinSurroundings;
+
+  constructor(kind: JoinedKind<Entity>, surroundings: JoinSurroundings) {
+    this.kind = kind;
+    this.surroundings = surroundings;
+  }
+
+  async join(record: PlainObject): Promise<void> {
+    const { store, read, parts } = this.kind;
+    const own = await this.findOwn(record);
+    if (!own) return store.upsert(read(record));
+    const waiting = await this.listWaiting(own.id);
+    // Merged, the record would count as having seen the text about which somebody has yet to decide.
+    if (waiting.some(({ status }) => status === 'conflict')) return;
+    const versions = this.readVersions(own, record, waiting.length > 0);
+    if (listCrossedTexts(versions.own, versions.servers, parts).length > 0) {
+      // The server refuses it, and then both are put before the user.
+      if (waiting.length === 0) await this.queue(own);
+      return;
+    }
+    const merged = this.merge(versions);
+    if (waiting.length > 0 || this.saysMore(merged, versions.servers)) return this.send(merged, versions);
+    // As the server has it, stamps included: two devices would otherwise send each other the same for ever.
+    await store.upsert(this.complete(versions.servers, versions));
+  }
+
+  /** Two versions that differ only in the texts that crossed; both count as having seen either. */
+  async findChoice(record: PlainObject): Promise<VersionChoice | undefined> {
+    const own = await this.findOwn(record);
+    if (!own) return undefined;
+    const versions = this.readVersions(own, record, true);
+    const crossed = listCrossedTexts(versions.own, versions.servers, this.kind.parts);
+    if (crossed.length === 0) return undefined;
+    const yielding = (version: Entity): Entity => {
+      const kept = Object.entries(version.fieldHlc ?? {}).filter(([part]) => !crossed.includes(part));
+      return { ...version, fieldHlc: Object.fromEntries(kept) };
+    };
+    const local = this.merge({ own: versions.own, servers: yielding(versions.servers) });
+    const remote = this.merge({ own: yielding(versions.own), servers: versions.servers });
+    return {
+      localRecord: asPlainObject({ ...local, updatedAt: own.updatedAt }),
+      remoteRecord: asPlainObject({ ...remote, updatedAt: versions.servers.updatedAt }),
+    };
+  }
+
+  async sendChosen(version: PlainObject): Promise<void> {
+    const own = await this.findOwn(version);
+    if (!own) return;
+    const versions = { own, servers: this.kind.read(version) };
+    await this.send(this.merge(versions), versions);
+  }
+
+  private findOwn(record: PlainObject): Promise<Entity | undefined> {
+    return this.kind.store.getById(readStringField(record, 'id'));
+  }
+
+  private readVersions(own: Entity, record: PlainObject, isUnsent: boolean): JoinedVersions<Entity> {
+    const { read, parts } = this.kind;
+    // A deletion may name little more than the record.
+    const servers = read(record['deletedAt'] ? { ...own, ...record } : record);
+    // Earlier programs stamped less, or nothing: what they wrote would lose every tie, or never get here.
+    if (!isUnsent) return { own: hasSeenAny(servers) ? own : { ...own, fieldHlc: {} }, servers };
+    return {
+      own: dateChanges(own, servers, parts, getOrCreateDeviceId()),
+      servers: dateChanges(servers, own, parts, 'another-device'),
+    };
+  }
+
+  private merge(versions: JoinedVersions<Entity>): Entity {
+    const merged = mergeVersions(versions.own, versions.servers, this.kind.parts);
+    // Whoever edits a record without knowing of its deletion brings it back.
+    const { deletedAt = null } = laterOf(versions);
+    return this.complete({ ...merged, deletedAt }, versions);
+  }
+
+  private complete(merged: Entity, versions: JoinedVersions<Entity>): Entity {
+    return this.kind.complete?.(merged, versions) ?? merged;
+  }
+
+  private saysMore(merged: Entity, servers: Entity): boolean {
+    const [ours, theirs] = [merged, servers].map((version) => ({
+      ...this.kind.readShared(version),
+      deletedAt: Boolean(version.deletedAt),
+    }));
+    return listChangedParts(ours ?? {}, theirs ?? {}, this.kind.parts).length > 0;
+  }
+
+  private async send(merged: Entity, versions: JoinedVersions<Entity>): Promise<void> {
+    const record = { ...merged, updatedAt: timeOfEdit(laterOf(versions)) };
+    await this.kind.store.upsert(record);
+    await this.queue(record);
+  }
+
+  private async queue(record: Entity): Promise<void> {
+    const { stores, outbox } = this.surroundings;
+    const known = await stores.syncRecords.getByEntity(this.kind.table, record.id);
+    await outbox.enqueue(buildRecordUpsert(this.kind.table, record, known?.remoteRevision ?? '0'));
+  }
+
+  private async listWaiting(id: string) {
+    const items = await this.surroundings.stores.outbox.listByAggregateId(id);
+    return items.filter((item) => item.status !== 'synced' && item.aggregateType === this.kind.table);
+  }
+}
+
+function laterOf<Entity extends SharedRecord>({ own, servers }: JoinedVersions<Entity>): Entity {
+  return own.updatedAt > servers.updatedAt ? own : servers;
+}
+
+/** For a version without a single device's stamp: all that it says otherwise counts as written when it was saved. */
+function dateChanges<Entity extends SharedRecord>(
+  version: Entity,
+  other: Entity,
+  parts: RecordParts,
+  deviceId: string,
+): Entity {
+  if (hasSeenAny(version)) return version;
+  const savedAt = formatHlcStamp(createHlcState(deviceId, Date.parse(version.updatedAt) || 0));
+  const names = listChangedParts(other, version, parts).filter(
+    (name) => readPart(version, name) !== undefined,
+  );
+  return { ...version, fieldHlc: addStamp(version.fieldHlc ?? {}, savedAt, names) };
+}
