@@ -36,6 +36,7 @@ export function createFoundationContainer() {
     values,
     company: admin.companyProfile,
     ownEntities: [...listAdminSyncedEntities(admin), ...listClinicalSyncedEntities(clinical)],
+    settlePulled: () => encounters.batchCloseReconciliation.reconcileNoticed(),
   });
   const finance = buildFinanceUseCases(foundation, {
     hasCaughtUp: () => !isLinkedToServer() || sync.syncEngine.hasCaughtUp(),

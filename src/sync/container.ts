@@ -53,6 +53,8 @@ export interface SyncSurroundings {
   ownEntities: readonly SyncedEntity[];
   /** The server's notice that this version is too old; null when it no longer is. */
   setRequiredClientUpdate(notice: PlainObject | null): void;
+  /** What the modules have to settle once everything that other devices sent is here. */
+  settlePulled(): Promise<void>;
   /** Tells every open page through the background worker. */
   requestWorkerSync(reason: string): Promise<unknown>;
 }
@@ -82,7 +84,12 @@ export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurr
     getAttachmentBackendLimits,
     startTimer,
   });
-  const steps = { ...files.steps, ...buildExchange(shared, surroundings, remoteIdentity, files) };
+  const { settlePulled } = surroundings;
+  const steps = {
+    ...files.steps,
+    ...buildExchange(shared, surroundings, remoteIdentity, files),
+    settlePulled,
+  };
   return {
     remoteIdentity,
     missingFiles: files.missingFiles,

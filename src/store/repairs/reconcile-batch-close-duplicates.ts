@@ -1,12 +1,12 @@
 import type { AuditEvent } from '@/audit/model/event.ts';
-import { textOr } from '../upgrades/stored-values.ts';
-import type { StoredRow, UpgradeTransaction } from '../upgrades/transaction.ts';
-import { ensureRepairAuditEvent } from './audit-event.ts';
 import {
   type BatchCloseDuplicateGroup,
   DUPLICATE_BATCH_CLOSE_REASON,
   planBatchCloseDuplicateReconciliation,
-} from './batch-close-duplicates.ts';
+} from '@/encounters/domain/model/batch-close-duplicates.ts';
+import { textOr } from '../upgrades/stored-values.ts';
+import type { StoredRow, UpgradeTransaction } from '../upgrades/transaction.ts';
+import { ensureRepairAuditEvent } from './audit-event.ts';
 import { BATCH_CLOSE_DUPLICATE_RECONCILIATION_MARKER, repairOnce } from './markers.ts';
 import { relinkEncounters } from './relink-encounters.ts';
 import { saveRepairedRecord } from './repaired-record.ts';

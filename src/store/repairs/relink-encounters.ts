@@ -1,7 +1,7 @@
+import type { BatchCloseDuplicateGroup } from '@/encounters/domain/model/batch-close-duplicates.ts';
 import { asPlainObject } from '@/lib/values.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { UpgradeTransaction } from '../upgrades/transaction.ts';
-import type { BatchCloseDuplicateGroup } from './batch-close-duplicates.ts';
 import { saveRepairedRecord } from './repaired-record.ts';
 
 /** Encounters that name a superseded closing, or its charge, get the one that stands in its place. */

@@ -31,6 +31,8 @@ export interface SyncCycleSteps {
   /** Photos, product images and logos; gives how many arrived. */
   uploadImages(watch: SyncCycleWatch): Promise<number>;
   downloadCompanyLogos(watch: SyncCycleWatch): Promise<void>;
+  /** What the modules have to settle once everything that other devices sent is here. Never fails the cycle. */
+  settlePulled(): Promise<void>;
 }
 
 export interface SyncCycleDependencies {
@@ -113,6 +115,7 @@ export class SyncCycle {
       processed += await this.pushAndPull(patchState, control);
     }
     await control.complete(steps.downloadCompanyLogos(control));
+    await control.complete(steps.settlePulled());
     return processed;
   }
 

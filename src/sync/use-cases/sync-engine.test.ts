@@ -52,6 +52,7 @@ function createPage(steps: Partial<SyncCycleSteps> = {}, tabId?: string) {
       uploadEncounterAttachments: async () => 0,
       uploadImages: async () => 0,
       downloadCompanyLogos: async () => void log.push('logos'),
+      settlePulled: async () => {},
       ...steps,
     },
     monitor,

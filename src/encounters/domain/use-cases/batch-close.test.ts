@@ -1,9 +1,10 @@
-import { aCharge, anEncounter, anEncounterItem, aPayment } from '@tests/support/records.ts';
+import { aCharge, anEncounter, anEncounterItem, anInstallment, aPayment } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
 import { foundationContainer } from '@/container/foundation-container.ts';
 import { isChargeActive } from '@/finance/model/receivables.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { normalizeBatchClose } from '../model/batch-close.ts';
 import type { Encounter } from '../model/encounter.ts';
 import type { BatchCloseInput } from './batch-close.ts';
 
@@ -156,6 +157,30 @@ it('cancels all unpaid charges of a visit, and refuses one that was paid', async
   await clinic.payments.remove('paid');
   await close(['a'], 100);
   expect(await money()).toMatchObject({ billed: [100] });
+});
+
+it('makes one batch of what two devices closed offline, with the payment that came in on the other', async () => {
+  await close(['a', 'b'], 300);
+  const [here] = await clinic.batchCloses.list();
+  await clinic.batchCloses.upsert({
+    ...normalizeBatchClose(here),
+    id: 'there',
+    chargeId: 'there',
+    createdAt: '2027',
+  });
+  await clinic.charges.upsert(aCharge({ id: 'there', batchCloseId: 'there', total: 300 }));
+  await clinic.installments.upsert(anInstallment({ id: 'there', chargeId: 'there', amount: 300 }));
+  await clinic.payments.upsert(aPayment({ chargeId: 'there', amount: 120 }));
+  const visit = await clinic.encounters.getById('a');
+  await clinic.encounters.upsert({ ...anEncounter(), ...visit, batchCloseGroupId: 'there' });
+
+  clinic.batchCloseReconciliation.notice(['there']);
+  await clinic.batchCloseReconciliation.reconcileNoticed();
+  await clinic.batchCloseReconciliation.reconcileNoticed();
+  expect(await money()).toEqual({ billed: [300], paid: [120], credit: [] });
+  const open = (await clinic.installments.list()).filter(({ status }) => status !== 'cancelled');
+  expect(open).toMatchObject([{ totalDue: 300, paidAmount: 120, status: 'partial' }]);
+  expect(await clinic.encounters.getById('a')).toMatchObject({ batchCloseGroupId: here?.id });
 });
 
 it.each([

@@ -1,19 +1,16 @@
-import {
-  appendNoteLine,
-  batchCloseSignature,
-  normalizeBatchClose,
-} from '@/encounters/domain/model/batch-close.ts';
-import { normalizeCharge } from '@/encounters/domain/model/charge.ts';
 import { isLiveBatchCloseStatus, isLiveChargeStatus } from '@/finance/model/receivable-labels.ts';
+import type { Installment } from '@/finance/model/receivables.ts';
 import { groupBy } from '@/lib/group-by.ts';
+import { toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
-import { textOr } from '../upgrades/stored-values.ts';
-import type { StoredRow } from '../upgrades/transaction.ts';
-import { toCentsLoose } from './money.ts';
+import { textOr } from '@/lib/stored-values.ts';
+import { parseLocaleDecimal, type Stored } from '@/lib/values.ts';
+import { appendNoteLine, type BatchClose, batchCloseSignature, normalizeBatchClose } from './batch-close.ts';
+import { type Charge, normalizeCharge } from './charge.ts';
 
-type StoredBatchClose = StoredRow<'batchCloses'>;
-type StoredCharge = StoredRow<'charges'>;
-type StoredInstallment = StoredRow<'installments'>;
+type StoredBatchClose = Stored<BatchClose>;
+type StoredCharge = Stored<Charge>;
+type StoredInstallment = Stored<Installment>;
 
 export const DUPLICATE_BATCH_CLOSE_REASON =
   'Duplicidade financeira reconciliada por correção de idempotência';
@@ -75,7 +72,8 @@ function byPrecedence(a: BilledBatchClose, b: BilledBatchClose): number {
 
 function rankOf({ charge }: BilledBatchClose): number {
   if (charge === undefined) return 2;
-  return toCentsLoose(charge.paidAmount) > 0 ? 0 : 1;
+  // Early versions kept amounts as typed.
+  return toCents(parseLocaleDecimal(charge.paidAmount)) > 0 ? 0 : 1;
 }
 
 function madeAt({ batchClose }: BilledBatchClose): string {

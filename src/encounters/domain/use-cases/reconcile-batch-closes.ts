@@ -1,0 +1,168 @@
+import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
+import {
+  type Installment,
+  listEffectivePayments,
+  normalizeInstallment,
+  type Payment,
+} from '@/finance/model/receivables.ts';
+import { fromCents, toCents } from '@/lib/money.ts';
+import { logger } from '@/platform/log.ts';
+import { appendNoteLine, type BatchClose, normalizeBatchClose } from '../model/batch-close.ts';
+import {
+  type BatchCloseDuplicateGroup,
+  DUPLICATE_BATCH_CLOSE_REASON,
+  planBatchCloseDuplicateReconciliation,
+} from '../model/batch-close-duplicates.ts';
+import { type Charge, normalizeCharge } from '../model/charge.ts';
+import type { EncounterSurroundings } from './surroundings.ts';
+
+const SYSTEM = { id: 'system', login: 'system' };
+
+/**
+ * Two devices that close the same visits without a network each make a batch of them, and the client would owe both.
+ * Every device finds that out by itself, and comes to the same result.
+ */
+export class BatchCloseReconciliation {
+  private readonly deps: EncounterSurroundings;
+  private readonly noticed = new Set<string>();
+  private hasMissedSome = false;
+
+  constructor(deps: EncounterSurroundings) {
+    this.deps = deps;
+  }
+
+  /** Hears which batches are stored; null when nobody can tell. */
+  notice(batchCloseIds: readonly string[] | null): void {
+    if (batchCloseIds === null) this.hasMissedSome = true;
+    for (const id of batchCloseIds ?? []) this.noticed.add(id);
+  }
+
+  /** Call it once everything that belongs to the batches has arrived. */
+  async reconcileNoticed(): Promise<void> {
+    const { batchCloses } = this.deps.stores;
+    const ids = [...this.noticed];
+    const isAny = this.hasMissedSome;
+    if (ids.length === 0 && !isAny) return;
+    try {
+      const batches = isAny
+        ? await batchCloses.list()
+        : await Promise.all(ids.map((id) => batchCloses.getById(id)));
+      const clientIds = new Set(batches.flatMap((batch) => batch?.clientId ?? []));
+      for (const clientId of clientIds) await this.reconcile(clientId);
+      for (const id of ids) this.noticed.delete(id);
+      if (isAny) this.hasMissedSome = false;
+    } catch (error) {
+      // They stay noticed for the next time.
+      logger.module('batch-close').error('Falha ao reconciliar lotes duplicados.', { error: String(error) });
+    }
+  }
+
+  private async reconcile(clientId: string): Promise<void> {
+    const { stores, transaction } = this.deps;
+    // Most clients have one batch a month, and none twice: that takes no transaction.
+    if (this.findDuplicates(await this.readBills(clientId)).length === 0) return;
+    await transaction.run(async () => {
+      const bills = await this.readBills(clientId);
+      const installments = await stores.installments.listByClient(clientId);
+      for (const group of this.findDuplicates({ ...bills, installments })) await this.merge(group);
+    });
+  }
+
+  private async readBills(clientId: string) {
+    const { batchCloses, charges } = this.deps.stores;
+    return {
+      batchCloses: await batchCloses.listByClient(clientId),
+      charges: await charges.listByClient(clientId),
+    };
+  }
+
+  private findDuplicates(bills: Bills): BatchCloseDuplicateGroup[] {
+    return planBatchCloseDuplicateReconciliation({
+      installments: [],
+      ...bills,
+      now: new Date().toISOString(),
+    });
+  }
+
+  private async merge(group: BatchCloseDuplicateGroup): Promise<void> {
+    const { records, encounterRecords } = this.deps;
+    const standing = normalizeBatchClose(group.canonicalBatchClose);
+    const batches = group.supersededBatchCloses.map(normalizeBatchClose);
+    const charges = group.supersededCharges.map(normalizeCharge);
+    for (const batch of batches) await records.batchCloses.change(batch.id, () => batch);
+    for (const charge of charges) await records.charges.change(charge.id, () => charge);
+    for (const installment of group.supersededInstallments.map(normalizeInstallment)) {
+      await records.installments.change(installment.id, () => installment);
+    }
+    const standingChargeId = group.canonicalChargeId;
+    if (standingChargeId) await this.carryPaymentsOver(charges, standingChargeId);
+    for (const batch of batches) {
+      await this.relinkEncounters(batch, standing, standingChargeId);
+      await encounterRecords.audit(SYSTEM, new Date().toISOString(), {
+        entityName: 'batch_close',
+        entityId: batch.id,
+        eventType: 'batch_close_duplicate_reconciled',
+        payload: {
+          canonicalBatchCloseId: standing.id,
+          canonicalBatchNumber: standing.batchNumber,
+          canonicalChargeId: standingChargeId,
+          reason: DUPLICATE_BATCH_CLOSE_REASON,
+        },
+      });
+    }
+  }
+
+  /**
+   * A client who paid on the batch that goes has paid. What exceeds the debt stays behind: where both devices noted
+   * the money as they closed, it was received once.
+   */
+  private async carryPaymentsOver(replaced: readonly Charge[], standingChargeId: string): Promise<void> {
+    const { stores, records, charges } = this.deps;
+    const charge = await stores.charges.getById(standingChargeId);
+    if (!charge) return;
+    const bill = await charges.complete(charge);
+    let left = toCents(charge.totalAmount) - toCents(balanceOfCharge(bill).paidAmount);
+    const carried: Payment[] = [];
+    for (const { id } of replaced) {
+      for (const payment of listEffectivePayments(await stores.payments.listByCharge(id))) {
+        const cents = Math.min(toCents(payment.amount), left);
+        if (cents <= 0) continue;
+        left -= cents;
+        const notes = appendNoteLine(payment.notes, `Transferido da cobrança duplicada ${id}.`);
+        // The same id on every device, or the payment would count once for each.
+        carried.push({
+          ...payment,
+          id: `${payment.id}_carried`,
+          chargeId: standingChargeId,
+          amount: fromCents(cents),
+          notes,
+        });
+      }
+    }
+    if (carried.length === 0) return;
+    for (const payment of carried) await records.payments.change(payment.id, () => payment);
+    const balance = balanceOfCharge({ ...bill, payments: [...bill.payments, ...carried] });
+    await records.charges.change(charge.id, () => balance.charge);
+    for (const installment of balance.installments) {
+      await records.installments.change(installment.id, () => installment);
+    }
+  }
+
+  private async relinkEncounters(batch: BatchClose, standing: BatchClose, chargeId: string | null) {
+    const { stores, records } = this.deps;
+    for (const id of batch.encounterIds) {
+      if ((await stores.encounters.getById(id))?.batchCloseGroupId !== batch.id) continue;
+      await records.encounters.carryOver(id, ({ financialSnapshot, ...encounter }) => ({
+        ...encounter,
+        batchCloseGroupId: standing.id,
+        financialSnapshot: financialSnapshot && { ...financialSnapshot, chargeId },
+      }));
+    }
+  }
+}
+
+interface Bills {
+  batchCloses: readonly BatchClose[];
+  charges: readonly Charge[];
+  installments?: readonly Installment[];
+}
