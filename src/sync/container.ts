@@ -161,12 +161,6 @@ function buildEngine(
   });
   const countWaitingItems = () => figures.countWaitingItems();
   const drain = new OutboxDrain({ ...connection, countWaitingItems, startTimer });
-  // What a cycle itself writes there is no news.
-  const onChangeQueued = (listener: () => void) =>
-    onRowsWritten('outbox', async () => {
-      if (syncEngine.isRunning()) return;
-      if ((await outbox.listProcessable()).length > 0) listener();
-    });
   const syncEngine = new SyncEngine({
     cycle,
     monitor,
@@ -174,7 +168,8 @@ function buildEngine(
     network: networkMonitor,
     leader,
     startTimer,
-    onChangeQueued,
+    onQueueWritten: (listener) => onRowsWritten('outbox', listener),
+    hasChangesToSend: async () => networkMonitor.isOnline() && (await outbox.listProcessable()).length > 0,
   });
   // From then on this page can store nothing. Left open with a lease, it would keep all others from syncing.
   onDatabaseTakeover(() => syncEngine.destroy());

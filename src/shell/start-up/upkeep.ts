@@ -8,7 +8,6 @@ import {
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import type { LogContext } from '@/platform/log.ts';
 import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';
-import { requestSync } from '@/platform/window-events.ts';
 import { bootstrapLogger, logFailure } from './bootstrap-log.ts';
 
 /** Work on the clinic's data that each start does once, when nobody waits for it. */
@@ -64,18 +63,14 @@ const UPKEEP_TASKS: readonly UpkeepTask[] = [
 
 /** One after the other; one that fails doesn't keep the next from its turn. */
 export async function runUpkeep(): Promise<void> {
-  let hasChanges = false;
   for (const { run, done, failed } of UPKEEP_TASKS) {
     // Half restored by another tab, a clinic seems to lack clients that are about to come.
     if (isCriticalRestoreInProgress()) break;
     await logFailure(failed, async () => {
       const figures = await run();
-      if (!figures) return;
-      hasChanges = true;
-      bootstrapLogger.info(done, figures);
+      if (figures) bootstrapLogger.info(done, figures);
     });
   }
-  if (hasChanges) requestSync({ reason: 'bootstrap-upkeep' });
 }
 
 /** Until this device has received all records, a missing client may simply not have arrived yet. */

@@ -25,7 +25,7 @@ const NOTHING_LOCAL = {
 
 /** A page with a real engine, whose steps are the test's own. Only one with a `tabId` shares with other pages. */
 function createPage(steps: Partial<SyncCycleSteps> = {}, tabId?: string) {
-  const device = { online: true, deviceKey: true, waiting: 0 };
+  const device = { online: true, deviceKey: true, waiting: 0, queueChange() {} };
   const timers = createHandTimers();
   const leader = tabId ? new SyncLeaderChannel(openLeaderAnnouncements(), tabId, timers.startTimer) : null;
   const state: SyncStatePatch = {};
@@ -74,7 +74,11 @@ function createPage(steps: Partial<SyncCycleSteps> = {}, tabId?: string) {
     network: { start: () => () => {}, subscribe: () => () => {} },
     leader,
     startTimer: timers.startTimer,
-    onChangeQueued: () => () => {},
+    onQueueWritten(listener) {
+      device.queueChange = listener;
+      return () => {};
+    },
+    hasChangesToSend: async () => device.waiting > 0,
   });
   const patchState = (patch: SyncStatePatch) => void Object.assign(state, patch);
   const sync = (trigger = 'test') => engine.runRemoteSyncCycle(patchState, trigger);
@@ -276,6 +280,31 @@ it('says what is missing when the device has no key, and syncs nothing', async (
   expect(page.state).toMatchObject({ healthError: message, syncStatus: 'synced' });
   expect(page.monitor.progress).toMatchObject({ status: 'warning', message });
   expect(page.log).toEqual([]);
+});
+
+it('sends a saved change by itself, unless a cycle is writing to the queue', async () => {
+  vi.stubGlobal('window', new EventTarget());
+  const gate = createGate();
+  const page = createPage({ push: () => gate.opened.then(() => 0) });
+  page.engine.bindLifecycle(page.patchState);
+  const queueChange = async (waiting: number) => {
+    page.device.waiting = waiting;
+    page.device.queueChange();
+    await settle();
+  };
+
+  await queueChange(0);
+  expect(page.timers.remaining()).toEqual([]);
+  await queueChange(1);
+  await page.timers.advance(1_500);
+  expect(page.engine.isRunning()).toBe(true);
+
+  await queueChange(2);
+  expect(page.timers.remaining()).not.toContain(1_500);
+  gate.open();
+  await settle();
+  expect(page.monitor.progress).toMatchObject({ status: 'success', trigger: 'change-queued' });
+  page.engine.destroy();
 });
 
 it('drops connection triggers during start-up and folds later ones into one cycle', async () => {

@@ -26,8 +26,9 @@ export interface SyncEngineDependencies {
   network: Pick<NetworkMonitor, 'start' | 'subscribe'>;
   leader: SyncLeaderChannel | null;
   startTimer: StartTimer;
-  /** Called whenever a change is queued, in this page or another. */
-  onChangeQueued: (listener: () => void) => () => void;
+  /** Hears every write to the queue of changes, in this page or another. */
+  onQueueWritten: (listener: () => void) => () => void;
+  hasChangesToSend: () => Promise<boolean>;
 }
 
 interface SyncRequest {
@@ -132,7 +133,7 @@ export class SyncEngine {
       watchPlatformConnection((connected) => {
         if (connected) this.requestLifecycleSync(patchState, 'browser-online');
       }),
-      this.deps.onChangeQueued(() => this.requestLifecycleSync(patchState, 'change-queued')),
+      this.deps.onQueueWritten(() => void this.sendQueued(patchState)),
       onPageExit(() => leader?.release()),
       leader?.onAsked(() => this.requestLifecycleSync(patchState, 'other-page')) ?? (() => {}),
     ];
@@ -148,6 +149,13 @@ export class SyncEngine {
     for (const unbind of this.bindings) unbind();
     this.bindings = [];
     this.deps.leader?.close();
+  }
+
+  /** What a cycle itself writes to the queue is no news, and what people save meanwhile is left to the drain. */
+  private async sendQueued(patchState: PatchSyncState): Promise<void> {
+    if (this.isRunning()) return;
+    const hasChanges = await this.deps.hasChangesToSend().catch(() => false);
+    if (hasChanges) this.requestLifecycleSync(patchState, 'change-queued');
   }
 
   private async goOn(patchState: PatchSyncState): Promise<void> {
