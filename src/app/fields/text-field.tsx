@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { Input, type InputProps, Textarea } from '@/ui/index.ts';
 import { MaskedInput } from './masked-input.tsx';
 
@@ -9,8 +10,11 @@ export interface TextFieldProps extends Omit<InputProps, 'value' | 'onChange'> {
   rows?: number;
 }
 
-/** A text of a form: its label, the control, then its error or else its hint. */
-export function TextField({ mask, rows, onChange, ...input }: TextFieldProps) {
+/**
+ * A text of a form: its label, the control, then its error or else its hint. A visit has a hundred of them: while one is
+ * typed into, the others aren't drawn anew.
+ */
+export const TextField = memo(function TextField({ mask, rows, onChange, ...input }: TextFieldProps) {
   if (rows) {
     const { id, label, helper, error, className, value, required, readOnly, placeholder, autoFocus } = input;
     const area = { id, label, helper, error, className, value, required, readOnly, placeholder, autoFocus };
@@ -18,4 +22,4 @@ export function TextField({ mask, rows, onChange, ...input }: TextFieldProps) {
   }
   if (mask) return <MaskedInput {...input} mask={mask} onChange={onChange} />;
   return <Input {...input} onChange={({ target }) => onChange(target.value)} />;
-}
+});

@@ -1,0 +1,53 @@
+import { expect, type Page, test } from '@playwright/test';
+import { DEVELOPMENT_ORIGIN } from '@tests/support/clinic-browser/address.ts';
+
+const FORM = `${DEVELOPMENT_ORIGIN}/tests/browser/record-form.html`;
+
+async function openForm(page: Page, options: string): Promise<void> {
+  await page.goto(`${FORM}?${options}`);
+  await press(page, 'Abrir');
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const note = (page: Page, place: number) => page.getByLabel(`Nota ${place}`, { exact: true });
+
+test('typing goes on while a long form saves, and what came meanwhile is neither lost nor sent twice', async ({
+  page,
+}) => {
+  await openForm(page, 'name=visit&staysOpen=1');
+  await note(page, 1).fill('Tosse');
+  await note(page, 2).fill('Febre');
+  await press(page, 'Salvar');
+  await note(page, 1).press('End');
+  await note(page, 1).pressSequentially(' seca');
+  await press(page, 'Salvar');
+  await press(page, 'Aceitar');
+  await expect(page.getByLabel('A salvar')).toHaveText('{"Nota 1":"Tosse seca"}');
+  await expect(page.getByLabel('Enviado')).toHaveText('{"Nota 1":"Tosse","Nota 2":"Febre"}');
+
+  // The phone ends the browser.
+  await page.reload();
+  await expect(note(page, 1)).toHaveValue('Tosse seca');
+  await press(page, 'Salvar');
+  await press(page, 'Aceitar');
+  await expect(page.getByLabel('A salvar')).toHaveText('{}');
+  await page.reload();
+  await expect(page.getByRole('button', { name: 'Abrir' })).toBeVisible();
+});
+
+test('a form that closes after its save takes no more words meanwhile, and keeps them all when it is refused', async ({
+  page,
+}) => {
+  await openForm(page, '');
+  await note(page, 1).fill('Tosse');
+  await press(page, 'Salvar');
+  await expect(note(page, 1)).not.toBeEditable();
+  await press(page, 'Recusar');
+  await expect(note(page, 1)).toBeFocused();
+  await expect(note(page, 1)).toHaveAccessibleDescription('Recusado.');
+  await note(page, 1).fill('Tosse seca');
+  await expect(page.getByText('Recusado.')).toHaveCount(0);
+
+  // Without a name nothing is kept: it may be a password.
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('Tosse');
+});
