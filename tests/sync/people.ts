@@ -21,6 +21,13 @@ const WORK: readonly { name: WorkName; share: number }[] = [
   { name: 'legalAcceptances', share: 1 },
 ];
 
+/** Kinds that later stories write too. */
+const FURTHER_WORK: readonly WorkName[] = [
+  ...(['vaccineRecords', 'prescriptions', 'reproducaoFichas', 'serviceRecords', 'exams'] as const),
+  ...(['inventoryMovements', 'purchaseOrders', 'xmlImports', 'suppliers', 'payableTitles'] as const),
+  ...(['installments', 'batchCloses', 'clientCredits', 'notasFiscais', 'notasFiscaisItems'] as const),
+];
+
 type Choice = 'keepLocal' | 'acceptRemote' | 'dismiss';
 
 /** Somebody at work on a device of a clinic. */
@@ -48,9 +55,16 @@ export class People {
   }
 
   /** Adds, changes or deletes a record. */
-  async edit({ device, clinic }: Member, window = 0): Promise<void> {
+  async edit(member: Member, window = 0): Promise<void> {
+    await this.#work(member, this.#random.pickByShare(WORK).name, window);
+  }
+
+  async editFurtherKind(member: Member): Promise<void> {
+    await this.#work(member, this.#random.pick(FURTHER_WORK), 0);
+  }
+
+  async #work({ device, clinic }: Member, name: WorkName, window: number): Promise<void> {
     const random = this.#random;
-    const { name } = random.pickByShare(WORK);
     this.#textCount += 1;
     const text = `${clinic}-${this.#textCount}`;
     const [isNew, isDeletion] = [random.chance(0.3), random.chance(0.1)];
@@ -126,8 +140,21 @@ function versionOf({ aggregateType }: SyncConflictRecord, record: PlainObject | 
   return readVersion(aggregateType, record ?? {});
 }
 
+/** Where people write, in records that have no notes. */
+const TEXT_FIELDS: Readonly<Record<string, string>> = {
+  encounters: 'locationNote',
+  users: 'fullName',
+  clientCredits: 'reason',
+  inventoryMovements: 'note',
+  prescriptions: 'animalName',
+  notasFiscais: 'observacoes',
+  notasFiscaisItems: 'descricao',
+  reproducaoFichas: 'observacoes',
+  xmlImports: 'reviewNotes',
+};
+
 /** What somebody wrote last into the record. */
 export function readVersion(kind: string, record: PlainObject): Version {
-  const field = { encounters: 'locationNote', users: 'fullName' }[kind] ?? 'notes';
+  const field = TEXT_FIELDS[kind] ?? 'notes';
   return { text: readStringField(record, field), updatedAt: readStringField(record, 'updatedAt') };
 }

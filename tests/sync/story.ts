@@ -32,6 +32,7 @@ export const LATER_EVENTS = [
   { event: 'interrupted-first-sync', share: 2 },
   { event: 'wrong-year', share: 1 },
   { event: 'holidays', share: 1 },
+  { event: 'edit-of-further-kind', share: 15 },
 ] as const;
 
 type StoryEvent = (typeof EVENTS | typeof LATER_EVENTS)[number];
@@ -157,6 +158,8 @@ export class Story {
         return this.#switchClinic(member);
       case 'edit-in-other-window':
         return this.#whileSyncing(device, () => this.#people.edit(member, 1));
+      case 'edit-of-further-kind':
+        return this.#people.editFurtherKind(member);
       case 'choice-while-syncing':
         return this.#whileSyncing(device, () => this.#people.choose(member));
       case 'clinic-switch-while-syncing':

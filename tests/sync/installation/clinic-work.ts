@@ -4,6 +4,7 @@ import { createId } from '@/lib/ids.ts';
 import { blobToDataUrl } from '@/platform/images.ts';
 import { aCharge, aClient, anEncounterItem, aPayment } from '../../support/records.ts';
 import { createNamedFile } from './named-file.ts';
+import { workOnSimpleRecords } from './simple-records.ts';
 import { editOf, type Work } from './work.ts';
 import { workOnEncounters, workOnProducts } from './work-with-files.ts';
 import { workOnNotes } from './written-records.ts';
@@ -34,6 +35,7 @@ export function createClinicWork(container: FoundationContainer) {
     charges: forAna(workOnNotes(records.charges, charges, aCharge)),
     payments: workOnNotes(records.payments, payments, aPayment, { isFinal: true }),
     legalAcceptances: workOnLegalAcceptances(container),
+    ...workOnSimpleRecords(container, records),
   } satisfies Record<string, Work>;
 }
 

@@ -1,3 +1,4 @@
+import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
 import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { asPlainObject, isPlainObject, type PlainObject } from '@/lib/values.ts';
 import { getBlob } from '@/store/blob-store.ts';
@@ -13,6 +14,9 @@ const RECORD_TABLES = [
   'products',
   'charges',
   'payments',
+  ...(['vaccineRecords', 'prescriptions', 'serviceRecords', 'exams', 'inventoryMovements'] as const),
+  ...(['purchaseOrders', 'suppliers', 'payableTitles', 'installments', 'batchCloses'] as const),
+  ...(['clientCredits', 'notasFiscais', 'notasFiscaisItems'] as const),
 ] as const;
 
 /**
@@ -34,6 +38,10 @@ export async function readRecords(container: FoundationContainer): Promise<Recor
   for (const table of RECORD_TABLES) {
     for (const row of await getDatabase().table<{ id: string }>(table).toArray()) add(table, row);
   }
+  for (const { value } of await container.reproducaoKV.list()) {
+    add('reproducaoFichas', normalizeReproductionFicha(value));
+  }
+  for (const { value } of await container.xmlImportsKV.list()) add('xmlImports', value);
   for (const appointment of await container.agenda.loadAgendaAppointments()) {
     add('agendaAppointments', appointment);
   }
