@@ -45,6 +45,7 @@ export function createFoundationContainer() {
   });
   const identity = buildIdentityUseCases(foundation, {
     remoteIdentity: sync.remoteIdentity,
+    reconcileUserRoster: () => sync.userRoster.reconcileUserRoster(),
     countFilesToUpload: () => sync.missingFiles.countUnsentFiles(),
     stopRunningCycles: () => sync.syncEngine.stopRunningCycles(),
     forgetCachedValues: values.forgetPersistedValues,

@@ -2,7 +2,7 @@ import { wipeLocalTenantData } from '@/store/local-wipe.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
-import { AccountPublisher } from './use-cases/account-publisher.ts';
+import { AccountPublisher, type AccountPublisherDependencies } from './use-cases/account-publisher.ts';
 import { AccountRecords } from './use-cases/account-records.ts';
 import { AuthService } from './use-cases/auth-service.ts';
 import { ClinicBinding } from './use-cases/clinic-binding.ts';
@@ -12,6 +12,7 @@ import { DeviceProvisioning } from './use-cases/device-provisioning.ts';
 import { FirstMaster } from './use-cases/first-master.ts';
 import { LocalSignIn } from './use-cases/local-sign-in.ts';
 import { OfflineAccounts } from './use-cases/offline-accounts.ts';
+import { OwnDeviceKey } from './use-cases/own-device-key.ts';
 import { PasswordCheck } from './use-cases/password-check.ts';
 import { PermissionService } from './use-cases/permission-service.ts';
 import { ServerSignIn } from './use-cases/server-sign-in.ts';
@@ -22,6 +23,7 @@ import { UserAccounts } from './use-cases/user-accounts.ts';
 /** What signing in and out of clinics needs of the other modules. */
 export interface IdentitySurroundings {
   remoteIdentity: RemoteIdentity;
+  reconcileUserRoster: AccountPublisherDependencies['reconcileUserRoster'];
   /** Files that the server doesn't have yet and whose content is on this device. */
   countFilesToUpload: () => Promise<number>;
   /** Ends the exchange with the server that is under way. */
@@ -32,8 +34,10 @@ export interface IdentitySurroundings {
 
 export function buildIdentityUseCases(
   { stores, createAuditService }: Foundation,
-  { remoteIdentity, countFilesToUpload, stopRunningCycles, forgetCachedValues }: IdentitySurroundings,
+  surroundings: IdentitySurroundings,
 ) {
+  const { remoteIdentity, reconcileUserRoster, countFilesToUpload } = surroundings;
+  const { stopRunningCycles, forgetCachedValues } = surroundings;
   const { users } = stores;
   const transaction = transactionOver(
     'users',
@@ -88,6 +92,7 @@ export function buildIdentityUseCases(
       authService,
       accounts,
       transaction,
+      ownDeviceKey: new OwnDeviceKey({ remoteIdentity, authSessions: stores.authSessions, transaction }),
       provisioning: new DeviceProvisioning({ remoteIdentity, binding, offlineAccounts }),
     }),
     serverSignIn: new ServerSignIn({
@@ -100,9 +105,10 @@ export function buildIdentityUseCases(
     userAccounts: new UserAccounts({
       users,
       session,
+      authService,
       permissions: permissionService,
       accounts,
-      publisher: new AccountPublisher({ remoteIdentity, accounts }),
+      publisher: new AccountPublisher({ remoteIdentity, reconcileUserRoster }),
       transaction,
     }),
     twoStepVerification: new TwoStepVerification({ users, remoteIdentity, session, passwords, accounts }),

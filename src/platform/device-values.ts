@@ -3,6 +3,8 @@ import { readPersistentString, removePersistentString, writePersistentString } f
 
 /** The credential that the clinic's server issued to this installation. */
 export const DEVICE_KEY_STORAGE_KEY = 'erp:sync:device-key';
+/** Whom the key was issued to: the server takes whatever comes with it for this person's. */
+export const DEVICE_KEY_USER_STORAGE_KEY = 'erp:sync:device-key-user';
 export const DEVICE_ID_STORAGE_KEY = 'erp:sync:device-id';
 /** The clinic whose data this installation holds. */
 export const TENANT_ID_STORAGE_KEY = 'erp:sync:tenant-id';
@@ -15,8 +17,15 @@ export function hasLocalDeviceKey(): boolean {
   return readLocalDeviceKey() !== null;
 }
 
-export function setDeviceKey(key: string): boolean {
-  return writeTrimmed(DEVICE_KEY_STORAGE_KEY, key);
+export function setDeviceKey(key: string, userId = ''): boolean {
+  return (
+    writeTrimmed(DEVICE_KEY_STORAGE_KEY, key) && writePersistentString(DEVICE_KEY_USER_STORAGE_KEY, userId)
+  );
+}
+
+/** Keys from before their owner was noted count as somebody else's. */
+export function isDeviceKeyOf(userId: string): boolean {
+  return hasLocalDeviceKey() && readPersistentString(DEVICE_KEY_USER_STORAGE_KEY) === userId;
 }
 
 export function clearDeviceKey(): void {

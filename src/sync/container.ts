@@ -6,7 +6,6 @@ import { transactionOver } from '@/store/transactions.ts';
 import type { Foundation, Stores, TransactionOver } from '@/store/types.ts';
 import { watchRows } from '@/store/watched-rows.ts';
 import { onRowsWritten } from '@/store/written-rows.ts';
-import type { RemoteIdentity } from './model/remote-identity.ts';
 import type { SyncSummary } from './model/sync-summary.ts';
 import { CatalogRequeue } from './use-cases/catalog-requeue.ts';
 import { CatalogReviews } from './use-cases/catalog-reviews.ts';
@@ -84,14 +83,16 @@ export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurr
     getAttachmentBackendLimits,
     startTimer,
   });
-  const { settlePulled } = surroundings;
+  const userRoster = new UserRoster({ ...shared, remoteIdentity });
   const steps = {
     ...files.steps,
-    ...buildExchange(shared, surroundings, remoteIdentity, files),
-    settlePulled,
+    ...buildExchange(shared, surroundings, files),
+    reconcileUserRoster: () => userRoster.reconcileRemoteUserRoster(),
+    settlePulled: surroundings.settlePulled,
   };
   return {
     remoteIdentity,
+    userRoster,
     missingFiles: files.missingFiles,
     syncConflictStore: conflicts,
     ...buildEngine(shared, steps, files.missingFiles, surroundings.values.readSyncSummary),
@@ -116,9 +117,8 @@ interface SharedParts {
 function buildExchange(
   shared: SharedParts,
   { values, setRequiredClientUpdate }: SyncSurroundings,
-  remoteIdentity: RemoteIdentity,
   { prepareEnvelopeAttachments }: FileUploads,
-): Pick<SyncCycleSteps, 'push' | 'pull' | 'reconcileUserRoster'> {
+): Pick<SyncCycleSteps, 'push' | 'pull'> {
   const { stores, conflicts } = shared;
   const transport = new RemoteSyncTransport({
     pushSyncEvents: (request) => pushSyncEvents(request, prepareEnvelopeAttachments),
@@ -127,11 +127,9 @@ function buildExchange(
   const processor = new OutboxProcessor({ ...shared, transport, conflictRecorder: conflicts });
   const changes = new PulledChanges({ ...shared, outbox: stores.outbox });
   const remotePull = new RemotePull({ ...values, changes, pullSyncEvents, startTimer });
-  const userRoster = new UserRoster({ ...shared, remoteIdentity });
   return {
     push: (watch) => processor.process(watch),
     pull: (watch, onPage) => remotePull.pull(watch, onPage),
-    reconcileUserRoster: () => userRoster.reconcileRemoteUserRoster(),
   };
 }
 

@@ -5,7 +5,9 @@ import { createUser, type NewUser } from '@/identity/model/new-user.ts';
 import { PASSWORD_HASH_ALGORITHM } from '@/identity/model/password-fields.ts';
 import type { User } from '@/identity/model/user.ts';
 import { hashPassword } from '@/identity/use-cases/passwords.ts';
+import { transactionOver } from '@/store/transactions.ts';
 import { RemoteIdentityService } from '@/sync/use-cases/server-api/remote-identity.ts';
+import { UserRoster } from '@/sync/use-cases/user-roster.ts';
 import { createCentralServer } from '../../server/central/server.ts';
 import { TestDevice } from '../../server/central/test-device.ts';
 import { stubStringStorage } from './string-storage.ts';
@@ -27,8 +29,11 @@ export async function openIdentityDevice() {
     print: (line) => resetTokens.push(line.split(': ').at(-1) ?? ''),
   });
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) => server.fetch(new Request(url, init)));
+  const remoteIdentity = new RemoteIdentityService();
+  const userRoster = new UserRoster({ remoteIdentity, stores, transactionOver });
   const surroundings = {
-    remoteIdentity: new RemoteIdentityService(),
+    remoteIdentity,
+    reconcileUserRoster: () => userRoster.reconcileUserRoster(),
     countFilesToUpload: async () => 0,
     stopRunningCycles: vi.fn(async () => {}),
     forgetCachedValues: vi.fn(),

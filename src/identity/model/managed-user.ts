@@ -1,7 +1,9 @@
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { LegacyRole, PermissionCode } from './permissions.ts';
 import { hasSameRoles } from './role-assignments.ts';
-import { crmvFields, normalizeCrmvUf, normalizeLogin, type User } from './user.ts';
+import { type CrmvFields, crmvFields, normalizeCrmvUf, normalizeLogin, type User } from './user.ts';
+
+type Named<Fields> = { [Name in keyof Fields]?: Fields[Name] | undefined };
 
 interface AccountFields {
   fullName: string;
@@ -19,35 +21,53 @@ export interface ManagedUserCreation extends AccountFields {
   mustChangePassword?: boolean | undefined;
 }
 
-export interface ManagedUserChange extends AccountFields {
+/** Names only what is to change: whatever else a form shows may be outdated, the rights above all. */
+export interface ManagedUserChange extends Named<AccountFields> {
   userId: string;
   /** Blank: the password stays. */
   password?: string | undefined;
   /** Empty: the roles stay. */
   roleCodes?: string[] | undefined;
-  isActive: boolean;
-  mustChangePassword: boolean;
+  isActive?: boolean | undefined;
+  mustChangePassword?: boolean | undefined;
 }
 
 /** Everything but the password. */
 export function changeUser(user: User, change: ManagedUserChange): User {
+  const { fullName = user.fullName, login = user.login, signature = user.signature } = change;
   const roleCodes = change.roleCodes?.length ? change.roleCodes : user.roleCodes;
-  // A registration that never had a state is its number alone; clearing the state clears it from prints.
-  const withoutState = normalizeCrmvUf(user.crmvUf) === null ? change.crmvNumber : '';
   return {
     ...user,
-    fullName: change.fullName.trim(),
-    login: change.login.trim(),
-    loginNormalized: normalizeLogin(change.login),
-    role: change.legacyRole,
+    fullName: fullName.trim(),
+    login: login.trim(),
+    loginNormalized: login === user.login ? user.loginNormalized : normalizeLogin(login),
+    role: change.legacyRole ?? user.role,
     roleCodes,
     primaryRoleCode: roleCodes[0] ?? user.primaryRoleCode,
-    ...crmvFields(change.crmvUf, change.crmvNumber, withoutState),
-    signature: change.signature === undefined ? user.signature : change.signature,
-    ...changeActivity(user, change.isActive),
-    mustChangePassword: change.mustChangePassword,
+    ...changeRegistration(user, change),
+    signature,
+    ...changeActivity(user, change.isActive ?? user.isActive),
+    mustChangePassword: change.mustChangePassword ?? user.mustChangePassword,
     updatedAt: timeOfEdit(user),
   };
+}
+
+function changeRegistration(user: User, change: ManagedUserChange): CrmvFields {
+  const { crmvUf = user.crmvUf, crmvNumber = user.crmvNumber } = change;
+  // A registration that never had a state is its number alone; clearing the state clears it from prints.
+  return crmvFields(crmvUf, crmvNumber, normalizeCrmvUf(user.crmvUf) === null ? crmvNumber : '');
+}
+
+/** How somebody gets in and what they may do: of this the clinic's server decides, for all devices. */
+export type Access = Pick<User, 'loginNormalized' | 'isActive' | 'role' | 'roleCodes'>;
+
+export function hasSameAccess(a: Access, b: Access): boolean {
+  return (
+    a.loginNormalized === b.loginNormalized &&
+    a.isActive === b.isActive &&
+    a.role === b.role &&
+    hasSameRoles(a, b)
+  );
 }
 
 export function changeActivity(user: User, isActive: boolean): Pick<User, 'isActive' | 'deactivatedAt'> {

@@ -1,21 +1,30 @@
 import { getStoredTenantId } from '@/platform/device-values.ts';
 import { logger } from '@/platform/log.ts';
 import { readPlatformOnline } from '@/platform/network-status.ts';
-import type { RemoteUserUpsert } from '@/sync/model/identity-api.ts';
-import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
-import { timeAfterPush, toRemoteUserPayload } from '@/sync/model/user-roster.ts';
-import { type Outcome, refuse } from '../model/outcome.ts';
+import type { RemoteAnswer, RemoteFailure, RemoteIdentity } from '@/sync/model/remote-identity.ts';
+import { type RosterReconcileResult, toRemoteUserPayload } from '@/sync/model/user-roster.ts';
+import { type Outcome, type Refusal, refuse } from '../model/outcome.ts';
 import type { User } from '../model/user.ts';
-import type { AccountRecords } from './account-records.ts';
 
 const authLogger = logger.module('auth-service');
 
 export interface AccountPublisherDependencies {
   remoteIdentity: RemoteIdentity;
-  accounts: AccountRecords;
+  /** Takes over the clinic's accounts, and sends what was edited here. */
+  reconcileUserRoster: () => Promise<RemoteAnswer<RosterReconcileResult>>;
 }
 
-/** Tells the clinic's server about accounts, so that the other devices learn of them. */
+/** What people read when the server doesn't take a change. */
+export interface PublishingTexts {
+  unanswered: string;
+  /** Before the server's own words. */
+  refused?: string;
+}
+
+/**
+ * Tells the clinic's server about accounts, so that the other devices learn of them. An installation without a
+ * clinic has accounts that no server knows, and asks none about them.
+ */
 export class AccountPublisher {
   private readonly deps: AccountPublisherDependencies;
 
@@ -23,27 +32,40 @@ export class AccountPublisher {
     this.deps = deps;
   }
 
+  /** Brings the accounts here to where the clinic has them now, and tells which of them its server knows. */
+  async refresh(texts: PublishingTexts): Promise<Outcome<{ listedIds: ReadonlySet<string> }>> {
+    if (getStoredTenantId() === null) return { ok: true, listedIds: new Set() };
+    if (!readPlatformOnline()) return refuse(texts.unanswered);
+    const answer = await this.deps.reconcileUserRoster();
+    return answer.ok ? answer : explain(answer, texts);
+  }
+
   /** Gives the user as the server took it: with its time, or the two would go on overruling each other. */
-  async send(user: User, password?: string): Promise<Outcome<{ user: User }>> {
-    const payload: RemoteUserUpsert = toRemoteUserPayload(user);
+  async send(user: User, texts: PublishingTexts, password?: string): Promise<Outcome<{ user: User }>> {
+    if (getStoredTenantId() === null) return { ok: true, user };
+    const payload = toRemoteUserPayload(user);
     const answer = await this.deps.remoteIdentity.pushUser(password ? { ...payload, password } : payload);
-    if (!answer.ok) return refuse(answer.message);
+    if (!answer.ok) return explain(answer, texts);
     return { ok: true, user: { ...user, updatedAt: answer.user?.updatedAt || user.updatedAt } };
   }
 
   /** After a change that stands here already; what doesn't arrive now goes out with a later sync. */
-  async pushManagedUserIdentity(user: User): Promise<void> {
+  async pushManagedUserIdentity(userId: string): Promise<void> {
     if (!readPlatformOnline() || getStoredTenantId() === null) return;
-    const sent = await this.send(user);
-    if (!sent.ok) {
-      authLogger.warn(
-        'Usuário salvo localmente; identidade não sincronizada agora (reconciliação cuidará no próximo ciclo).',
-        { userId: user.id, error: sent.message },
-      );
-      return;
-    }
-    await this.deps.accounts.change(user.id, (current) => ({
-      updatedAt: timeAfterPush(user, current, sent.user.updatedAt),
-    }));
+    const answer = await this.deps.reconcileUserRoster();
+    if (answer.ok) return;
+    authLogger.warn(
+      'Usuário salvo localmente; identidade não sincronizada agora (reconciliação cuidará no próximo ciclo).',
+      { userId, error: answer.message },
+    );
   }
+}
+
+export const SIGN_IN_AGAIN = 'Saia e entre de novo com internet para continuar.';
+
+function explain({ isUnanswered, status, message }: RemoteFailure, texts: PublishingTexts): Refusal {
+  if (isUnanswered) return refuse(texts.unanswered);
+  // Whoever signed in without a network may work with somebody else's key, or one that was withdrawn.
+  if (status === 401 || status === 403) return refuse(SIGN_IN_AGAIN);
+  return refuse(`${texts.refused ?? ''}${message}`);
 }

@@ -53,8 +53,9 @@ export interface Binding {
 }
 
 /**
- * Ties the installation to a clinic: its tenant id and the device's key. Nothing else writes the two. A new
- * key beside the old clinic's records would send these to the new clinic.
+ * Ties the installation to a clinic: its tenant id and the device's key. A new key beside the old clinic's
+ * records would send these to the new clinic, so nothing else writes the two; only `OwnDeviceKey` changes the
+ * key for another of the same clinic.
  */
 export class ClinicBinding {
   private readonly deps: ClinicBindingDependencies;
@@ -134,5 +135,5 @@ function storeDeviceAuth(reply: RemoteSignIn, { action }: TenantSwitchDecision):
   // Should the new key be missing, the old one must not go on for the new clinic.
   if (action !== 'keep') clearDeviceKey();
   setStoredTenantId(reply.session.tenantId);
-  return setDeviceKey(readDeviceCredential(reply));
+  return setDeviceKey(readDeviceCredential(reply), reply.session.user.id);
 }

@@ -14,6 +14,7 @@ import { isTwoStepOn, normalizeLogin, type TotpFields, type User } from '../mode
 import type { AccountRecords } from './account-records.ts';
 import type { AuthService } from './auth-service.ts';
 import type { DeviceProvisioning } from './device-provisioning.ts';
+import type { OwnDeviceKey } from './own-device-key.ts';
 import type { PasswordCheck } from './password-check.ts';
 import { verifySecondFactor } from './second-factor.ts';
 
@@ -24,6 +25,7 @@ export interface LocalSignInDependencies {
   passwords: PasswordCheck;
   authService: AuthService;
   provisioning: DeviceProvisioning;
+  ownDeviceKey: OwnDeviceKey;
   accounts: AccountRecords;
   transaction: TransactionRunner;
 }
@@ -62,13 +64,15 @@ export class LocalSignIn {
     password: string,
     totpCode: string,
   ): Promise<SignInOutcome> {
-    const { accounts, authService, provisioning, transaction } = this.deps;
+    const { accounts, authService, provisioning, ownDeviceKey, transaction } = this.deps;
+    // Asked first: with a code that works once, a device that only now gets its key can't ask the server twice.
+    const isKeyToRequest = ownDeviceKey.isNeeded;
     const provisioned = await provisioning.ensureSyncDeviceAuthForLocalLogin(known, password, totpCode);
     const { user, deviceAuthProvisioned } = provisioned;
     const lastLoginAt = new Date().toISOString();
     const changes = user.id === known.id ? { ...trace, lastLoginAt } : { lastLoginAt };
     // Each transaction of its own would add to the time that the person waits.
-    return transaction.run(async () => {
+    const outcome = await transaction.run(async () => {
       const signedIn = await accounts.change(user.id, () => changes);
       if (!signedIn) return refuse(WRONG_CREDENTIALS_MESSAGE);
       const started = await authService.rotateSession(signedIn);
@@ -81,6 +85,8 @@ export class LocalSignIn {
       });
       return started;
     });
+    if (outcome.ok && isKeyToRequest) ownDeviceKey.request(outcome.context, password, totpCode);
+    return outcome;
   }
 
   private async askSecondFactor(

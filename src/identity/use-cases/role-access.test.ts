@@ -2,6 +2,7 @@ import { type IdentityDevice, openIdentityDevice, PASSWORD } from '@tests/suppor
 import { aClient, anAnimal } from '@tests/support/records.ts';
 import { describe, expect, it, vi } from 'vitest';
 import { MODULE_KEYS } from '@/app/modules.ts';
+import { setDeviceKey } from '@/platform/device-values.ts';
 import type { ManagedUserChange, ManagedUserCreation } from '../model/managed-user.ts';
 import { canRoute, getRolePermissions } from '../model/permission-checks.ts';
 import type { SystemRoleCode } from '../model/permissions.ts';
@@ -170,6 +171,7 @@ describe.each(Object.entries(LETTERS))('%s', (roleCode, letter) => {
     vi.stubGlobal('fetch', async () => Response.json({ success: true }));
     const user = await device.addUser({ id: 'user_self', login: 'eu', roleCodes: [roleCode] });
     const colleague = await device.addUser({ id: 'user_colleague' });
+    setDeviceKey('key', user.id);
     await device.authService.rotateSession(user);
     await device.authService.requireReauth(PASSWORD);
     for (const [name, [roles, run]] of Object.entries(OPERATIONS)) {

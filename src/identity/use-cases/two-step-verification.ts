@@ -1,10 +1,12 @@
+import { isDeviceKeyOf } from '@/platform/device-values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
 import { buildOtpauthUri, type TotpSetup } from '../model/authenticator.ts';
 import { type Outcome, refuse } from '../model/outcome.ts';
 import { can } from '../model/permission-checks.ts';
 import { actorOf } from '../model/security-event.ts';
-import { CLEARED_TOTP_FIELDS } from '../model/user.ts';
+import { CLEARED_TOTP_FIELDS, type User } from '../model/user.ts';
+import { SIGN_IN_AGAIN } from './account-publisher.ts';
 import type { AccountRecords } from './account-records.ts';
 import type { CurrentSession } from './current-session.ts';
 import { generateTotpSecret, verifyTotpCode } from './one-time-codes.ts';
@@ -44,8 +46,8 @@ export class TwoStepVerification {
     code: string,
     password: string,
   ): Promise<Outcome<{ recoveryCodes: string[] }>> {
-    const { passwords, remoteIdentity, accounts } = this.deps;
-    const confirmed = await passwords.confirm(password);
+    const { remoteIdentity, accounts } = this.deps;
+    const confirmed = await this.confirm(password);
     if (!confirmed.ok) return confirmed;
     const verified = await verifyTotpCode(secret, code);
     if (!verified.valid) {
@@ -77,7 +79,7 @@ export class TwoStepVerification {
   }
 
   async disableTotp(password: string): Promise<Outcome> {
-    const confirmed = await this.deps.passwords.confirm(password);
+    const confirmed = await this.confirm(password);
     if (!confirmed.ok) return confirmed;
     const disabled = await this.deps.remoteIdentity.disableTotp({ password });
     if (!disabled.ok) return refuse(disabled.message);
@@ -95,9 +97,9 @@ export class TwoStepVerification {
 
   /** For somebody who lost the phone: an administrator proves the own identity instead. */
   async resetUserTotp(targetUserId: string, password: string): Promise<Outcome> {
-    const { users, session, passwords, remoteIdentity, accounts } = this.deps;
+    const { users, session, remoteIdentity, accounts } = this.deps;
     if (!can(session.user, 'usuarios.totp.reset')) return refuse('Permissão insuficiente.');
-    const confirmed = await passwords.confirm(password);
+    const confirmed = await this.confirm(password);
     if (!confirmed.ok) return confirmed;
     if (!(await users.getById(targetUserId))) return refuse('Usuário não encontrado.');
     const disabled = await remoteIdentity.disableTotp({ password, targetUserId });
@@ -113,5 +115,12 @@ export class TwoStepVerification {
       }),
     );
     return { ok: true };
+  }
+
+  /** The server goes by the key: with a colleague's, who has the same password, it would change their account. */
+  private async confirm(password: string): Promise<Outcome<{ user: User }>> {
+    const confirmed = await this.deps.passwords.confirm(password);
+    if (!confirmed.ok || isDeviceKeyOf(confirmed.user.id)) return confirmed;
+    return refuse(SIGN_IN_AGAIN);
   }
 }

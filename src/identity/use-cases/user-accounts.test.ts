@@ -94,13 +94,46 @@ it('keeps the server’s time of a change, so that the two don’t go on overrul
   expect(await findUser(BIA.login)).toMatchObject({ isActive: false, updatedAt: listed.updatedAt });
 });
 
-it('shuts somebody out for good, though this device’s clock is behind that of the last edit', async () => {
-  const { userAccounts, stores, bia, findUser } = await openClinicOfTwo();
-  const updatedAt = new Date(Date.now() + 3_600_000).toISOString();
-  await stores.users.upsert({ ...bia, updatedAt });
-  vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('Failed to fetch')));
-  expect(await userAccounts.setUserActive(bia.id, false)).toEqual({ ok: true });
-  expect((await findUser(BIA.login)).updatedAt > updatedAt).toBe(true);
+it.each([
+  [
+    'no answer',
+    async () => Promise.reject(new TypeError('Failed to fetch')),
+    /^Mudar o acesso .* exige internet/,
+  ],
+  [
+    'a withdrawn key',
+    async () => Response.json({ success: false }, { status: 401 }),
+    /^Saia e entre de novo/,
+  ],
+])(
+  'leaves the access of all as it is after %s, and saves what else was changed',
+  async (_, fetch, message) => {
+    const { userAccounts, bia, findUser } = await openClinicOfTwo();
+    vi.stubGlobal('fetch', fetch);
+    const userId = bia.id;
+    const refused = { ok: false, message: expect.stringMatching(message) };
+    expect(await userAccounts.setUserActive(userId, false)).toEqual(refused);
+    expect(await userAccounts.updateManagedUser({ userId, login: 'beatriz' })).toEqual(refused);
+    expect(await findUser(BIA.login)).toEqual(bia);
+    expect(await userAccounts.updateManagedUser({ userId, fullName: 'Beatriz Reis' })).toEqual({ ok: true });
+    expect(await findUser(BIA.login)).toMatchObject({ fullName: 'Beatriz Reis', isActive: true });
+  },
+);
+
+it('changes accounts from before the clinic had a server here alone, until they get a password', async () => {
+  const { userAccounts, addUser, otherDevice, storedUser } = await openClinicOfTwo();
+  const { id: userId } = await addUser({ id: 'user_old', login: 'rita', roleCodes: ['leitura'] });
+  const clinic = otherDevice();
+  await clinic.signIn(CLINIC.login);
+  const isListed = async () => {
+    const { users } = await clinic.call('/auth/users');
+    return users.some(({ id }: User) => id === userId);
+  };
+  expect(await userAccounts.setUserActive(userId, false)).toEqual({ ok: true });
+  expect([await isListed(), (await storedUser(userId)).isActive]).toEqual([false, false]);
+  const change = { userId, isActive: true, password: PASSWORD };
+  expect(await userAccounts.updateManagedUser(change)).toEqual({ ok: true });
+  expect(await isListed()).toBe(true);
 });
 
 it('takes a right of its own, and a fresh password, to change what somebody may do', async () => {

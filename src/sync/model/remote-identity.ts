@@ -16,6 +16,10 @@ export interface RemoteFailure {
   message: string;
   /** The account has a second factor, and its code is missing or wrong. */
   requiresTotp?: true;
+  /** Of a reply with an error status; the server may also refuse without one, or never have answered. */
+  status?: number;
+  /** Nothing came back, so nobody knows whether the request arrived. */
+  isUnanswered?: true;
 }
 
 export type RemoteAnswer<Accepted = object> = ({ ok: true } & Accepted) | RemoteFailure;

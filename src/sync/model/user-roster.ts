@@ -15,6 +15,13 @@ const NO_PASSWORD: PasswordFields = {
   passwordHashAlgorithm: PASSWORD_HASH_ALGORITHM,
 };
 
+export interface RosterReconcileResult {
+  pulled: number;
+  pushed: number;
+  /** Whom the server knows; an account from before the clinic had one is on no list. */
+  listedIds: ReadonlySet<string>;
+}
+
 export function shouldPullRosterUser(remote: RemoteRosterUser, local: User | undefined): boolean {
   return local === undefined || remote.updatedAt > (local.updatedAt || '');
 }
@@ -23,10 +30,26 @@ export function shouldPushRosterUser(local: User, remote: RemoteRosterUser): boo
   return (local.updatedAt || '') > remote.updatedAt;
 }
 
+/**
+ * How somebody gets in and what they may do is for the server to say, whichever copy is newer: or any later edit,
+ * of a name on a device that has not heard yet, would undo a dismissal.
+ */
+export function followAccess(remote: RemoteRosterUser, local: User | undefined, now: string) {
+  const isActive = remote.status === 'active';
+  return {
+    login: remote.login,
+    loginNormalized: normalizeLogin(remote.login),
+    role: remote.role,
+    roleCodes: remote.roleCodes,
+    primaryRoleCode: remote.primaryRoleCode ?? remote.roleCodes[0] ?? null,
+    isActive,
+    deactivatedAt: isActive ? null : (local?.deactivatedAt ?? now),
+  };
+}
+
 /** Passwords, lock and second factor never travel: the device keeps its own. */
 export function toLocalUserFromRemote(remote: RemoteRosterUser, local: User | undefined, now: string): User {
-  const { status, signature, ...account } = remote;
-  const isActive = status === 'active';
+  const { status: _status, signature, ...account } = remote;
   return {
     ...NO_PASSWORD,
     ...NO_FAILED_ATTEMPTS,
@@ -35,15 +58,12 @@ export function toLocalUserFromRemote(remote: RemoteRosterUser, local: User | un
     ...local,
     ...account,
     schemaVersion: USER_SCHEMA_VERSION,
-    loginNormalized: normalizeLogin(remote.login),
-    primaryRoleCode: remote.primaryRoleCode ?? remote.roleCodes[0] ?? null,
+    ...followAccess(remote, local, now),
     policyVersion: remote.policyVersion ?? local?.policyVersion ?? 2,
     signature: signature
       ? { ...signature, uploadedAt: local?.signature?.uploadedAt ?? now }
       : (local?.signature ?? null),
-    isActive,
     lastLoginAt: local?.lastLoginAt ?? remote.lastLoginAt,
-    deactivatedAt: isActive ? null : (local?.deactivatedAt ?? now),
     updatedAt: remote.updatedAt || now,
   };
 }

@@ -47,7 +47,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-function reconcile(remote: RemoteRosterUser, whileSending = async () => {}) {
+async function reconcile(remote: RemoteRosterUser, whileSending = async () => {}) {
   const roster = new UserRoster({
     ...device,
     remoteIdentity: {
@@ -59,7 +59,8 @@ function reconcile(remote: RemoteRosterUser, whileSending = async () => {}) {
       },
     },
   });
-  return roster.reconcileUserRoster();
+  const answer = await roster.reconcileUserRoster();
+  return answer.ok && [answer.pulled, answer.pushed];
 }
 
 const store = (known: Partial<User>) =>
@@ -67,14 +68,14 @@ const store = (known: Partial<User>) =>
 const read = () => device.stores.users.getById('ana');
 
 it('takes over a new account without any secret', async () => {
-  expect(await reconcile(ana)).toEqual({ pulled: 1, pushed: 0 });
+  expect(await reconcile(ana)).toEqual([1, 0]);
   expect(await read()).toMatchObject({
     loginNormalized: 'ana',
     passwordHash: '',
     createdAt: TEST_NOW,
     isActive: true,
   });
-  expect(await reconcile(ana)).toEqual({ pulled: 0, pushed: 0 });
+  expect(await reconcile(ana)).toEqual([0, 0]);
 });
 
 it('follows a deactivation and keeps what belongs to the device', async () => {
@@ -122,24 +123,26 @@ it('ends the assignments that would outweigh changed roles', async () => {
 it("sends an edited account once and takes over the server's time", async () => {
   await store({ fullName: 'Ana Lima', updatedAt: TEST_NOW });
 
-  expect(await reconcile(ana)).toEqual({ pulled: 0, pushed: 1 });
+  expect(await reconcile(ana)).toEqual([0, 1]);
   expect(sent).toMatchObject([{ id: 'ana', fullName: 'Ana Lima', status: 'active' }]);
   expect(JSON.stringify(sent)).not.toMatch(/hash|secret/i);
   expect(await read()).toMatchObject({ ...SECRETS, updatedAt: LATER });
-  expect(await reconcile({ ...ana, fullName: 'Ana Lima', updatedAt: LATER })).toEqual({
-    pulled: 0,
-    pushed: 0,
-  });
+  expect(await reconcile({ ...ana, fullName: 'Ana Lima', updatedAt: LATER })).toEqual([0, 0]);
 });
 
 it('does not lose an edit that is saved while the account is sent', async () => {
   await store({ fullName: 'Ana Lima', updatedAt: TEST_NOW });
   await reconcile(ana, () => store({ fullName: 'Ana Reis', updatedAt: '2026-03-10T13:00:00.500Z' }));
 
-  expect(await reconcile({ ...ana, fullName: 'Ana Lima', updatedAt: LATER })).toEqual({
-    pulled: 0,
-    pushed: 1,
-  });
+  expect(await reconcile({ ...ana, fullName: 'Ana Lima', updatedAt: LATER })).toEqual([0, 1]);
   expect(sent.at(-1)).toMatchObject({ fullName: 'Ana Reis' });
   expect(await read()).toMatchObject({ fullName: 'Ana Reis' });
+});
+
+it('takes the access from the server, however much later the account was edited here', async () => {
+  await store({ fullName: 'Ana Lima', role: 'master', isActive: true, updatedAt: TEST_NOW });
+  expect(await reconcile({ ...ana, status: 'inactive', roleCodes: ['leitura'] })).toEqual([0, 1]);
+  const access = { fullName: 'Ana Lima', role: 'user', roleCodes: ['leitura'] };
+  expect(sent).toMatchObject([{ ...access, status: 'inactive' }]);
+  expect(await read()).toMatchObject({ ...access, isActive: false });
 });

@@ -1,10 +1,13 @@
+import { hasSameAccess } from '@/identity/model/managed-user.ts';
 import { hasSameRoles } from '@/identity/model/role-assignments.ts';
 import type { User } from '@/identity/model/user.ts';
 import { logger } from '@/platform/log.ts';
 import type { Stores, TransactionOver } from '@/store/types.ts';
 import type { RemoteRosterUser } from '@/sync/model/identity-api.ts';
-import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
+import type { RemoteAnswer, RemoteIdentity } from '@/sync/model/remote-identity.ts';
 import {
+  followAccess,
+  type RosterReconcileResult,
   shouldPullRosterUser,
   shouldPushRosterUser,
   timeAfterPush,
@@ -13,12 +16,6 @@ import {
 } from '@/sync/model/user-roster.ts';
 
 const rosterLog = logger.module('sync-engine');
-
-export interface RosterReconcileResult {
-  pulled: number;
-  pushed: number;
-  error?: string;
-}
 
 export interface UserRosterDependencies {
   remoteIdentity: Pick<RemoteIdentity, 'listUsers' | 'pushUser'>;
@@ -37,10 +34,11 @@ export class UserRoster {
   /** The step of the sync cycle. It never fails: the records are worth syncing even without the accounts. */
   async reconcileRemoteUserRoster(): Promise<void> {
     try {
-      const { pulled, pushed, error } = await this.reconcileUserRoster();
-      if (error !== undefined) {
-        rosterLog.warn('Roster de usuários não reconciliado neste ciclo.', { error });
-      } else if (pulled + pushed > 0) {
+      const answer = await this.reconcileUserRoster();
+      if (!answer.ok) {
+        rosterLog.warn('Roster de usuários não reconciliado neste ciclo.', { error: answer.message });
+      } else if (answer.pulled + answer.pushed > 0) {
+        const { pulled, pushed } = answer;
         rosterLog.info('Roster de usuários reconciliado (espelho).', { pulled, pushed });
       }
     } catch (error) {
@@ -48,32 +46,39 @@ export class UserRoster {
     }
   }
 
-  async reconcileUserRoster(): Promise<RosterReconcileResult> {
+  async reconcileUserRoster(): Promise<RemoteAnswer<RosterReconcileResult>> {
     const { remoteIdentity, stores } = this.deps;
+    const versions = new Map((await stores.users.list()).map(({ id, updatedAt }) => [id, updatedAt]));
     const answer = await remoteIdentity.listUsers();
-    if (!answer.ok) return { pulled: 0, pushed: 0, error: answer.message };
-    const localUsers = await stores.users.list();
+    if (!answer.ok) return answer;
     const result = { pulled: 0, pushed: 0 };
     for (const remote of answer.users) {
-      if (await this.pullUser(remote)) result.pulled += 1;
+      const { user, isPulled } = await this.takeOver(remote, versions.get(remote.id));
+      if (isPulled) result.pulled += 1;
+      if (user && shouldPushRosterUser(user, remote) && (await this.pushUser(user))) result.pushed += 1;
     }
-    const remoteUsers = new Map(answer.users.map((user) => [user.id, user]));
-    for (const local of localUsers) {
-      const remote = remoteUsers.get(local.id);
-      if (remote && shouldPushRosterUser(local, remote) && (await this.pushUser(local))) result.pushed += 1;
-    }
-    return result;
+    return { ok: true, ...result, listedIds: new Set(answer.users.map(({ id }) => id)) };
   }
 
-  private async pullUser(remote: RemoteRosterUser): Promise<boolean> {
+  /** Gives the account as it then stands here; nothing if it was edited since the list was asked for. */
+  private takeOver(
+    remote: RemoteRosterUser,
+    versionAsked: string | undefined,
+  ): Promise<{ user?: User; isPulled?: boolean }> {
     return this.change(async () => {
       const { users, userRoleAssignments } = this.deps.stores;
       const local = await users.getById(remote.id);
-      if (!shouldPullRosterUser(remote, local)) return false;
-      const user = toLocalUserFromRemote(remote, local, new Date().toISOString());
-      await users.upsert(user);
+      if (local?.updatedAt !== versionAsked) return {};
+      const now = new Date().toISOString();
+      const isPulled = shouldPullRosterUser(remote, local);
+      const user =
+        local && !isPulled
+          ? { ...local, ...followAccess(remote, local, now) }
+          : toLocalUserFromRemote(remote, local, now);
+      // A write wakes every open window, and most lists bring nothing new.
+      if (isPulled || !local || !hasSameAccess(local, user)) await users.upsert(user);
       if (local && !hasSameRoles(local, user)) await userRoleAssignments.endOpenOf(user.id);
-      return true;
+      return { user, isPulled };
     });
   }
 

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { showRefusal } from '@/app/outcomes.ts';
 import type { PermissionCode } from '@/identity/model/permissions.ts';
+import { getStoredTenantId } from '@/platform/device-values.ts';
 import { DialogForm, Fact, Facts, Select, showToast, Textarea } from '@/ui/index.ts';
 import type { UserAdministration } from './use-user-administration.ts';
 import { describePermission, type PermissionEffect } from './user-security-panel.tsx';
@@ -27,7 +28,9 @@ export function PermissionExceptionDialog(props: PermissionExceptionDialogProps)
       showRefusal(registered.message);
       return;
     }
-    showToast('Exceção registrada com sucesso.', 'success');
+    // The clinic's other devices don't learn of it: whoever forbids something must know.
+    if (getStoredTenantId() === null) showToast('Exceção registrada com sucesso.', 'success');
+    else showToast('Exceção registrada só neste aparelho.', 'warning');
     onClose();
   }
 

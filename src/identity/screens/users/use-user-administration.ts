@@ -31,16 +31,17 @@ export function useUserAdministration() {
   const canManageExceptions = can(user, 'usuarios.user.manage-exception');
   const canResetTotp = can(user, 'usuarios.totp.reset');
 
-  /** Null once saved. */
-  async function saveUser(form: UserForm): Promise<UserFormErrors | null> {
+  /** Null once saved. Of an account only the changes are saved: it may have been closed while the form was open. */
+  async function saveUser(form: UserForm, changes: Partial<UserForm>): Promise<UserFormErrors | null> {
     if (!canManage) return { account: 'Sem permissão para gerenciar usuários.' };
     const errors = validateUserForm(form);
     if (errors) return errors;
     if (!(await requireStepUp(form.id ? 'editar usuário' : 'criar usuário'))) {
       return { account: CANCELLED.message };
     }
-    const save = form.id ? changeUser : createUser;
-    const saved = await attempt(() => save(form), 'Erro ao salvar usuário.');
+    const save = () =>
+      form.id ? userAccounts.updateManagedUser(toUserChange(form.id, changes)) : createUser(form);
+    const saved = await attempt(save, 'Erro ao salvar usuário.');
     return saved.ok ? null : { account: saved.message };
   }
 
@@ -91,11 +92,6 @@ async function createUser(form: UserForm): Promise<Outcome> {
   const account = await usersRepository.getByLoginNormalized(creation.login);
   if (!account) return refuse('Usuário criado, mas não foi possível concluir a inativação inicial.');
   return userAccounts.setUserActive(account.id, false);
-}
-
-async function changeUser(form: UserForm): Promise<Outcome> {
-  const stored = await usersRepository.getById(form.id);
-  return stored ? userAccounts.updateManagedUser(toUserChange(form, stored)) : USER_NOT_FOUND;
 }
 
 /** A failure of the local database must reach the person too. */

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useFormDraft } from '@/app/form-draft.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
 import { ErrorState, FormGrid, showToast } from '@/ui/index.ts';
 import { AccessFields } from './access-fields.tsx';
@@ -28,19 +29,19 @@ interface UserEditDialogProps {
 
 export function UserEditDialog({ initialForm, saveUser, onClose }: UserEditDialogProps) {
   const isNew = !initialForm.id;
-  const [form, setForm] = useState(initialForm);
+  const { form, changes, hasChanges, update } = useFormDraft(() => initialForm);
   const [step, setStep] = useState<Step>('identification');
   const [errors, setErrors] = useState<UserFormErrors>({});
   const [isSaving, setIsSaving] = useState(false);
 
-  function change(changes: Partial<UserForm>) {
-    setForm((typed) => ({ ...typed, ...changes }));
+  function change(typed: Partial<UserForm>) {
+    update(typed);
     setErrors({});
   }
 
   async function save() {
     setIsSaving(true);
-    const found = await saveUser(form);
+    const found = await saveUser(form, changes);
     setIsSaving(false);
     if (found) {
       setErrors(found);
@@ -62,7 +63,7 @@ export function UserEditDialog({ initialForm, saveUser, onClose }: UserEditDialo
       step={step}
       onStep={setStep}
       errors={fieldErrors}
-      hasChanges={form !== initialForm}
+      hasChanges={hasChanges}
       saveLabel="Salvar usuário"
       savingLabel="Salvando..."
       saving={isSaving}

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest';
-import { createUser } from '@/identity/model/new-user.ts';
-import { EMPTY_USER_FORM, toUserChange, userToForm, validateUserForm } from './user-form.ts';
+import { EMPTY_USER_FORM, toUserChange, validateUserForm } from './user-form.ts';
 
 const bia = { ...EMPTY_USER_FORM, fullName: 'Bia Souza', login: 'bia@haras.com.br', password: 'cavalo-123' };
 
@@ -22,9 +21,7 @@ it.each([
 });
 
 it('changes the rights only together with the profile, and sends the password as typed', () => {
-  const noPassword = { passwordHash: '', passwordSalt: '', passwordIterations: 0, passwordHashAlgorithm: '' };
-  const vet = createUser({ ...bia, role: 'user', roleCodes: ['veterinario'] }, noPassword);
-  const form = { ...userToForm(vet), password: ' com espaços ' };
-  expect(toUserChange(form, vet)).toMatchObject({ roleCodes: [], password: ' com espaços ' });
-  expect(toUserChange({ ...form, role: 'admin' }, vet)).toMatchObject({ roleCodes: ['administrador'] });
+  const password = ' com espaços ';
+  expect(toUserChange('user_1', { password })).toEqual({ userId: 'user_1', password });
+  expect(toUserChange('user_1', { role: 'admin' })).toMatchObject({ roleCodes: ['administrador'] });
 });

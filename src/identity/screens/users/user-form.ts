@@ -64,25 +64,33 @@ export function validateUserForm(form: UserForm): UserFormErrors | null {
 }
 
 export function toUserCreation(form: UserForm): ManagedUserCreation {
-  return { ...toAccount(form), roleCodes: roleCodesForLegacyRole(form.role) };
-}
-
-/** Only another profile changes the rights: those that the server gave stay through every other edit. */
-export function toUserChange(form: UserForm, stored: User): ManagedUserChange {
-  const roleCodes = form.role === stored.role ? [] : roleCodesForLegacyRole(form.role);
-  return { ...toAccount(form), userId: stored.id, roleCodes, isActive: form.isActive };
-}
-
-function toAccount(form: UserForm) {
   const { password, signature, mustChangePassword } = form;
   return {
     fullName: form.fullName.trim(),
     login: normalizeLogin(form.login),
     password,
     legacyRole: form.role,
+    roleCodes: roleCodesForLegacyRole(form.role),
     crmvUf: form.crmvUf.trim() || null,
     crmvNumber: form.crmv.trim() || null,
     signature,
+    mustChangePassword,
+  };
+}
+
+/** Only another profile changes the rights: those that the server gave stay through every other edit. */
+export function toUserChange(userId: string, changes: Partial<UserForm>): ManagedUserChange {
+  const { login, role, crmv, crmvUf, fullName, password, signature, isActive, mustChangePassword } = changes;
+  return {
+    userId,
+    fullName,
+    login: login === undefined ? undefined : normalizeLogin(login),
+    password,
+    ...(role && { legacyRole: role, roleCodes: roleCodesForLegacyRole(role) }),
+    crmvUf: crmvUf === undefined ? undefined : crmvUf.trim() || null,
+    crmvNumber: crmv === undefined ? undefined : crmv.trim() || null,
+    signature,
+    isActive,
     mustChangePassword,
   };
 }

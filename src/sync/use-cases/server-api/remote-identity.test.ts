@@ -47,6 +47,7 @@ it('answers a refusal and a lost connection with a text for the user', async () 
   expect(await identity.listUsers()).toEqual({
     ok: false,
     message: 'Falha de rede ao obter a lista de usuários do servidor.',
+    isUnanswered: true,
   });
 });
 

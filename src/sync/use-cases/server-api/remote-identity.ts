@@ -23,6 +23,7 @@ import {
   remoteRequestPasswordReset,
   remoteUpdateProfile,
 } from './identity-endpoints.ts';
+import { ErrorReply } from './request.ts';
 
 interface FailureTexts {
   refused: string;
@@ -116,8 +117,10 @@ async function ask<Accepted extends object>(
     return accepted ? { ok: true, ...accepted } : refusal(reply, texts.refused);
   } catch (error) {
     // For a lost connection browsers throw a TypeError with English words of their own.
-    const message = error instanceof Error && !(error instanceof TypeError) ? error.message : '';
-    return { ok: false, message: firstNonBlankText(message, texts.unreachable) };
+    const words = error instanceof Error && !(error instanceof TypeError) ? error.message : '';
+    const message = firstNonBlankText(words, texts.unreachable);
+    if (error instanceof ErrorReply) return { ok: false, message, status: error.status };
+    return { ok: false, message, isUnanswered: true };
   }
 }
 

@@ -29,7 +29,7 @@ it.each([
   [200, 'ok', 'Resposta inválida de /sync/status: esperado JSON.'],
 ])('tells the user what a reply of %i means', async (status, body, message) => {
   stubServer(status, body);
-  await expect(requestSyncApi('/sync/status')).rejects.toThrow(new Error(message));
+  await expect(requestSyncApi('/sync/status')).rejects.toMatchObject({ message });
 });
 
 it('reads an empty success, and an error status that is an answer, as replies', async () => {

@@ -12,6 +12,16 @@ export interface SyncApiOptions {
   allowStatuses?: readonly number[];
 }
 
+/** A reply with an error status. */
+export class ErrorReply extends Error {
+  readonly status: number;
+
+  constructor(status: number, path: string, detail: string) {
+    super(`HTTP ${status} em ${path}${detail && `: ${detail}`}`);
+    this.status = status;
+  }
+}
+
 /** Sends a request and gives the reply's JSON. Failures carry texts that may be shown to the user. */
 export async function requestSyncApi(
   path: string,
@@ -25,8 +35,7 @@ export async function requestSyncApi(
   if (body === undefined && ok) throw new Error(`Resposta inválida de ${path}: esperado JSON.`);
   if (!isError) return asPlainObject(body);
   const { error, message } = asPlainObject(body);
-  const detail = firstNonBlankText(error, message);
-  throw new Error(`HTTP ${status} em ${path}${detail && `: ${detail}`}`);
+  throw new ErrorReply(status, path, firstNonBlankText(error, message));
 }
 
 export function postToSyncApi(
