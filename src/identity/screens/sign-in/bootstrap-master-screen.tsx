@@ -1,9 +1,12 @@
 import { type FormEvent, useState } from 'react';
 import { EntrancePage } from '@/app/entrance-page.tsx';
+import { OptionSelect } from '@/app/fields/option-select.tsx';
+import { TextField } from '@/app/fields/text-field.tsx';
+import { useRecordForm } from '@/app/record-form.ts';
 import { useAuth } from '@/identity/widgets/use-auth.ts';
 import { BRAZILIAN_STATE_CODES } from '@/lib/brazilian-states.ts';
 import { logger } from '@/platform/log.ts';
-import { Button, FormGrid, Input, Select } from '@/ui/index.ts';
+import { Button, FormGrid } from '@/ui/index.ts';
 import { BOOTSTRAP_MASTER_TEXTS, type BootstrapMasterMode } from './bootstrap-master-texts.ts';
 import { LoginField } from './login-field.tsx';
 import { PasswordField } from './password-field.tsx';
@@ -22,10 +25,9 @@ const EMPTY_FORM = { fullName: '', login: '', password: '', crmvUf: 'SP', crmvNu
 export function BootstrapMasterScreen({ mode = 'initial', onCancel }: BootstrapMasterScreenProps) {
   const texts = BOOTSTRAP_MASTER_TEXTS[mode];
   const { createBootstrapMaster } = useAuth();
-  const [form, setForm] = useState(EMPTY_FORM);
+  const { form, field } = useRecordForm({ createForm: () => EMPTY_FORM });
   const [message, setMessage] = useState(texts.firstMessage);
   const [isBusy, setIsBusy] = useState(false);
-  const change = (changes: Partial<typeof EMPTY_FORM>) => setForm((typed) => ({ ...typed, ...changes }));
 
   async function submit(event: FormEvent) {
     event.preventDefault();
@@ -49,36 +51,22 @@ export function BootstrapMasterScreen({ mode = 'initial', onCancel }: BootstrapM
       <h1>{texts.title}</h1>
       <p className="erp-desc">{texts.description}</p>
       <form className="erp-sign-in" onSubmit={submit} noValidate>
-        <Input
-          label="Nome completo"
-          name="name"
-          autoComplete="name"
-          value={form.fullName}
-          onChange={(event) => change({ fullName: event.target.value })}
-        />
-        <LoginField label="E-mail" value={form.login} onChange={(login) => change({ login })} />
-        <PasswordField
-          label="Senha"
-          name="new-password"
-          autoComplete="new-password"
-          value={form.password}
-          onChange={(password) => change({ password })}
-        />
+        <TextField {...field('fullName')} label="Nome completo" name="name" autoComplete="name" />
+        <LoginField {...field('login')} label="E-mail" />
+        <PasswordField {...field('password')} label="Senha" name="new-password" autoComplete="new-password" />
         <FormGrid>
-          <Select
+          <OptionSelect
+            {...field('crmvUf')}
             className="c4"
             label="UF CRMV"
             options={BRAZILIAN_STATE_CODES.map((code) => ({ value: code, label: code }))}
-            value={form.crmvUf}
-            onChange={(event) => change({ crmvUf: event.target.value })}
           />
-          <Input
+          <TextField
+            {...field('crmvNumber')}
             className="c8"
             label="Número CRMV"
             autoComplete="off"
             placeholder="Ex.: 12345"
-            value={form.crmvNumber}
-            onChange={(event) => change({ crmvNumber: event.target.value })}
           />
         </FormGrid>
         <StatusMessage isError={isBootstrapStatusError(message)}>{message}</StatusMessage>

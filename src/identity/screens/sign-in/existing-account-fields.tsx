@@ -1,30 +1,29 @@
-import { Input } from '@/ui/index.ts';
+import { TextField } from '@/app/fields/text-field.tsx';
 import { LoginField } from './login-field.tsx';
 import type { ModeFieldsProps } from './mode-fields.tsx';
 import { PasswordField } from './password-field.tsx';
 
 export function ExistingAccountFields({ signIn, showsPasswords }: ModeFieldsProps) {
-  const { form, change, availableUsers, selectedUser, asksForCode } = signIn;
+  const { field, availableUsers, selectedUser, asksForCode } = signIn;
   return (
     <>
       <LoginField
+        {...field('login')}
         label="Usuário (e-mail)"
         helper="Informe o e-mail cadastrado. Em dispositivo conhecido, você também pode escolher na lista."
-        value={form.login}
         suggestions={availableUsers}
-        onChange={(login) => change({ login })}
       />
       <PasswordField
+        {...field('password')}
         label="Senha"
         name="password"
         autoComplete="current-password"
         placeholder={selectedUser ? `Senha de ${selectedUser.fullName}` : 'Informe sua senha'}
-        value={form.password}
         isShown={showsPasswords}
-        onChange={(password) => change({ password })}
       />
       {asksForCode && (
-        <Input
+        <TextField
+          {...field('totpCode')}
           label="Código do aplicativo autenticador"
           helper="6 dígitos do seu aplicativo (Google Authenticator, Authy…). Sem o celular? Use um código de recuperação."
           name="totp"
@@ -34,8 +33,6 @@ export function ExistingAccountFields({ signIn, showsPasswords }: ModeFieldsProp
           spellCheck={false}
           placeholder="000000"
           autoFocus
-          value={form.totpCode}
-          onChange={(event) => change({ totpCode: event.target.value })}
         />
       )}
     </>

@@ -1,10 +1,9 @@
 import { useId } from 'react';
+import type { BoundField } from '@/app/record-form.ts';
 import type { LoginUserOption } from '@/identity/model/sign-in.ts';
 import { Input, type InputProps } from '@/ui/index.ts';
 
-interface LoginFieldProps extends Pick<InputProps, 'label' | 'helper' | 'autoFocus'> {
-  value: string;
-  onChange: (login: string) => void;
+interface LoginFieldProps extends BoundField<string>, Pick<InputProps, 'label' | 'helper' | 'autoFocus'> {
   /** Whom the device knows. */
   suggestions?: readonly LoginUserOption[];
 }

@@ -1,12 +1,14 @@
-import { FormGrid, Input } from '@/ui/index.ts';
+import { TextField } from '@/app/fields/text-field.tsx';
+import { FormGrid } from '@/ui/index.ts';
 import { LoginField } from './login-field.tsx';
 import type { ModeFieldsProps } from './mode-fields.tsx';
 import { PasswordField } from './password-field.tsx';
 
-export function NewClinicFields({ signIn: { form, change }, showsPasswords }: ModeFieldsProps) {
+export function NewClinicFields({ signIn: { field }, showsPasswords }: ModeFieldsProps) {
   return (
     <>
-      <Input
+      <TextField
+        {...field('accountCode')}
         label="Código da nova conta/cliente"
         autoFocus
         helper="Use um código curto, estável e sem espaços para identificar o cliente."
@@ -14,53 +16,34 @@ export function NewClinicFields({ signIn: { form, change }, showsPasswords }: Mo
         autoComplete="off"
         autoCapitalize="none"
         spellCheck={false}
-        value={form.accountCode}
-        onChange={(event) => change({ accountCode: event.target.value })}
       />
-      <Input
+      <TextField
+        {...field('clinicName')}
         label="Nome da clínica/cliente"
         name="organization"
         autoComplete="organization"
-        value={form.clinicName}
-        onChange={(event) => change({ clinicName: event.target.value })}
       />
-      <Input
-        label="Responsável master"
-        name="name"
-        autoComplete="name"
-        value={form.fullName}
-        onChange={(event) => change({ fullName: event.target.value })}
-      />
+      <TextField {...field('fullName')} label="Responsável master" name="name" autoComplete="name" />
       <LoginField
+        {...field('login')}
         label="E-mail do master"
         helper="Use um e-mail único por pessoa para permitir acesso seguro em novos dispositivos."
-        value={form.login}
-        onChange={(login) => change({ login })}
       />
       <PasswordField
+        {...field('password')}
         label="Senha do master"
         name="new-password"
         autoComplete="new-password"
-        value={form.password}
         isShown={showsPasswords}
-        onChange={(password) => change({ password })}
       />
       <FormGrid>
-        <Input
-          className="c4"
-          label="CRMV UF"
-          name="crmv-state"
-          autoComplete="off"
-          value={form.crmvUf}
-          onChange={(event) => change({ crmvUf: event.target.value })}
-        />
-        <Input
+        <TextField {...field('crmvUf')} className="c4" label="CRMV UF" name="crmv-state" autoComplete="off" />
+        <TextField
+          {...field('crmvNumber')}
           className="c8"
           label="CRMV número"
           name="crmv-number"
           autoComplete="off"
-          value={form.crmvNumber}
-          onChange={(event) => change({ crmvNumber: event.target.value })}
         />
       </FormGrid>
     </>

@@ -1,8 +1,7 @@
+import type { BoundField } from '@/app/record-form.ts';
 import { Input, type InputProps } from '@/ui/index.ts';
 
-interface PasswordFieldProps extends Pick<InputProps, 'label' | 'name' | 'placeholder'> {
-  value: string;
-  onChange: (password: string) => void;
+interface PasswordFieldProps extends BoundField<string>, Pick<InputProps, 'label' | 'name' | 'placeholder'> {
   isShown?: boolean;
   /** Tells the password manager whether to fill in a password or to propose one. */
   autoComplete: 'current-password' | 'new-password';

@@ -1,8 +1,9 @@
 import { useState } from 'react';
+import { useRecordForm } from '@/app/record-form.ts';
 import { useAuth } from '@/identity/widgets/use-auth.ts';
 import { logger } from '@/platform/log.ts';
 import { attemptSignIn } from './sign-in-attempts.ts';
-import { EMPTY_SIGN_IN_FORM, type SignInForm, type SignInMode } from './sign-in-form.ts';
+import { EMPTY_SIGN_IN_FORM, type SignInMode } from './sign-in-form.ts';
 
 const signInLog = logger.module('sign-in');
 
@@ -21,7 +22,7 @@ const MESSAGE_OF_MODE: Readonly<Record<SignInMode, string>> = {
 export function useSignIn(bootstrapRequired: boolean) {
   const auth = useAuth();
   const [mode, setMode] = useState<SignInMode>(bootstrapRequired ? 'existing_remote' : 'local');
-  const [form, setForm] = useState(EMPTY_SIGN_IN_FORM);
+  const { form, field } = useRecordForm({ createForm: () => EMPTY_SIGN_IN_FORM });
   const [message, setMessage] = useState(
     bootstrapRequired ? NO_USERS_MESSAGE : 'Pronto. Informe usuário e senha.',
   );
@@ -51,12 +52,12 @@ export function useSignIn(bootstrapRequired: boolean) {
   return {
     mode,
     form,
+    field,
     message,
     isBusy,
     asksForCode,
     availableUsers,
     selectedUser: availableUsers.find(({ login }) => login === form.login),
-    change: (changes: Partial<SignInForm>) => setForm((typed) => ({ ...typed, ...changes })),
     changeMode,
     goBack: () => changeMode(availableUsers.length > 0 ? 'local' : 'existing_remote'),
     submit,

@@ -1,18 +1,19 @@
+import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
+import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { TextField } from '@/app/fields/text-field.tsx';
 import { LEGACY_ROLE_LABELS } from '@/identity/model/permissions.ts';
-import { isKeyOf } from '@/lib/stored-values.ts';
-import { CheckboxCard, Input, Select } from '@/ui/index.ts';
 import type { UserFieldsProps } from './user-edit-dialog.tsx';
 
-const ROLE_OPTIONS = (['user', 'admin', 'master'] as const).map((role) => ({
-  value: role,
-  label: LEGACY_ROLE_LABELS[role],
-}));
+const { user, admin, master } = LEGACY_ROLE_LABELS;
+/** The one with the fewest rights first. */
+const ROLE_LABELS = { user, admin, master };
 
-export function AccessFields({ form, errors, onChange }: UserFieldsProps) {
-  const isNew = !form.id;
+export function AccessFields({ form }: UserFieldsProps) {
+  const isNew = !form.form.id;
   return (
     <>
-      <Input
+      <TextField
+        {...form.field('password')}
         className="c7"
         type="password"
         autoFocus
@@ -20,31 +21,21 @@ export function AccessFields({ form, errors, onChange }: UserFieldsProps) {
         required={isNew}
         placeholder={isNew ? 'Mínimo 8 caracteres' : 'Deixe em branco para manter'}
         autoComplete="new-password"
-        value={form.password}
-        error={errors.password}
-        onChange={(event) => onChange({ password: event.target.value })}
       />
-      <Select
+      <CodeSelect
+        {...form.field('role')}
         className="c5"
         label="Perfil"
         helper="Usuário só consulta; Administrador também cadastra e edita."
         required
-        options={ROLE_OPTIONS}
-        value={form.role}
-        onChange={({ target }) =>
-          isKeyOf(LEGACY_ROLE_LABELS, target.value) && onChange({ role: target.value })
-        }
+        labels={ROLE_LABELS}
       />
-      <CheckboxCard className="c12" checked={form.isActive} onChange={(isActive) => onChange({ isActive })}>
+      <CheckboxField {...form.field('isActive')} className="c12">
         Usuário ativo
-      </CheckboxCard>
-      <CheckboxCard
-        className="c12"
-        checked={form.mustChangePassword}
-        onChange={(mustChangePassword) => onChange({ mustChangePassword })}
-      >
+      </CheckboxField>
+      <CheckboxField {...form.field('mustChangePassword')} className="c12">
         Exigir troca de senha no próximo login
-      </CheckboxCard>
+      </CheckboxField>
     </>
   );
 }

@@ -1,23 +1,21 @@
-import { Input } from '@/ui/index.ts';
+import { TextField } from '@/app/fields/text-field.tsx';
 import { SignatureField } from './signature-field.tsx';
 import type { UserFieldsProps } from './user-edit-dialog.tsx';
 
-export function IdentificationFields(props: UserFieldsProps) {
-  const { form, errors, onChange } = props;
+export function IdentificationFields({ form }: UserFieldsProps) {
   return (
     <>
-      <Input
+      <TextField
+        {...form.field('fullName')}
         className="c12"
         label="Nome completo"
         required
         placeholder="Nome completo do usuário"
         autoFocus
         autoComplete="off"
-        value={form.fullName}
-        error={errors.fullName}
-        onChange={(event) => onChange({ fullName: event.target.value })}
       />
-      <Input
+      <TextField
+        {...form.field('login')}
         className="c12"
         label="Login (e-mail)"
         required
@@ -26,28 +24,24 @@ export function IdentificationFields(props: UserFieldsProps) {
         autoComplete="off"
         autoCapitalize="none"
         spellCheck={false}
-        value={form.login}
-        error={errors.login}
-        onChange={(event) => onChange({ login: event.target.value })}
       />
-      <Input
+      <TextField
+        {...form.field('crmv')}
         className="c8"
         label="CRMV"
         placeholder="Número do CRMV"
         autoComplete="off"
-        value={form.crmv}
-        onChange={(event) => onChange({ crmv: event.target.value })}
       />
-      <Input
+      <TextField
+        {...form.field('crmvUf')}
         className="c4"
         label="UF do CRMV"
         placeholder="Sigla da UF"
         autoComplete="off"
         maxLength={2}
-        value={form.crmvUf}
-        onChange={(event) => onChange({ crmvUf: event.target.value.toUpperCase() })}
+        mask={(typed) => typed.toUpperCase()}
       />
-      <SignatureField {...props} />
+      <SignatureField form={form} />
     </>
   );
 }

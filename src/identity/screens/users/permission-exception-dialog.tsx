@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { showRefusal } from '@/app/outcomes.ts';
 import type { PermissionCode } from '@/identity/model/permissions.ts';
 import { getStoredTenantId } from '@/platform/device-values.ts';
 import { DialogForm, Fact, Facts, Select, showToast, Textarea } from '@/ui/index.ts';
@@ -24,10 +23,7 @@ export function PermissionExceptionDialog(props: PermissionExceptionDialogProps)
     setIsSaving(true);
     const registered = await setUserPermissionException({ userId, permissionCode, effect, reason });
     setIsSaving(false);
-    if (!registered.ok) {
-      showRefusal(registered.message);
-      return;
-    }
+    if (!registered) return;
     // The clinic's other devices don't learn of it: whoever forbids something must know.
     if (getStoredTenantId() === null) showToast('Exceção registrada com sucesso.', 'success');
     else showToast('Exceção registrada só neste aparelho.', 'warning');

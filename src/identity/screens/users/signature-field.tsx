@@ -3,7 +3,9 @@ import { Button, InlineEmptyState, Input, showToast } from '@/ui/index.ts';
 import { prepareSignatureImage } from './signature-image.ts';
 import type { UserFieldsProps } from './user-edit-dialog.tsx';
 
-export function SignatureField({ form: { signature }, errors, onChange, onErrors }: UserFieldsProps) {
+export function SignatureField({ form }: UserFieldsProps) {
+  const { value: signature, error, readOnly, onChange } = form.field('signature');
+
   async function pick({ target }: ChangeEvent<HTMLInputElement>) {
     const file = target.files?.[0];
     // Otherwise picking the same file again would change nothing, and nothing would happen.
@@ -11,7 +13,7 @@ export function SignatureField({ form: { signature }, errors, onChange, onErrors
     if (!file) return;
     try {
       const prepared = await prepareSignatureImage(file);
-      onChange({ signature: prepared.signature });
+      onChange(prepared.signature);
       showToast(
         prepared.optimized
           ? 'Assinatura otimizada e pronta para impressão.'
@@ -20,7 +22,7 @@ export function SignatureField({ form: { signature }, errors, onChange, onErrors
       );
     } catch (failure) {
       const message = failure instanceof Error ? failure.message : '';
-      onErrors({ signature: message || 'Erro ao processar assinatura.' });
+      form.setErrors({ signature: message || 'Erro ao processar assinatura.' });
     }
   }
 
@@ -31,7 +33,8 @@ export function SignatureField({ form: { signature }, errors, onChange, onErrors
         accept="image/png,image/jpeg,image/webp"
         label="Assinatura digitalizada do veterinário"
         helper="A imagem é otimizada automaticamente para impressão clínica, preservando transparência quando disponível."
-        error={errors.signature}
+        error={error}
+        disabled={readOnly}
         onChange={pick}
       />
       {signature ? (
@@ -40,7 +43,7 @@ export function SignatureField({ form: { signature }, errors, onChange, onErrors
             src={`data:${signature.mimeType};base64,${signature.content}`}
             alt="Prévia da assinatura digitalizada"
           />
-          <Button size="sm" onClick={() => onChange({ signature: null })}>
+          <Button size="sm" disabled={readOnly} onClick={() => onChange(null)}>
             Remover assinatura
           </Button>
         </>

@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { showRefusal } from '@/app/outcomes.ts';
 import type { User } from '@/identity/model/user.ts';
 import { ConfirmDialog, Input, showToast } from '@/ui/index.ts';
 import type { UserAdministration } from './use-user-administration.ts';
@@ -14,11 +13,7 @@ export function TotpResetDialog({ user, resetUserTotp, onClose }: TotpResetDialo
   const [password, setPassword] = useState('');
 
   async function reset() {
-    const done = await resetUserTotp(user.id, password);
-    if (!done.ok) {
-      showRefusal(done.message);
-      return;
-    }
+    if (!(await resetUserTotp(user.id, password))) return;
     showToast(
       `Verificação em duas etapas resetada. ${user.fullName} entra só com a senha e pode cadastrar de novo.`,
       'success',

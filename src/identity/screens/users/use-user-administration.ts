@@ -1,20 +1,15 @@
 import { useCurrentUser } from '@/app/app-state.tsx';
+import { attempt } from '@/app/outcomes.ts';
 import { permissionService, twoStepVerification, userAccounts, usersRepository } from '@/container/index.ts';
-import { type Outcome, refuse } from '@/identity/model/outcome.ts';
+import type { Outcome } from '@/identity/model/outcome.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { PermissionCode } from '@/identity/model/permissions.ts';
+import type { User } from '@/identity/model/user.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
-import { logger } from '@/platform/log.ts';
-import {
-  toUserChange,
-  toUserCreation,
-  type UserForm,
-  type UserFormErrors,
-  validateUserForm,
-} from './user-form.ts';
+import { refuse, refuseErrors } from '@/lib/refusal.ts';
+import { toUserChange, toUserCreation, type UserForm, userToForm, validateUserForm } from './user-form.ts';
 
-const CANCELLED = refuse('Confirmação cancelada.');
-const USER_NOT_FOUND = refuse('Usuário não encontrado.');
+const USER_NOT_FOUND = 'Usuário não encontrado.';
 
 export interface ExceptionRequest {
   userId: string;
@@ -31,44 +26,51 @@ export function useUserAdministration() {
   const canManageExceptions = can(user, 'usuarios.user.manage-exception');
   const canResetTotp = can(user, 'usuarios.totp.reset');
 
-  /** Null once saved. Of an account only the changes are saved: it may have been closed while the form was open. */
-  async function saveUser(form: UserForm, changes: Partial<UserForm>): Promise<UserFormErrors | null> {
-    if (!canManage) return { account: 'Sem permissão para gerenciar usuários.' };
-    const errors = validateUserForm(form);
-    if (errors) return errors;
-    if (!(await requireStepUp(form.id ? 'editar usuário' : 'criar usuário'))) {
-      return { account: CANCELLED.message };
+  async function confirmIdentity(reason: string): Promise<void> {
+    if (!(await requireStepUp(reason))) refuse('Confirmação cancelada.');
+  }
+
+  /** For the form's own `save`. What is wrong with no field of its own stands under "id". */
+  async function saveUser(edited: User | undefined, changes: Partial<UserForm>): Promise<Outcome> {
+    if (!canManage) refuseAccount('Sem permissão para gerenciar usuários.');
+    const form = { ...userToForm(edited), ...changes };
+    refuseErrors(validateUserForm(form) ?? {});
+    if (!(await requireStepUp(edited ? 'editar usuário' : 'criar usuário'))) {
+      refuseAccount('Confirmação cancelada.');
     }
-    const save = () =>
-      form.id ? userAccounts.updateManagedUser(toUserChange(form.id, changes)) : createUser(form);
-    const saved = await attempt(save, 'Erro ao salvar usuário.');
-    return saved.ok ? null : { account: saved.message };
+    // Only the changes: the account may have been closed while the form was open.
+    const saved = edited
+      ? await userAccounts.updateManagedUser(toUserChange(edited.id, changes))
+      : await createUser(form);
+    return saved.ok ? saved : refuseAccount(saved.message);
   }
 
-  async function setActive(targetId: string, isActive: boolean): Promise<Outcome> {
-    if (!can(user, 'usuarios.user.activate')) {
-      return refuse('Sem permissão para ativar/inativar usuários.');
-    }
-    if (targetId === userId) return refuse('Não é possível inativar o próprio usuário.');
-    if (!(await requireStepUp('ativar/inativar usuário'))) return CANCELLED;
-    return attempt(() => userAccounts.setUserActive(targetId, isActive), 'Erro ao atualizar usuário.');
-  }
-
-  async function resetUserTotp(targetId: string, password: string): Promise<Outcome> {
-    if (!canResetTotp) return refuse('Sem permissão para resetar a verificação em duas etapas.');
-    return attempt(() => twoStepVerification.resetUserTotp(targetId, password), 'Não foi possível resetar.');
-  }
-
-  async function setUserPermissionException(request: ExceptionRequest): Promise<Outcome> {
-    const reason = request.reason.trim();
-    if (!canManageExceptions) return refuse('Sem permissão para gerenciar exceções de usuário.');
-    if (!reason) return refuse('Informe o motivo da exceção.');
-    const failure = 'Erro ao registrar exceção de permissão.';
+  /** Null when it wasn't done, which a message then says; the same of the next two. */
+  function setActive(targetId: string, isActive: boolean) {
     return attempt(async () => {
-      if (!(await usersRepository.getById(request.userId))) return USER_NOT_FOUND;
-      if (!(await requireStepUp('registrar exceção de permissão'))) return CANCELLED;
+      if (!can(user, 'usuarios.user.activate')) refuse('Sem permissão para ativar/inativar usuários.');
+      if (targetId === userId) refuse('Não é possível inativar o próprio usuário.');
+      await confirmIdentity('ativar/inativar usuário');
+      return userAccounts.setUserActive(targetId, isActive);
+    }, 'Erro ao atualizar usuário.');
+  }
+
+  function resetUserTotp(targetId: string, password: string) {
+    return attempt(async () => {
+      if (!canResetTotp) refuse('Sem permissão para resetar a verificação em duas etapas.');
+      return twoStepVerification.resetUserTotp(targetId, password);
+    }, 'Não foi possível resetar.');
+  }
+
+  function setUserPermissionException(request: ExceptionRequest) {
+    return attempt(async () => {
+      const reason = request.reason.trim();
+      if (!canManageExceptions) refuse('Sem permissão para gerenciar exceções de usuário.');
+      if (!reason) refuse('Informe o motivo da exceção.');
+      if (!(await usersRepository.getById(request.userId))) refuse(USER_NOT_FOUND);
+      await confirmIdentity('registrar exceção de permissão');
       return permissionService.setUserException({ ...request, reason });
-    }, failure);
+    }, 'Erro ao registrar exceção de permissão.');
   }
 
   return {
@@ -90,16 +92,10 @@ async function createUser(form: UserForm): Promise<Outcome> {
   const created = await userAccounts.createManagedUser(creation);
   if (!created.ok || form.isActive) return created;
   const account = await usersRepository.getByLoginNormalized(creation.login);
-  if (!account) return refuse('Usuário criado, mas não foi possível concluir a inativação inicial.');
+  if (!account) refuseAccount('Usuário criado, mas não foi possível concluir a inativação inicial.');
   return userAccounts.setUserActive(account.id, false);
 }
 
-/** A failure of the local database must reach the person too. */
-async function attempt(operation: () => Promise<Outcome>, failure: string): Promise<Outcome> {
-  try {
-    return await operation();
-  } catch (error) {
-    logger.module('users').error(failure, { error: String(error) });
-    return refuse(failure);
-  }
+function refuseAccount(message: string): never {
+  refuse(message, { errors: { id: message } });
 }

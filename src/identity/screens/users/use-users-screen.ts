@@ -1,12 +1,13 @@
 import { useState } from 'react';
+import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useHasRoomForBoth } from '@/app/window-width.ts';
+import { usersRepository } from '@/container/index.ts';
 import type { User } from '@/identity/model/user.ts';
 import { focusScreenFlowAnchor } from '@/ui/index.ts';
 import { useAuthorizationDetail } from './use-authorization-detail.ts';
 import { useUserAdministration } from './use-user-administration.ts';
 import { useUserList } from './use-user-list.ts';
 import { filterUsers, NO_USER_FILTERS } from './user-filters.ts';
-import { userToForm } from './user-form.ts';
 import { USER_LIST_SCOPE } from './user-list.tsx';
 import { USER_RECORD_SCOPE } from './user-record.tsx';
 import type { UsersDialog } from './users-dialogs.tsx';
@@ -22,6 +23,10 @@ export function useUsersScreen() {
   const shown = filterUsers(list.users, filters);
   const chosen = shown.find(({ id }) => id === chosenId);
   const selected = chosen ?? shown[0];
+
+  useFormLeftBehind('user', dialog ? undefined : (id) => usersRepository.getById(id), (user, typed) =>
+    setDialog({ kind: 'edit', user, typed }),
+  );
 
   function open(user: User) {
     setChosenId(user.id);
@@ -58,7 +63,7 @@ export function useUsersScreen() {
     actions: {
       canManage: administration.canManage,
       currentUserId: administration.currentUserId,
-      onEdit: (user: User) => ask(user, { kind: 'edit', form: userToForm(user) }),
+      onEdit: (user: User) => ask(user, { kind: 'edit', user }),
       onToggleActive: (user: User) => ask(user, { kind: 'activation', user }),
     },
   };

@@ -1,4 +1,3 @@
-import { showRefusal } from '@/app/outcomes.ts';
 import type { User } from '@/identity/model/user.ts';
 import { ConfirmDialog, showToast } from '@/ui/index.ts';
 import type { UserAdministration } from './use-user-administration.ts';
@@ -14,11 +13,7 @@ export function UserActivationDialog({ user, setActive, onClose }: UserActivatio
   const activates = !user.isActive;
 
   async function confirm() {
-    const changed = await setActive(user.id, activates);
-    if (!changed.ok) {
-      showRefusal(changed.message);
-      return;
-    }
+    if (!(await setActive(user.id, activates))) return;
     showToast(activates ? 'Usuário ativado com sucesso.' : 'Usuário inativado com sucesso.', 'success');
     onClose();
   }

@@ -1,78 +1,72 @@
 import { useState } from 'react';
-import { useFormDraft } from '@/app/form-draft.ts';
+import { type RecordForm, useRecordForm } from '@/app/record-form.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
+import type { User } from '@/identity/model/user.ts';
 import { ErrorState, FormGrid, showToast } from '@/ui/index.ts';
 import { AccessFields } from './access-fields.tsx';
 import { IdentificationFields } from './identification-fields.tsx';
 import type { UserAdministration } from './use-user-administration.ts';
-import type { UserForm, UserFormErrors } from './user-form.ts';
+import { type UserForm, userToForm } from './user-form.ts';
 
 type Step = 'identification' | 'access';
 
-const STEPS: readonly FormStep<Step>[] = [
-  { value: 'identification', label: '1. Identificação' },
-  { value: 'access', label: '2. Acesso' },
+const STEPS: readonly FormStep<Step, keyof UserForm>[] = [
+  { value: 'identification', label: '1. Identificação', fields: ['fullName', 'login'] },
+  { value: 'access', label: '2. Acesso', fields: ['password'] },
 ];
 
 export interface UserFieldsProps {
-  form: UserForm;
-  errors: UserFormErrors;
-  onChange: (changes: Partial<UserForm>) => void;
-  onErrors: (errors: UserFormErrors) => void;
+  form: RecordForm<UserForm>;
 }
 
 interface UserEditDialogProps {
-  initialForm: UserForm;
+  /** As the account stood when the dialog opened; none for a new one. */
+  user?: User | undefined;
+  typed?: unknown;
   saveUser: UserAdministration['saveUser'];
   onClose: () => void;
 }
 
-export function UserEditDialog({ initialForm, saveUser, onClose }: UserEditDialogProps) {
-  const isNew = !initialForm.id;
-  const { form, changes, hasChanges, update } = useFormDraft(() => initialForm);
+export function UserEditDialog({ user, typed, saveUser, onClose }: UserEditDialogProps) {
   const [step, setStep] = useState<Step>('identification');
-  const [errors, setErrors] = useState<UserFormErrors>({});
-  const [isSaving, setIsSaving] = useState(false);
-
-  function change(typed: Partial<UserForm>) {
-    update(typed);
-    setErrors({});
-  }
+  const form = useRecordForm({
+    name: 'user',
+    id: user?.id,
+    createForm: () => userToForm(user),
+    typed,
+    unkept: ['password', 'signature'],
+  });
 
   async function save() {
-    setIsSaving(true);
-    const found = await saveUser(form, changes);
-    setIsSaving(false);
-    if (found) {
-      setErrors(found);
-      if (found.fullName || found.login) setStep('identification');
-      if (found.password) setStep('access');
-      return;
-    }
-    showToast(isNew ? 'Usuário criado com sucesso.' : 'Usuário atualizado com sucesso.', 'success');
+    const saved = await form.save((changes) => saveUser(user, changes), 'Erro ao salvar usuário.');
+    if (!saved) return;
+    showToast(user ? 'Usuário atualizado com sucesso.' : 'Usuário criado com sucesso.', 'success');
     onClose();
   }
 
   const Fields = step === 'identification' ? IdentificationFields : AccessFields;
-  const { account: refusal, ...fieldErrors } = errors;
+  const { id: refusal, ...fieldErrors } = form.errors;
   return (
     <StepDialog
-      title={isNew ? 'Novo usuário' : 'Editar usuário'}
+      title={user ? 'Editar usuário' : 'Novo usuário'}
       description="Cadastre credenciais, perfil e vínculo profissional do usuário."
       steps={STEPS}
       step={step}
       onStep={setStep}
       errors={fieldErrors}
-      hasChanges={hasChanges}
+      hasChanges={form.hasChanges}
       saveLabel="Salvar usuário"
       savingLabel="Salvando..."
-      saving={isSaving}
+      saving={form.saving}
       onSave={save}
-      onClose={onClose}
+      onClose={() => {
+        form.forget();
+        onClose();
+      }}
     >
       {refusal && <ErrorState title="O usuário não foi salvo" description={refusal} />}
       <FormGrid>
-        <Fields form={form} errors={errors} onChange={change} onErrors={setErrors} />
+        <Fields form={form} />
       </FormGrid>
     </StepDialog>
   );

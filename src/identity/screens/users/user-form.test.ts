@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { EMPTY_USER_FORM, toUserChange, validateUserForm } from './user-form.ts';
+import { toUserChange, userToForm, validateUserForm } from './user-form.ts';
 
-const bia = { ...EMPTY_USER_FORM, fullName: 'Bia Souza', login: 'bia@haras.com.br', password: 'cavalo-123' };
+const bia = { ...userToForm(), fullName: 'Bia Souza', login: 'bia@haras.com.br', password: 'cavalo-123' };
 
 it.each([
   ['only the first problem', { fullName: ' ', login: '' }, { fullName: 'Nome obrigatório.' }],

@@ -17,7 +17,7 @@ export interface UserForm {
   mustChangePassword: boolean;
 }
 
-export const EMPTY_USER_FORM: UserForm = {
+const EMPTY_USER_FORM: UserForm = {
   id: '',
   fullName: '',
   login: '',
@@ -30,7 +30,8 @@ export const EMPTY_USER_FORM: UserForm = {
   mustChangePassword: true,
 };
 
-export function userToForm(user: User): UserForm {
+export function userToForm(user?: User): UserForm {
+  if (!user) return EMPTY_USER_FORM;
   const { id, fullName, login, role, signature, isActive, mustChangePassword } = user;
   return {
     id,
@@ -46,13 +47,10 @@ export function userToForm(user: User): UserForm {
   };
 }
 
-/** What keeps the form from being saved, by the field that has to change. */
-export type UserFormErrors = Partial<
-  Record<'fullName' | 'login' | 'signature' | 'password' | 'account', string>
->;
-
-/** The first problem only. */
-export function validateUserForm(form: UserForm): UserFormErrors | null {
+/** The first problem only, by the field that has to change. */
+export function validateUserForm(
+  form: UserForm,
+): Partial<Record<'fullName' | 'login' | 'password', string>> | null {
   const password = form.password.trim();
   if (!form.fullName.trim()) return { fullName: 'Nome obrigatório.' };
   if (!form.login.trim()) return { login: 'Login obrigatório.' };

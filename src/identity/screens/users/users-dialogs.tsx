@@ -5,11 +5,10 @@ import { TotpResetDialog } from './totp-reset-dialog.tsx';
 import type { UserAdministration } from './use-user-administration.ts';
 import { UserActivationDialog } from './user-activation-dialog.tsx';
 import { UserEditDialog } from './user-edit-dialog.tsx';
-import type { UserForm } from './user-form.ts';
 import type { PermissionEffect } from './user-security-panel.tsx';
 
 export type UsersDialog =
-  | { kind: 'edit'; form: UserForm }
+  | { kind: 'edit'; user?: User | undefined; typed?: unknown }
   | { kind: 'activation'; user: User }
   | { kind: 'totp-reset'; user: User }
   | { kind: 'exception'; userId: string; code: PermissionCode; effect: PermissionEffect };
@@ -26,7 +25,7 @@ export function OpenUsersDialog({ dialog, setDialog, administration }: OpenUsers
     case undefined:
       return null;
     case 'edit':
-      return <UserEditDialog initialForm={dialog.form} {...administration} onClose={onClose} />;
+      return <UserEditDialog user={dialog.user} typed={dialog.typed} {...administration} onClose={onClose} />;
     case 'activation':
       return <UserActivationDialog user={dialog.user} {...administration} onClose={onClose} />;
     case 'totp-reset':

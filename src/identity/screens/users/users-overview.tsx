@@ -16,7 +16,6 @@ import { TwoFactorCard } from './two-factor-card.tsx';
 import type { UsersScreenState } from './use-users-screen.ts';
 import { UserFigures } from './user-figures.tsx';
 import { UserFilterBar } from './user-filter-bar.tsx';
-import { EMPTY_USER_FORM } from './user-form.ts';
 import { UserList } from './user-list.tsx';
 
 export function UsersOverview({ screen }: { screen: UsersScreenState }) {
@@ -27,7 +26,7 @@ export function UsersOverview({ screen }: { screen: UsersScreenState }) {
     <Button
       tone="primary"
       icon={<Plus className="icon" />}
-      onClick={() => screen.setDialog({ kind: 'edit', form: EMPTY_USER_FORM })}
+      onClick={() => screen.setDialog({ kind: 'edit' })}
     >
       Novo usuário
     </Button>
