@@ -5,6 +5,7 @@ import { AgendaAppointments } from './use-cases/agenda-appointments.ts';
 import { ChangeAppointmentStatusUseCase } from './use-cases/change-appointment-status.ts';
 import { Hospitalizations } from './use-cases/hospitalizations.ts';
 import { RemoveVaccineRecordUseCase } from './use-cases/remove-vaccine-record.ts';
+import { ReproductionFichas } from './use-cases/reproduction-fichas.ts';
 import { SaveAppointmentUseCase } from './use-cases/save-appointment.ts';
 import { SaveVaccineRecordUseCase } from './use-cases/save-vaccine-record.ts';
 
@@ -27,6 +28,7 @@ export function buildClinicalUseCases(foundation: Foundation) {
       saveVaccineRecord: new SaveVaccineRecordUseCase(records),
       removeVaccineRecord: new RemoveVaccineRecordUseCase(records),
     },
+    reproductionFichas: new ReproductionFichas(records),
     hospitalizations: new Hospitalizations({ values, transaction: transactionOver('appState') }),
   };
 }

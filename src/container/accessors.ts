@@ -39,6 +39,7 @@ export const {
   agenda,
   agendaUseCases,
   vacinasUseCases,
+  reproductionFichas,
   syncEngine,
   networkMonitor,
   firstSync,

@@ -6,7 +6,6 @@ const MODULES_UNDER_CONSTRUCTION = [
   'dashboard',
   'atendimentos',
   'internacao',
-  'reproducao',
   'catalogo',
   'servicos',
   'exames',
@@ -30,6 +29,8 @@ export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> =
   clientes: async () => (await import('@/patients/screens/clients/clients-screen.tsx')).ClientsModuleScreen,
   agenda: async () => (await import('@/clinical/screens/agenda/agenda-screen.tsx')).AgendaModuleScreen,
   animais: async () => (await import('@/patients/screens/animals/animals-screen.tsx')).AnimalsModuleScreen,
+  reproducao: async () =>
+    (await import('@/clinical/screens/reproduction/reproduction-screen.tsx')).ReproducaoModuleScreen,
   vacinas: async () => (await import('@/clinical/screens/vaccines/vaccines-screen.tsx')).VacinasModuleScreen,
   usuarios: async () => (await import('@/identity/screens/users/users-screen.tsx')).UsuariosModuleScreen,
 } satisfies Record<BuiltModule, ScreenLoader>;

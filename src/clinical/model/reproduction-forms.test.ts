@@ -1,0 +1,55 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { ReproductionFicha } from './reproduction.ts';
+import {
+  buildFicha,
+  createCoverForm,
+  createExamForm,
+  createFichaForm,
+  createFoalingForm,
+  withCover,
+  withExam,
+  withFoaling,
+} from './reproduction-forms.ts';
+import { gestationOf, summarizeFichas } from './reproduction-list.ts';
+
+beforeEach(() => {
+  // After nine in the evening the day of Greenwich is already tomorrow.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-02-13T22:30:00') });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const empty = buildFicha({ ...createFichaForm(), animalId: 'a1', animalNome: 'Lua' }, 'f1');
+const cover = (ficha: ReproductionFicha, typed: object) =>
+  withCover(ficha, { ...createCoverForm(), ...typed });
+
+it('expects the foal by the last known ovulation', () => {
+  const covered = cover(empty, { dataCobertura: '2025-03-08' });
+  const confirmed = cover(covered, { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2025-03-10' });
+  const known = { dataOvulacao: '2025-03-10', dataPrevistaParto: '2026-02-13T00:00:00.000Z' };
+  expect(confirmed).toMatchObject({ status: 'coberta', dataCoberturaPrincipal: '2025-03-08', ...known });
+  expect(cover(confirmed, { ovulacaoConfirmada: true })).toMatchObject(known);
+  expect(cover(empty, {}).coberturas).toMatchObject([
+    { tipoCobertura: 'monta_natural', dataCobertura: '2026-02-13' },
+  ]);
+});
+
+it.each([
+  [{ presencaEmbriao: true, gemelar: true }, 'gestante_gemelar'],
+  [{ presencaEmbriao: true, ovulacao: true }, 'gestante'],
+  [{ ovulacao: true }, 'diagnostico_pendente'],
+  [{ resultado: 'positivo' }, 'vazia'],
+])('an exam that finds %j makes the mare %s', (typed, status) => {
+  const examined = withExam(empty, { ...createExamForm(), ...typed }, typed);
+  expect(examined).toMatchObject({ status, exames: [{ batimentoCardiaco: null }] });
+});
+
+it('counts a mare due today as foaling soon until she has foaled, and her gestation up to that day', () => {
+  const due = cover(empty, { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2025-03-10' });
+  expect(summarizeFichas([due]).foalingSoon).toBe(1);
+  const foaled = withFoaling(due, { ...createFoalingForm(), dataHoraParto: '2026-02-08T04:30' });
+  expect(foaled).toMatchObject({ status: 'parida', parto: { diasGestacao: 335, colostracao: false } });
+  expect(gestationOf(foaled)).toBe(335);
+  expect(summarizeFichas([foaled]).foalingSoon).toBe(0);
+});

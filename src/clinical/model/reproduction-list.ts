@@ -1,0 +1,55 @@
+import { todayLocalDate } from '@/lib/dates.ts';
+import { gestationDays, type ReproductionFicha, type ReproductionFichaStatus } from './reproduction.ts';
+
+const FOALING_SOON_DAYS = 30;
+
+export interface ReproductionFilters {
+  search: string;
+  status: ReproductionFichaStatus | '';
+}
+
+export function filterFichas(
+  fichas: readonly ReproductionFicha[],
+  { search, status }: ReproductionFilters,
+): ReproductionFicha[] {
+  const text = search.toLowerCase();
+  return fichas.filter(
+    (ficha) =>
+      (status === '' || ficha.status === status) &&
+      [ficha.animalNome, ficha.proprietarioNome, ficha.garanhaoNome, ficha.temporada]
+        .join(' ')
+        .toLowerCase()
+        .includes(text),
+  );
+}
+
+export function summarizeFichas(fichas: readonly ReproductionFicha[]) {
+  const count = (...statuses: readonly string[]) =>
+    fichas.filter(({ status }) => statuses.includes(status)).length;
+  const today = todayLocalDate();
+  return {
+    total: fichas.length,
+    pregnant: count('gestante', 'gestante_gemelar'),
+    foalingSoon: fichas.filter((ficha) => isFoalingSoon(ficha, today)).length,
+    empty: count('vazia', 'anestro'),
+  };
+}
+
+/** From today on, by calendar days: a mare due today is the most urgent one. */
+function isFoalingSoon({ parto, dataPrevistaParto }: ReproductionFicha, today: string): boolean {
+  if (parto || !dataPrevistaParto) return false;
+  const days = gestationDays(today, expectedFoalingDay({ dataPrevistaParto }));
+  return days >= 0 && days <= FOALING_SOON_DAYS;
+}
+
+/** Its calendar date; read as an instant, midnight UTC would be the day before. */
+export function expectedFoalingDay({
+  dataPrevistaParto,
+}: Pick<ReproductionFicha, 'dataPrevistaParto'>): string {
+  return dataPrevistaParto.slice(0, 10);
+}
+
+/** Days since ovulation or cover, until the mare has foaled; 0 when neither is known. */
+export function gestationOf({ dataOvulacao, dataCoberturaPrincipal, parto }: ReproductionFicha): number {
+  return gestationDays(dataOvulacao || dataCoberturaPrincipal, parto?.dataHoraParto);
+}

@@ -1,0 +1,50 @@
+import { StaticFields } from '@/app/fields/static-fields.tsx';
+import type { ReproductionFicha, ReproductionFoaling } from '@/clinical/model/reproduction.ts';
+import { formatDateTimeBR } from '@/lib/formats.ts';
+import { Button, InlineEmptyState, Section } from '@/ui/index.ts';
+import type { ReproductionState } from './use-reproduction-state.ts';
+
+const MAY_FOAL: readonly string[] = ['gestante', 'parto_previsto'];
+
+export function FoalingSection({ screen, ficha }: { screen: ReproductionState; ficha: ReproductionFicha }) {
+  return (
+    <Section
+      title="Parto"
+      actions={
+        !ficha.parto &&
+        MAY_FOAL.includes(ficha.status) && (
+          <Button size="sm" onClick={() => screen.openEntry('foaling')}>
+            Registrar parto
+          </Button>
+        )
+      }
+    >
+      {ficha.parto ? (
+        <Foaling foaling={ficha.parto} />
+      ) : (
+        <InlineEmptyState>Parto ainda não registrado.</InlineEmptyState>
+      )}
+    </Section>
+  );
+}
+
+function Foaling({ foaling }: { foaling: ReproductionFoaling }) {
+  const { potroNome, potroSexo, pesoNascimento, intercorrencias } = foaling;
+  return (
+    <>
+      <StaticFields
+        fields={[
+          ['Data/Hora', formatDateTimeBR(foaling.dataHoraParto)],
+          ['Dias Gestação', String(foaling.diasGestacao)],
+          ['Tipo', foaling.tipoParto],
+          ['Potro', `${potroNome} (${potroSexo})`.trim()],
+          ['Peso', pesoNascimento === null ? '' : `${String(pesoNascimento).replace('.', ',')} kg`],
+          ['Status potro', foaling.statusPotro],
+        ]}
+      />
+      {intercorrencias && (
+        <InlineEmptyState tone="warning">Intercorrências: {intercorrencias}</InlineEmptyState>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,126 @@
+import { Plus } from 'lucide-react';
+import { RecordPage } from '@/app/record-page.tsx';
+import { useIsPhone } from '@/app/window-width.ts';
+import {
+  REPRODUCTION_STATUS_LABELS,
+  type ReproductionFicha,
+  reproductionStatusTone,
+} from '@/clinical/model/reproduction.ts';
+import { expectedFoalingDay, gestationOf } from '@/clinical/model/reproduction-list.ts';
+import { formatDateBR, pluralize } from '@/lib/formats.ts';
+import { Button, type Figure, FigureRow, FootBar, RecordDetail, SurfaceCard } from '@/ui/index.ts';
+import { FichasTable } from './fichas-table.tsx';
+import { FichaSearch } from './fichas-worklist.tsx';
+import { FoalingSection } from './foaling-section.tsx';
+import { SeasonNotes } from './season-notes.tsx';
+import { CoversSection, ExamsSection, ProtocolsSection } from './season-tables.tsx';
+import type { ReproductionState } from './use-reproduction-state.ts';
+
+const QUICK_STATUSES = ['em_estro', 'vazia', 'anestro', 'problema_reprodutivo'] as const;
+
+interface SeasonProps {
+  screen: ReproductionState;
+  ficha: ReproductionFicha;
+}
+
+/** One mare's season, from the first cover to the foal. */
+export function MareSeason({ screen, ficha }: SeasonProps) {
+  const isPhone = useIsPhone();
+  return (
+    <RecordPage
+      kicker="Clínico"
+      title="Reprodução Equina"
+      description="Acompanhamento reprodutivo: coberturas, USG, gestação, protocolos hormonais e parto."
+      onBack={screen.close}
+      list={<OtherFichas screen={screen} />}
+    >
+      <RecordDetail className="mare-season">
+        <SurfaceCard
+          title={ficha.animalNome}
+          description={[ficha.temporada, ficha.proprietarioNome].filter(Boolean).join(' · ')}
+        >
+          <SeasonFigures ficha={ficha} />
+          <QuickStatuses screen={screen} ficha={ficha} />
+        </SurfaceCard>
+        <CoversSection screen={screen} ficha={ficha} />
+        <ExamsSection screen={screen} ficha={ficha} />
+        <ProtocolsSection screen={screen} ficha={ficha} />
+        <FoalingSection screen={screen} ficha={ficha} />
+        <SeasonNotes screen={screen} ficha={ficha} />
+        <FootBar
+          end={
+            <Button tone="danger" onClick={() => screen.askDeletion(ficha)}>
+              Excluir
+            </Button>
+          }
+        >
+          <Button tone="ghost" onClick={screen.close}>
+            ← Lista
+          </Button>
+          {!isPhone && (
+            <Button icon={<Plus className="icon" />} onClick={() => screen.openEntry('cover')}>
+              Registrar cobertura
+            </Button>
+          )}
+        </FootBar>
+      </RecordDetail>
+    </RecordPage>
+  );
+}
+
+function SeasonFigures({ ficha }: { ficha: ReproductionFicha }) {
+  const days = gestationOf(ficha);
+  const figures: Figure<string>[] = [
+    {
+      id: 'status',
+      label: 'Status',
+      value: REPRODUCTION_STATUS_LABELS[ficha.status] ?? ficha.status,
+      tone: reproductionStatusTone(ficha.status),
+    },
+    { id: 'season', label: 'Temporada', value: ficha.temporada },
+  ];
+  if (days > 0) {
+    const value = `${days}d / ${Math.floor(days / 7)}sem`;
+    figures.push({ id: 'gestation', label: 'Gestação', value, tone: 'info' });
+  }
+  if (ficha.dataPrevistaParto) {
+    const value = formatDateBR(expectedFoalingDay(ficha));
+    figures.push({ id: 'foaling', label: 'Parto Previsto', value, tone: 'warning' });
+  }
+  return <FigureRow figures={figures} />;
+}
+
+function QuickStatuses({ screen, ficha }: SeasonProps) {
+  return (
+    <fieldset className="mare-season__statuses">
+      <legend>Alterar status:</legend>
+      {QUICK_STATUSES.map((status) => (
+        <Button
+          key={status}
+          size="sm"
+          tone={status === ficha.status ? 'primary' : 'secondary'}
+          aria-pressed={status === ficha.status}
+          onClick={() => screen.changeStatus(ficha.id, status)}
+        >
+          {REPRODUCTION_STATUS_LABELS[status]}
+        </Button>
+      ))}
+    </fieldset>
+  );
+}
+
+/** The worklist beside an open ficha. */
+export function OtherFichas({ screen }: { screen: ReproductionState }) {
+  return (
+    <>
+      <FichaSearch screen={screen} />
+      <div className="erp-rail__head">
+        <span>{pluralize(screen.filtered.length, 'ficha listada', 'fichas listadas')}</span>
+        <Button size="sm" icon={<Plus className="icon" />} onClick={screen.startFicha}>
+          Nova ficha
+        </Button>
+      </div>
+      <FichasTable screen={screen} isBesideRecord />
+    </>
+  );
+}
