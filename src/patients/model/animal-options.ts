@@ -1,3 +1,4 @@
+import { refuse } from '@/lib/refusal.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
 import type { Animal } from './animal.ts';
 import { type AnimalCatalogs, normalizeOptionList } from './animal-catalogs.ts';
@@ -25,9 +26,9 @@ export function listSpeciesOptions(animals: readonly Animal[]): string[] {
 }
 
 export interface AnimalOptionChange {
-  /** The clinic's list as it should now be stored; absent when the change was refused. */
-  options?: string[];
-  /** Empty when there is nothing to say. */
+  /** The clinic's list as it should now be stored. */
+  options: string[];
+  /** What to tell the user. */
   feedback: string;
 }
 
@@ -39,8 +40,7 @@ export function addAnimalOption(
   value: string,
 ): AnimalOptionChange {
   const { title } = WORDS[kind];
-  if (value.trim() === '') return { feedback: '' };
-  if (known.some(isSameOption(value))) return { feedback: `${title} já cadastrada.` };
+  if (known.some(isSameOption(value))) refuse(`${title} já cadastrada.`);
   return { options: [...stored, value.trim()], feedback: `${title} cadastrada.` };
 }
 
@@ -52,8 +52,8 @@ export function renameAnimalOption(
 ): AnimalOptionChange {
   const { title } = WORDS[kind];
   const isOld = isSameOption(from);
-  if (to.trim() === '') return { feedback: 'Informe um nome válido.' };
-  if (!isOld(to) && known.some(isSameOption(to))) return { feedback: `${title} já cadastrada.` };
+  if (to.trim() === '') refuse('Informe um nome válido.');
+  if (!isOld(to) && known.some(isSameOption(to))) refuse(`${title} já cadastrada.`);
   return {
     options: stored.map((option) => (isOld(option) ? to.trim() : option)),
     feedback: `${title} atualizada.`,
@@ -69,7 +69,7 @@ export function removeAnimalOption(
   const { field, title, withArticle } = WORDS[kind];
   const isRemoved = isSameOption(value);
   if (animals.some((animal) => isRemoved(animal[field]))) {
-    return { feedback: `Não é possível excluir ${withArticle} porque há animais vinculados.` };
+    refuse(`Não é possível excluir ${withArticle} porque há animais vinculados.`);
   }
   return { options: stored.filter((option) => !isRemoved(option)), feedback: `${title} excluída.` };
 }

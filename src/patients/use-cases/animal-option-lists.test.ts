@@ -17,15 +17,15 @@ it('changes one list and leaves what other screens changed meanwhile', async () 
     feedback: 'Raça cadastrada.',
   });
   stored = { ...stored, locations: ['haras'] };
-  expect(await lists.addCatalogOption('breeds', 'campolina', animals)).toEqual({
-    feedback: 'Raça já cadastrada.',
+  expect(await lists.addCatalogOption('breeds', 'campolina', animals)).toMatchObject({
+    message: 'Raça já cadastrada.',
   });
-  expect(await lists.updateCatalogOption('breeds', { from: 'Crioulo', to: 'Arabe' }, animals)).toEqual({
-    feedback: 'Raça já cadastrada.',
+  expect(await lists.updateCatalogOption('breeds', { from: 'Crioulo', to: 'Arabe' }, animals)).toMatchObject({
+    message: 'Raça já cadastrada.',
   });
   await lists.updateCatalogOption('breeds', { from: 'crioulo', to: 'CRIOULO' }, animals);
-  expect(await lists.removeCatalogOption('coats', 'baia', animals)).toEqual({
-    feedback: 'Não é possível excluir a pelagem porque há animais vinculados.',
+  expect(await lists.removeCatalogOption('coats', 'baia', animals)).toMatchObject({
+    message: 'Não é possível excluir a pelagem porque há animais vinculados.',
   });
   expect(stored).toMatchObject({ breeds: ['Árabe', 'CRIOULO'], coats: ['Baia'], locations: ['haras'] });
 });

@@ -1,3 +1,4 @@
+import { answer } from '@/lib/refusal.ts';
 import type { Animal } from '../model/animal.ts';
 import { type AnimalCatalogs, normalizeOptionList } from '../model/animal-catalogs.ts';
 import {
@@ -13,13 +14,6 @@ import {
 export interface StoredCatalogs {
   read(): Promise<AnimalCatalogs>;
   write(catalogs: AnimalCatalogs): Promise<void>;
-}
-
-export interface AnimalOptionOutcome {
-  /** All lists as they are now stored; absent when the change was refused. */
-  catalogs?: AnimalCatalogs;
-  /** For the user; empty when there is nothing to say. */
-  feedback: string;
 }
 
 /** The breeds and coats that the animal form offers. `animals` are all of the clinic's. */
@@ -51,15 +45,13 @@ export class AnimalOptionLists {
   }
 
   /** All lists lie in one value: written from a screen's copy, it would undo what other screens changed. */
-  private async change(
-    kind: AnimalOptionKind,
-    change: (catalogs: AnimalCatalogs) => AnimalOptionChange,
-  ): Promise<AnimalOptionOutcome> {
-    const stored = await this.stored.read();
-    const { options, feedback } = change(stored);
-    if (!options) return { feedback };
-    const catalogs = { ...stored, [kind]: normalizeOptionList(options) };
-    await this.stored.write(catalogs);
-    return { catalogs, feedback };
+  private change(kind: AnimalOptionKind, change: (catalogs: AnimalCatalogs) => AnimalOptionChange) {
+    return answer(async () => {
+      const stored = await this.stored.read();
+      const { options, feedback } = change(stored);
+      const catalogs: AnimalCatalogs = { ...stored, [kind]: normalizeOptionList(options) };
+      await this.stored.write(catalogs);
+      return { catalogs, feedback };
+    });
   }
 }

@@ -1,4 +1,5 @@
-import type { Animal, AnimalStatus } from '../model/animal.ts';
+import { answer, refuse } from '@/lib/refusal.ts';
+import type { AnimalStatus } from '../model/animal.ts';
 import type { UserPermissions } from '../model/edit-permissions.ts';
 import type { PersistAnimalUseCase } from './persist-animal.ts';
 
@@ -16,18 +17,18 @@ export class ChangeAnimalStatusUseCase {
     this.persistAnimal = persistAnimal;
   }
 
-  async execute(input: ChangeAnimalStatusInput): Promise<{ animal: Animal; previousStatus: AnimalStatus }> {
-    const { animalId, status, userPermissions } = input;
-    let previousStatus = status;
-    const animal = await this.persistAnimal.execute({
-      animalId,
-      userPermissions,
-      change: (stored) => {
-        if (!stored) throw new Error('Animal não encontrado.');
-        previousStatus = stored.status;
-        return { ...stored, status, updatedAt: new Date().toISOString() };
-      },
+  execute({ animalId, status, userPermissions }: ChangeAnimalStatusInput) {
+    return answer(async () => {
+      let previousStatus = status;
+      const animal = await this.persistAnimal.execute({
+        animalId,
+        userPermissions,
+        change: (stored = refuse('Animal não encontrado.')) => {
+          previousStatus = stored.status;
+          return { ...stored, status };
+        },
+      });
+      return { animal, previousStatus };
     });
-    return { animal, previousStatus };
   }
 }

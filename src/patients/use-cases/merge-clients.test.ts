@@ -107,5 +107,5 @@ it.each([
 ])('refuses %j with %s', async (input, code) => {
   await clinic.stores.clients.upsert(aClient({ id: 'archived', deletedAt: TEST_NOW }));
   const result = await clinic.clientsUseCases.mergeClients.execute({ ...merge, ...input });
-  expect(result).toEqual({ success: false, code });
+  expect(result).toMatchObject({ success: false, code });
 });

@@ -1,4 +1,5 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
+import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import { type Client, clientDisplayName } from '../model/client.ts';
 import { type BackfilledField, backfillClient } from '../model/client-merge.ts';
@@ -15,18 +16,10 @@ export interface MergeClientsInput {
   actorId?: string | undefined;
 }
 
-export type ClientMergeRefusal =
-  'PERMISSION_DENIED' | 'SAME_CLIENT' | 'SOURCE_NOT_FOUND' | 'TARGET_NOT_FOUND' | 'TARGET_ARCHIVED';
-
-export interface ClientMergeSuccess {
-  success: true;
-  targetClientId: string;
-  sourceClientId: string;
+interface MergeOutcome {
   moved: MovedRecords & { agendaAppointments: number };
   backfilledFields: BackfilledField[];
 }
-
-export type ClientMergeResult = ClientMergeSuccess | { success: false; code: ClientMergeRefusal };
 
 export interface MergeClientsDependencies {
   stores: Stores;
@@ -54,38 +47,46 @@ export class MergeClientsUseCase {
     this.links = new ClientLinkMover({ stores, records, listEncounters });
   }
 
-  /** Refusals come as codes; a failure throws, and then nothing has been merged. */
-  async execute(input: MergeClientsInput): Promise<ClientMergeResult> {
-    const { targetClientId, sourceClientId, userPermissions, actorId } = input;
-    if (!canEditClients(userPermissions)) return refuse('PERMISSION_DENIED');
-    if (sourceClientId === targetClientId) return refuse('SAME_CLIENT');
-    const now = new Date().toISOString();
-    const outcome = await this.deps.runInTransaction(async () => {
-      const merge = await this.findClients(input, now);
-      return 'code' in merge ? merge : { ...merge, ...(await this.mergeRecords(merge)) };
-    });
-    if ('code' in outcome) return outcome;
-    const { source, target, backfilledFields } = outcome;
-    const moved = { ...outcome.moved, agendaAppointments: 0 };
-    try {
-      moved.agendaAppointments = await moveAppointments(this.deps.agenda, {
-        sourceId: source.id,
-        target: { id: target.id, name: clientDisplayName(target) },
+  /** A failure throws, and then nothing has been merged. */
+  execute(input: MergeClientsInput) {
+    return answer(async () => {
+      const { targetClientId, sourceClientId, userPermissions, actorId } = input;
+      if (!canEditClients(userPermissions)) {
+        refuse('Permissão insuficiente para unificar clientes.', { code: 'PERMISSION_DENIED' });
+      }
+      if (sourceClientId === targetClientId) {
+        refuse('Selecione dois cadastros diferentes.', { code: 'SAME_CLIENT' });
+      }
+      const { merge, moved, backfilledFields } = await this.deps.runInTransaction(async () => {
+        const clients = await this.findClients(input);
+        return { merge: clients, ...(await this.mergeRecords(clients)) };
       });
-    } finally {
-      // The merge stands, whatever became of the appointments.
-      await this.audit({ source, target, now }, { moved, backfilledFields }, actorId);
-    }
-    return { success: true, targetClientId, sourceClientId, moved, backfilledFields };
+      const outcome = { moved: { ...moved, agendaAppointments: 0 }, backfilledFields };
+      try {
+        outcome.moved.agendaAppointments = await moveAppointments(this.deps.agenda, {
+          sourceId: merge.source.id,
+          target: { id: merge.target.id, name: clientDisplayName(merge.target) },
+        });
+      } finally {
+        // The merge stands, whatever became of the appointments.
+        await this.audit(merge, outcome, actorId);
+      }
+      return { targetClientId, sourceClientId, ...outcome };
+    });
   }
 
-  private async findClients({ targetClientId, sourceClientId }: MergeClientsInput, now: string) {
+  private async findClients({ targetClientId, sourceClientId }: MergeClientsInput): Promise<Merge> {
     const { clients } = this.deps.stores;
-    const source = await clients.getById(sourceClientId);
-    if (!source) return refuse('SOURCE_NOT_FOUND');
-    const target = await clients.getById(targetClientId);
-    if (!target) return refuse('TARGET_NOT_FOUND');
-    return target.deletedAt ? refuse('TARGET_ARCHIVED') : { source, target, now };
+    const source =
+      (await clients.getById(sourceClientId)) ??
+      refuse('Cadastro a ser arquivado não encontrado.', { code: 'SOURCE_NOT_FOUND' });
+    const target =
+      (await clients.getById(targetClientId)) ??
+      refuse('Cadastro a ser mantido não encontrado.', { code: 'TARGET_NOT_FOUND' });
+    if (target.deletedAt) {
+      refuse('O cadastro a ser mantido está arquivado. Escolha outro.', { code: 'TARGET_ARCHIVED' });
+    }
+    return { source, target, now: new Date().toISOString() };
   }
 
   private async mergeRecords({ source, target, now }: Merge) {
@@ -103,7 +104,7 @@ export class MergeClientsUseCase {
 
   private async audit(
     { source, target, now }: Merge,
-    outcome: Pick<ClientMergeSuccess, 'moved' | 'backfilledFields'>,
+    outcome: MergeOutcome,
     actorId = 'system',
   ): Promise<void> {
     await this.deps.auditService.capture({
@@ -127,8 +128,4 @@ export class MergeClientsUseCase {
       retentionClass: 'regulated',
     });
   }
-}
-
-function refuse(code: ClientMergeRefusal) {
-  return { success: false, code } as const;
 }

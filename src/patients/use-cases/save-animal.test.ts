@@ -77,6 +77,7 @@ it('marks an animal as deceased and takes that back without undoing a later edit
   await stores.animals.upsert(anAnimal({ id: 'a', status: 'inativo', photo }));
   const change = { animalId: 'a', userPermissions: EDITOR };
   const marked = await animalsUseCases.changeAnimalStatus.execute({ ...change, status: 'obito' });
+  if (!marked.success) throw new Error(marked.message);
   expect(marked).toMatchObject({ animal: { status: 'obito' }, previousStatus: 'inativo' });
   // Without it, the other devices would take the photo away.
   expect((await clinic.listQueued())[0]?.payload.record).toMatchObject({ photo: { fileName: 'a.jpg' } });

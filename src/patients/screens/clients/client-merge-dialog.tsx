@@ -7,14 +7,6 @@ import { MergeCandidates } from './merge-candidates.tsx';
 import { MergeSummary } from './merge-summary.tsx';
 import { clientMergeWeight, useLinkCounts } from './use-link-counts.ts';
 
-const REFUSALS = {
-  PERMISSION_DENIED: 'Permissão insuficiente para unificar clientes.',
-  SAME_CLIENT: 'Selecione dois cadastros diferentes.',
-  SOURCE_NOT_FOUND: 'Cadastro a ser arquivado não encontrado.',
-  TARGET_NOT_FOUND: 'Cadastro a ser mantido não encontrado.',
-  TARGET_ARCHIVED: 'O cadastro a ser mantido está arquivado. Escolha outro.',
-};
-
 interface ClientMergeDialogProps {
   baseClient: Client;
   /** All clients of the screen. */
@@ -50,7 +42,7 @@ export function ClientMergeDialog({ baseClient, candidates, onClose }: ClientMer
         userPermissions: permissions,
         actorId: user?.id,
       });
-      if (!result.success) return setError(REFUSALS[result.code]);
+      if (!result.success) return setError(result.message);
       const total = Object.values(result.moved).reduce((sum, count) => sum + count, 0);
       showToast(`Cadastros unificados. ${total} registro(s) migrado(s) para o cadastro mantido.`, 'success');
       onClose();

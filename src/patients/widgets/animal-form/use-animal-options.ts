@@ -1,5 +1,5 @@
 import { useDeferredValue, useMemo, useState } from 'react';
-import { attempt, showRefusal } from '@/app/outcomes.ts';
+import { attempt } from '@/app/outcomes.ts';
 import { animalsUseCases, persistedValues } from '@/container/index.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { defaultAnimalCatalogs } from '@/patients/model/animal-catalogs.ts';
@@ -43,10 +43,7 @@ export function useAnimalOptions(
   /** Tells whether the list was changed. */
   async function change(edit: () => ReturnType<typeof animalsUseCases.animalOptionLists.addCatalogOption>) {
     const outcome = await attempt(edit, 'Não foi possível alterar a lista.');
-    if (!outcome?.catalogs) {
-      if (outcome?.feedback) showRefusal(outcome.feedback);
-      return false;
-    }
+    if (!outcome) return false;
     setCatalogs(outcome.catalogs);
     showToast(outcome.feedback, 'success');
     return true;
@@ -61,7 +58,8 @@ export function useAnimalOptions(
     options,
     /** The lists that can be edited: what is usual for a species, or written on an animal, can't be. */
     ownOptions: { breed: catalogs.breeds, coat: catalogs.coats },
-    addCatalogOption: (field: OptionField, value: string) =>
+    addCatalogOption: async (field: OptionField, value: string) =>
+      value.trim() !== '' &&
       change(() => animalsUseCases.animalOptionLists.addCatalogOption(KINDS[field], value, animals)),
     async updateCatalogOption(field: OptionField, from: string, to: string) {
       const names = { from, to };
