@@ -13,6 +13,13 @@ type Shown<Entity> =
   | { readonly mode: 'list' | 'create'; readonly record?: undefined }
   | { readonly mode: 'view' | 'edit'; readonly record: Entity };
 
+interface SavedRecord<Entity> {
+  success: true;
+  record: Entity;
+  /** False when what was entered as new was known already. */
+  isNew?: boolean;
+}
+
 interface OpenRecordOptions<Entity extends { readonly id: string }, Form> {
   /** Of its rows in the list, for `anchorScope`, and of what is kept of its form: "clients". */
   name: string;
@@ -26,7 +33,7 @@ interface OpenRecordOptions<Entity extends { readonly id: string }, Form> {
     edited: Entity | undefined,
     changes: Partial<Form>,
     versions: EditedForm<Form>,
-  ) => Promise<{ success: true; record: Entity; isNew: boolean } | Refusal>;
+  ) => Promise<SavedRecord<Entity> | Refusal>;
   /** Fields of which nothing is kept when the form is left behind. */
   unkept?: readonly (keyof Form)[];
   texts: {
@@ -112,7 +119,7 @@ export function useOpenRecord<Entity extends { readonly id: string }, Form exten
       list.show(saved.record);
       show({ mode: 'view', record: saved.record });
       setLastId(saved.record.id);
-      showToast(saved.isNew ? texts.created : texts.updated, 'success');
+      showToast((saved.isNew ?? !record) ? texts.created : texts.updated, 'success');
     },
   };
 }
