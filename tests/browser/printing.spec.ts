@@ -1,0 +1,57 @@
+import { expect, type Page, test } from '@playwright/test';
+import { buildPdf } from '@tests/support/pdf-files.ts';
+import type { AttachmentPrintSource, PreparedAttachment } from '@/printing/model/prepared-attachment.ts';
+import { DEVELOPMENT_ORIGIN } from '../support/clinic-browser/address.ts';
+
+const REPORT = { id: 'A1', fileName: 'laudo.pdf', mimeType: 'application/pdf' };
+
+test.beforeEach(async ({ context, page }) => {
+  await context.route('**/clinica', (route) => route.fulfill({ contentType: 'text/html', body: '<body>' }));
+  await page.goto(`${DEVELOPMENT_ORIGIN}/clinica`);
+});
+
+function prepare(page: Page, attachment: AttachmentPrintSource): Promise<PreparedAttachment | undefined> {
+  return page.evaluate(
+    async ([modulePath, source]) => {
+      const { attachmentPreparation }: typeof import('@/container/index.ts') = await import(modulePath);
+      const [prepared] = await attachmentPreparation.prepareAttachmentsForPrint([source]);
+      return prepared;
+    },
+    ['/src/container/index.ts', attachment] as const,
+  );
+}
+
+/** The colour of a picture at its centre, and how many different ones it has. */
+function readColours(page: Page, picture: string | undefined) {
+  return page.evaluate(async (address) => {
+    const image = await createImageBitmap(await (await fetch(address)).blob());
+    const surface = new OffscreenCanvas(image.width, image.height).getContext('2d');
+    surface?.drawImage(image, 0, 0);
+    const { data = [] } = surface?.getImageData(0, 0, image.width, image.height) ?? {};
+    const pixels = new Uint32Array(Uint8ClampedArray.from(data).buffer);
+    const centre = 4 * (Math.floor(image.height / 2) * image.width + Math.floor(image.width / 2));
+    return { centre: [...data.slice(centre, centre + 3)], different: new Set(pixels).size };
+  }, picture ?? '');
+}
+
+test('draws the pages of a report, also those that a scanner stored in JPEG 2000', async ({ page }) => {
+  const pdf = Buffer.from(buildPdf(['Hemograma', 'scan', 'Assinado']));
+  const source = { ...REPORT, size: pdf.length, content: pdf.toString('base64') };
+  const prepared = await prepare(page, source);
+  expect(prepared).toMatchObject({ totalPages: 3, renderedPageNumbers: [1, 2, 3] });
+  expect(prepared?.errorDetail).toBeUndefined();
+
+  const [text, scan] = prepared?.images ?? [];
+  const [red = 0, green = 255] = (await readColours(page, scan)).centre;
+  expect(red).toBeGreaterThan(150);
+  expect(green).toBeLessThan(80);
+  expect((await readColours(page, text)).different).toBeGreaterThan(5);
+
+  // Kept: the same pages come back without the file.
+  expect(await prepare(page, { ...source, content: '' })).toMatchObject({ images: prepared?.images });
+});
+
+test('reports a file that only calls itself a PDF', async ({ page }) => {
+  const prepared = await prepare(page, { ...REPORT, content: btoa('<html>Entre na rede</html>') });
+  expect(prepared).toMatchObject({ images: [], errorDetail: 'Invalid PDF structure.' });
+});
