@@ -1,5 +1,7 @@
 import { expect, type Page, test } from '@playwright/test';
 import { buildPdf } from '@tests/support/pdf-files.ts';
+import { readPdfPages } from '@tests/support/pdf-pages.ts';
+import { printDocuments } from '@tests/support/printed-documents.ts';
 import type { AttachmentPrintSource, PreparedAttachment } from '@/printing/model/prepared-attachment.ts';
 import { DEVELOPMENT_ORIGIN } from '../support/clinic-browser/address.ts';
 
@@ -55,3 +57,29 @@ test('reports a file that only calls itself a PDF', async ({ page }) => {
   const prepared = await prepare(page, { ...REPORT, content: btoa('<html>Entre na rede</html>') });
   expect(prepared).toMatchObject({ images: [], errorDetail: 'Invalid PDF structure.' });
 });
+
+for (const [name, html] of Object.entries(printDocuments())) {
+  test(`every sheet has its margins and its number: ${name}`, async ({ page }) => {
+    await page.addInitScript(() => {
+      window.print = () => {};
+    });
+    await page.route('**/print-runtime/**', (route) =>
+      route.fulfill({ contentType: 'text/html', body: html }),
+    );
+    await page.goto('/print-runtime/document');
+    const sheets = await readPdfPages(await page.pdf({ preferCSSPageSize: true, printBackground: true }));
+    for (const [index, lines] of sheets.entries()) {
+      const counter = lines.pop();
+      expect(counter?.text).toBe(`Página ${index + 1} de ${sheets.length}`);
+      expect(counter?.top).toBeGreaterThan(287);
+      // Nothing but a counter would be an empty sheet.
+      expect(lines[0]?.top).toBeGreaterThan(15);
+      expect(lines[0]?.top).toBeLessThan(25);
+      expect(lines.at(-1)?.top).toBeLessThan(280);
+      expect(Math.min(...lines.map(({ left }) => left))).toBeGreaterThan(11.9);
+      expect(Math.max(...lines.map(({ right }) => right))).toBeLessThan(198.1);
+      // Headings alone are in capitals.
+      expect(lines.at(-1)?.text).not.toMatch(/^[A-ZÀ-Ý ]{5,}$/);
+    }
+  });
+}

@@ -30,7 +30,8 @@ ${names.map(toSection).join('\n')}
 }
 
 function toSection(name: string): string {
-  const pictures = LOOKS.map(({ name: look, width }) => {
+  const taken = LOOKS.filter(({ name: look }) => existsSync(join(PICTURES_FOLDER, name, `${look}.png`)));
+  const pictures = taken.map(({ name: look, width }) => {
     const file = `${name}/${look}.png`;
     return `<a href="${file}" style="flex: ${width}"><img src="${file}" alt="${name} ${look}" loading="lazy"></a>`;
   });
