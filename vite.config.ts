@@ -1,13 +1,10 @@
 import { execFileSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import react from '@vitejs/plugin-react';
-import pdfRenderer from 'pdfjs-dist/package.json' with { type: 'json' };
 import { defineConfig, type Plugin } from 'vite';
 import packageJson from './package.json' with { type: 'json' };
+import { assetFileNames } from './scripts/asset-names.ts';
 import { developmentServices } from './server/development.ts';
-
-/** The renderer of PDFs asks for its files by their own names, so the folder's name tells the versions apart. */
-const PDF_RENDERER_FOLDER = `assets/pdf-renderer-${pdfRenderer.version}`;
 
 export default defineConfig({
   plugins: [react(), listBuildFiles(), developmentServices()],
@@ -24,10 +21,7 @@ export default defineConfig({
     // Libraries change less often than the application: devices keep them over its updates.
     rolldownOptions: {
       output: {
-        assetFileNames: ({ originalFileNames: [file = ''] }) =>
-          file.includes('pdfjs-dist')
-            ? `${PDF_RENDERER_FOLDER}/[name][extname]`
-            : 'assets/[name]-[hash][extname]',
+        assetFileNames,
         codeSplitting: {
           groups: [
             {

@@ -21,6 +21,10 @@ export class RawDatabase {
     return settled(this.open(store).getAll());
   }
 
+  readById(store: StoreName, id: string): Promise<unknown> {
+    return settled(this.open(store).get(id));
+  }
+
   readBy<Name extends StoreName>(store: Name, index: IndexName<Name>, key: string): Promise<unknown[]> {
     return settled(this.open(store).index(index).getAll(key));
   }

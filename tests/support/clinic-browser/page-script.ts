@@ -1,4 +1,5 @@
 import { build } from 'vite';
+import { assetFileNames } from '../../../scripts/asset-names.ts';
 
 /**
  * Builds a script that only tests put into a page: the application as it is built knows nothing of it. Its
@@ -10,11 +11,13 @@ export async function buildPageScript(entry: string): Promise<string> {
     publicDir: false,
     logLevel: 'warn',
     resolve: { tsconfigPaths: true },
-    define: { 'process.env.NODE_ENV': '"production"' },
+    define: { 'process.env.NODE_ENV': '"production"', 'import.meta.url': '""' },
     build: {
       write: false,
       target: 'es2023',
       lib: { entry, formats: ['iife'], name: 'testPage', fileName: 'page' },
+      // The built application serves them under the same names.
+      rolldownOptions: { output: { assetFileNames } },
     },
   });
   const files = [built].flat().flatMap((result) => ('output' in result ? result.output : []));

@@ -1,10 +1,10 @@
 import { GlobalWorkerOptions, getDocument, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
-import workerScript from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url';
-import sansFont from 'pdfjs-dist/standard_fonts/LiberationSans-Regular.ttf?url';
-import jbig2Decoder from 'pdfjs-dist/wasm/jbig2.wasm?url';
-import jpeg2000Decoder from 'pdfjs-dist/wasm/openjpeg.wasm?url';
-import jpeg2000Script from 'pdfjs-dist/wasm/openjpeg_nowasm_fallback.js?url';
-import colourDecoder from 'pdfjs-dist/wasm/qcms_bg.wasm?url';
+import workerScript from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url&no-inline';
+import sansFont from 'pdfjs-dist/standard_fonts/LiberationSans-Regular.ttf?url&no-inline';
+import jbig2Decoder from 'pdfjs-dist/wasm/jbig2.wasm?url&no-inline';
+import jpeg2000Decoder from 'pdfjs-dist/wasm/openjpeg.wasm?url&no-inline';
+import jpeg2000Script from 'pdfjs-dist/wasm/openjpeg_nowasm_fallback.js?url&no-inline';
+import colourDecoder from 'pdfjs-dist/wasm/qcms_bg.wasm?url&no-inline';
 import type { PdfPage, PdfRenderer } from './pdf-renderer.ts';
 
 GlobalWorkerOptions.workerSrc = workerScript;
