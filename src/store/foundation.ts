@@ -1,4 +1,5 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
+import type { Product } from '@/catalog/model/types.ts';
 import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
@@ -14,7 +15,6 @@ type SharedTable =
   | 'encounterItems'
   | 'vaccineRecords'
   | 'prescriptions'
-  | 'products'
   | 'serviceRecords'
   | 'exams'
   | 'inventoryMovements'
@@ -30,6 +30,7 @@ type SharedTable =
   | 'notasFiscaisItems';
 
 interface SharedRecords extends Pick<StoreRows, SharedTable> {
+  products: Product;
   reproductionFichas: ReproductionFicha;
   /** By their document key. */
   purchaseDocuments: PurchaseDocument;

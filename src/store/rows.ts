@@ -1,5 +1,6 @@
 import type { AuditEvent } from '@/audit/model/event.ts';
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
+import type { ProductAtServer } from '@/catalog/model/shared-stock.ts';
 import type { InventoryMovement, Product, StockLocation } from '@/catalog/model/types.ts';
 import type { VaccineRecord } from '@/clinical/model/vaccine.ts';
 import type { BatchClose } from '@/encounters/domain/model/batch-close.ts';
@@ -44,6 +45,11 @@ export type AuthSessionRow = Omit<AuthSession, 'id'> & {
   updatedAt: string;
 };
 
+export type ProductRow = Product & {
+  /** Never leaves the device. */
+  atServer?: ProductAtServer;
+};
+
 /** What today's code writes into each table; rows of earlier versions may lack fields. */
 export interface StoreRows extends Record<StoreName, object> {
   clients: Client;
@@ -56,7 +62,7 @@ export interface StoreRows extends Record<StoreName, object> {
   payments: Payment;
   installments: Installment;
   batchCloses: BatchClose;
-  products: Product;
+  products: ProductRow;
   purchaseOrders: PurchaseOrder;
   inventoryMovements: InventoryMovement;
   serviceRecords: ServiceRecord;

@@ -7,7 +7,9 @@ import type { WorkName } from './installation/clinic-work.ts';
 import type { Device } from './installation/device.ts';
 import type { Version } from './installation/work.ts';
 
-const WORK: readonly { name: WorkName; share: number }[] = [
+export type SharedWork = readonly { name: WorkName; share: number }[];
+
+const WORK: SharedWork = [
   { name: 'clients', share: 4 },
   { name: 'animals', share: 4 },
   { name: 'encounters', share: 6 },
@@ -42,7 +44,10 @@ export class People {
   readonly #history: History;
   #textCount = 0;
 
-  constructor(random: SeededRandom, history: History) {
+  readonly #work: SharedWork;
+
+  constructor(random: SeededRandom, history: History, work = WORK) {
+    this.#work = work;
     this.#random = random;
     this.#history = history;
   }
@@ -56,14 +61,14 @@ export class People {
 
   /** Adds, changes or deletes a record. */
   async edit(member: Member, window = 0): Promise<void> {
-    await this.#work(member, this.#random.pickByShare(WORK).name, window);
+    await this.#change(member, this.#random.pickByShare(this.#work).name, window);
   }
 
   async editFurtherKind(member: Member): Promise<void> {
-    await this.#work(member, this.#random.pick(FURTHER_WORK), 0);
+    await this.#change(member, this.#random.pick(FURTHER_WORK), 0);
   }
 
-  async #work({ device, clinic }: Member, name: WorkName, window: number): Promise<void> {
+  async #change({ device, clinic }: Member, name: WorkName, window: number): Promise<void> {
     const random = this.#random;
     this.#textCount += 1;
     const text = `${clinic}-${this.#textCount}`;

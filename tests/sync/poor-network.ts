@@ -28,6 +28,7 @@ export class PoorNetwork {
   losesReplies = false;
   /** Requests that brought changes. */
   pushes = 0;
+  #isGood = false;
   readonly #options: NetworkOptions;
   readonly #offline = new Set<Device>();
   /** Copies that still wander about. */
@@ -45,6 +46,12 @@ export class PoorNetwork {
     if (!this.#offline.delete(device)) this.#offline.add(device);
   }
 
+  async whileItWorks(work: () => Promise<void>): Promise<void> {
+    this.#isGood = true;
+    await work();
+    this.#isGood = false;
+  }
+
   recover(): void {
     this.troublePercent = 0;
     this.#offline.clear();
@@ -54,6 +61,7 @@ export class PoorNetwork {
     const { server, clock, random, meanwhile } = this.#options;
     clock.now += random.between(5, 400);
     if (request.url.endsWith('/sync/push')) this.pushes += 1;
+    if (this.#isGood) return server.answer(request);
     const hasTrouble = random.chance(this.troublePercent / 100);
     const trouble = hasTrouble ? random.pickByShare(TROUBLES).trouble : null;
     if (this.#offline.has(device) || trouble === 'no-connection') throw new TypeError('fetch failed');

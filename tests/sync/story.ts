@@ -2,8 +2,9 @@ import { SeededRandom } from '../support/clinic/random.ts';
 import { type RegisteredDevice, registerClinics } from './clinics.ts';
 import { FragileServer } from './fragile-server.ts';
 import { History } from './history.ts';
+import type { Backup } from './installation/backup.ts';
 import { Device } from './installation/device.ts';
-import { type Member, People } from './people.ts';
+import { type Member, People, type SharedWork } from './people.ts';
 import { PoorNetwork } from './poor-network.ts';
 
 const MINUTE = 60_000;
@@ -23,6 +24,12 @@ const EVENTS = [
   { event: 'other-clinic', share: 1 },
 ] as const;
 
+/** For stories about stock. Somebody sells right after a restore, before the device has heard of the server. */
+export const BACKUP_EVENTS = [
+  { event: 'backup', share: 6 },
+  { event: 'restore', share: 6 },
+] as const;
+
 /** Thought of later. Stories told without them stay as they were: each of those once showed a fault. */
 export const LATER_EVENTS = [
   { event: 'edit-in-other-window', share: 10 },
@@ -35,7 +42,7 @@ export const LATER_EVENTS = [
   { event: 'edit-of-further-kind', share: 15 },
 ] as const;
 
-type StoryEvent = (typeof EVENTS | typeof LATER_EVENTS)[number];
+type StoryEvent = (typeof EVENTS | typeof LATER_EVENTS | typeof BACKUP_EVENTS)[number];
 
 /** Some hours of two clinics whose devices, network and server fail all the time. The seed decides everything. */
 export class Story {
@@ -52,19 +59,23 @@ export class Story {
   /** Whoever has records, and may find something in them to send. */
   readonly #working: Set<Member>;
 
-  static async begin(seed: number): Promise<Story> {
+  readonly #backups = new Map<Device, Backup>();
+
+  /** Without any `work` of its own, people do all that there is to do. */
+  static async begin(seed: number, work?: SharedWork): Promise<Story> {
     const { folder, devices } = await registerClinics();
-    return new Story(new SeededRandom(seed), devices, folder);
+    return new Story(new SeededRandom(seed), devices, folder, work);
   }
 
   private constructor(
     random: SeededRandom,
     devices: readonly RegisteredDevice[],
     folder: ConstructorParameters<typeof FragileServer>[0],
+    work?: SharedWork,
   ) {
     const clock = this.#clock;
     this.#random = random;
-    this.#people = new People(random, this.history);
+    this.#people = new People(random, this.history, work);
     this.#server = new FragileServer(folder, clock, random);
     const meanwhile = (device: Device) => this.#meanwhile(device);
     this.network = new PoorNetwork({ server: this.#server, clock, random, meanwhile });
@@ -158,6 +169,10 @@ export class Story {
         return this.#switchClinic(member);
       case 'edit-in-other-window':
         return this.#whileSyncing(device, () => this.#people.edit(member, 1));
+      case 'backup':
+        return this.#backUp(device);
+      case 'restore':
+        return this.#restore(device);
       case 'edit-of-further-kind':
         return this.#people.editFurtherKind(member);
       case 'choice-while-syncing':
@@ -176,7 +191,22 @@ export class Story {
     }
   }
 
+  async #backUp(device: Device): Promise<void> {
+    const backup = await device.run((program) => program.backUp());
+    if (backup) this.#backups.set(device, backup);
+  }
+
+  async #restore(device: Device): Promise<void> {
+    const backup = this.#backups.get(device);
+    if (!backup || this.#syncing.has(device)) return;
+    await this.network.whileItWorks(async () => {
+      for (let turn = 0; turn < 3; turn += 1) await this.sync(device);
+      await device.run((program) => program.restore(backup));
+    });
+  }
+
   #switchClinic(member: Member): Promise<void> {
+    this.#backups.delete(member.device);
     return this.#people.signIn(member, member.clinic === 'serra' ? 'vale' : 'serra');
   }
 

@@ -1,25 +1,34 @@
 import { expect, it } from 'vitest';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { presentFields } from '@/lib/stored-values.ts';
 import { storedFields } from '@/lib/values.ts';
 import type { Device } from './installation/device.ts';
-import { Story } from './story.ts';
+import { meetThreeDevices } from './three-devices.ts';
 
 const MINUTE = 60_000;
 
-type Change = Parameters<Program['changeVisit']>[0];
-type Program = Parameters<Parameters<Device['run']>[0]>[0];
+interface Change {
+  anamnesis?: string;
+  physicalExam?: string;
+  kmRidden?: number;
+}
 
-async function change(device: Device, fields: Change, id?: string): Promise<string> {
-  const visitId = await device.run(({ changeVisit }) => changeVisit(fields, id));
-  return visitId ?? '';
+async function change(device: Device, { anamnesis, physicalExam, kmRidden }: Change): Promise<void> {
+  await device.run(({ records, anEncounter }) =>
+    records.encounters.change('visit', (stored = anEncounter({ id: 'visit' })) => ({
+      ...stored,
+      clinicalRecord: { ...stored.clinicalRecord, ...presentFields({ anamnesis, physicalExam }) },
+      ...presentFields({ kmRidden }),
+    })),
+  );
 }
 
 /** What a device shows of the visit, and the two versions between which it asks somebody to choose. */
-function show(device: Device, id: string) {
+function show(device: Device) {
   return device.run(async ({ container }) => {
     const held = await container.syncConflictStore.list();
     return {
-      ...summarize(await container.encounters.getById(id)),
+      ...summarize(await container.encounters.getById('visit')),
       offered: held.map(({ localRecord, remoteRecord }) => [localRecord, remoteRecord].map(summarize)),
     };
   });
@@ -38,81 +47,76 @@ async function choose(device: Device, choice: 'keepLocal' | 'acceptRemote'): Pro
   });
 }
 
-/** Three devices that know the same visit, and work without a network until they sync. */
+/** Three devices that know the same visit. */
 async function openVisit() {
-  const story = await Story.begin(1);
-  const [a, b, c] = story.members.map(({ device }) => device);
-  if (!a || !b || !c) throw new Error('The clinic has three devices.');
-  const id = await change(a, { anamnesis: 'Mancando', kmRidden: 0 });
-  const syncAll = async (...devices: Device[]) => {
-    // What two of them wrote is joined when the second one sends, sent again, and only then reaches the first.
-    for (const device of [...devices, ...devices, ...devices]) await story.sync(device);
-  };
-  await syncAll(a, b, c);
-  return { story, a, b, c, id, syncAll };
+  const clinic = await meetThreeDevices();
+  const { a, b, c } = clinic;
+  await change(a, { anamnesis: 'Mancando', kmRidden: 0 });
+  await clinic.syncAll(a, b, c);
+  return clinic;
 }
 
 it.each([
   ['keepLocal', 'Casco quente, mais', -10],
   ['acceptRemote', 'Casco frio', 10],
 ] as const)('a text that two people wrote is put to a person: %s', async (choice, chosen, minutesOff) => {
-  const { story, a, b, c, id, syncAll } = await openVisit();
+  const { a, b, c, sync, syncAll } = await openVisit();
   b.clockError = minutesOff * MINUTE;
-  await change(a, { anamnesis: 'Casco frio' }, id);
-  await change(b, { anamnesis: 'Casco quente', kmRidden: 7 }, id);
-  await story.sync(a);
-  await story.sync(b);
+  await change(a, { anamnesis: 'Casco frio' });
+  await change(b, { anamnesis: 'Casco quente', kmRidden: 7 });
+  await sync(a);
+  await sync(b);
   const theirs = { anamnesis: 'Casco frio', kmRidden: 7 };
   const first = { anamnesis: 'Casco quente', kmRidden: 7 };
-  expect(await show(b, id)).toEqual({ ...first, offered: [[first, theirs]] });
+  expect(await show(b)).toEqual({ ...first, offered: [[first, theirs]] });
 
-  await change(b, { anamnesis: 'Casco quente, mais' }, id);
+  await change(b, { anamnesis: 'Casco quente, mais' });
   await syncAll(b);
   const second = { anamnesis: 'Casco quente, mais', kmRidden: 7 };
-  expect(await show(b, id)).toEqual({ ...second, offered: [[second, theirs]] });
+  expect(await show(b)).toEqual({ ...second, offered: [[second, theirs]] });
 
   await choose(b, choice);
   await syncAll(b, a, c);
   for (const device of [a, b, c]) {
-    expect(await show(device, id)).toEqual({ anamnesis: chosen, kmRidden: 7, offered: [] });
+    expect(await show(device)).toEqual({ anamnesis: chosen, kmRidden: 7, offered: [] });
   }
-  await change(c, { anamnesis: 'Curado' }, id);
+  await change(c, { anamnesis: 'Curado' });
   await syncAll(c, a, b);
   for (const device of [a, b, c]) {
-    expect(await show(device, id)).toEqual({ anamnesis: 'Curado', kmRidden: 7, offered: [] });
+    expect(await show(device)).toEqual({ anamnesis: 'Curado', kmRidden: 7, offered: [] });
   }
 });
 
 it('nobody is asked about words that they had read, although the reply to them was lost', async () => {
-  const { story, a, b, id, syncAll } = await openVisit();
-  await change(a, { anamnesis: 'Febre' }, id);
-  story.network.losesReplies = true;
-  await story.sync(a);
-  story.network.losesReplies = false;
-  await change(a, { anamnesis: 'Febre, 39,5' }, id);
-  await change(b, { kmRidden: 3 }, id);
+  const { network, a, b, sync, syncAll } = await openVisit();
+  await change(a, { anamnesis: 'Febre' });
+  network.losesReplies = true;
+  await sync(a);
+  network.losesReplies = false;
+  await change(a, { anamnesis: 'Febre, 39,5' });
+  await change(b, { kmRidden: 3 });
   await syncAll(b, a, b);
   for (const device of [a, b]) {
-    expect(await show(device, id)).toEqual({ anamnesis: 'Febre, 39,5', kmRidden: 3, offered: [] });
+    expect(await show(device)).toEqual({ anamnesis: 'Febre, 39,5', kmRidden: 3, offered: [] });
   }
 });
 
 it('different notes of one visit all stand, and the same words twice ask nobody', async () => {
-  const { a, b, id, syncAll } = await openVisit();
-  await change(a, { anamnesis: 'Febre' }, id);
-  await change(b, { anamnesis: 'Febre', physicalExam: 'Mucosas pálidas' }, id);
+  const { a, b, syncAll } = await openVisit();
+  await change(a, { anamnesis: 'Febre' });
+  await change(b, { anamnesis: 'Febre', physicalExam: 'Mucosas pálidas' });
   await syncAll(a, b);
   for (const device of [a, b]) {
-    expect(await show(device, id)).toMatchObject({ anamnesis: 'Febre', offered: [] });
-    const visit = await device.run(({ container }) => container.encounters.getById(id));
+    expect(await show(device)).toMatchObject({ anamnesis: 'Febre', offered: [] });
+    const visit = await device.run(({ container }) => container.encounters.getById('visit'));
     expect(visit?.clinicalRecord.physicalExam).toBe('Mucosas pálidas');
   }
 });
 
 it('an edit on a device whose clock is behind stands', async () => {
-  const { a, b, id, syncAll } = await openVisit();
+  const { a, b, syncAll } = await openVisit();
   b.clockError = -10 * MINUTE;
-  await change(b, { anamnesis: 'Melhor' }, id);
+  await change(b, { anamnesis: 'Melhor' });
   await syncAll(b, a, b);
-  for (const device of [a, b]) expect(await show(device, id)).toMatchObject({ anamnesis: 'Melhor' });
+  for (const device of [a, b]) expect(await show(device)).toMatchObject({ anamnesis: 'Melhor' });
 });

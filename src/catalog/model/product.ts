@@ -7,7 +7,7 @@ import {
   textOr,
   textOrAbsent,
 } from '@/lib/stored-values.ts';
-import { type Stored, storedFields } from '@/lib/values.ts';
+import { isPlainObject, type PlainObject, type Stored, storedFields } from '@/lib/values.ts';
 import { ensureLegacyBaselineBatch, normalizeProductBatch } from './batches.ts';
 import { resolveLotPolicy } from './lot-policy.ts';
 import {
@@ -76,9 +76,16 @@ export function normalizeProduct(value: unknown): Product {
     ...readLotPolicy(stored, medicine),
     ...prices,
     ...times,
-    ...presentFields({ deletedAt: textOrAbsent(stored.deletedAt) }),
+    ...presentFields({
+      deletedAt: textOrAbsent(stored.deletedAt),
+      stockMarks: isPlainObject(stored.stockMarks) ? readMarks(stored.stockMarks) : undefined,
+    }),
   };
   return ensureLegacyBaselineBatch(product, times.updatedAt, 'normalize');
+}
+
+function readMarks(marks: PlainObject): Record<string, string> {
+  return Object.fromEntries(Object.entries(marks).map(([deviceId, mark]) => [deviceId, textOr(mark)]));
 }
 
 function readIdentity(stored: Stored<Product>, createdAt: string, updatedAt: string) {

@@ -216,6 +216,8 @@ export interface Product extends LotPolicy {
   minimumStock: number;
   reorderPoint: number;
   batches: ProductBatch[];
+  /** By device: the mark of its last version whose changes the lots contain. Only the sync writes it. */
+  stockMarks?: Readonly<Record<string, string>>;
   assets: ProductAsset[];
 
   status: ProductStatus;

@@ -1,3 +1,5 @@
+import { presentFields } from '@/lib/stored-values.ts';
+import { findVersionAtServer } from '../repositories/products-repository.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { StoredRow, UpgradeTransaction } from '../upgrades/transaction.ts';
 import { type CostScaleRepair, repairProductCostFields } from './cost-scale.ts';
@@ -20,20 +22,23 @@ export async function repairProductCosts(
     const { product, repairs } = repairProductCostFields(stored);
     products.push(product);
     if (repairs.length === 0) continue;
-    await saveProduct(transaction, { ...product, updatedAt: now }, repairs, now);
+    const repaired = { ...product, updatedAt: now };
+    // Without the version before, this device's old stock would go out as a change of its own.
+    const atServer = stored.atServer ?? findVersionAtServer(stored);
+    await transaction.table('products').put({ ...repaired, ...presentFields({ atServer }) });
+    await sendProduct(transaction, repaired, repairs, now);
     repairedProducts.push({ productId: textOr(product.id), repairs });
   }
   return { products, repairedProducts };
 }
 
-async function saveProduct(
+async function sendProduct(
   transaction: UpgradeTransaction,
   product: StoredRow<'products'>,
   repairs: CostScaleRepair[],
   now: string,
 ): Promise<void> {
   const productId = textOr(product.id);
-  await transaction.table('products').put(product);
   const event = {
     id: `repair-reference-cost-scale-product-${productId}`,
     entityName: 'product',

@@ -1,9 +1,13 @@
 import { getDatabase } from '../database.ts';
 import { overDexie } from '../upgrades/dexie-transaction.ts';
+import { textOr } from '../upgrades/stored-values.ts';
 import type { StoredRow, UpgradeTransaction } from '../upgrades/transaction.ts';
 import { hasMarker, REFERENCE_COST_SCALE_REPAIR_MARKER, storeMarker } from './markers.ts';
 import { type ItemCostRepair, repairItemCosts } from './repair-item-costs.ts';
 import { type ProductCostRepair, repairProductCosts } from './repair-product-costs.ts';
+
+/** What somebody typed from then on is what they meant, however far it lies from the price. */
+const COSTS_READ_RIGHTLY_SINCE = '2026-05-15';
 
 interface CostScaleReport {
   readonly repaired: readonly ItemCostRepair[];
@@ -30,7 +34,8 @@ export async function repairReferenceCostScaleAgain(): Promise<number> {
       ['products', 'encounterItems', 'auditEvents', 'outbox'],
       async (transaction) => {
         const product = await overDexie(transaction).table('products').get(productId);
-        return repairCosts(overDexie(transaction), product ? [product] : []);
+        const isJudged = product && textOr(product.updatedAt) < COSTS_READ_RIGHTLY_SINCE;
+        return repairCosts(overDexie(transaction), isJudged ? [product] : []);
       },
     );
     repaired.push(...found.repaired);

@@ -13,7 +13,7 @@ import { PushJournal } from './push-journal.ts';
 import { PushTransaction } from './push-transaction.ts';
 import { RecordQueue } from './record-queue.ts';
 import { SurfacedConflicts } from './surfaced-conflicts.ts';
-import type { SyncedEntity } from './synced-entity.ts';
+import { findEntityOf, type SyncedEntity } from './synced-entity.ts';
 
 /** One large record can time out by itself; after three batches nobody is there, and the rest keeps waiting. */
 const MAX_UNANSWERED_BATCHES = 3;
@@ -130,17 +130,24 @@ export class OutboxProcessor {
   }
 
   private async take(batch: readonly OutboxItem[]): Promise<OutboxItem[]> {
-    return this.transaction.run(async () => {
-      const items: OutboxItem[] = [];
-      for (const listed of batch) {
-        const item = await this.deps.outbox.markProcessing(listed);
-        if (!item) continue;
-        await this.journal.recordStep(item, 'sync.dispatch', 'success', 'sent', { type: item.type });
-        await this.journal.saveSyncRecord(item, 'processing');
-        items.push(item);
-      }
-      return items;
-    });
+    const { outbox, stores, entities } = this.deps;
+    return this.transaction.run(
+      async () => {
+        const items: OutboxItem[] = [];
+        for (const listed of batch) {
+          const waiting = await outbox.markProcessing(listed);
+          if (!waiting) continue;
+          const prepared = await findEntityOf(waiting, entities)?.prepare?.(waiting);
+          if (prepared) await stores.outbox.put(prepared);
+          const item = prepared ?? waiting;
+          await this.journal.recordStep(item, 'sync.dispatch', 'success', 'sent', { type: item.type });
+          await this.journal.saveSyncRecord(item, 'processing');
+          items.push(item);
+        }
+        return items;
+      },
+      ...entities.filter(({ prepare }) => prepare),
+    );
   }
 
   private async send(items: readonly OutboxItem[]): Promise<SyncDispatchOutcome[]> {

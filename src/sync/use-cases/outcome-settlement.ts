@@ -83,6 +83,7 @@ export class OutcomeSettlement {
     await transaction.run(async () => {
       const later = await queue.listLaterEdits(item);
       const acknowledged = await outbox.markSucceeded(item, remoteRevision);
+      await entity?.noteAccepted?.(item);
       await queue.deleteOlderConflicts(item);
       // Kinds of records that name no revision are judged by their times alone.
       const based = later.filter(({ baseRevision }) => baseRevision !== undefined);

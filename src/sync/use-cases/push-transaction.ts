@@ -12,9 +12,12 @@ export class PushTransaction {
     this.transactionOver = transactionOver;
   }
 
-  /** `entity` when its records are written as well. */
-  run<Result>(work: () => Promise<Result>, entity?: SyncedEntity): Promise<Result> {
-    const recordTables = entity?.tables ?? [];
+  /** `entities` whose records are written as well. */
+  run<Result>(
+    work: () => Promise<Result>,
+    ...entities: readonly (SyncedEntity | undefined)[]
+  ): Promise<Result> {
+    const recordTables = entities.flatMap((entity) => entity?.tables ?? []);
     return this.transactionOver('outbox', 'syncRecords', 'auditEvents', 'appState', ...recordTables).run(
       work,
     );

@@ -30,6 +30,10 @@ export interface SyncedEntity {
   /** Stores the server's version after a refused push. */
   storeServerVersion(record: PlainObject): Promise<void>;
   readUpdatedAt(id: string): Promise<string | undefined>;
+  /** The waiting change as it has to go out at this moment. */
+  prepare?(waiting: OutboxItem): Promise<OutboxItem>;
+  /** The server has taken what `prepare` gave. */
+  noteAccepted?(sent: OutboxItem): Promise<void>;
   /**
    * For kinds of which no version wins: after a refused push makes one of the server's and this device's, stores
    * it, and queues it if it says more than the server's.

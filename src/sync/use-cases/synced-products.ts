@@ -1,26 +1,106 @@
-import { hasAssetRemoteUrl, normalizeProduct } from '@/catalog/model/product.ts';
+import { normalizeProduct } from '@/catalog/model/product.ts';
+import {
+  type LotQuantities,
+  mergeProducts,
+  quantitiesByLot,
+  withKnownAddress,
+} from '@/catalog/model/shared-stock.ts';
 import type { Product } from '@/catalog/model/types.ts';
+import { randomId } from '@/lib/ids.ts';
+import { asPlainObject, type PlainObject } from '@/lib/values.ts';
+import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { FollowUpWriter } from '@/sync/model/outbox.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 import { markSyncedIn, recordsOf } from './table-records.ts';
 
-export function syncedProducts(products: Stores['products'], outbox: FollowUpWriter): SyncedEntity {
-  const store = {
-    getById: (id: string) => products.getById(id),
-    async upsert(pulled: Product) {
-      const known = ((await products.getById(pulled.id))?.assets ?? []).filter(hasAssetRemoteUrl);
-      const assets = pulled.assets.map((asset) =>
-        hasAssetRemoteUrl(asset) ? asset : (known.find(({ id }) => id === asset.id) ?? asset),
+/** The server refuses it whenever it has the record. */
+const NO_REVISION = '0';
+/** While no reply comes, each attempt adds one; the server can only hold one of the latest. */
+const MAX_SENT_VERSIONS = 100;
+
+/**
+ * The server takes a product only from a device that knows its latest version; a refused device adds its own changes
+ * to that version and sends again. So everybody's sales count, lot by lot.
+ */
+export function syncedProducts(
+  { products, syncRecords, outbox: queue }: Stores,
+  outbox: FollowUpWriter,
+): SyncedEntity {
+  const storeVersions = (records: readonly PlainObject[]) => Promise.all(records.map(storeVersion));
+
+  async function storeVersion(record: PlainObject): Promise<void> {
+    const version = versionOfServer(record);
+    const known = (await products.getById(version.id))?.assets ?? [];
+    const assets = version.assets.map((asset) => withKnownAddress(asset, known));
+    if (assets.every((asset, place) => asset === version.assets[place])) return products.putVersion(version);
+    // At the same time the server would take it for a repetition.
+    const updatedAt = new Date(Date.parse(version.updatedAt) + 1).toISOString();
+    const completed = { ...version, assets, updatedAt };
+    await products.putVersion(completed, { version, sent: {} });
+    await outbox.enqueueFollowUp(buildRecordUpsert('products', completed));
+  }
+
+  return {
+    ...recordsOf('products', products, normalizeProduct),
+    tables: ['products', 'syncRecords'],
+    markSynced: markSyncedIn(products),
+    storePulled: async (records) => void (await storeVersions(records)),
+    storeServerVersion: storeVersion,
+
+    /** Whatever was queued: the product as it now stands, with a mark by which its changes are known again. */
+    async prepare(waiting) {
+      const product = await products.getById(waiting.aggregateId);
+      const atServer = await products.readAtServer(waiting.aggregateId);
+      if (!product || !atServer) return waiting;
+      const mark = randomId();
+      const sent = [...Object.entries(atServer.sent), [mark, quantitiesByLot(product.batches)] as const];
+      await products.putVersion(product, { ...atServer, sent: latestOf(sent) });
+      const stockMarks = { ...product.stockMarks, [getOrCreateDeviceId()]: mark };
+      const known = await syncRecords.getByEntity('products', product.id);
+      return {
+        ...waiting,
+        eventType: product.deletedAt ? 'delete' : 'upsert',
+        payload: { ...waiting.payload, record: { ...product, stockMarks } },
+        baseRevision: known?.remoteRevision ?? NO_REVISION,
+        // Under the key of an earlier attempt the server would answer as then, and store nothing.
+        idempotencyKey: `products:${product.id}:${mark}`,
+      };
+    },
+
+    async noteAccepted({ aggregateId, payload }) {
+      const product = await products.getById(aggregateId);
+      if (!product || !(await products.readAtServer(aggregateId))) return;
+      const version = normalizeProduct(payload.record);
+      const { stockMarks = {} } = version;
+      await products.putVersion({ ...product, stockMarks }, { version, sent: {} });
+    },
+
+    async join(record) {
+      const servers = versionOfServer(record);
+      const own = await products.getById(servers.id);
+      if (!own) return products.putVersion(servers);
+      // Of what an earlier program changed, the later version stands whole.
+      const earlier = own.updatedAt > servers.updatedAt ? servers : own;
+      const atServer = (await products.readAtServer(servers.id)) ?? { version: earlier, sent: {} };
+      const merged = mergeProducts(own, servers, atServer, getOrCreateDeviceId());
+      if (merged === servers) return products.putVersion(servers);
+      const waiting = { ...merged, syncStatus: 'pending_update' };
+      await products.putVersion(waiting, { version: servers, sent: {} });
+      const rows = await queue.listByAggregateId(servers.id);
+      const isWaiting = rows.some(
+        ({ status, aggregateType }) => status !== 'synced' && aggregateType === 'products',
       );
-      const isForgotten = assets.some((asset, place) => asset !== pulled.assets[place]);
-      if (!isForgotten) return products.upsert(pulled);
-      const updatedAt = new Date(Date.parse(pulled.updatedAt) + 1).toISOString();
-      const completed = { ...pulled, assets, updatedAt };
-      await products.upsert(completed);
-      await outbox.enqueueFollowUp(buildRecordUpsert('products', completed));
+      if (!isWaiting) await outbox.enqueue(buildRecordUpsert('products', waiting));
     },
   };
-  return { ...recordsOf('products', store, normalizeProduct), markSynced: markSyncedIn(products) };
+}
+
+function latestOf(sent: readonly (readonly [string, LotQuantities])[]): Record<string, LotQuantities> {
+  return Object.fromEntries(sent.slice(-MAX_SENT_VERSIONS));
+}
+
+function versionOfServer(record: PlainObject): Product {
+  return { ...normalizeProduct(asPlainObject(record)), syncStatus: 'synced' };
 }

@@ -31,7 +31,7 @@ import { asSent, markSyncedIn, recordsOf } from './table-records.ts';
  * an audit trail: nobody acted.
  */
 export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): SyncedEntity[] {
-  const { products, purchaseOrders, exams } = stores;
+  const { purchaseOrders, exams } = stores;
   return [
     recordsOf('clients', stores.clients, normalizeClient),
     syncedAnimals(stores.animals, outbox),
@@ -39,7 +39,7 @@ export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): Syn
     recordsOf('encounterItems', stores.encounterItems, normalizeEncounterItem),
     recordsOf('vaccineRecords', stores.vaccineRecords, normalizeVaccineRecord),
     recordsOf('prescriptions', stores.prescriptions, normalizePrescription),
-    syncedProducts(products, outbox),
+    syncedProducts(stores, outbox),
     syncedServices(stores.serviceRecords),
     { ...recordsOf('exams', exams, asSent<Exam>), markSynced: markSyncedIn(exams) },
     recordsOf('inventoryMovements', stores.inventoryMovements, normalizeInventoryMovement),

@@ -1,17 +1,16 @@
 import { foundationContainer as container, createFoundation } from '@/container/foundation-container.ts';
-import { createId } from '@/lib/ids.ts';
-import { presentFields } from '@/lib/stored-values.ts';
 import { defaultFieldClock } from '@/platform/clock.ts';
 import { removeStaleRestoreMarker } from '@/platform/restore-marker.ts';
 import { initializeDatabase } from '@/store/opening.ts';
 import { setOutboxHlcClock } from '@/sync/use-cases/outbox-service.ts';
-import { anEncounter } from '../../support/records.ts';
 
 /*
  * What runs on a simulated device. It is bundled once and evaluated for each of them, as each page of the
  * application evaluates its own: nothing here is shared, not even the clock.
  */
 
+export { anEncounter, aProduct } from '../../support/records.ts';
+export { backUp, restore } from './backup.ts';
 export { ANA, createClinicWork } from './clinic-work.ts';
 export { readFiles, readRecords } from './device-contents.ts';
 export { container };
@@ -28,23 +27,4 @@ export async function start(): Promise<void> {
   if (master) await container.authService.rotateSession(master);
 }
 
-interface VisitChange {
-  anamnesis?: string;
-  physicalExam?: string;
-  kmRidden?: number;
-}
-
-/** One change of a visit, for the cases that people describe; a new visit without an id. Gives its id. */
-export async function changeVisit(
-  { anamnesis, physicalExam, kmRidden }: VisitChange,
-  id = createId('encounters'),
-): Promise<string> {
-  await createFoundation(container)
-    .createRecordWriters()
-    .encounters.change(id, (stored) => {
-      const before = stored ?? anEncounter({ id });
-      const notes = { ...before.clinicalRecord, ...presentFields({ anamnesis, physicalExam }) };
-      return { ...before, clinicalRecord: notes, ...presentFields({ kmRidden }) };
-    });
-  return id;
-}
+export const records = createFoundation(container).createRecordWriters();

@@ -6,6 +6,7 @@ import { aCharge, aClient, anEncounterItem, aPayment } from '../../support/recor
 import { createNamedFile } from './named-file.ts';
 import { workOnSimpleRecords } from './simple-records.ts';
 import { editOf, type Work } from './work.ts';
+import { workOnStock } from './work-on-stock.ts';
 import { workOnEncounters, workOnProducts } from './work-with-files.ts';
 import { workOnNotes } from './written-records.ts';
 
@@ -32,6 +33,7 @@ export function createClinicWork(container: FoundationContainer) {
     encounters: forAna(workOnEncounters(records.encounters, container.encounters)),
     encounterItems: workOnNotes(records.encounterItems, encounterItems, anEncounterItem),
     products: workOnProducts(records.products, container.products),
+    stock: workOnStock(records, container),
     charges: forAna(workOnNotes(records.charges, charges, aCharge)),
     payments: workOnNotes(records.payments, payments, aPayment, { isFinal: true }),
     legalAcceptances: workOnLegalAcceptances(container),

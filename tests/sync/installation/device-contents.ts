@@ -20,10 +20,10 @@ const RECORD_TABLES = [
 ] as const;
 
 /**
- * What concerns only the device that holds the file; and the stamp that a change gets when it is queued, which
- * the sender's own copy may lack.
+ * What concerns only the device that holds the file, or that changed the product; and the stamp that a change gets
+ * when it is queued, which the sender's own copy may lack.
  */
-const OF_THIS_DEVICE = ['content', 'localBlobKey', 'hlcUpdatedAt'];
+const OF_THIS_DEVICE = ['content', 'localBlobKey', 'hlcUpdatedAt', 'atServer', 'stockMarks'];
 
 /** A deletion names the record and little more: a device that never saw the record dates it anew. */
 const OF_LIVING_RECORDS = ['createdAt'];

@@ -1,0 +1,65 @@
+import { aProduct } from '@tests/support/records.ts';
+import { expect, it } from 'vitest';
+import { normalizeProductBatch } from './batches.ts';
+import { mergeProducts } from './shared-stock.ts';
+import type { Product } from './types.ts';
+
+const lot = (quantity: number, known: object = {}) =>
+  normalizeProductBatch({ batchNumber: 'L1', quantity, ...known }, '2026-03-10T10:00:00.000Z');
+const version = aProduct({ id: 'flunixin', salePrice: 10, batches: [lot(10)] });
+const at = (time: string, change: Partial<Product>): Product => ({
+  ...version,
+  ...change,
+  updatedAt: `2026-03-10T${time}:00.000Z`,
+});
+const merge = (own: Product, servers: Product, sent = {}) =>
+  mergeProducts(own, servers, { version, sent }, 'phone');
+
+it.each([
+  ['both use it', at('11:00', { batches: [lot(7)] }), at('12:00', { batches: [lot(8)] }), 5, 10, ''],
+  [
+    'the price there, a later sale here',
+    at('12:00', { batches: [lot(7)] }),
+    at('11:00', { salePrice: 12 }),
+    ...([7, 12, ''] as const),
+  ],
+  [
+    'the price here, a later sale there',
+    at('11:00', { salePrice: 12 }),
+    at('12:00', { batches: [lot(7)] }),
+    ...([7, 12, ''] as const),
+  ],
+  [
+    'a corrected date here, a later sale there',
+    at('11:00', { batches: [lot(10, { expiryDate: '2027-01-31' })] }),
+    at('12:00', { batches: [lot(7)] }),
+    ...([7, 10, '2027-01-31'] as const),
+  ],
+  [
+    'both used up the lot and removed it',
+    at('11:00', { batches: [] }),
+    at('12:00', { batches: [] }),
+    -10,
+    10,
+    '',
+  ],
+])('counts what both did: %s', (_, own, servers, stockQuantity, salePrice, expiryDate) => {
+  const merged = merge(own, servers);
+  expect(merged).toMatchObject({
+    stockQuantity,
+    salePrice,
+    batches: [{ quantity: stockQuantity, expiryDate }],
+  });
+  expect(merged.updatedAt > servers.updatedAt).toBe(true);
+});
+
+it('counts a sale once whose reply was lost', () => {
+  const servers = at('11:00', { batches: [lot(5)], stockMarks: { phone: 'first' } });
+  const own = at('12:00', { batches: [lot(7)] });
+  expect(merge(own, servers, { first: { 'L1@stock-location-clinic-default': 8 } }).stockQuantity).toBe(4);
+});
+
+it("gives the server's product when it lacks nothing", () => {
+  const servers = at('12:00', { batches: [lot(7)] });
+  expect(merge(version, servers)).toBe(servers);
+});

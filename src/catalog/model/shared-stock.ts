@@ -1,0 +1,163 @@
+import { presentFields } from '@/lib/stored-values.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
+import { normalizeProductBatch } from './batches.ts';
+import { resolveBatchLocationId } from './locations.ts';
+import { hasAssetRemoteUrl } from './product-assets.ts';
+import { roundQuantity, sumQuantities } from './quantity.ts';
+import type { Product, ProductAsset, ProductBatch } from './types.ts';
+
+/*
+ * Two vets sell from one stock without a network: what counts are their changes, not their figures. Whoever learns
+ * of the other's version adds the own changes to it.
+ */
+
+/** How much lies in each lot at each place. One that is missing holds nothing. */
+export type LotQuantities = Readonly<Record<string, number>>;
+
+/** While this device has changed a product: what the server has, or may have, of it. */
+export interface ProductAtServer {
+  /** The version that was changed here. */
+  version: Product;
+  /** The lots of each version sent since, by its mark: the reply to one that arrived may have been lost. */
+  sent: Readonly<Record<string, LotQuantities>>;
+}
+
+/** Whoever sells a product has not edited it. */
+const WRITTEN_WITH_STOCK = ['batches', 'stockQuantity', 'stockMarks', 'updatedAt', 'syncStatus'];
+const QUANTITIES_OF_LOT = ['quantity', 'quantityInitial', 'reservedQuantity', 'updatedAt'];
+
+/**
+ * The server's product with what this device did and it lacks. Gives the server's product itself when it lacks
+ * nothing.
+ */
+export function mergeProducts(
+  own: Product,
+  servers: Product,
+  { version, sent }: ProductAtServer,
+  deviceId: string,
+): Product {
+  const contained = sent[servers.stockMarks?.[deviceId] ?? ''] ?? quantitiesByLot(version.batches);
+  const changes = listStockChanges(contained, quantitiesByLot(own.batches));
+  const edited = chooseEdited(own, servers, version);
+  const assets = edited.assets.map((asset) => withKnownAddress(asset, [...servers.assets, ...own.assets]));
+  const lots = servers.batches.map((lot) => withOwnCorrections(lot, own, version));
+  const hasNews =
+    edited !== servers ||
+    changes.length > 0 ||
+    assets.some((asset, place) => asset !== servers.assets[place]) ||
+    lots.some((lot, place) => lot !== servers.batches[place]);
+  if (!hasNews) return servers;
+  const batches = addStockChanges(lots, changes, own);
+  const { stockMarks: _outdated, ...fields } = edited;
+  return {
+    ...fields,
+    assets,
+    batches,
+    stockQuantity: sumQuantities(batches.map(({ quantity }) => quantity)),
+    updatedAt: timeOfEdit(laterOf(own, servers)),
+    ...presentFields({ stockMarks: servers.stockMarks }),
+  };
+}
+
+export function quantitiesByLot(lots: readonly ProductBatch[]): LotQuantities {
+  const quantities: Record<string, number> = {};
+  for (const lot of lots) {
+    const key = keyOf(lot);
+    quantities[key] = roundQuantity((quantities[key] ?? 0) + lot.quantity);
+  }
+  return quantities;
+}
+
+/** Where the server keeps the same picture: somebody may have edited the product as it was before the upload. */
+export function withKnownAddress(asset: ProductAsset, known: readonly ProductAsset[]): ProductAsset {
+  if (hasAssetRemoteUrl(asset)) return asset;
+  const uploaded = known.find((other) => other.id === asset.id && hasAssetRemoteUrl(other));
+  if (!uploaded) return asset;
+  const { storageKey, syncStatus, updatedAt } = uploaded;
+  return { ...asset, ...presentFields({ remoteUrl: uploaded.remoteUrl }), storageKey, syncStatus, updatedAt };
+}
+
+/** A sale never brings back an old price: of two versions the one that somebody edited, or else the server's. */
+function chooseEdited(own: Product, servers: Product, version: Product): Product {
+  const isEdited = (product: Product) => !isSameBut(WRITTEN_WITH_STOCK, asEdited(product), asEdited(version));
+  if (!isEdited(own)) return servers;
+  return isEdited(servers) ? laterOf(own, servers) : own;
+}
+
+/** An upload tells where a picture lies; nobody edited anything. */
+function asEdited(product: Product): object {
+  const pictures = product.assets.map(({ id, kind, isPrimary, sortOrder }) => [
+    id,
+    kind,
+    isPrimary,
+    sortOrder,
+  ]);
+  return { ...product, assets: pictures };
+}
+
+/** A date or a cost that was corrected here; the quantity stays the server's. */
+function withOwnCorrections(lot: ProductBatch, own: Product, version: Product): ProductBatch {
+  const [mine, before] = [own, version].map(({ batches }) => findLot(batches, keyOf(lot)));
+  const isCorrected = mine && before && !isSameBut(QUANTITIES_OF_LOT, mine, before);
+  return isCorrected && !isSameBut(QUANTITIES_OF_LOT, mine, lot) ? { ...mine, quantity: lot.quantity } : lot;
+}
+
+function isSameBut(ignored: readonly string[], a: object, b: object): boolean {
+  const [text, other] = [a, b].map((record) => {
+    const fields = Object.entries(record).filter(
+      ([name, value]) => value !== undefined && !ignored.includes(name),
+    );
+    return JSON.stringify(fields.sort(([one], [two]) => (one < two ? -1 : 1)));
+  });
+  return text === other;
+}
+
+type StockChange = readonly [key: string, quantity: number];
+
+function listStockChanges(before: LotQuantities, after: LotQuantities): StockChange[] {
+  return Object.keys({ ...before, ...after })
+    .map((key) => [key, roundQuantity((after[key] ?? 0) - (before[key] ?? 0))] as const)
+    .filter(([, quantity]) => quantity !== 0);
+}
+
+function addStockChanges(
+  lots: readonly ProductBatch[],
+  changes: readonly StockChange[],
+  changed: Product,
+): ProductBatch[] {
+  let batches = [...lots];
+  for (const [key, quantity] of changes) {
+    const lot = findLot(batches, key);
+    if (lot) {
+      const added = { ...lot, quantity: roundQuantity(lot.quantity + quantity) };
+      batches = batches.map((other) => (other === lot ? added : other));
+    } else {
+      // Both may have removed the lot once it was empty, and yet have used the same goods.
+      const removed = findLot(changed.batches, key) ?? lotOf(key, changed);
+      batches.push({ ...removed, quantity, reservedQuantity: 0 });
+    }
+  }
+  return batches;
+}
+
+/** Several can share a number and a place: changes go to the first. */
+function findLot(lots: readonly ProductBatch[], key: string): ProductBatch | undefined {
+  return lots.find((lot) => keyOf(lot) === key);
+}
+
+function keyOf(lot: ProductBatch): string {
+  return `${lot.batchNumber}@${resolveBatchLocationId(lot)}`;
+}
+
+function lotOf(key: string, { id, updatedAt }: Product): ProductBatch {
+  const place = key.lastIndexOf('@');
+  const [batchNumber, locationId] = [key.slice(0, place), key.slice(place + 1)];
+  return normalizeProductBatch(
+    { batchNumber, locationId, source: 'adjustment', sourceReferenceId: id },
+    updatedAt,
+  );
+}
+
+function laterOf(own: Product, servers: Product): Product {
+  return own.updatedAt > servers.updatedAt ? own : servers;
+}
