@@ -4,6 +4,7 @@ import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { balanceOfCharge, type ChargeBalance } from '@/finance/model/charge-balance.ts';
 import { type ClientCredit, isChargeActive } from '@/finance/model/receivables.ts';
 import { isNonBlankText } from '@/lib/values.ts';
+import { isLinkedToServer } from '@/platform/device-values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { EncounterPrintDetail } from '../model/batch-dossier/dossier-facts.ts';
 
@@ -29,7 +30,8 @@ export class PrintRecords {
   async isEncounterNumberConfirmed(encounterId: string): Promise<boolean> {
     const { syncRecords, outbox, encounters } = this.stores;
     const id = encounterId.trim();
-    if (id === '') return true;
+    // A clinic without a server has no device that could have given the same number.
+    if (id === '' || !isLinkedToServer()) return true;
     try {
       const syncRecord = await syncRecords.getByEntity('encounters', id);
       if (isNonBlankText(syncRecord?.remoteRevision)) return true;

@@ -8,7 +8,7 @@ import { type BatchClose, createBatchClose } from '@/encounters/domain/model/bat
 import { createEncounterFinancialSnapshot } from '@/encounters/domain/model/charge.ts';
 import { createAnimalClinicalSnapshot, type Encounter } from '@/encounters/domain/model/encounter.ts';
 import { createEmptyVitalSigns } from '@/encounters/domain/model/vital-signs.ts';
-import { getOrCreateDeviceId } from '@/platform/device-values.ts';
+import { getOrCreateDeviceId, setDeviceKey } from '@/platform/device-values.ts';
 import type { EncounterPrintInput } from '../model/encounter-document/encounter-print-input.ts';
 
 const ANA = { userId: 'user_vet', fullName: 'Ana Prado', crmv: 'CRMV-MG 4321' };
@@ -163,6 +163,9 @@ it('marks a number as provisional only on the device that gave it, until the ser
 
   const stamp = `0001:0001:${getOrCreateDeviceId()}`;
   await clinic.encounters.upsert({ ...visit, fieldHlc: { encounterNumber: stamp } });
+  // Nobody else could have given it.
+  expect(await isMarked()).toBe(false);
+  setDeviceKey('device-key');
   expect(await isMarked()).toBe(true);
 
   const known = { id: 's', entityName: 'encounters', entityId: visit.id, remoteRevision: '7' };
