@@ -32,8 +32,8 @@ function findLostEdits({ history }: Story, clinic: string, agreed: Records): str
   return [...history.records].flatMap((record) => {
     const [place, kind = '', id] = record.split(' ');
     const final = agreed[`${kind} ${id}`];
-    // A deleted appointment leaves nothing.
-    if (place !== clinic || (!final && kind === 'agendaAppointments')) return [];
+    // A deleted appointment leaves nothing; of a visit the words themselves are compared, as merging dates it anew.
+    if (place !== clinic || kind === 'encounters' || (!final && kind === 'agendaAppointments')) return [];
     const version = readVersion(kind, final ?? {});
     const lost = history.findLost(record, version);
     return lost.map(

@@ -9,14 +9,17 @@ const MAX_VALUE_LENGTH = 60;
 /** `name: "Trovão" → "Trovão II"`, for the first fields in which the two versions differ. */
 export function describeConflictFieldDiffs(
   { localRecord, remoteRecord }: Pick<SyncConflictRecord, 'localRecord' | 'remoteRecord'>,
-  maxLength = MAX_VALUE_LENGTH,
+  isWhole = false,
 ): string[] {
+  const [maxLines, maxLength] = isWhole
+    ? [undefined, Number.POSITIVE_INFINITY]
+    : [MAX_LINES, MAX_VALUE_LENGTH];
   const remote = remoteRecord ?? {};
   return [...new Set([...Object.keys(localRecord), ...Object.keys(remote)])]
     .filter((field) => !BOOKKEEPING_FIELDS.includes(field))
     .filter((field) => JSON.stringify(localRecord[field] ?? null) !== JSON.stringify(remote[field] ?? null))
     .sort()
-    .slice(0, MAX_LINES)
+    .slice(0, maxLines)
     .map(
       (field) =>
         `${field}: "${describeValue(localRecord[field], maxLength)}" → "${describeValue(remote[field], maxLength)}"`,

@@ -70,6 +70,11 @@ export function isSurfaceableConflictType(aggregateType: string): boolean {
   return isOneOf(SURFACEABLE, normalizeEntityTypeName(aggregateType));
 }
 
+/** Both versions of a visit are joined in all else: somebody has to read the two texts, whichever is later. */
+export function isAboutTexts({ aggregateType }: { aggregateType?: string }): boolean {
+  return aggregateType === 'encounters';
+}
+
 export function normalizeEntityTypeName(name: string): string {
   return name.trim().toLowerCase();
 }

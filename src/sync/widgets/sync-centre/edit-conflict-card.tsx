@@ -1,5 +1,5 @@
 import { formatDateTimeBR } from '@/lib/formats.ts';
-import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
+import { isAboutTexts, type SyncConflictRecord } from '@/sync/model/conflict.ts';
 import { syncEntityLabel } from '@/sync/model/quarantine.ts';
 import { Badge, Button, type ButtonTone } from '@/ui/index.ts';
 import { describeDifferences, recordName } from './readable-record.ts';
@@ -13,11 +13,16 @@ interface Choice {
   actionOn: (conflict: SyncConflictRecord) => ReviewAction;
 }
 
-const CHOICES: readonly Choice[] = [
+const CHOICES: readonly [Choice, ...Choice[]] = [
   { label: 'Manter a mais recente', tone: 'primary', actionOn: acceptRemote },
   { label: 'Salvar minha versão', tone: 'secondary', actionOn: keepLocal },
   { label: 'Dispensar', tone: 'ghost', actionOn: dismissConflict },
 ];
+
+function choicesFor(conflict: SyncConflictRecord): readonly Choice[] {
+  const [remote, ...others] = CHOICES;
+  return isAboutTexts(conflict) ? [{ ...remote, label: 'Manter a do servidor' }, ...others] : CHOICES;
+}
 
 interface EditConflictCardProps {
   conflict: SyncConflictRecord;
@@ -33,7 +38,7 @@ export function EditConflictCard({ conflict, running, onChoose }: EditConflictCa
     <SyncItem
       title={recordName(localRecord) || label}
       state={<Badge tone="warning">Conflito de edição</Badge>}
-      actions={CHOICES.map(({ label: choice, tone, actionOn }) => (
+      actions={choicesFor(conflict).map(({ label: choice, tone, actionOn }) => (
         <Button
           key={choice}
           size="sm"
@@ -41,11 +46,7 @@ export function EditConflictCard({ conflict, running, onChoose }: EditConflictCa
           disabled={running !== null}
           onClick={() => onChoose(actionOn(conflict))}
         >
-          {running === id
-            ? 'Processando...'
-            : actionOn === acceptRemote && aggregateType === 'encounters'
-              ? 'Manter a do servidor'
-              : choice}
+          {running === id ? 'Processando...' : choice}
         </Button>
       ))}
     >

@@ -1,4 +1,4 @@
-import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
+import { isAboutTexts, type SyncConflictRecord } from '@/sync/model/conflict.ts';
 import { Badge, Button, InlineEmptyState, SurfaceCard } from '@/ui/index.ts';
 import { EditConflictCard } from './edit-conflict-card.tsx';
 import { acceptAllRemote } from './review-actions.ts';
@@ -11,6 +11,7 @@ const ALL = 'all';
 export function EditConflictPanel({ review: { conflicts, perform } }: { review: SyncReview }) {
   const { running, choose } = useRunningChoice<string>(perform);
   if (conflicts.length === 0) return null;
+  const settledByTime = conflicts.filter((conflict) => !isAboutTexts(conflict));
   const renderEditConflictCard = (conflict: SyncConflictRecord) => (
     <EditConflictCard
       key={conflict.id}
@@ -29,19 +30,16 @@ export function EditConflictPanel({ review: { conflicts, perform } }: { review: 
         servidor. <b>Manter a mais recente</b> aplica a versão do servidor (descarta sua edição antiga).{' '}
         <b>Salvar minha versão</b> reenvia a sua por cima. Na dúvida, mantenha a mais recente.
       </InlineEmptyState>
-      <Button
-        size="sm"
-        tone="primary"
-        disabled={running !== null}
-        onClick={() =>
-          choose(
-            ALL,
-            acceptAllRemote(conflicts.filter(({ aggregateType }) => aggregateType !== 'encounters')),
-          )
-        }
-      >
-        {running === ALL ? 'Resolvendo...' : 'Resolver todos (manter os mais recentes)'}
-      </Button>
+      {settledByTime.length > 0 && (
+        <Button
+          size="sm"
+          tone="primary"
+          disabled={running !== null}
+          onClick={() => choose(ALL, acceptAllRemote(settledByTime))}
+        >
+          {running === ALL ? 'Resolvendo...' : 'Resolver todos (manter os mais recentes)'}
+        </Button>
+      )}
       <SyncCenterList
         items={conflicts}
         empty="Nenhum conflito de edição pendente."

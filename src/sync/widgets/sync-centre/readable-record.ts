@@ -7,9 +7,11 @@ import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { asPlainObject, firstNonBlankText, optionalString, type PlainObject } from '@/lib/values.ts';
 import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
 import { PURCHASE_ORDER_STATUS_LABELS } from '@/purchasing/model/order-status.ts';
-import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
+import { isAboutTexts, type SyncConflictRecord } from '@/sync/model/conflict.ts';
 import { describeConflictFieldDiffs } from '@/sync/model/conflict-description.ts';
 import { FIELD_LABELS } from './field-labels.ts';
+
+type ComparedVersions = Pick<SyncConflictRecord, 'localRecord' | 'remoteRecord'> & { aggregateType?: string };
 
 type ValueReader = (value: unknown) => unknown;
 
@@ -45,20 +47,13 @@ export function recordName(record: unknown): string {
 }
 
 /** In which of the things that people fill in the two versions differ, under the names of their screens. */
-export function describeDifferences({
-  localRecord,
-  remoteRecord,
-  aggregateType,
-}: Pick<SyncConflictRecord, 'localRecord' | 'remoteRecord'> & { aggregateType?: string }): string[] {
+export function describeDifferences(conflict: ComparedVersions): string[] {
   const readable = {
-    localRecord: toReadableRecord(localRecord),
-    remoteRecord: toReadableRecord(remoteRecord),
+    localRecord: toReadableRecord(conflict.localRecord),
+    remoteRecord: toReadableRecord(conflict.remoteRecord),
   };
   // Two notes often differ only at their end.
-  return describeConflictFieldDiffs(
-    readable,
-    aggregateType === 'encounters' ? Number.POSITIVE_INFINITY : undefined,
-  );
+  return describeConflictFieldDiffs(readable, isAboutTexts(conflict));
 }
 
 /** Conflicts of earlier versions may lack either record. */
