@@ -1,6 +1,7 @@
 import { type FieldErrors, readRefusal } from '@/lib/refusal.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
+import { keepServerWords } from '@/sync/model/server-words.ts';
 import { showToast, showUndoToast } from '@/ui/index.ts';
 
 /** Most operations refuse with `refuse`; others have results of their own, which say the same. */
@@ -56,7 +57,7 @@ export async function changeWithUndo<Result extends object>(
 }
 
 export function showRefusal(message: string): void {
-  showToast(message, 'danger', REFUSAL_MS);
+  showToast(keepServerWords(message), 'danger', REFUSAL_MS);
 }
 
 function isDone<Result extends object>(result: Result): result is Done<Result> {

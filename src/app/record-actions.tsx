@@ -1,5 +1,15 @@
 import { ArrowLeft } from 'lucide-react';
-import { ActionBar, Button, Divider, FootBar, IconButton, Menu, type MenuItem } from '@/ui/index.ts';
+import { useEffect } from 'react';
+import {
+  ActionBar,
+  Button,
+  Divider,
+  FootBar,
+  focusFirstField,
+  IconButton,
+  Menu,
+  type MenuItem,
+} from '@/ui/index.ts';
 import { useIsPhone } from './window-width.ts';
 
 interface RecordActionsProps {
@@ -20,6 +30,11 @@ interface RecordActionsProps {
 export function RecordActions({ record, formId, harmless = [], destructive = [] }: RecordActionsProps) {
   const isPhone = useIsPhone();
   const isViewing = record.mode === 'view';
+  useEffect(() => {
+    // "Editar" can't be pressed again, and loses the focus. On a touch screen the keyboard would cover the record.
+    const isTouched = window.matchMedia('(pointer: coarse)').matches;
+    if (record.mode === 'edit' && !isTouched) focusFirstField(document.getElementById(formId));
+  }, [record.mode, formId]);
   const edit = (
     <Button disabled={!isViewing} onClick={record.edit}>
       Editar

@@ -40,3 +40,13 @@ export function maskDateInput(text: string): string {
 export function maskTimeInput(text: string): string {
   return layOutDigits(text.replace(/^\s*(?=[3-9]|\d:)/, '0'), '00:00');
 }
+
+/** For a weight, a quantity or a percentage: "450 kg" is a number too. */
+export function maskDecimalInput(text: string): string {
+  return text.replace(/[^\d.,]/g, '');
+}
+
+/** Printed in groups, searched for in one piece. */
+export function maskMicrochipInput(text: string): string {
+  return text.replace(/\s/g, '');
+}

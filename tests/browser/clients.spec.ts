@@ -156,6 +156,7 @@ test('the search finds names without accents, cities, and numbers with their pun
 test('an edit keeps what was corrected by hand, and asks before it loses anything', async ({ page }) => {
   await register(page, { name: 'Haras Serra do Cipó' });
   await button(page, 'Editar').click();
+  await expect(page.getByLabel('Tipo')).toBeFocused();
   await page.getByLabel('CEP').fill('13087-000');
   await expect(page.getByLabel('Logradouro')).toHaveValue('Rua dos Haras');
   await page.getByLabel('Logradouro').fill('Rua dos Haras, portão azul');

@@ -8,7 +8,7 @@ import {
   validateAnimalForm,
 } from './animal-form.ts';
 import { validateBirthDate } from './birth-date.ts';
-import { addOwnerShareRow, sumOwnerShareRows } from './owner-share-rows.ts';
+import { addOwnerShareRow, followMainOwner, sumOwnerShareRows } from './owner-share-rows.ts';
 import { resolveOwnerShares } from './owner-shares.ts';
 
 const now = '2026-03-10T13:00:00.000Z';
@@ -97,6 +97,18 @@ describe('the form of an animal', () => {
     });
     expect(validateAnimalForm(aForm({}))).toEqual({});
   });
+});
+
+it.each([
+  ['ana,beto', 'caio,beto'],
+  [',beto', 'caio,beto'],
+  ['dora,beto', 'dora,beto'],
+  ['ana,caio', 'ana,caio'],
+  ['', ''],
+])('when Ana sells her horse to Caio, its bills for "%s" go to "%s"', (before, after) => {
+  const rows = before.split(',').flatMap((clientId) => (before ? [{ clientId, percent: '50' }] : []));
+  const followed = followMainOwner(rows, { from: 'ana', to: 'caio' });
+  expect(followed.map(({ clientId }) => clientId).join()).toBe(after);
 });
 
 it.each([

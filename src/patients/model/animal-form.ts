@@ -48,7 +48,7 @@ export function animalToForm(animal?: Animal): AnimalForm {
     weightKg: String(animal.weightKg ?? '').replace('.', ','),
     ownerShares: (animal.ownerShares ?? []).map(({ clientId, percent }) => ({
       clientId,
-      percent: String(percent),
+      percent: String(percent).replace('.', ','),
     })),
     photo: 'kept',
   };

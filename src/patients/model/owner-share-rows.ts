@@ -15,6 +15,20 @@ export function addOwnerShareRow(rows: readonly OwnerShareRow[], mainOwnerId: st
   return rows.length === 0 ? [{ clientId: mainOwnerId, percent: '' }, added] : [...rows, added];
 }
 
+/**
+ * The first row is the main owner's and goes with them, unless somebody else was put there, or the new owner has a row
+ * already. Otherwise the bills would go on to whoever sold the horse.
+ */
+export function followMainOwner(
+  rows: readonly OwnerShareRow[],
+  { from, to }: { from: string; to: string },
+): OwnerShareRow[] {
+  const [first, ...others] = rows;
+  const isTheirs = first?.clientId === from || first?.clientId === '';
+  if (!first || !isTheirs || others.some(({ clientId }) => clientId === to)) return [...rows];
+  return [{ ...first, clientId: to }, ...others];
+}
+
 export interface OwnerShareTotal {
   total: number;
   isWhole: boolean;

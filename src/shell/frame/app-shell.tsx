@@ -40,6 +40,8 @@ export function AppShell({ route, onNavigate, children }: AppShellProps) {
   function navigate(chosen: RouteKey) {
     panel.closeDrawer();
     onNavigate(chosen);
+    // While the keyboard's focus is in the rail, it stays open over the module.
+    if (isNarrowRail && sidebar.current?.querySelector(':focus-visible')) content.current?.focus();
   }
 
   return (

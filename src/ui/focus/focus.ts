@@ -36,6 +36,11 @@ export function focusScreenFlowAnchor(id: string | null | undefined, scope: stri
   });
 }
 
+/** The page stays where it is: the user may be looking at another field of the form. */
+export function focusFirstField(form: ParentNode | null): void {
+  firstFocusableField(form)?.focus({ preventScroll: true });
+}
+
 export function findFirstInvalidField(root: ParentNode): HTMLElement | null {
   return (
     focusableFieldAt(root.querySelector<HTMLElement>(INVALID_FIELD_SELECTOR)) ??

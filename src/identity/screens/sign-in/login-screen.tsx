@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import type { BootstrapReason } from '@/app/app-state.tsx';
 import { EntrancePage } from '@/app/entrance-page.tsx';
+import { keepServerWords } from '@/sync/model/server-words.ts';
 import { Button, PlainButton } from '@/ui/index.ts';
 import { AccessRecovery } from './access-recovery.tsx';
 import { ModeFields } from './mode-fields.tsx';
@@ -26,7 +27,8 @@ export function LoginScreen({
   const { mode, message, isBusy, selectedUser } = signIn;
   const { title, description } = describeMode(mode, bootstrapRequired ? bootstrapReason : null);
   const isSigningIn = mode === 'local' || mode === 'existing_remote';
-  const isError = isErrorStatusMessage(message);
+  const words = keepServerWords(message);
+  const isError = words !== message || isErrorStatusMessage(message);
 
   function submit(event: FormEvent) {
     event.preventDefault();
@@ -53,7 +55,7 @@ export function LoginScreen({
           <OtherWays signIn={signIn} isSigningIn={isSigningIn} />
         </div>
         <StatusMessage isError={isError} isUrgent={isError}>
-          {message}
+          {words}
         </StatusMessage>
         {isSigningIn && selectedUser?.crmv && (
           <p className="erp-sign-in__who">

@@ -2,6 +2,7 @@ import type { Refusal } from '@/identity/model/outcome.ts';
 import { LOCKED_MESSAGE } from '@/identity/model/sign-in-lock.ts';
 import { normalizeLogin } from '@/identity/model/user.ts';
 import type { useAuth } from '@/identity/widgets/use-auth.ts';
+import { readPlatformOnline } from '@/platform/network-status.ts';
 import { normalizeAccountCode, type SignInForm, type SignInMode } from './sign-in-form.ts';
 
 export interface Attempt {
@@ -99,6 +100,7 @@ async function registerClinic({ auth, form, report }: Attempt): Promise<string> 
 }
 
 async function recoverPassword({ auth, form, report }: Attempt): Promise<string> {
+  if (!readPlatformOnline()) return 'Redefinir a senha exige internet. Conecte-se e tente de novo.';
   const { login, resetToken: token, newPassword } = form;
   if (!token.trim()) {
     if (!login.trim()) return 'Informe login ou e-mail para receber as instruções de recuperação.';

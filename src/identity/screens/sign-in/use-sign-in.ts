@@ -1,6 +1,7 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { useRecordForm } from '@/app/record-form.ts';
 import { useAuth } from '@/identity/widgets/use-auth.ts';
+import { onBackButton } from '@/platform/back-button.ts';
 import { logger } from '@/platform/log.ts';
 import { attemptSignIn } from './sign-in-attempts.ts';
 import { EMPTY_SIGN_IN_FORM, type SignInMode } from './sign-in-form.ts';
@@ -49,6 +50,11 @@ export function useSignIn(bootstrapRequired: boolean) {
   }
 
   const { availableUsers } = auth;
+  const goBack = () => changeMode(availableUsers.length > 0 ? 'local' : 'existing_remote');
+  const isElsewhere = mode === 'new_remote' || mode === 'forgot_password';
+  const goBackByButton = useEffectEvent(goBack);
+  useEffect(() => (isElsewhere ? onBackButton(goBackByButton) : undefined), [isElsewhere]);
+
   return {
     mode,
     form,
@@ -59,7 +65,7 @@ export function useSignIn(bootstrapRequired: boolean) {
     availableUsers,
     selectedUser: availableUsers.find(({ login }) => login === form.login),
     changeMode,
-    goBack: () => changeMode(availableUsers.length > 0 ? 'local' : 'existing_remote'),
+    goBack,
     submit,
   };
 }

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { twoStepVerification } from '@/container/index.ts';
 import type { TotpSetup } from '@/identity/model/authenticator.ts';
 import { isTwoStepOn, type User } from '@/identity/model/user.ts';
+import { keepServerWords } from '@/sync/model/server-words.ts';
 import { Badge, Button, InlineEmptyState, SurfaceCard } from '@/ui/index.ts';
 import { RecoveryCodes } from './recovery-codes.tsx';
 import { TwoFactorDisableDialog } from './two-factor-disable-dialog.tsx';
@@ -19,7 +20,7 @@ export function TwoFactorCard({ user }: { user: User }) {
   const [recoveryCodes, setRecoveryCodes] = useState<readonly string[]>([]);
   const [isDisabling, setIsDisabling] = useState(false);
   const [message, setMessage] = useState<Message | null>(null);
-  const refuse = (text: string) => setMessage({ text, isRefusal: true });
+  const refuse = (text: string) => setMessage({ text: keepServerWords(text), isRefusal: true });
 
   function begin() {
     setMessage(null);

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { twoStepVerification } from '@/container/index.ts';
+import { keepServerWords } from '@/sync/model/server-words.ts';
 import { ConfirmDialog, Input } from '@/ui/index.ts';
 
 interface TwoFactorDisableDialogProps {
@@ -16,7 +17,7 @@ export function TwoFactorDisableDialog({ onDisabled, onClose }: TwoFactorDisable
     try {
       const disabled = await twoStepVerification.disableTotp(password);
       if (disabled.ok) onDisabled();
-      else setError(disabled.message);
+      else setError(keepServerWords(disabled.message));
     } catch {
       setError('Não foi possível desativar.');
     }

@@ -7,6 +7,7 @@ import type { PermissionCode } from '@/identity/model/permissions.ts';
 import type { User } from '@/identity/model/user.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { refuse, refuseErrors } from '@/lib/refusal.ts';
+import { keepServerWords } from '@/sync/model/server-words.ts';
 import { toUserChange, toUserCreation, type UserForm, userToForm, validateUserForm } from './user-form.ts';
 
 const USER_NOT_FOUND = 'Usuário não encontrado.';
@@ -97,5 +98,5 @@ async function createUser(form: UserForm): Promise<Outcome> {
 }
 
 function refuseAccount(message: string): never {
-  refuse(message, { errors: { id: message } });
+  refuse(message, { errors: { id: keepServerWords(message) } });
 }

@@ -2,11 +2,12 @@ import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
-import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
+import { formatPhone } from '@/lib/input-masks.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { CLIENT_STATUS_LABELS, type ClientType } from '@/patients/model/client.ts';
 import type { ClientForm } from '@/patients/model/client-form.ts';
 import { normalizeCreditLimitInput } from '@/patients/model/credit-limit.ts';
+import { ClientDocumentField } from '@/patients/widgets/client-document-field.tsx';
 import { FormErrorSummary, FormSection, MoneyField } from '@/ui/index.ts';
 import { AddressFields } from './address-fields.tsx';
 import type { AddressLookup } from './use-address-lookup.ts';
@@ -38,7 +39,6 @@ export function ClientFormSections({ form, lookup, isNew }: ClientFormSectionsPr
 }
 
 function Identification({ form, isNew }: Omit<ClientFormSectionsProps, 'lookup'>) {
-  const { type } = form.form;
   return (
     <FormSection title="Identificação">
       <CodeSelect {...form.field('type')} className="c3" label="Tipo" labels={TYPE_LABELS} />
@@ -49,13 +49,7 @@ function Identification({ form, isNew }: Omit<ClientFormSectionsProps, 'lookup'>
         required
         autoFocus={isNew}
       />
-      <TextField
-        {...form.field('document')}
-        className="c3"
-        label={type === 'PJ' ? 'CNPJ' : 'CPF'}
-        inputMode="numeric"
-        mask={(typed) => formatDocument(typed, type)}
-      />
+      <ClientDocumentField form={form} />
       <TextField {...form.field('tradeName')} className="c9" label="Nome fantasia" />
       <CodeSelect {...form.field('status')} className="c3" label="Status" labels={CLIENT_STATUS_LABELS} />
     </FormSection>

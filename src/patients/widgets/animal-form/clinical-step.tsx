@@ -1,5 +1,5 @@
 import { TextField } from '@/app/fields/text-field.tsx';
-import { maskMicrochipInput, maskWeightInput } from '@/patients/model/animal-input-masks.ts';
+import { maskDecimalInput, maskMicrochipInput } from '@/lib/input-masks.ts';
 import { FormGrid, SurfaceCard } from '@/ui/index.ts';
 import type { AnimalFormState } from './use-animal-form.ts';
 
@@ -26,7 +26,7 @@ export function ClinicalStep({ form: { field } }: { form: AnimalFormState }) {
           className="c3"
           label="Peso (kg)"
           inputMode="decimal"
-          mask={maskWeightInput}
+          mask={maskDecimalInput}
         />
         <TextField {...field('clinicalStatus')} {...typed} className="c9" label="Condição clínica" />
         <TextField {...field('notes')} label="Observações" rows={5} />

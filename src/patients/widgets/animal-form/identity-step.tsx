@@ -4,6 +4,7 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import { useTenantVertical } from '@/app/vertical.ts';
 import { maskDateInput } from '@/lib/input-masks.ts';
 import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
+import { followMainOwner } from '@/patients/model/owner-share-rows.ts';
 import { getSpeciesCatalog } from '@/patients/model/species-catalog.ts';
 import { FormGrid, SurfaceCard } from '@/ui/index.ts';
 import { ClientSelect } from '../client-select.tsx';
@@ -25,6 +26,12 @@ export function IdentityStep({ form: state, hasCoOwners }: { form: AnimalFormSta
           required
           placeholder="Selecione"
           clients={clients}
+          onChange={(clientId) =>
+            state.update((typed) => ({
+              clientId,
+              ownerShares: followMainOwner(typed.ownerShares, { from: typed.clientId, to: clientId }),
+            }))
+          }
         />
         {hasCoOwners && <OwnerShareEditor form={state} />}
         <SuggestingInput

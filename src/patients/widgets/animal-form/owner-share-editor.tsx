@@ -1,11 +1,13 @@
 import { useId } from 'react';
+import { TextField } from '@/app/fields/text-field.tsx';
+import { maskDecimalInput } from '@/lib/input-masks.ts';
 import { roundTo } from '@/lib/values.ts';
 import {
   addOwnerShareRow,
   type OwnerShareRow,
   sumOwnerShareRows,
 } from '@/patients/model/owner-share-rows.ts';
-import { Button, Field, Input } from '@/ui/index.ts';
+import { Button, Field } from '@/ui/index.ts';
 import { ClientSelect } from '../client-select.tsx';
 import type { AnimalFormState } from './use-animal-form.ts';
 
@@ -72,16 +74,13 @@ function OwnerShare({ row, place, form, onChange, onRemove }: OwnerShareProps) {
         value={row.clientId}
         onChange={(clientId) => onChange({ clientId })}
       />
-      <Input
+      <TextField
         aria-label={`Percentual do proprietário ${place + 1}`}
-        type="number"
         inputMode="decimal"
-        min={0}
-        max={100}
-        step={0.01}
         placeholder="%"
+        mask={maskDecimalInput}
         value={row.percent}
-        onChange={({ target }) => onChange({ percent: target.value })}
+        onChange={(percent) => onChange({ percent })}
       />
       <Button size="sm" tone="ghost" aria-label={`Remover proprietário ${place + 1}`} onClick={onRemove}>
         Remover

@@ -2,6 +2,7 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
 import type { ClientForm } from '@/patients/model/client-form.ts';
 import { FormGrid } from '@/ui/index.ts';
+import { ClientDocumentField } from '../client-document-field.tsx';
 import './client-create.css';
 
 /* What a client needs to be billed; the rest is completed on the clients screen. */
@@ -15,7 +16,8 @@ const CLIENT_TYPES = [
   { type: 'PJ', label: 'Pessoa jurídica' },
 ] as const;
 
-export function IdentityStep({ form: { field } }: StepProps) {
+export function IdentityStep({ form }: StepProps) {
+  const { field } = form;
   const chosen = field('type');
   const isCompany = chosen.value === 'PJ';
   return (
@@ -42,13 +44,7 @@ export function IdentityStep({ form: { field } }: StepProps) {
         autoFocus
         placeholder="Nome completo ou razão social"
       />
-      <TextField
-        {...field('document')}
-        className="c3"
-        label={isCompany ? 'CNPJ' : 'CPF'}
-        placeholder={isCompany ? '00.000.000/0000-00' : '000.000.000-00'}
-        inputMode="numeric"
-      />
+      <ClientDocumentField form={form} placeholder={isCompany ? '00.000.000/0000-00' : '000.000.000-00'} />
       <TextField
         {...field('phone')}
         className="c3"
