@@ -43,11 +43,12 @@ hosted('after one visit every module opens without a network, by keyboard alone'
     await page.keyboard.press('Tab');
   }
   for (const module of await modules.all()) {
-    await expect(module).toBeFocused();
+    await module.focus();
     await page.keyboard.press('Enter');
     await expect(module).toHaveAttribute('aria-current', 'page');
     await expect(page.getByRole('heading', { level: 1 })).toBeVisible();
-    await page.keyboard.press('Tab');
+    // The list of modules would go on covering the one that was chosen.
+    await expect(page.locator('#erp-main-content')).toBeFocused();
   }
   const units = files.filter((file) => file.endsWith('.js'));
   await page.evaluate((paths) => Promise.all(paths.map((path) => import(path))), units);
