@@ -126,7 +126,13 @@ function buildExchange(
   });
   const processor = new OutboxProcessor({ ...shared, transport, conflictRecorder: conflicts });
   const changes = new PulledChanges({ ...shared, outbox: stores.outbox });
-  const remotePull = new RemotePull({ ...values, changes, pullSyncEvents, startTimer });
+  const remotePull = new RemotePull({
+    ...values,
+    changes,
+    pullSyncEvents,
+    retryUnreached: () => shared.outbox.retryUnreached(),
+    startTimer,
+  });
   return {
     push: (watch) => processor.process(watch),
     pull: (watch, onPage) => remotePull.pull(watch, onPage),

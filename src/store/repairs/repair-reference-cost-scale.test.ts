@@ -100,3 +100,20 @@ it('sends a second repair under a key that the server does not know yet', async 
   expect(second?.idempotencyKey).not.toBe(first?.idempotencyKey);
   expect(await database.auditEvents.count()).toBe(1);
 });
+
+it('judges at later starts only what was stored before costs were read rightly', async () => {
+  const product = { salePrice: 1, avgCost: 40, lastCost: 4 };
+  const database = await openDatabaseWith({
+    products: [
+      { id: 'old', ...product, updatedAt: '2026-05-14T12:00:00.000Z' },
+      { id: 'typed', ...product, updatedAt: '2026-05-15T12:00:00.000Z' },
+    ],
+  });
+
+  await repairReferenceCostScaleAgain();
+
+  const [old, typed] = await database.products.toArray();
+  expect([old?.avgCost, typed?.avgCost]).toEqual([4, 40]);
+  // Its stock is no change of this device's.
+  expect(old?.atServer?.version.avgCost).toBe(40);
+});

@@ -39,6 +39,22 @@ export function retryNow(items: readonly OutboxItem[], now: string): OutboxItem[
   });
 }
 
+/** The server answers again: what only lacked a way to it is due, and so is what earlier versions gave up for that. */
+export function retryUnreached(items: readonly OutboxItem[], now: string): OutboxItem[] {
+  return items
+    .filter(
+      ({ status, failureKind }) =>
+        failureKind === 'unavailable' && (status === 'failed' || status === 'dead_letter'),
+    )
+    .map((item) => ({
+      ...withoutOutcome(item),
+      status: 'failed',
+      updatedAt: now,
+      nextRetryAt: now,
+      retryCount: 0,
+    }));
+}
+
 function isRefused({ failureKind }: OutboxItem): boolean {
   return failureKind === 'permanent' || failureKind === 'conflict';
 }

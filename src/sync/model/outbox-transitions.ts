@@ -91,7 +91,9 @@ export function failItem(
   now: string,
 ): OutboxItem {
   const retryCount = (item.retryCount || 0) + 1;
-  const isGivenUp = failureKind === 'permanent' || retryCount >= MAX_RETRY_ATTEMPTS;
+  // Without a way to the server nothing is known against the change, however often it was tried.
+  const hasTriedEnough = failureKind !== 'unavailable' && retryCount >= MAX_RETRY_ATTEMPTS;
+  const isGivenUp = failureKind === 'permanent' || hasTriedEnough;
   const nextRetryAt = new Date(Date.parse(now) + computeOutboxRetryDelay(retryCount)).toISOString();
   return {
     ...withoutOutcome(item),

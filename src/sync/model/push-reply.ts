@@ -17,6 +17,9 @@ const FAULTY_EVENT = new RegExp(
 const UNREACHABLE =
   /failed to fetch|networkerror|network request failed|load failed|fetch failed|the operation was aborted|timed? ?out|net::|ERR_/i;
 
+/** Somebody else answered, or the server before it knew the device: neither has looked at the change. */
+const UNJUDGED = /^HTTP (401|502|503|504) em /;
+
 /** What the server's reply to a push says about one of the changes sent. */
 export function mapPushResultForItem(item: OutboxItem, reply: PlainObject): SyncDispatchOutcome {
   const accepted = findResult(reply['accepted'], item);
@@ -38,7 +41,7 @@ export function mapPushResultForItem(item: OutboxItem, reply: PlainObject): Sync
 export function classifySendError(failure: unknown, fallback: string): SyncDispatchOutcome {
   const message = failure instanceof Error ? failure.message : fallback;
   if (FAULTY_EVENT.test(message)) return { kind: 'permanent_failure', error: message };
-  const isUnreachable = gotNoResponse(failure) || UNREACHABLE.test(message);
+  const isUnreachable = gotNoResponse(failure) || UNREACHABLE.test(message) || UNJUDGED.test(message);
   return isUnreachable ? { kind: 'unavailable', reason: message } : { kind: 'retry', error: message };
 }
 

@@ -140,8 +140,8 @@ it.each([
   {
     outcome: { kind: 'unavailable', reason: 'Timeout' },
     retryCount: 7,
-    row: 'dead_letter',
-    state: 'dead_letter',
+    row: 'failed',
+    state: 'pending',
   },
   {
     outcome: { kind: 'permanent_failure', error: 'Recusado' },

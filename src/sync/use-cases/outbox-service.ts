@@ -18,7 +18,7 @@ import {
   readOutboxRecordUpdatedAt,
 } from '../model/outbox-change.ts';
 import { computeOutboxRetryDelay, MAX_RETRY_ATTEMPTS } from '../model/outbox-retry.ts';
-import { retryNow, reviveStaleItems } from '../model/outbox-revival.ts';
+import { retryNow, retryUnreached, reviveStaleItems } from '../model/outbox-revival.ts';
 import {
   acknowledgeItem,
   createItem,
@@ -105,6 +105,10 @@ export class OutboxService implements OutboxWriter {
 
   async resetBackoffForManualSync(now = nowIso()): Promise<number> {
     return this.rewrite((items) => retryNow(items, now));
+  }
+
+  async retryUnreached(now = nowIso()): Promise<number> {
+    return this.rewrite((items) => retryUnreached(items, now));
   }
 
   async requeueStaleProcessing(now = nowIso()): Promise<number> {

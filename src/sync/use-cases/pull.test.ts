@@ -35,12 +35,45 @@ function createPull(pages: readonly (() => Promise<Partial<SyncPullResponse>>)[]
       const answer = await answers.next().value?.();
       return { success: true, items: [], cursor: request.cursor, hasMore: false, ...answer };
     },
+    retryUnreached: () => device.outbox.retryUnreached(),
     startTimer: timers.startTimer,
   });
   const onPage = vi.fn(async () => {});
   const pull = () => remotePull.pull({ signal: ending.signal, progressed: () => {} }, onPage);
   return { pull, onPage, requests, readSyncCursor: values.readSyncCursor, timers, ending };
 }
+
+it('has changes tried again when the server answers for the first time, and after it was away', async () => {
+  const { pull, timers } = createPull([
+    async () => ({}),
+    async () => ({}),
+    ...Array(3).fill(() => Promise.reject(new TypeError('fetch failed'))),
+    async () => ({}),
+  ]);
+  const row = await device.queue('clients', { id: 'ana' });
+  const pullWithUnreached = async (status: 'failed' | 'dead_letter') => {
+    const nextRetryAt = '2999-01-01T00:00:00.000Z';
+    await device.stores.outbox.put({
+      ...row,
+      status,
+      failureKind: 'unavailable',
+      retryCount: 8,
+      nextRetryAt,
+    });
+    const pulling = pull().catch(() => {});
+    for (let wait = 0; wait < 2; wait += 1) {
+      await settle();
+      await timers.advance(2_000);
+    }
+    await pulling;
+    return (await device.outbox.listProcessable()).length;
+  };
+
+  expect(await pullWithUnreached('dead_letter')).toBe(1);
+  expect(await pullWithUnreached('failed')).toBe(0);
+  expect(await pullWithUnreached('failed')).toBe(0);
+  expect(await pullWithUnreached('failed')).toBe(1);
+});
 
 function change(aggregateType: string, record: object, operation = 'upsert') {
   return { aggregateType, operation, record };

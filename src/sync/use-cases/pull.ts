@@ -19,12 +19,16 @@ export interface RemotePullDependencies {
   readSyncCursor: () => string;
   writeSyncCursor: (cursor: string) => Promise<void>;
   pullSyncEvents: (request: SyncPullRequest) => Promise<SyncPullResponse>;
+  /** Has all that only lacked a way to the server tried again. */
+  retryUnreached: () => Promise<unknown>;
   startTimer: StartTimer;
 }
 
 /** Fetches what the clinic's other devices changed since the last pull, page by page. */
 export class RemotePull {
   private readonly deps: RemotePullDependencies;
+  /** Not after every answer: a record too large for a slow line would use up the phone's data. */
+  private wasLastAnswered = false;
 
   constructor(deps: RemotePullDependencies) {
     this.deps = deps;
@@ -70,8 +74,12 @@ export class RemotePull {
     for (let attempt = 1; ; attempt += 1) {
       signal.throwIfAborted();
       try {
-        return await this.deps.pullSyncEvents(request);
+        const page = await this.deps.pullSyncEvents(request);
+        if (!this.wasLastAnswered) await this.deps.retryUnreached();
+        this.wasLastAnswered = true;
+        return page;
       } catch (error) {
+        this.wasLastAnswered = false;
         if (attempt === PULL_PAGE_ATTEMPTS) {
           throw error instanceof Error ? error : new Error('Falha de rede ao puxar página do pull.');
         }

@@ -77,6 +77,8 @@ it.each<[string, PlainObject, SyncDispatchOutcome]>([
 it.each([
   ['unavailable', new Error('Timeout ao acessar /sync/push')],
   ['unavailable', new TypeError('The network connection was lost.')],
+  ['unavailable', new Error('HTTP 401 em /sync/push: Chave inválida')],
+  ['unavailable', new Error('HTTP 503 em /sync/push')],
   ['retry', new Error('HTTP 500 em /sync/push: banco ocupado')],
   ['permanent_failure', new Error('HTTP 500 em /sync/push: aggregate.id ausente')],
 ])('takes the outcome to be %s when the request fails with %s', async (kind, failure) => {
