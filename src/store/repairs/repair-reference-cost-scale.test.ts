@@ -102,7 +102,7 @@ it('sends a second repair under a key that the server does not know yet', async 
 });
 
 it('judges at later starts only what was stored before costs were read rightly', async () => {
-  const product = { salePrice: 1, avgCost: 40, lastCost: 4 };
+  const product = { salePrice: 50, avgCost: 4500 };
   const database = await openDatabaseWith({
     products: [
       { id: 'old', ...product, updatedAt: '2026-05-14T12:00:00.000Z' },
@@ -113,7 +113,7 @@ it('judges at later starts only what was stored before costs were read rightly',
   await repairReferenceCostScaleAgain();
 
   const [old, typed] = await database.products.toArray();
-  expect([old?.avgCost, typed?.avgCost]).toEqual([4, 40]);
+  expect([old?.avgCost, typed?.avgCost]).toEqual([45, 4500]);
   // Its stock is no change of this device's.
-  expect(old?.atServer?.version.avgCost).toBe(40);
+  expect(old?.atServer?.version.avgCost).toBe(4500);
 });
