@@ -31,39 +31,18 @@ export function writingTo(...tables: readonly StoreName[]): TransactionRunner {
   return transactionOver(...tables, 'outbox', 'syncRecords', 'auditEvents');
 }
 
-export const FinanceTransaction = transactionOver(
-  'payments',
-  'charges',
-  'installments',
-  'clientCredits',
-  'auditEvents',
-  'outbox',
-);
-
-export const CatalogTransaction = transactionOver(
-  'products',
-  'encounterItems',
-  'inventoryMovements',
-  'auditEvents',
-  'outbox',
-  'syncRecords',
-);
-
-export const PurchaseOrderTransaction = transactionOver(
-  'purchaseOrders',
-  'auditEvents',
-  'outbox',
-  'syncRecords',
-);
-
-export const SupplierTransaction = transactionOver('suppliers', 'outbox', 'auditEvents');
-export const ServiceRecordTransaction = transactionOver('serviceRecords', 'outbox', 'auditEvents');
-export const VaccineRecordTransaction = transactionOver('vaccineRecords', 'outbox', 'auditEvents');
-export const ExamTransaction = transactionOver('exams', 'auditEvents', 'outbox');
-export const ClientPersistTransaction = transactionOver('clients', 'outbox', 'auditEvents');
-export const PayablesTransaction = transactionOver('payableTitles', 'outbox', 'auditEvents');
-export const AnimalTransaction = transactionOver('animals', 'outbox', 'auditEvents');
-export const FiscalNoteTransaction = transactionOver('notasFiscais', 'outbox', 'auditEvents');
+export const FinanceTransaction = writingTo('payments', 'charges', 'installments', 'clientCredits');
+export const CatalogTransaction = writingTo('products', 'encounterItems', 'inventoryMovements');
+export const PurchaseOrderTransaction = writingTo('purchaseOrders');
+export const SupplierTransaction = writingTo('suppliers');
+export const ServiceRecordTransaction = writingTo('serviceRecords');
+export const VaccineRecordTransaction = writingTo('vaccineRecords');
+export const ExamTransaction = writingTo('exams');
+export const ClientPersistTransaction = writingTo('clients');
+export const PayablesTransaction = writingTo('payableTitles');
+export const AnimalTransaction = writingTo('animals');
+export const FiscalNoteTransaction = writingTo('notasFiscais');
+export const FiscalDraftTransaction = writingTo('notasFiscais', 'notasFiscaisItems', 'fiscalConfigs');
 
 export const ClientMergeTransaction = writingTo(
   'clients',
@@ -76,40 +55,26 @@ export const ClientMergeTransaction = writingTo(
   'notasFiscais',
 );
 
-/** Knows neither vaccine records nor the audit trail: only for work that touches neither. */
-export const EncounterPersistTransaction = transactionOver(
+/** Knows no vaccine records: only for work that doesn't touch them. */
+export const EncounterPersistTransaction = writingTo(
   'encounters',
   'encounterItems',
   'charges',
   'payments',
   'animals',
-  'outbox',
-  'syncRecords',
 );
 
-export const FiscalDraftTransaction = transactionOver(
-  'notasFiscais',
-  'notasFiscaisItems',
-  'fiscalConfigs',
-  'outbox',
-  'auditEvents',
-);
-
-export const PurchaseFinalizeTransaction = transactionOver(
+export const PurchaseFinalizeTransaction = writingTo(
   'suppliers',
   'products',
   'inventoryMovements',
   'payableTitles',
-  'auditEvents',
-  'outbox',
   'xmlImports',
 );
 
-export const PurchaseReverseTransaction = transactionOver(
+export const PurchaseReverseTransaction = writingTo(
   'products',
   'inventoryMovements',
   'payableTitles',
-  'auditEvents',
-  'outbox',
   'xmlImports',
 );

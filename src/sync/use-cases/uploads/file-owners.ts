@@ -1,17 +1,12 @@
 import { nonBlankOrAbsent } from '@/lib/stored-values.ts';
 import type { StoreName, Stores, TransactionOver } from '@/store/types.ts';
-import type { OutboxEnqueueInput, OutboxItem } from '@/sync/model/outbox.ts';
+import type { FollowUpWriter } from '@/sync/model/outbox.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { RecordStore } from '../table-records.ts';
 
-export interface FollowUpQueue {
-  /** Gives null when it queued nothing. */
-  enqueueFollowUp(input: OutboxEnqueueInput): Promise<OutboxItem | null>;
-}
-
 export interface FileOwnersDependencies {
   syncRecords: Pick<Stores['syncRecords'], 'getByEntity'>;
-  outbox: FollowUpQueue;
+  outbox: FollowUpWriter;
   transactionOver: TransactionOver;
 }
 
