@@ -83,3 +83,18 @@ for (const [name, html] of Object.entries(printDocuments())) {
     }
   });
 }
+
+test('a visit prints once, also when a picture never comes', async ({ page }) => {
+  const html = (printDocuments()['receipt'] ?? '').replace('<body>', '<body><img src="/never">');
+  await page.clock.install();
+  await page.addInitScript(() => {
+    window.print = () => document.body.append(' IMPRESSO ');
+  });
+  await page.route('**/never', () => {});
+  await page.route('**/print-runtime/**', (route) => route.fulfill({ contentType: 'text/html', body: html }));
+  await page.goto('/print-runtime/document', { waitUntil: 'domcontentloaded' });
+  await page.clock.runFor(10_000);
+  await expect(page.locator('body')).not.toContainText('IMPRESSO');
+  await page.clock.runFor(60_000);
+  expect((await page.locator('body').innerText()).match(/IMPRESSO/g)).toHaveLength(1);
+});
