@@ -8,6 +8,8 @@ interface Identified {
 /** A table as screens list it. Keep it outside the component: another source is another list. */
 export interface RecordSource<Entity extends Identified> {
   readonly table: StoreName;
+  /** Where rows have keys of their own: the record that lies there. Undefined for the rows of others. */
+  readonly idOfRow?: (key: string) => string | undefined;
   /** What the list begins with, shown while the rest is read. */
   readonly listFirst?: () => Promise<Entity[]>;
   /** In pages: one reading of a large table would hold up every save, and the page itself, for seconds. */
@@ -61,8 +63,11 @@ class SharedList<Entity extends Identified> {
 
   constructor(source: RecordSource<Entity>) {
     this.source = source;
-    this.stopHearing = onRowsWritten(source.table, (ids) => {
-      if (ids === null) this.waiting = null;
+    const { idOfRow = (key: string) => key } = source;
+    this.stopHearing = onRowsWritten(source.table, (keys) => {
+      const ids = keys?.map(idOfRow).filter((id) => id !== undefined);
+      if (ids?.length === 0) return;
+      if (!ids) this.waiting = null;
       else for (const id of ids) this.waiting?.add(id);
       // While no screen shows it, the list only notes what to read.
       if (this.listeners.size > 0) void this.catchUp();

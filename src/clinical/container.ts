@@ -1,6 +1,9 @@
-import { transactionOver } from '@/store/transactions.ts';
+import type { UserSnapshot } from '@/identity/model/user.ts';
+import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
-import { eachOf, type SyncedEntity, takenInBy } from '@/sync/use-cases/synced-entity.ts';
+import { moveStaysIntoRows } from '@/sync/use-cases/keyed-records.ts';
+import { type SyncedEntity, takenInBy } from '@/sync/use-cases/synced-entity.ts';
+import type { EncounterOperations } from './model/stay-billing.ts';
 import { AgendaAppointments } from './use-cases/agenda-appointments.ts';
 import { ChangeAppointmentStatusUseCase } from './use-cases/change-appointment-status.ts';
 import { Hospitalizations } from './use-cases/hospitalizations.ts';
@@ -8,8 +11,16 @@ import { RemoveVaccineRecordUseCase } from './use-cases/remove-vaccine-record.ts
 import { ReproductionFichas } from './use-cases/reproduction-fichas.ts';
 import { SaveAppointmentUseCase } from './use-cases/save-appointment.ts';
 import { SaveVaccineRecordUseCase } from './use-cases/save-vaccine-record.ts';
+import { StayBilling } from './use-cases/stay-billing.ts';
+import { WardsAndBeds } from './use-cases/wards-and-beds.ts';
 
-export function buildClinicalUseCases(foundation: Foundation) {
+/** What the hospital and the registries need of the other modules. */
+interface ClinicalSurroundings {
+  encountersUseCases: EncounterOperations;
+  getCurrentUser: () => UserSnapshot | null;
+}
+
+export function buildClinicalUseCases(foundation: Foundation, surroundings: ClinicalSurroundings) {
   const { stores, createOutboxService } = foundation;
   const values = stores.appStateKV;
   const records = foundation.createRecordWriters(foundation.createAuditService());
@@ -29,29 +40,32 @@ export function buildClinicalUseCases(foundation: Foundation) {
       removeVaccineRecord: new RemoveVaccineRecordUseCase(records),
     },
     reproductionFichas: new ReproductionFichas(records),
-    hospitalizations: new Hospitalizations({ values, transaction: transactionOver('appState') }),
+    hospitalizations: new Hospitalizations({
+      values,
+      // They write audit events of their own.
+      records: foundation.createRecordWriters(),
+      audit: foundation.createAuditService(),
+      transaction: writingTo('appState'),
+      moveStaysIntoRows: () => moveStaysIntoRows(values),
+      getCurrentUser: surroundings.getCurrentUser,
+    }),
+    stayBilling: new StayBilling({ stores, ...surroundings.encountersUseCases }),
+    wardsAndBeds: new WardsAndBeds({ values, transaction: transactionOver('appState') }),
   };
 }
 
 export type ClinicalUseCases = ReturnType<typeof buildClinicalUseCases>;
 
-export function listClinicalSyncedEntities({ agenda, hospitalizations }: ClinicalUseCases): SyncedEntity[] {
-  const kind = { tables: ['appState'], whileUnsent: 'skip' } as const;
+export function listClinicalSyncedEntities({ agenda }: Pick<ClinicalUseCases, 'agenda'>): SyncedEntity[] {
   return [
     takenInBy((records) => agenda.applyRemoteAgendaAppointmentRecords(records), {
-      ...kind,
+      tables: ['appState'],
+      whileUnsent: 'skip',
       pulledAs: ['agendaAppointments'],
       onPulledDeletion: 'remove',
       async remove(id) {
         await agenda.deleteAgendaAppointment(id, { source: 'remote' });
       },
     }),
-    takenInBy(
-      eachOf((record) => hospitalizations.applyRemoteHospitalization(record)),
-      {
-        ...kind,
-        pulledAs: ['hospitalizations'],
-      },
-    ),
   ];
 }

@@ -29,8 +29,8 @@ export function createFoundationContainer() {
   const getCurrentUser = (): UserSnapshot | null => identity.authService.getCurrentUserSnapshot();
 
   const admin = buildAdminUseCases(foundation, { values, getCurrentUser });
-  const clinical = buildClinicalUseCases(foundation);
   const encounters = buildEncountersUseCases(foundation);
+  const clinical = buildClinicalUseCases(foundation, { ...encounters, getCurrentUser });
   const sync = buildSyncUseCases(foundation, {
     ...pageServices,
     values,

@@ -1,5 +1,6 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
 import type { Product } from '@/catalog/model/types.ts';
+import type { Hospitalization } from '@/clinical/model/hospitalization.ts';
 import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
@@ -31,6 +32,7 @@ type SharedTable =
 
 interface SharedRecords extends Pick<StoreRows, SharedTable> {
   products: Product;
+  hospitalizations: Hospitalization;
   reproductionFichas: ReproductionFicha;
   /** By their document key. */
   purchaseDocuments: PurchaseDocument;

@@ -1,3 +1,4 @@
+import { normalizeHospitalization } from '@/clinical/model/hospitalization.ts';
 import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { Device } from './installation/device.ts';
 import { textOfFile } from './installation/named-file.ts';
@@ -18,6 +19,7 @@ export async function findDisagreements(story: Story): Promise<string[]> {
       ...findForeignRecords(clinic, agreed),
       ...findRepeatedNumbers(agreed),
       ...findLostNotes(story, clinic, agreed),
+      ...findLostEntries(story, clinic, agreed),
     );
     const colleagues = story.members.filter((member) => member.clinic === clinic);
     for (const device of [newcomer, ...colleagues.map((member) => member.device)]) {
@@ -89,6 +91,26 @@ async function readRecords(device: Device) {
   const records = await device.run((program) => program.readRecords(program.container));
   if (!records) throw new Error(`${device.name} was killed at the end.`);
   return records;
+}
+
+/** Every reading, dose, note and cover stands, and what was done stays done. */
+function findLostEntries({ history }: Story, clinic: string, agreed: Records): string[] {
+  return history.entries.flatMap(({ record, entry }) => {
+    const [place, kind = '', id] = record.split(' ');
+    const final = agreed[`${kind === 'covers' ? 'reproducaoFichas' : kind} ${id}`];
+    if (place !== clinic) return [];
+    const stay = normalizeHospitalization(final);
+    const done = stay.treatmentTasks.filter(({ status }) => status === 'completed');
+    const captured = new Set(stay.chargeCaptures.map(({ sourceTaskId }) => sourceTaskId));
+    const isThere =
+      done.some((task) => entry === `completed ${task.id}`) || JSON.stringify(final).includes(`"${entry}"`);
+    return [
+      ...(isThere ? [] : [`${record}: ${entry} is missing`]),
+      ...(captured.size === stay.chargeCaptures.length && captured.size === done.length
+        ? []
+        : [`${record}: ${done.length} doses were given and ${stay.chargeCaptures.length} billed`]),
+    ];
+  });
 }
 
 /** Nobody's words and vital signs may give way to somebody else's. */

@@ -11,6 +11,7 @@ export class History {
   /** Texts of edits that a crash cut off: nobody was told whether they were saved, or on top of what. */
   readonly #interrupted = new Set<string>();
   readonly #offered = new Set<string>();
+  readonly #entries: { record: string; entry: string }[] = [];
 
   readonly problems: string[] = [];
 
@@ -22,6 +23,10 @@ export class History {
   }
 
   remember(record: string, edit: Edit): void {
+    if (edit.entry !== undefined) {
+      this.#entries.push({ record, entry: edit.entry });
+      return;
+    }
     this.#edits.set(record, [...this.#editsOf(record), edit]);
     this.replacedFiles.add(edit.replacedFile);
   }
@@ -82,6 +87,11 @@ export class History {
       const unread = steps.filter(({ after }) => !read.has(after) && !this.wasInterrupted(after));
       return unread.map(({ after }) => `${record}: ${after} gave way unread in ${field}`);
     });
+  }
+
+  /** Readings, doses and covers: nobody takes one out again. */
+  get entries(): readonly { record: string; entry: string }[] {
+    return this.#entries;
   }
 
   textsOf(record: string): string[] {

@@ -1,5 +1,5 @@
 import { codeOr, convertedNumberOr, readRecords, textFields } from '@/lib/stored-values.ts';
-import { isPlainObject, type PlainObject, storedFields } from '@/lib/values.ts';
+import { asPlainObject, isPlainObject, type PlainObject, storedFields } from '@/lib/values.ts';
 import {
   type HospitalizationChargeCapture,
   type HospitalizationNote,
@@ -71,6 +71,8 @@ export interface Hospitalization {
   idempotencyKey: string;
   createdAt: string;
   updatedAt: string;
+  /** When each part was last changed. */
+  fieldHlc?: Readonly<Record<string, string>> | undefined;
 }
 
 type StoredHospitalization = PlainObject &
@@ -91,10 +93,11 @@ export function normalizeHospitalizationList(value: unknown): Hospitalization[] 
   return Array.isArray(value) ? value.filter(isHospitalizationRecord).map(normalizeHospitalization) : [];
 }
 
-function normalizeHospitalization(value: StoredHospitalization): Hospitalization {
+export function normalizeHospitalization(value: unknown): Hospitalization {
   const stored = storedFields<Hospitalization>(value);
   return {
-    ...value,
+    ...asPlainObject(value),
+    ...textFields(stored, ['id', 'animalId', 'clientId', 'updatedAt']),
     ...textFields(stored, ['animalName', 'clientName', 'responsibleVet', 'admissionReason']),
     ...textFields(stored, ['suspectedDiagnosis', 'admittedAt', 'syncStatus', 'createdAt']),
     ...textFields(stored, ['correlationId', 'idempotencyKey']),

@@ -1,3 +1,4 @@
+import { refuse } from '@/lib/refusal.ts';
 import { isOneOf } from '@/lib/values.ts';
 import {
   HOSPITALIZATION_STATUS_LABELS,
@@ -13,7 +14,19 @@ export * from './hospitalization-log.ts';
 export * from './hospitalization-record.ts';
 export * from './treatment-task.ts';
 
+/** Under which earlier versions kept the list of all stays. */
 export const HOSPITALIZATIONS_KEY = 'internacao:hospitalizations:v1';
+
+/** Each stay is a row of its own: writing all of ten years for each dose would take a second. */
+export function hospitalizationRowKey(id: string): string {
+  return `${HOSPITALIZATIONS_KEY}:${id}`;
+}
+
+/** Undefined for the rows of others. */
+export function hospitalizationIdOf(rowKey: string): string | undefined {
+  const prefix = hospitalizationRowKey('');
+  return rowKey.startsWith(prefix) ? rowKey.slice(prefix.length) : undefined;
+}
 
 export const ACTIVE_HOSPITALIZATION_STATUSES = ['admitted', 'in_treatment', 'ready_for_discharge'] as const;
 
@@ -78,14 +91,14 @@ export function assertNoOtherActiveHospitalization(
     (stay) => stay.animalId === animalId && stay.id !== ownId && isActiveHospitalization(stay),
   );
   if (other) {
-    throw new Error(
+    refuse(
       `Animal já possui internação ativa em ${other.bed.label}. Finalize ou transfira a internação existente antes de admitir novamente.`,
     );
   }
 }
 
 export function assertDischargeSummary(summary: string): void {
-  if (isBlank(summary)) throw new Error('Resumo de alta obrigatório para registrar a alta.');
+  if (isBlank(summary)) refuse('Resumo de alta obrigatório para registrar a alta.');
 }
 
 export function summarizeHospitalizations(

@@ -101,6 +101,8 @@ export interface ReproductionFicha {
   deletedAt?: string | null;
   createdAt: string;
   updatedAt: string;
+  /** When each part was last changed. */
+  fieldHlc?: Readonly<Record<string, string>> | undefined;
 }
 
 export function createEmptyReproductionFicha(animalId = '', animalNome = ''): ReproductionFicha {

@@ -1,24 +1,127 @@
-import { openTestClinic } from '@tests/support/test-clinic.ts';
+import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
+import type { FoundationContainer } from '@/container/foundation-container.ts';
+import {
+  HOSPITALIZATIONS_KEY,
+  type Hospitalization,
+  type HospitalizationAdmissionInput,
+} from '../model/hospitalization.ts';
+import type { TaskDetails } from '../model/stay-acts.ts';
+import { DEFAULT_BEDS, DEFAULT_WARDS } from '../model/wards.ts';
 
-const EARLIER = '2026-03-10T12:00:00.000Z';
-const LATER = '2026-03-10T14:00:00.000Z';
+const [ward] = DEFAULT_WARDS;
+const [bed] = DEFAULT_BEDS;
 
-it('keeps the newest version of each stay that other devices send', async () => {
-  const { hospitalizations, outbox } = await openTestClinic();
-  const stay = { id: 'h1', animalId: 'a1', clientId: 'c1', admittedAt: EARLIER, updatedAt: LATER };
-  const pulled = [
-    stay,
-    { ...stay, id: 'h2', admittedAt: LATER },
-    { ...stay, admissionReason: 'Cólica' },
-    { ...stay, admissionReason: 'older', updatedAt: EARLIER },
-    { ...stay, id: 'h3', clientId: null },
-  ];
-  await Promise.all(pulled.map((record) => hospitalizations.applyRemoteHospitalization(record)));
+function anAdmission(known: Partial<HospitalizationAdmissionInput> = {}): HospitalizationAdmissionInput {
+  if (!ward || !bed) throw new Error('A clínica não tem baias.');
+  return {
+    animalId: 'a1',
+    animalName: 'Lua',
+    clientId: 'c1',
+    clientName: 'Ana',
+    responsibleVet: 'Dra. Ana',
+    admissionReason: 'Cólica',
+    suspectedDiagnosis: '',
+    triageLevel: 'critical',
+    ward,
+    bed,
+    isolationRequired: false,
+    admittedAt: TEST_NOW,
+    ...known,
+  };
+}
 
-  expect(await hospitalizations.loadHospitalizations()).toMatchObject([
-    { id: 'h2' },
-    { id: 'h1', admissionReason: 'Cólica', vitalSigns: [] },
+function aDose(known: Partial<TaskDetails> = {}): TaskDetails {
+  return {
+    type: 'medication',
+    title: 'Flunixina',
+    instructions: '',
+    dueAt: TEST_NOW,
+    assignedTo: '',
+    billable: true,
+    inventoryTracked: false,
+    unitPrice: 48,
+    ...known,
+  };
+}
+
+function stayOf(answer: { success: boolean; stay?: Hospitalization; message?: string }): Hospitalization {
+  if (!answer.stay) throw new Error(answer.message);
+  return answer.stay;
+}
+
+async function listStays({ hospitalizations }: FoundationContainer): Promise<Hospitalization[]> {
+  const stays: Hospitalization[] = [];
+  for await (const page of hospitalizations.pages()) stays.push(...page);
+  return stays;
+}
+
+it('admits an animal once, but again after its discharge', async () => {
+  const { hospitalizations } = await openTestClinic();
+  const answers = await Promise.all([
+    hospitalizations.admit(anAdmission()),
+    hospitalizations.admit(anAdmission()),
   ]);
-  expect(await outbox.listAll()).toEqual([]);
+  expect(answers).toMatchObject([
+    { success: true },
+    { success: false, message: expect.stringContaining('internação ativa em Baia H-01') },
+  ]);
+  const [admitted] = answers;
+  if (!admitted?.success) throw new Error();
+  await hospitalizations.discharge(admitted.stay.id, 'Alta clínica');
+  expect(await hospitalizations.admit(anAdmission())).toMatchObject({ success: true });
+});
+
+it('captures the charge of a dose once, and leaves a discharged animal where it is', async () => {
+  const { hospitalizations, outbox } = await openTestClinic();
+  const { id } = stayOf(await hospitalizations.admit(anAdmission()));
+  const { treatmentTasks } = stayOf(
+    await hospitalizations.addTasks(id, [aDose(), aDose({ billable: false })]),
+  );
+  const [dose, other] = treatmentTasks.map((task) => task.id);
+  const complete = (taskId = '') => hospitalizations.completeTask(id, taskId, { completedBy: 'Rui' });
+  await complete(dose);
+  expect(stayOf(await complete(dose))).toMatchObject({
+    status: 'in_treatment',
+    revisionNumber: 5,
+    chargeCaptures: [{ sourceTaskId: dose, quantity: 1, unitPrice: 48 }],
+  });
+  await hospitalizations.discharge(id, 'Alta clínica');
+  expect(stayOf(await complete(other))).toMatchObject({ status: 'discharged', bed: { status: 'cleaning' } });
+  expect(await complete('unknown')).toMatchObject({ success: false, message: 'Tarefa não encontrada.' });
+  const sent = (await outbox.listAll()).map(({ type }) => type.split('.').at(-1)).sort();
+  expect(sent).toEqual(['admit', 'discharge', 'task_added', 'task_completed']);
+});
+
+it('stores a prescription whole, or nothing of it', async () => {
+  const clinic = await openTestClinic();
+  const { id } = stayOf(await clinic.hospitalizations.admit(anAdmission()));
+  const broken = {
+    ...aDose(),
+    get title(): string {
+      throw new Error('disk full');
+    },
+  };
+  await expect(clinic.hospitalizations.addTasks(id, [aDose(), broken])).rejects.toThrow('disk full');
+  expect(await listStays(clinic)).toMatchObject([{ revisionNumber: 1, treatmentTasks: [] }]);
+});
+
+it('moves the list of earlier versions into rows, and keeps what is newer there', async () => {
+  const clinic = await openTestClinic();
+  const { hospitalizations, appStateKV } = clinic;
+  const known = stayOf(await hospitalizations.admit(anAdmission()));
+  const earlier = (id: string, animalId: string) => ({ ...known, id, animalId, updatedAt: '2020-01-01' });
+  await appStateKV.put(HOSPITALIZATIONS_KEY, [
+    earlier(known.id, 'x'),
+    earlier('old', 'a2'),
+    { id: 'broken' },
+  ]);
+  // Two windows open at once.
+  await Promise.all([listStays(clinic), hospitalizations.addNote('old', { author: 'Rui', text: 'Melhor' })]);
+  const stays = await listStays(clinic);
+  expect(stays.map(({ id, animalId, clinicalNotes }) => [id, animalId, clinicalNotes.length])).toEqual([
+    [known.id, 'a1', 0],
+    ['old', 'a2', 1],
+  ]);
+  expect(await appStateKV.get(HOSPITALIZATIONS_KEY)).toBeNull();
 });

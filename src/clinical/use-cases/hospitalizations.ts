@@ -1,18 +1,44 @@
-import { compareCodeUnits } from '@/lib/sorting.ts';
+import type { AuditCaptureInput, AuditWriter } from '@/audit/model/event.ts';
+import type { UserSnapshot } from '@/identity/model/user.ts';
+import { answer, refuse } from '@/lib/refusal.ts';
 import type { PlainObject } from '@/lib/values.ts';
-import type { Stores, TransactionRunner } from '@/store/types.ts';
+import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import {
+  assertDischargeSummary,
+  assertNoOtherActiveHospitalization,
   HOSPITALIZATIONS_KEY,
   type Hospitalization,
+  type HospitalizationAdmissionInput,
+  type HospitalizationNote,
+  hospitalizationRowKey,
   normalizeHospitalizationList,
 } from '../model/hospitalization.ts';
+import {
+  buildStay,
+  type Reading,
+  type TaskCompletion,
+  type TaskDetails,
+  withDischarge,
+  withNote,
+  withReading,
+  withTask,
+  withTaskCancelled,
+  withTaskCompleted,
+  withTaskDetails,
+} from '../model/stay-acts.ts';
 
-export interface HospitalizationsDependencies {
-  values: Pick<Stores['appStateKV'], 'get' | 'put'>;
+interface HospitalizationsDependencies {
+  values: Stores['appStateKV'];
+  records: Pick<RecordWriters, 'hospitalizations'>;
+  audit: AuditWriter;
+  /** With the tables that a change of a stay writes. */
   transaction: TransactionRunner;
+  /** Moves the list that earlier versions kept; does nothing once there is none. */
+  moveStaysIntoRows: () => Promise<void>;
+  getCurrentUser: () => UserSnapshot | null;
 }
 
-/** The clinic's stays, the whole list as one stored value. */
+/** The clinic's stays. Each change is made to the stay as it is stored by then, and gives it back. */
 export class Hospitalizations {
   private readonly deps: HospitalizationsDependencies;
 
@@ -20,26 +46,145 @@ export class Hospitalizations {
     this.deps = deps;
   }
 
-  /** The newest admission first. */
-  async loadHospitalizations(): Promise<Hospitalization[]> {
-    const stored = normalizeHospitalizationList(await this.deps.values.get(HOSPITALIZATIONS_KEY));
-    return stored.sort(byAdmission);
+  async *pages(): AsyncGenerator<Hospitalization[]> {
+    const { values, transaction, moveStaysIntoRows } = this.deps;
+    if ((await values.get(HOSPITALIZATIONS_KEY)) !== null) await transaction.run(moveStaysIntoRows);
+    for await (const rows of values.pagesUnder(hospitalizationRowKey(''))) {
+      yield normalizeHospitalizationList(rows.map(({ value }) => value));
+    }
   }
 
-  /** Takes over the stay of another device unless the one stored here is newer. */
-  async applyRemoteHospitalization(record: PlainObject): Promise<void> {
-    const [pulled] = normalizeHospitalizationList([record]);
-    if (!pulled) return;
-    await this.deps.transaction.run(async () => {
-      const stored = await this.loadHospitalizations();
-      const own = stored.find(({ id }) => id === pulled.id);
-      if (own && own.updatedAt > pulled.updatedAt) return;
-      const others = stored.filter((stay) => stay !== own);
-      await this.deps.values.put(HOSPITALIZATIONS_KEY, [pulled, ...others].sort(byAdmission));
+  async getById(id: string): Promise<Hospitalization | undefined> {
+    return normalizeHospitalizationList([await this.deps.values.get(hospitalizationRowKey(id))])[0];
+  }
+
+  /** Looks for another active stay of the animal in the same transaction: two windows would admit it twice. */
+  admit(input: HospitalizationAdmissionInput) {
+    return answer(() =>
+      this.deps.transaction.run(async () => {
+        const stay = buildStay(input);
+        await this.assertNotAdmitted(input.animalId);
+        const admitted = await this.deps.records.hospitalizations.change(stay.id, () => stay);
+        await this.audit(admitted, 'internacao.admit', {
+          animalId: stay.animalId,
+          clientId: stay.clientId,
+          ward: stay.ward.id,
+          bed: stay.bed.id,
+          triageLevel: stay.triageLevel,
+        });
+        return { stay: admitted };
+      }),
+    );
+  }
+
+  async assertNotAdmitted(animalId: string): Promise<void> {
+    for await (const stays of this.pages()) assertNoOtherActiveHospitalization(stays, animalId);
+  }
+
+  /** All of a prescription or nothing: half of one would be doubled by the next try. */
+  addTasks(id: string, tasks: readonly TaskDetails[]) {
+    return this.inTransaction(async () => {
+      let stay = await this.find(id);
+      for (const task of tasks) stay = await this.change(id, (stored) => withTask(stored, task));
+      return stay;
+    });
+  }
+
+  updateTask(id: string, taskId: string, details: TaskDetails) {
+    return this.inTransaction(async () => {
+      const stay = await this.change(id, (stored) => withTaskDetails(stored, taskId, details));
+      await this.audit(stay, 'internacao.task.updated', { taskId, title: details.title.trim() });
+      return stay;
+    });
+  }
+
+  cancelTask(id: string, taskId: string) {
+    return this.inTransaction(async () => {
+      const stay = await this.change(id, (stored) => withTaskCancelled(stored, taskId));
+      await this.audit(stay, 'internacao.task.cancelled', { taskId });
+      return stay;
+    });
+  }
+
+  completeTask(id: string, taskId: string, completion: TaskCompletion) {
+    return this.inTransaction(() => this.complete(id, taskId, completion));
+  }
+
+  /** With the task that asked for it, if any: the reading without it would be taken again. */
+  recordReading(id: string, reading: Reading, taskId?: string) {
+    return this.inTransaction(async () => {
+      const stay = await this.change(id, (stored) => withReading(stored, reading));
+      return taskId ? this.complete(id, taskId, { completedBy: reading.recordedBy }) : stay;
+    });
+  }
+
+  addNote(id: string, note: Pick<HospitalizationNote, 'author' | 'text'>) {
+    return this.inTransaction(() => this.change(id, (stored) => withNote(stored, note)));
+  }
+
+  /** Also of a stay that has ended: its summary may be mended. */
+  discharge(id: string, summary: string) {
+    return this.inTransaction(async () => {
+      assertDischargeSummary(summary);
+      const stay = await this.change(id, (stored) => withDischarge(stored, summary));
+      const { animalId, dischargedAt } = stay;
+      await this.audit(stay, 'internacao.discharge', { animalId, dischargedAt }, 'confidential');
+      return stay;
+    });
+  }
+
+  private async complete(id: string, taskId: string, completion: TaskCompletion): Promise<Hospitalization> {
+    const captured = (await this.find(id)).chargeCaptures.length;
+    const stay = await this.change(id, (stored) => withTaskCompleted(stored, taskId, completion));
+    const capture = stay.chargeCaptures[captured];
+    await this.audit(stay, 'internacao.task.completed', {
+      taskId,
+      completedBy: completion.completedBy.trim(),
+      chargeCaptured: capture !== undefined,
+      ...(capture && {
+        chargeDescription: capture.description,
+        chargeQuantity: capture.quantity,
+        chargeUnitPrice: capture.unitPrice,
+      }),
+    });
+    return stay;
+  }
+
+  private inTransaction(work: () => Promise<Hospitalization>) {
+    return answer(async () => ({ stay: await this.deps.transaction.run(work) }));
+  }
+
+  private change(id: string, change: (stay: Hospitalization) => Hospitalization): Promise<Hospitalization> {
+    return this.deps.records.hospitalizations.change(id, (stored) => change(stored ?? refuseUnknown()));
+  }
+
+  private async find(id: string): Promise<Hospitalization> {
+    return (await this.getById(id)) ?? refuseUnknown();
+  }
+
+  private async audit(
+    { id }: Hospitalization,
+    eventType: string,
+    payload: PlainObject,
+    sensitivity?: AuditCaptureInput['sensitivity'],
+  ): Promise<void> {
+    const user = this.deps.getCurrentUser();
+    await this.deps.audit.capture({
+      entityName: 'hospitalization',
+      entityId: id,
+      aggregateId: id,
+      eventType,
+      actor: { id: user?.id ?? 'unknown', login: user?.login, role: user?.role },
+      module: 'internacao',
+      origin: 'web',
+      syncStatus: 'queued',
+      retentionClass: 'regulated',
+      payload,
+      ...(sensitivity && { sensitivity }),
     });
   }
 }
 
-function byAdmission(a: Hospitalization, b: Hospitalization): number {
-  return compareCodeUnits(b.admittedAt, a.admittedAt);
+function refuseUnknown(): never {
+  refuse('Internação não encontrada.');
 }

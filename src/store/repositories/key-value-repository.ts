@@ -8,6 +8,9 @@ type KeyValueStoreName = Extract<
   'company' | 'catalogs' | 'appState' | 'reproducaoFichas' | 'fiscalConfigs'
 >;
 
+/** Values may be large, as a stay with all its doses. */
+const PAGE_ROWS = 100;
+
 /** Named values, several owners to a table. Whoever reads a value checks its shape. */
 export class KeyValueRepository {
   private readonly storeName: KeyValueStoreName;
@@ -28,6 +31,18 @@ export class KeyValueRepository {
 
   async list(): Promise<KeyValueRow[]> {
     return this.table.toArray();
+  }
+
+  /** The rows whose keys begin so, each page read by itself. */
+  async *pagesUnder(prefix: string): AsyncGenerator<KeyValueRow[]> {
+    const end = `${prefix}\uffff`;
+    let page = await this.table.where('key').startsWith(prefix).limit(PAGE_ROWS).toArray();
+    while (page.length > 0) {
+      yield page;
+      const last = page.at(-1)?.key ?? end;
+      if (page.length < PAGE_ROWS) return;
+      page = await this.table.where('key').between(last, end, false).limit(PAGE_ROWS).toArray();
+    }
   }
 
   async put(key: string, value: unknown): Promise<void> {

@@ -3,7 +3,7 @@ import { createHlcState, formatHlcStamp } from '@/platform/clock.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import type { StoreName, Stores } from '@/store/types.ts';
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import type { OutboxWriter } from '@/sync/model/outbox.ts';
+import type { OutboxEnqueueInput, OutboxWriter } from '@/sync/model/outbox.ts';
 import {
   listChangedParts,
   listCrossedTexts,
@@ -20,6 +20,8 @@ import { type RecordStore, recordsOf } from './table-records.ts';
 /** Kinds of record that several people change at once: of two versions neither wins, they are merged. */
 export interface JoinedKind<Entity> {
   table: StoreName;
+  /** The server's name for the kind, where that isn't the table's. */
+  name?: string;
   store: RecordStore<Entity>;
   read(record: PlainObject): Entity;
   parts: RecordParts;
@@ -27,6 +29,10 @@ export interface JoinedKind<Entity> {
   complete?(merged: Entity, versions: JoinedVersions<Entity>): Entity;
   /** What other devices read of the record: if it says more than the server's, the server gets it. */
   readShared(record: Entity): object;
+  /** Adds to a merged version that is sent what each change leaves in the record. */
+  finish?(merged: Entity, versions: JoinedVersions<Entity>): Entity;
+  /** For kinds whose changes bear names of their own. */
+  buildChange?(merged: Entity, baseRevision: string): OutboxEnqueueInput;
 }
 
 export interface JoinedVersions<Entity> {
@@ -47,7 +53,7 @@ export function joinedRecords<Entity extends SharedRecord>(
   const joining = new Joining(kind, surroundings);
   const join = (record: PlainObject) => joining.join(record);
   return {
-    ...recordsOf(kind.table, kind.store, kind.read),
+    ...recordsOf(kind.table, kind.store, kind.read, kind.name),
     whileUnsent: 'apply',
     tables: [kind.table, 'syncRecords'],
     storePulled: async (records) => void (await Promise.all(records.map(join))),
@@ -60,10 +66,12 @@ export function joinedRecords<Entity extends SharedRecord>(
 
 class Joining<Entity extends SharedRecord> {
   private readonly kind: JoinedKind<Entity>;
+  private readonly name: string;
   private readonly surroundings: JoinSurroundings;
 
   constructor(kind: JoinedKind<Entity>, surroundings: JoinSurroundings) {
     this.kind = kind;
+    this.name = kind.name ?? kind.table;
     this.surroundings = surroundings;
   }
 
@@ -148,20 +156,23 @@ class Joining<Entity extends SharedRecord> {
   }
 
   private async send(merged: Entity, versions: JoinedVersions<Entity>): Promise<void> {
-    const record = { ...merged, updatedAt: timeOfEdit(laterOf(versions)) };
+    const finished = this.kind.finish?.(merged, versions) ?? merged;
+    const record = { ...finished, updatedAt: timeOfEdit(laterOf(versions)) };
     await this.kind.store.upsert(record);
     await this.queue(record);
   }
 
   private async queue(record: Entity): Promise<void> {
     const { stores, outbox } = this.surroundings;
-    const known = await stores.syncRecords.getByEntity(this.kind.table, record.id);
-    await outbox.enqueue(buildRecordUpsert(this.kind.table, record, known?.remoteRevision ?? '0'));
+    const known = await stores.syncRecords.getByEntity(this.name, record.id);
+    const baseRevision = known?.remoteRevision ?? '0';
+    const change = this.kind.buildChange?.(record, baseRevision);
+    await outbox.enqueue(change ?? buildRecordUpsert(this.name, record, baseRevision));
   }
 
   private async listWaiting(id: string) {
     const items = await this.surroundings.stores.outbox.listByAggregateId(id);
-    return items.filter((item) => item.status !== 'synced' && item.aggregateType === this.kind.table);
+    return items.filter((item) => item.status !== 'synced' && item.aggregateType === this.name);
   }
 }
 

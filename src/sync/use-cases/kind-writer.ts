@@ -1,6 +1,6 @@
 import type { StoreName, Stores, TransactionOver } from '@/store/types.ts';
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import type { OutboxItem, OutboxWriter } from '@/sync/model/outbox.ts';
+import type { OutboxEnqueueInput, OutboxItem, OutboxWriter } from '@/sync/model/outbox.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
 import type { PartStamps, StampedVersion } from '@/sync/model/version-stamps.ts';
@@ -30,6 +30,10 @@ export interface RecordKind<Entity> {
   asSent?(record: Entity): Entity;
   /** For records that count their changes themselves. */
   readRevisionNumber?(record: Entity): number;
+  /** Adds what each change leaves in the record. */
+  finish?(changed: Entity, stored: Entity | undefined): Entity;
+  /** For kinds whose changes bear names of their own. */
+  buildChange?(record: Entity, stored: Entity | undefined, baseRevision: string): OutboxEnqueueInput;
 }
 
 export interface WriterSurroundings {
@@ -73,21 +77,28 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
   }
 
   private async write(changed: Entity, stored: Entity | undefined): Promise<Entity> {
-    const { store, stamp } = this.kind;
+    const { store, stamp, finish } = this.kind;
     const editedAt = changed.updatedAt === stored?.updatedAt ? undefined : changed.updatedAt;
     const dated: Entity = {
       ...changed,
       updatedAt: timeOfEdit(stored, editedAt),
       ...('syncStatus' in changed && { syncStatus: describeWaiting(changed, stored) }),
     };
-    const record = stamp ? { ...dated, fieldHlc: stamp(stored, dated) } : dated;
+    const finished = finish?.(dated, stored) ?? dated;
+    const record = stamp ? { ...finished, fieldHlc: stamp(stored, finished) } : finished;
     await store.upsert(record);
-    await this.queue(record, operationOf(record, stored));
+    await this.queue(record, stored);
     return record;
   }
 
-  private async queue(record: Entity, operation: Operation): Promise<void> {
+  private async queue(record: Entity, stored: Entity | undefined): Promise<void> {
     const { name, kind } = this;
+    if (kind.buildChange) {
+      const baseRevision = (await this.readRevision(record.id)) ?? '0';
+      await this.surroundings.outbox.enqueue(kind.buildChange(record, stored, baseRevision));
+      return;
+    }
+    const operation = operationOf(record, stored);
     const { event = {}, asSent = asStored, readRevisionNumber } = kind;
     const sent = asSent(record);
     const word = event[operation] ?? operation;

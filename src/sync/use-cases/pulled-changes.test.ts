@@ -25,7 +25,8 @@ it('stores every kind of record, and its deletion as the kind demands', async ()
   const endings: Record<string, string> = {};
   for (const entity of device.entities) {
     for (const name of entity.pulledAs) {
-      await receive(name, { id: name, updatedAt: EARLIER });
+      // A stay is nobody's without its animal and owner.
+      await receive(name, { id: name, animalId: 'a1', clientId: 'c1', updatedAt: EARLIER });
       expect(await entity.readUpdatedAt(name), name).toBe(EARLIER);
       await receive(name, { id: name, updatedAt: LATER, deletedAt: LATER });
       endings[name] = (await entity.readUpdatedAt(name)) === EARLIER ? 'stays' : 'is marked as deleted';
@@ -33,8 +34,14 @@ it('stores every kind of record, and its deletion as the kind demands', async ()
   }
 
   const staying = Object.keys(endings).filter((name) => endings[name] === 'stays');
-  expect(staying.sort()).toEqual(['batchCloses', 'clientCredits', 'installments', 'xmlImports']);
-  expect(Object.keys(endings)).toHaveLength(23);
+  expect(staying.sort()).toEqual([
+    'batchCloses',
+    'clientCredits',
+    'hospitalizations',
+    'installments',
+    'xmlImports',
+  ]);
+  expect(Object.keys(endings)).toHaveLength(24);
 });
 
 it('passes over what it does not know and goes on', async () => {

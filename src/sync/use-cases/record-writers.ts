@@ -1,9 +1,13 @@
+import { FICHA_PARTS } from '@/clinical/model/reproduction-parts.ts';
+import { buildStayChange, countStayChange, nameStayChange } from '@/clinical/model/stay-changes.ts';
+import { STAY_PARTS } from '@/clinical/model/stay-parts.ts';
 import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
 import { computeFieldHlc, stampAfter } from '@/platform/clock.ts';
+import { getStoredTenantId } from '@/platform/device-values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
-import { stampParts } from '@/sync/model/record-parts.ts';
+import { type RecordParts, stampParts } from '@/sync/model/record-parts.ts';
 import { latestStamp, type PartStamps, type StampedVersion } from '@/sync/model/version-stamps.ts';
-import { fichasIn, keyOf, purchaseDocumentsIn } from './keyed-records.ts';
+import { fichasIn, keyOf, purchaseDocumentsIn, staysIn } from './keyed-records.ts';
 import { KindWriter, type RecordKind, type SharedRecord, type WriterSurroundings } from './kind-writer.ts';
 
 /** The kinds of record that people change and all devices share, and what differs between them. */
@@ -16,17 +20,29 @@ export function createRecordWriters(surroundings: WriterSurroundings & { stores:
     encounters: write({
       table: 'encounters',
       store: stores.encounters,
-      stamp: stampEncounter,
+      stamp: stampPartsOf(ENCOUNTER_PARTS),
       isMerged: true,
     }),
     encounterItems: write({ table: 'encounterItems', store: stores.encounterItems }),
     vaccineRecords: write({ table: 'vaccineRecords', store: stores.vaccineRecords }),
     prescriptions: write({ table: 'prescriptions', store: stores.prescriptions.withDeleted }),
+    hospitalizations: write({
+      table: 'appState',
+      store: staysIn(stores.appStateKV),
+      name: 'hospitalizations',
+      stamp: stampPartsOf(STAY_PARTS),
+      isMerged: true,
+      finish: (stay, stored) => countStayChange(stay, stored, getStoredTenantId()),
+      buildChange: (stay, stored, baseRevision) =>
+        buildStayChange(nameStayChange(stay, stored), stay, baseRevision),
+    }),
     reproductionFichas: write({
       table: 'reproducaoFichas',
       store: fichasIn(stores.reproducaoKV),
       name: 'reproducao',
       event: { create: 'upsert' },
+      stamp: stampPartsOf(FICHA_PARTS),
+      isMerged: true,
     }),
     products: write({ table: 'products', store: stores.products }),
     serviceRecords: write({
@@ -64,7 +80,9 @@ function stampFields(stored: StampedVersion | undefined, changed: StampedVersion
   return computeFieldHlc({ previousRecord, previousFieldHlc, nextRecord });
 }
 
-function stampEncounter(stored: StampedVersion | undefined, changed: StampedVersion): PartStamps {
-  const earlier = latestStamp(Object.values(stored?.fieldHlc ?? {}));
-  return stampParts(stored, changed, ENCOUNTER_PARTS, stampAfter(earlier));
+function stampPartsOf(parts: RecordParts) {
+  return (stored: StampedVersion | undefined, changed: StampedVersion): PartStamps => {
+    const earlier = latestStamp(Object.values(stored?.fieldHlc ?? {}));
+    return stampParts(stored, changed, parts, stampAfter(earlier));
+  };
 }

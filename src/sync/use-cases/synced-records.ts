@@ -1,6 +1,7 @@
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
-import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
+import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
+import { FICHA_PARTS } from '@/clinical/model/reproduction-parts.ts';
 import { normalizeVaccineRecord } from '@/clinical/model/vaccine.ts';
 import { batchCloseFromServer } from '@/encounters/domain/model/batch-close.ts';
 import { normalizeCharge } from '@/encounters/domain/model/charge.ts';
@@ -17,13 +18,15 @@ import { normalizeClient } from '@/patients/model/client.ts';
 import { normalizePurchaseOrder } from '@/purchasing/model/order.ts';
 import type { Supplier } from '@/purchasing/model/supplier.ts';
 import type { Stores } from '@/store/types.ts';
-import type { FollowUpWriter } from '@/sync/model/outbox.ts';
+import type { FollowUpWriter, OutboxWriter } from '@/sync/model/outbox.ts';
+import { joinedRecords } from './joined-records.ts';
 import { fichasIn } from './keyed-records.ts';
 import { syncedAnimals } from './synced-animals.ts';
 import { syncedEncounters } from './synced-encounters.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 import { syncedProducts } from './synced-products.ts';
 import { syncedPurchaseDocuments } from './synced-purchase-documents.ts';
+import { syncedStays } from './synced-stays.ts';
 import { asSent, markSyncedIn, recordsOf } from './table-records.ts';
 
 /**
@@ -62,7 +65,8 @@ export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): Syn
       ...recordsOf('notasFiscaisItems', stores.notasFiscaisItems, notaFiscalItemFromServer),
       whileUnsent: 'apply',
     },
-    syncedReproduction(stores.reproducaoKV),
+    syncedStays(stores, outbox),
+    syncedReproduction(stores, outbox),
   ];
 }
 
@@ -75,10 +79,20 @@ function syncedServices(services: Stores['serviceRecords']): SyncedEntity {
   };
 }
 
-function syncedReproduction(values: Stores['reproducaoKV']): SyncedEntity {
-  const fichas = fichasIn(values);
-  return {
-    ...recordsOf<ReproductionFicha>('reproducaoFichas', fichas, asSent, 'reproducao'),
-    markSynced: markSyncedIn(fichas),
-  };
+/** Two vets may write about one mare on the same day. */
+function syncedReproduction(stores: Stores, outbox: OutboxWriter): SyncedEntity {
+  const fichas = fichasIn(stores.reproducaoKV);
+  const records = joinedRecords(
+    {
+      table: 'reproducaoFichas',
+      name: 'reproducao',
+      store: fichas,
+      read: (record) => ({ ...normalizeReproductionFicha(record), syncStatus: 'synced' }),
+      parts: FICHA_PARTS,
+      readShared: ({ syncStatus: _own, ...ficha }) => ficha,
+      finish: (merged) => ({ ...merged, syncStatus: 'pending_update' }),
+    },
+    { stores, outbox },
+  );
+  return { ...records, markSynced: markSyncedIn(fichas) };
 }

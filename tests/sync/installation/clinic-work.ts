@@ -3,6 +3,7 @@ import { createFoundation, type FoundationContainer } from '@/container/foundati
 import { createId } from '@/lib/ids.ts';
 import { blobToDataUrl } from '@/platform/images.ts';
 import { aCharge, aClient, anEncounterItem, aPayment } from '../../support/records.ts';
+import { workOnCovers, workOnStays } from './clinical-work.ts';
 import { createNamedFile } from './named-file.ts';
 import { workOnSimpleRecords } from './simple-records.ts';
 import { editOf, type Work } from './work.ts';
@@ -37,6 +38,8 @@ export function createClinicWork(container: FoundationContainer) {
     charges: forAna(workOnNotes(records.charges, charges, aCharge)),
     payments: workOnNotes(records.payments, payments, aPayment, { isFinal: true }),
     legalAcceptances: workOnLegalAcceptances(container),
+    hospitalizations: workOnStays(container),
+    covers: workOnCovers(container),
     ...workOnSimpleRecords(container, records),
   } satisfies Record<string, Work>;
 }

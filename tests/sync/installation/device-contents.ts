@@ -1,3 +1,4 @@
+import { hospitalizationRowKey } from '@/clinical/model/hospitalization.ts';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
 import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { asPlainObject, isPlainObject, type PlainObject } from '@/lib/values.ts';
@@ -5,6 +6,7 @@ import { getBlob } from '@/store/blob-store.ts';
 import { getDatabase } from '@/store/database.ts';
 import { companyLogoBlobKey } from '@/sync/model/company-logos.ts';
 import { fetchBlobWithDeviceHeaders } from '@/sync/use-cases/uploads/file-requests.ts';
+import { readStay } from './clinical-work.ts';
 
 const RECORD_TABLES = [
   'clients',
@@ -40,6 +42,9 @@ export async function readRecords(container: FoundationContainer): Promise<Recor
   }
   for (const { value } of await container.reproducaoKV.list()) {
     add('reproducaoFichas', normalizeReproductionFicha(value));
+  }
+  for await (const rows of container.appStateKV.pagesUnder(hospitalizationRowKey(''))) {
+    for (const { value } of rows) add('hospitalizations', readStay(value));
   }
   for (const { value } of await container.xmlImportsKV.list()) add('xmlImports', value);
   for (const appointment of await container.agenda.loadAgendaAppointments()) {

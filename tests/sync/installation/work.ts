@@ -24,6 +24,8 @@ export interface Edit {
   replacedFile?: string | undefined;
   /** What was written into each field in which nobody's words may vanish unread. */
   texts?: readonly WrittenText[];
+  /** Words of an entry that stays in the record for good, whatever else is written there. */
+  entry?: string;
 }
 
 /** The work that people do on one kind of record. Null: the application refused, or there was nothing to do. */

@@ -1,0 +1,95 @@
+import { type Encounter, roundToTwoDecimals } from '@/encounters/domain/model/encounter.ts';
+import { ENCOUNTER_ITEM_SCHEMA_VERSION, type EncounterItem } from '@/encounters/domain/model/item.ts';
+import type { Refusal } from '@/lib/refusal.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import type { Hospitalization, TreatmentTask } from './hospitalization.ts';
+
+/** The visits' own operations, as the hospital needs them. */
+export interface EncounterOperations {
+  createEncounter: {
+    execute(input: { userId: string; intent: 'in_progress' }): Promise<Encounter>;
+    reserveNumberForCommit(encounterId: string): Promise<string>;
+  };
+  persistEncounterDraft: {
+    execute(input: {
+      encounter: Encounter;
+      editedFrom: Encounter;
+      actor: { id: string; login?: string | undefined };
+    }): Promise<{ success: true; encounter: Encounter } | Refusal>;
+  };
+  mutateEncounterItem: {
+    addItem(input: {
+      item: EncounterItem;
+    }): Promise<{ success: true; stockAlerts: readonly string[] } | Refusal>;
+  };
+}
+
+/** The same on every device: a dose completed on two of them is one line of the bill. */
+export function hospitalizationTaskItemId(taskId: string): string {
+  return `hosp-task:${taskId}`;
+}
+
+export function buildTaskItem(
+  encounter: Pick<Encounter, 'id'>,
+  { animalId }: Pick<Hospitalization, 'animalId'>,
+  task: TreatmentTask,
+): EncounterItem {
+  const { title, quantity = 1, unitPrice = 0, doseText, route } = task;
+  const details = [doseText, route].filter(isNonBlankText).map((text) => text.trim());
+  const now = new Date().toISOString();
+  return {
+    ...catalogLinkOf(task),
+    id: hospitalizationTaskItemId(task.id),
+    schemaVersion: ENCOUNTER_ITEM_SCHEMA_VERSION,
+    encounterId: encounter.id,
+    animalId,
+    catalogItemName: title,
+    catalogItemCode: '',
+    quantity,
+    unitPrice,
+    discountAmount: 0,
+    totalPrice: roundToTwoDecimals(unitPrice * quantity),
+    inventoryReservedQuantity: 0,
+    inventoryConsumedQuantity: 0,
+    notes: `Internação — ${title}${details.length > 0 ? ` (${details.join(' · ')})` : ''}`,
+    createdAt: now,
+    updatedAt: now,
+    deletedAt: null,
+  };
+}
+
+function catalogLinkOf({ productId, examId, serviceId = '' }: TreatmentTask) {
+  if (productId) return { type: 'product', catalogItemId: productId } as const;
+  if (examId) return { type: 'exam', catalogItemId: examId } as const;
+  return { type: 'service', catalogItemId: serviceId } as const;
+}
+
+export type ChargePosting =
+  | { status: 'not_billable' | 'already_posted' }
+  | { status: 'failed'; error: string }
+  | { status: 'posted'; encounterNumber: string; stockAlerts: readonly string[] };
+
+/** What the message about a completed task adds to tell of its charge. */
+export function describePosting(posting: ChargePosting): string {
+  if (posting.status === 'failed') return ` Atenção: ${posting.error}`;
+  if (posting.status !== 'posted') return '';
+  const { encounterNumber, stockAlerts } = posting;
+  return [` Cobrança lançada no atendimento ${encounterNumber || 'vinculado'}.`, ...stockAlerts].join(' ');
+}
+
+export interface ChargeRecovery {
+  recovered: number;
+  failures: readonly string[];
+  encounterNumber: string;
+}
+
+/** What the message about a discharge adds. */
+export function describeRecovery({ recovered, failures, encounterNumber }: ChargeRecovery): string {
+  return [
+    recovered > 0 && ` ${recovered} cobrança(s) pendente(s) foram lançadas agora.`,
+    failures.length > 0 && ` Atenção: ${failures.join(' ')}`,
+    encounterNumber && ` Feche o atendimento ${encounterNumber} no módulo Atendimentos.`,
+  ]
+    .filter(Boolean)
+    .join('');
+}

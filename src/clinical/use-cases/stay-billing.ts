@@ -1,0 +1,116 @@
+import { type Encounter, isChildEncounter } from '@/encounters/domain/model/encounter.ts';
+import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
+import { answer, refuse } from '@/lib/refusal.ts';
+import type { Stores } from '@/store/types.ts';
+import type { Hospitalization, TreatmentTask } from '../model/hospitalization.ts';
+import { isBillableTask } from '../model/stay-acts.ts';
+import {
+  buildTaskItem,
+  type ChargePosting,
+  type ChargeRecovery,
+  type EncounterOperations,
+  hospitalizationTaskItemId,
+} from '../model/stay-billing.ts';
+
+interface StayBillingDependencies extends EncounterOperations {
+  stores: Pick<Stores, 'encounters' | 'encounterItems'>;
+}
+
+export interface StayPatient
+  extends Pick<Hospitalization, 'animalId' | 'animalName' | 'clientId' | 'clientName'> {
+  /** The visit that the admission names. */
+  encounterId?: string | undefined;
+}
+
+/** A stay costs nothing by itself: what is done in it is billed by one visit. */
+export class StayBilling {
+  private readonly deps: StayBillingDependencies;
+
+  constructor(deps: StayBillingDependencies) {
+    this.deps = deps;
+  }
+
+  /** The visit that the patient came with, or a new one. */
+  openEncounter(patient: StayPatient, user: { id: string; login?: string | undefined }) {
+    return answer(async () => {
+      if (!patient.animalId.trim()) refuse('Animal é obrigatório para internar.');
+      if (!patient.clientId.trim()) refuse('Proprietário é obrigatório para internar.');
+      const known = await this.findEncounter(patient.encounterId);
+      if (known) return { encounter: known, isNew: false };
+      const draft = await this.deps.createEncounter.execute({ userId: user.id, intent: 'in_progress' });
+      const saved = await this.deps.persistEncounterDraft.execute({
+        encounter: {
+          ...draft,
+          encounterNumber: await this.deps.createEncounter.reserveNumberForCommit(draft.id),
+          clientId: patient.clientId.trim(),
+          clientName: patient.clientName.trim(),
+          animalIds: [patient.animalId.trim()],
+          animalNames: [patient.animalName.trim()],
+        },
+        editedFrom: draft,
+        actor: user,
+      });
+      return saved.success ? { encounter: saved.encounter, isNew: true } : refuse(saved.message, saved);
+    });
+  }
+
+  /** Of a visit to several animals each has a copy, and no bill shows the lines of a copy: it stands for the whole. */
+  async findEncounter(id = ''): Promise<Encounter | undefined> {
+    const { encounters } = this.deps.stores;
+    const named = id.trim() ? await encounters.getById(id.trim()) : undefined;
+    const billed =
+      named && isChildEncounter(named)
+        ? await encounters.getById(named.groupMeta.masterEncounterId ?? '')
+        : named;
+    return billed?.deletedAt ? undefined : billed;
+  }
+
+  /** Puts a completed task on the bill, once. */
+  async postTask(stay: Hospitalization, task: TreatmentTask): Promise<ChargePosting> {
+    if (!isBillableTask(task)) return { status: 'not_billable' };
+    if (!stay.encounterId) {
+      return { status: 'failed', error: 'internação sem atendimento vinculado — cobrança não lançada.' };
+    }
+    const encounter = await this.findEncounter(stay.encounterId);
+    if (!encounter) {
+      return {
+        status: 'failed',
+        error: 'Atendimento da internação não encontrado para lançar a cobrança.',
+      };
+    }
+    // Also a line that the vet took off the bill: it must not come back.
+    const known = await this.deps.stores.encounterItems.getById(hospitalizationTaskItemId(task.id));
+    if (known) return { status: 'already_posted' };
+    const { encounterNumber, status } = encounter;
+    if (!isOpenEncounterStatus(status)) {
+      return {
+        status: 'failed',
+        error: `Atendimento ${encounterNumber} não está aberto para lançamentos. Reabra-o para cobrar esta administração.`,
+      };
+    }
+    const added = await this.deps.mutateEncounterItem.addItem({ item: buildTaskItem(encounter, stay, task) });
+    if (!added.success) return { status: 'failed', error: added.message };
+    return { status: 'posted', encounterNumber, stockAlerts: added.stockAlerts };
+  }
+
+  /** At the discharge: posts what is missing, one after the other. */
+  async recoverCharges(stay: Hospitalization): Promise<ChargeRecovery> {
+    const completed = stay.treatmentTasks.filter(
+      (task) => task.status === 'completed' && isBillableTask(task),
+    );
+    const encounter = await this.findEncounter(stay.encounterId);
+    const encounterNumber = encounter?.encounterNumber || stay.encounterNumber?.trim() || '';
+    if (!stay.encounterId) {
+      const failures = [`${completed.length} cobrança(s) sem atendimento vinculado para lançar.`];
+      return { recovered: 0, failures: completed.length > 0 ? failures : [], encounterNumber };
+    }
+    let recovered = 0;
+    const failures = new Set<string>();
+    for (const task of completed) {
+      const posting = await this.postTask(stay, task);
+      if (posting.status === 'posted') recovered += 1;
+      if (posting.status === 'failed') failures.add(posting.error);
+    }
+    return { recovered, failures: [...failures], encounterNumber };
+  }
+}

@@ -1,0 +1,14 @@
+import type { RecordSource } from '@/app/live-records.ts';
+import { type Hospitalization, hospitalizationIdOf } from '@/clinical/model/hospitalization.ts';
+import { hospitalizations } from '@/container/index.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
+
+/** The newest admission first. */
+export const STAYS: RecordSource<Hospitalization> = {
+  table: 'appState',
+  idOfRow: hospitalizationIdOf,
+  listInPages: () => hospitalizations.pages(),
+  getById: (id) => hospitalizations.getById(id),
+  isListed: () => true,
+  compare: (a, b) => compareCodeUnits(b.admittedAt, a.admittedAt) || compareCodeUnits(a.id, b.id),
+};
