@@ -18,7 +18,6 @@ const WORK: SharedWork = [
   { name: 'charges', share: 3 },
   { name: 'payments', share: 1 },
   { name: 'agendaAppointments', share: 3 },
-  { name: 'hospitalizations', share: 5 },
   { name: 'company', share: 1 },
   { name: 'users', share: 1 },
   { name: 'legalAcceptances', share: 1 },
@@ -26,7 +25,9 @@ const WORK: SharedWork = [
 
 /** Kinds that later stories write too. */
 const FURTHER_WORK: readonly WorkName[] = [
-  ...(['vaccineRecords', 'prescriptions', 'reproducaoFichas', 'covers', 'serviceRecords', 'exams'] as const),
+  // The most that several people do to one record at once.
+  ...(['hospitalizations', 'hospitalizations', 'hospitalizations', 'hospitalizations', 'covers'] as const),
+  ...(['vaccineRecords', 'prescriptions', 'reproducaoFichas', 'serviceRecords', 'exams'] as const),
   ...(['inventoryMovements', 'purchaseOrders', 'xmlImports', 'suppliers', 'payableTitles'] as const),
   ...(['installments', 'batchCloses', 'clientCredits', 'notasFiscais', 'notasFiscaisItems'] as const),
 ];
