@@ -22,12 +22,14 @@ interface RecordActionsProps {
   };
   /** Of the form that "Salvar" sends. */
   formId: string;
+  backLabel?: string;
   harmless?: readonly MenuItem[];
   destructive?: readonly MenuItem[];
 }
 
 /** The foot of an open record. On a phone only the next step shows, the rest lies in a menu. */
-export function RecordActions({ record, formId, harmless = [], destructive = [] }: RecordActionsProps) {
+export function RecordActions(props: RecordActionsProps) {
+  const { record, formId, backLabel = 'Voltar', harmless = [], destructive = [] } = props;
   const isPhone = useIsPhone();
   const isViewing = record.mode === 'view';
   useEffect(() => {
@@ -54,7 +56,7 @@ export function RecordActions({ record, formId, harmless = [], destructive = [] 
   if (isPhone) {
     return (
       <FootBar>
-        <IconButton icon={<ArrowLeft className="icon icon--20" />} label="Voltar" onClick={record.back} />
+        <IconButton icon={<ArrowLeft className="icon icon--20" />} label={backLabel} onClick={record.back} />
         {isViewing ? (
           edit
         ) : (
@@ -77,7 +79,7 @@ export function RecordActions({ record, formId, harmless = [], destructive = [] 
       }
     >
       <Button tone="ghost" icon={<ArrowLeft className="icon" />} onClick={record.back}>
-        Voltar
+        {backLabel}
       </Button>
       {edit}
       {save}

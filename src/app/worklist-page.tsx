@@ -1,6 +1,16 @@
 import { Plus, RefreshCw } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { Button, FootBar, IconButton, Page, PageHeader, type PageHeaderProps, Section } from '@/ui/index.ts';
+import {
+  Button,
+  FootBar,
+  IconButton,
+  Menu,
+  type MenuItem,
+  Page,
+  PageHeader,
+  type PageHeaderProps,
+  Section,
+} from '@/ui/index.ts';
 import { useIsPhone } from './window-width.ts';
 import './pages.css';
 
@@ -8,22 +18,26 @@ interface WorklistPageProps extends Omit<PageHeaderProps, 'actions'> {
   /** "Novo cliente" */
   createLabel: string;
   onCreate: () => unknown;
-  onReload: () => unknown;
+  onReload?: () => unknown;
+  /** What is seldom done here; on a phone it lies in a menu. */
+  further?: readonly MenuItem[];
+  /** Stands before the actions. */
+  state?: ReactNode;
   /** Where "Atualizar lista" alone doesn't say which. */
   reloadName?: string;
   /** Figures, search and filters. */
   tools: ReactNode;
-  listDescription: string;
+  listDescription?: string;
   /** "12 clientes listados" */
-  listed: string;
+  listed: ReactNode;
   /** The `DataTable`. */
   children: ReactNode;
 }
 
 /** The list of a module, from which its records are opened. On a phone its actions lie where the thumb is. */
 export function WorklistPage(props: WorklistPageProps) {
-  const { createLabel, onCreate, onReload, reloadName = 'Atualizar lista', ...page } = props;
-  const { tools, listDescription, listed, children, ...header } = page;
+  const { createLabel, onCreate, onReload, reloadName = 'Atualizar lista', further = [], ...page } = props;
+  const { state, tools, listDescription, listed, children, ...header } = page;
   const isPhone = useIsPhone();
   const createAction = { icon: <Plus className="icon" />, onClick: onCreate, children: createLabel };
   return (
@@ -33,14 +47,22 @@ export function WorklistPage(props: WorklistPageProps) {
         actions={
           !isPhone && (
             <>
-              <Button
-                tone="ghost"
-                icon={<RefreshCw className="icon" />}
-                aria-label={reloadName}
-                onClick={onReload}
-              >
-                Atualizar lista
-              </Button>
+              {state}
+              {further.map(({ label, onSelect }) => (
+                <Button key={label} tone="ghost" onClick={onSelect}>
+                  {label}
+                </Button>
+              ))}
+              {onReload && (
+                <Button
+                  tone="ghost"
+                  icon={<RefreshCw className="icon" />}
+                  aria-label={reloadName}
+                  onClick={onReload}
+                >
+                  Atualizar lista
+                </Button>
+              )}
               <Button tone="primary" {...createAction} />
             </>
           )
@@ -62,7 +84,14 @@ export function WorklistPage(props: WorklistPageProps) {
       </Section>
       {isPhone && (
         <FootBar>
-          <IconButton icon={<RefreshCw className="icon icon--20" />} label={reloadName} onClick={onReload} />
+          {onReload && (
+            <IconButton
+              icon={<RefreshCw className="icon icon--20" />}
+              label={reloadName}
+              onClick={onReload}
+            />
+          )}
+          {further.length > 0 && <Menu label="Mais ações" items={further} />}
           <Button tone="primary" {...createAction} />
         </FootBar>
       )}

@@ -1,4 +1,5 @@
-import { deleteBlob } from '@/store/blob-store.ts';
+import { httpFetch } from '@/platform/http.ts';
+import { deleteBlob, putBlob } from '@/store/blob-store.ts';
 import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import {
@@ -10,10 +11,12 @@ import {
 } from './model/billables.ts';
 import { applyExamForm, type ExamForm } from './model/exam-form.ts';
 import { applyServiceForm, type ServiceForm } from './model/service-form.ts';
+import { AttachProductFileUseCase } from './use-cases/attach-product-file.ts';
 import { ChangeProductStatusUseCase } from './use-cases/change-product-status.ts';
 import { CorrectProductHistoryUseCase } from './use-cases/correct-product-history.ts';
 import { DeleteProductUseCase } from './use-cases/delete-product.ts';
 import { DetectMisidentifiedProductsUseCase } from './use-cases/detect-misidentified-products.ts';
+import { LiteratureSearch } from './use-cases/literature-search.ts';
 import { NumberedRecords } from './use-cases/numbered-records.ts';
 import { ProductCategories } from './use-cases/product-categories.ts';
 import { ProductWriter } from './use-cases/product-writer.ts';
@@ -26,9 +29,13 @@ import { WriteOffStockUseCase } from './use-cases/write-off-stock.ts';
 export interface CatalogSurroundings {
   /** Whether it is the password of the person who is signed in. */
   confirmPassword: (password: string) => Promise<boolean>;
+  isOnline: () => boolean;
 }
 
-export function buildCatalogUseCases(foundation: Foundation, { confirmPassword }: CatalogSurroundings) {
+export function buildCatalogUseCases(
+  foundation: Foundation,
+  { confirmPassword, isOnline }: CatalogSurroundings,
+) {
   const { stores } = foundation;
   const auditService = foundation.createAuditService();
   const records = foundation.createRecordWriters(auditService);
@@ -38,12 +45,14 @@ export function buildCatalogUseCases(foundation: Foundation, { confirmPassword }
   return {
     catalogUseCases: {
       saveProduct: new SaveProductUseCase(products, deleteBlob),
+      attachProductFile: new AttachProductFileUseCase(putBlob),
       changeProductStatus: new ChangeProductStatusUseCase(records),
       deleteProduct: new DeleteProductUseCase({ stores, records, confirmPassword }),
       writeOffStock: new WriteOffStockUseCase(products),
       transferStock: new TransferStockUseCase(products),
       categories: new ProductCategories({ stores, records, transaction: writingTo('products', 'catalogs') }),
       stockLocations: new StockLocations(stores.stockLocations, transactionOver('stockLocations')),
+      literatureSearch: new LiteratureSearch(httpFetch, isOnline),
       detectMisidentifiedProducts: new DetectMisidentifiedProductsUseCase(stores),
       correctMisidentifiedProductHistory: new CorrectProductHistoryUseCase({
         stores,

@@ -58,6 +58,7 @@ export function createFoundationContainer() {
   });
   const catalog = buildCatalogUseCases(foundation, {
     confirmPassword: (password) => identity.authService.requireReauth(password),
+    isOnline: () => sync.networkMonitor.isOnline(),
   });
   const printing = buildPrintingUseCases(foundation, admin.companyProfile);
   return {

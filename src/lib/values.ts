@@ -32,6 +32,11 @@ export function isNonBlankText(value: unknown): value is string {
   return typeof value === 'string' && value.trim() !== '';
 }
 
+/** Whether a text may become a link. */
+export function isWebAddress(text: string): boolean {
+  return /^https?:\/\//i.test(text.trim());
+}
+
 export function isOneOf<const T extends string>(options: readonly T[], value: unknown): value is T {
   return typeof value === 'string' && (options as readonly string[]).includes(value);
 }

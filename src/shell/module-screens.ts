@@ -6,7 +6,6 @@ const MODULES_UNDER_CONSTRUCTION = [
   'dashboard',
   'atendimentos',
   'internacao',
-  'catalogo',
   'servicos',
   'exames',
   'financeiro',
@@ -26,6 +25,7 @@ type ScreenLoader = () => Promise<ComponentType>;
 
 /** Each module's screen is a unit of its own, fetched when the module is first opened. */
 export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> = {
+  catalogo: async () => (await import('@/catalog/screens/products/products-screen.tsx')).CatalogModuleScreen,
   clientes: async () => (await import('@/patients/screens/clients/clients-screen.tsx')).ClientsModuleScreen,
   agenda: async () => (await import('@/clinical/screens/agenda/agenda-screen.tsx')).AgendaModuleScreen,
   animais: async () => (await import('@/patients/screens/animals/animals-screen.tsx')).AnimalsModuleScreen,

@@ -29,6 +29,17 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
     record: openFirstRow,
     new: (page) => press(page, 'Novo animal'),
   },
+  catalogo: {
+    record: openFirstRow,
+    edit: async (page) => {
+      await openFirstRow(page);
+      await press(page, 'Editar');
+    },
+    new: (page) => press(page, 'Novo produto'),
+    'write-off': (page) => page.getByRole('button', { name: /^Dar baixa/ }).first().click(),
+    places: (page) => press(page, 'Locais de estoque'),
+    correction: (page) => press(page, 'Corrigir histórico'),
+  },
   usuarios: {
     record: openFirstRow,
     new: (page) => press(page, 'Novo usuário'),

@@ -2,7 +2,7 @@ import type { EditedProduct } from '@/catalog/model/edited-product.ts';
 import { type ProductForm, productToForm } from '@/catalog/model/product-form.ts';
 import { changeProductFields } from '@/catalog/model/shared-sale-unit.ts';
 import type { Product } from '@/catalog/model/types.ts';
-import type { ActingUser } from '@/catalog/use-cases/product-writer.ts';
+import type { ActingUser } from '@/identity/model/user.ts';
 
 /** May do everything with products. */
 export const CATALOG_MASTER = {

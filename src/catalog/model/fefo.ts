@@ -109,6 +109,6 @@ function orderCandidates(batches: readonly ProductBatch[], decrease: StockDecrea
   return [...chosen, ...inOrder.filter((batch) => batch.batchNumber !== requestedNumber)];
 }
 
-function isExpired(expiryDate: string, asOfDate: string): boolean {
+export function isExpired(expiryDate: string, asOfDate: string): boolean {
   return expiryDate !== '' && expiryDate < asOfDate;
 }

@@ -21,6 +21,17 @@ import type { InventoryMovement, Product } from './types.ts';
 
 export const HISTORY_CORRECTED_EVENT = 'catalog.product.history.corrected';
 
+export interface HistoryCorrection {
+  /** False when the same correction was made before. */
+  applied: boolean;
+  reappointedItems: number;
+  reversedMovements: number;
+  newOuts: number;
+  fromProductStockAfter: number;
+  toProductStockAfter: number;
+  auditEventId: string;
+}
+
 export function historyCorrectionDedupeKey(
   fromProductId: string,
   toProductId: string,

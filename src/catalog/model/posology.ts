@@ -1,3 +1,5 @@
+import { createId } from '@/lib/ids.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 import { presentFields, textOrAbsent } from '@/lib/stored-values.ts';
 import { isFiniteNumber, storedFields } from '@/lib/values.ts';
 import type { Posology } from './types.ts';
@@ -44,6 +46,19 @@ export function normalizePosology(value: unknown): Posology {
     notes: textOrAbsent(stored.notes) ?? '',
     ...presentFields({ doseUnit: textOrAbsent(stored.doseUnit) || undefined }),
   };
+}
+
+export function createEmptyPosology(species: string): Posology {
+  return { ...normalizePosology({ species: species.trim() }), id: createId('poso') };
+}
+
+/** Null for what is no dose: there is none of 0. */
+export function parseDoseInput(typed: string): number | null {
+  return positiveNumberOrNull(typed);
+}
+
+export function formatDoseInput(dose: number | null): string {
+  return dose === null ? '' : formatNumberInput(dose);
 }
 
 export function getDoseUnit(posology: Pick<Posology, 'doseUnit'>): string {

@@ -65,8 +65,12 @@ export function normalizeProductAssets(
     .filter((asset) => asset !== null)
     .sort((a, b) => a.sortOrder - b.sortOrder || compareCodeUnits(a.createdAt, b.createdAt));
   const primary = getPrimaryProductAsset({ assets });
+  return primary ? makePrimaryAsset(assets, primary.id) : assets;
+}
+
+export function makePrimaryAsset(assets: readonly ProductAsset[], id: string): ProductAsset[] {
   return assets.map((asset) => {
-    if (asset !== primary) return { ...asset, isPrimary: false };
+    if (asset.id !== id) return asset.isPrimary ? { ...asset, isPrimary: false } : asset;
     return { ...asset, isPrimary: true, kind: asset.kind === 'other' ? 'primary' : asset.kind };
   });
 }

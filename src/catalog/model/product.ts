@@ -29,6 +29,7 @@ export { normalizeCommercialAlias, normalizeEanAlias, normalizeProductPackaging 
 export {
   getPrimaryProductAsset,
   hasAssetRemoteUrl,
+  makePrimaryAsset,
   normalizeProductAsset,
   normalizeProductAssets,
   productAssetBlobKey,

@@ -2,6 +2,7 @@ import type { AuditWriter } from '@/audit/model/event.ts';
 import { ensureLegacyBaselineBatch } from '@/catalog/model/batches.ts';
 import {
   HISTORY_CORRECTED_EVENT,
+  type HistoryCorrection,
   historyCorrectionDedupeKey,
   moveHeldStock,
 } from '@/catalog/model/history-correction.ts';
@@ -9,9 +10,9 @@ import { isSoldProduct, nameOfSoldItem, normalizeItemNameKey } from '@/catalog/m
 import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { can } from '@/identity/model/permission-checks.ts';
+import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
-import type { ActingUser } from './product-writer.ts';
 import type { StockLedger } from './stock-ledger.ts';
 
 interface Dependencies {
@@ -30,17 +31,6 @@ export interface CorrectProductHistoryInput {
   historicalNameFilter: string;
   reason: string;
   user: ActingUser;
-}
-
-export interface HistoryCorrection {
-  /** False when the same correction was made before. */
-  applied: boolean;
-  reappointedItems: number;
-  reversedMovements: number;
-  newOuts: number;
-  fromProductStockAfter: number;
-  toProductStockAfter: number;
-  auditEventId: string;
 }
 
 /** What changes hands while a line is given to the right product. */

@@ -1,7 +1,7 @@
 import { can } from '@/identity/model/permission-checks.ts';
+import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
-import type { ActingUser } from './product-writer.ts';
 
 interface Dependencies {
   stores: Pick<Stores, 'products'>;

@@ -1,12 +1,9 @@
 import type { AuditCaptureInput, AuditWriter } from '@/audit/model/event.ts';
 import { roundQuantity } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
-import type { UserSnapshot } from '@/identity/model/user.ts';
+import type { ActingUser } from '@/identity/model/user.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import type { StockLedger } from './stock-ledger.ts';
-
-/** Who acts, with the rights of the session; nobody may do nothing. */
-export type ActingUser = Pick<UserSnapshot, 'id' | 'login' | 'role' | 'permissionSnapshot'> | null;
 
 export interface ProductWriterDependencies {
   stores: Pick<Stores, 'products'>;

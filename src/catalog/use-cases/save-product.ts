@@ -14,10 +14,11 @@ import { applyManualStockAdjustment, openStock } from '@/catalog/model/stock-adj
 import { buildManualAdjustmentMovement } from '@/catalog/model/stock-movements.ts';
 import type { Product, ProductAsset } from '@/catalog/model/types.ts';
 import { can } from '@/identity/model/permission-checks.ts';
+import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse, refuseErrors } from '@/lib/refusal.ts';
 import { pickFields } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
-import type { ActingUser, ProductChange, ProductWriter } from './product-writer.ts';
+import type { ProductChange, ProductWriter } from './product-writer.ts';
 
 export interface SaveProductInput {
   edited: EditedProduct;

@@ -1,6 +1,7 @@
 import { createStockLocation, DEFAULT_STOCK_LOCATION_ID, newLocationId } from '@/catalog/model/locations.ts';
 import type { StockLocationKind } from '@/catalog/model/stock-vocabulary.ts';
 import type { StockLocation } from '@/catalog/model/types.ts';
+import { refuse } from '@/lib/refusal.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 
 interface Place {
@@ -32,20 +33,26 @@ export class StockLocations {
     });
   }
 
-  update(id: string, { name, kind }: Place): Promise<void> {
+  update(id: string, { name, kind }: Place): Promise<StockLocation> {
     return this.change(id, (location) => ({ ...location, name: name.trim() || location.name, kind }));
   }
 
-  deactivate(id: string): Promise<void> {
-    if (id === DEFAULT_STOCK_LOCATION_ID) return Promise.resolve();
-    return this.change(id, (location, deletedAt) => ({ ...location, active: false, deletedAt }));
+  deactivate(id: string): Promise<StockLocation> {
+    return this.change(id, (location, deletedAt) =>
+      location.id === DEFAULT_STOCK_LOCATION_ID ? location : { ...location, active: false, deletedAt },
+    );
   }
 
-  private change(id: string, change: (location: StockLocation, now: string) => StockLocation): Promise<void> {
+  private change(
+    id: string,
+    change: (location: StockLocation, now: string) => StockLocation,
+  ): Promise<StockLocation> {
     return this.transaction.run(async () => {
       const now = new Date().toISOString();
-      const stored = await this.locations.getById(id);
-      if (stored) await this.locations.upsert({ ...change(stored, now), updatedAt: now });
+      const stored = (await this.locations.getById(id)) ?? refuse('Local de estoque não encontrado.');
+      const changed = { ...change(stored, now), updatedAt: now };
+      await this.locations.upsert(changed);
+      return changed;
     });
   }
 }

@@ -4,8 +4,8 @@ import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
 import { DEFAULT_STOCK_LOCATION_ID } from '@/catalog/model/locations.ts';
 import type { ProductBatch } from '@/catalog/model/types.ts';
-import type { ActingUser } from '@/catalog/use-cases/product-writer.ts';
 import type { FoundationContainer } from '@/container/foundation-container.ts';
+import type { ActingUser } from '@/identity/model/user.ts';
 
 const lots = [
   { batchNumber: 'A', expiryDate: '2026-06-30', quantity: 3, unitCost: 2 },

@@ -2,8 +2,9 @@ import { ensureLegacyBaselineBatch } from '@/catalog/model/batches.ts';
 import { planStockTransfer } from '@/catalog/model/movements.ts';
 import { buildTransferMovements } from '@/catalog/model/stock-movements.ts';
 import { can } from '@/identity/model/permission-checks.ts';
+import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
-import type { ActingUser, ProductWriter } from './product-writer.ts';
+import type { ProductWriter } from './product-writer.ts';
 
 export interface TransferStockInput {
   productId: string;

@@ -11,8 +11,9 @@ import { buildWriteOffMovement } from '@/catalog/model/stock-movements.ts';
 import type { WriteOffReason } from '@/catalog/model/stock-vocabulary.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { can } from '@/identity/model/permission-checks.ts';
+import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
-import type { ActingUser, ProductWriter } from './product-writer.ts';
+import type { ProductWriter } from './product-writer.ts';
 
 export interface WriteOffStockInput {
   productId: string;

@@ -102,6 +102,9 @@ export interface UserSnapshot {
   readonly sessionId?: string;
 }
 
+/** Who acts, with the rights of the session; nobody signed in may do nothing. */
+export type ActingUser = Pick<UserSnapshot, 'id' | 'login' | 'role' | 'permissionSnapshot'> | null;
+
 export interface AuthContext {
   readonly session: AuthSession;
   readonly user: UserSnapshot;

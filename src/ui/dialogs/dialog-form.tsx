@@ -11,6 +11,8 @@ export interface DialogFormProps<Field extends string> {
   size?: ModalSize | undefined;
   errors?: FormErrorSummaryProps<Field>['errors'] | undefined;
   saveLabel?: string | undefined;
+  /** Danger for what can't be taken back. */
+  saveTone?: 'primary' | 'danger';
   saveDisabled?: boolean | undefined;
   saving?: boolean | undefined;
   onSave: () => unknown;
@@ -27,6 +29,7 @@ export function DialogForm<Field extends string>({
   size,
   errors,
   saveLabel = 'Salvar',
+  saveTone = 'primary',
   saveDisabled = false,
   saving = false,
   onSave,
@@ -46,7 +49,7 @@ export function DialogForm<Field extends string>({
           <Button tone="ghost" disabled={saving} onClick={() => onClose()}>
             Cancelar
           </Button>
-          <Button tone="primary" disabled={saveDisabled} loading={saving} onClick={() => onSave()}>
+          <Button tone={saveTone} disabled={saveDisabled} loading={saving} onClick={() => onSave()}>
             {saveLabel}
           </Button>
         </ActionBar>

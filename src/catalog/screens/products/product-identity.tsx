@@ -1,0 +1,126 @@
+import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { TextField } from '@/app/fields/text-field.tsx';
+import { sumQuantities } from '@/catalog/model/quantity.ts';
+import type { Product } from '@/catalog/model/types.ts';
+import { formatCostInput, parseMoneyInput } from '@/lib/money-input.ts';
+import { FormGrid, MoneyField } from '@/ui/index.ts';
+import type { ProductFormState } from './use-product-form.ts';
+
+const COUNT_HELP =
+  'Alterar este campo gera movimento manual, auditoria e sincronização posterior. Saldo negativo é permitido com alerta operacional.';
+const LOT_HELP =
+  'Opcional. Se a baixa ultrapassar o lote selecionado, o restante será distribuído automaticamente pelos lotes de validade mais próxima (FEFO). A entrada positiva sem lote usa lote técnico de ajuste.';
+
+interface ProductIdentityProps {
+  product: ProductFormState;
+  record: Product | undefined;
+}
+
+/** What the product is, what it costs and how much of it there is. */
+export function ProductIdentity({ product, record }: ProductIdentityProps) {
+  const { field, mode } = product;
+  return (
+    <section className="product-identity" aria-label="Detalhe">
+      <FormGrid>
+        <TextField
+          {...field('name')}
+          id="catalog-detail-name"
+          className="c12 product-title"
+          label="Nome"
+          required
+          autoFocus={mode === 'create'}
+        />
+      </FormGrid>
+      <Prices product={product} />
+      <FormGrid>
+        <TextField
+          {...field('ean')}
+          id="catalog-detail-ean"
+          className="c4"
+          label="EAN principal de barras"
+          placeholder="Ex.: 789..."
+        />
+        <TextField {...field('xmlComplement')} className="c8" label="Chave adicional XML / descrição base" />
+        <TextField {...field('stockUnit')} className="c4" label="Unidade base estoque" />
+        <TextField {...field('unit')} className="c4" label="Unidade de estoque vendida" />
+        <TextField
+          {...field('conversionFactor')}
+          className="c4"
+          label="Fator conversão compra → estoque"
+          inputMode="decimal"
+        />
+      </FormGrid>
+      <StockCount product={product} record={record} />
+    </section>
+  );
+}
+
+function Prices({ product: { field, priceField } }: { product: ProductFormState }) {
+  return (
+    <FormGrid>
+      <MoneyField {...priceField('salePrice')} className="c2" label="Preço de venda atual" />
+      <TextField
+        {...priceField('markupPercent')}
+        className="c2"
+        label="Markup atual (%)"
+        inputMode="decimal"
+      />
+      <MoneyField {...priceField('realCost')} className="c2" label="Custo real atual" write={writeCost} />
+      <MoneyField {...priceField('baseCost')} className="c2" label="Custo inicial" write={writeCost} />
+      <MoneyField {...field('avgCost')} readOnly className="c2" label="Custo médio (CMV)" />
+      <MoneyField {...field('lastCost')} readOnly className="c2" label="Último custo" />
+    </FormGrid>
+  );
+}
+
+function StockCount({ product: { field, stockField, mode }, record }: ProductIdentityProps) {
+  const isEditable = mode !== 'view';
+  const reason = stockField('stockAdjustmentReason', 'Obrigatório quando o saldo físico for alterado.');
+  return (
+    <FormGrid>
+      <TextField {...field('minimumStock')} className="c3" label="Estoque mínimo" inputMode="decimal" />
+      <TextField {...field('reorderPoint')} className="c3" label="Ponto de reposição" inputMode="decimal" />
+      <TextField
+        {...stockField('stockQuantity', COUNT_HELP)}
+        id="catalog-detail-stock-quantity"
+        className="c6"
+        label="Saldo estoque total"
+        inputMode="text"
+      />
+      {isEditable && record && record.batches.length > 0 && (
+        <CodeSelect
+          {...stockField('stockAdjustmentBatchNumber', LOT_HELP)}
+          id="catalog-detail-stock-adjustment-batch"
+          className="c6"
+          label="Lote do ajuste manual"
+          labels={labelLots(record)}
+        />
+      )}
+      {isEditable && (
+        <TextField
+          {...reason}
+          id="catalog-detail-stock-adjustment-reason"
+          className="c6"
+          label="Motivo do ajuste manual de estoque"
+          rows={3}
+          required={!reason.readOnly}
+        />
+      )}
+    </FormGrid>
+  );
+}
+
+/** One lot number may lie in several places. */
+function labelLots({ batches, stockUnit }: Product): Record<string, string> {
+  const numbers = [...new Set(batches.map(({ batchNumber }) => batchNumber))].filter(Boolean);
+  const labels = numbers.map((number) => {
+    const lots = batches.filter(({ batchNumber }) => batchNumber === number);
+    const quantity = sumQuantities(lots.map((lot) => lot.quantity)).toFixed(4);
+    return [number, `${number} — ${quantity} ${stockUnit}`];
+  });
+  return { '': 'Selecionar automaticamente por FEFO (validade mais próxima)', ...Object.fromEntries(labels) };
+}
+
+function writeCost(typed: string): string {
+  return typed.trim() && formatCostInput(parseMoneyInput(typed));
+}

@@ -1,0 +1,130 @@
+import { Plus, Trash2 } from 'lucide-react';
+import type { SaleUnitForm } from '@/catalog/model/sale-unit-form.ts';
+import { Button, IconButton, Input, MoneyField, Select } from '@/ui/index.ts';
+import type { ProductFormState } from './use-product-form.ts';
+
+const POLICIES = [
+  { value: 'standard', label: 'Padrão' },
+  { value: 'fractional_premium', label: 'Fracionado premium' },
+];
+
+const MARKUP_HELP = 'Markup calculado automaticamente pelo custo, fator base e preço da forma de venda.';
+
+export function SaleUnitsTable({ product }: { product: ProductFormState }) {
+  const { form, readOnly, mode, addUnit } = product;
+  return (
+    <section className="sale-units">
+      <h3>Formas de venda do mesmo produto físico</h3>
+      <p className="erp-desc">
+        Cadastre frasco, mL, caixa ou comprimido como preços comerciais. Todas baixam o estoque/lote do
+        produto mestre pela unidade base.
+      </p>
+      <table className="erp-table">
+        <thead>
+          <tr>
+            <th scope="col">Padrão</th>
+            <th scope="col">Nome comercial</th>
+            <th scope="col">Unidade</th>
+            <th scope="col" className="right">
+              Fator base
+            </th>
+            <th scope="col" className="right">
+              Preço
+            </th>
+            <th scope="col" className="right">
+              Markup
+            </th>
+            <th scope="col" className="right">
+              Mínimo
+            </th>
+            <th scope="col">Política</th>
+            {mode !== 'view' && (
+              <th scope="col">
+                <span className="sr">Ação</span>
+              </th>
+            )}
+          </tr>
+        </thead>
+        <tbody>
+          {form.saleUnits.map((unit) => (
+            <SaleUnitRow key={unit.id} unit={unit} product={product} />
+          ))}
+        </tbody>
+      </table>
+      {mode !== 'view' && (
+        <Button size="sm" icon={<Plus className="icon" />} disabled={readOnly} onClick={addUnit}>
+          Adicionar forma de venda
+        </Button>
+      )}
+    </section>
+  );
+}
+
+function SaleUnitRow({ unit, product }: { unit: SaleUnitForm; product: ProductFormState }) {
+  const { form, mode, readOnly, canEditPrices, markupOf, changeUnit, makeDefaultUnit, removeUnit } = product;
+  const { id } = unit;
+  const text = (field: 'displayName' | 'saleUnit' | 'conversionFactorToBase' | 'minMarkupPercent') => ({
+    value: unit[field],
+    readOnly: readOnly || (field === 'minMarkupPercent' && !canEditPrices),
+    onChange: ({ target }: { target: { value: string } }) => changeUnit(id, { [field]: target.value }),
+  });
+  return (
+    <tr>
+      <td data-label="Padrão">
+        <input
+          type="checkbox"
+          aria-label="Padrão"
+          checked={unit.isDefault}
+          disabled={readOnly}
+          onChange={({ target }) => target.checked && makeDefaultUnit(id)}
+        />
+      </td>
+      <td data-label="Nome comercial">
+        <Input {...text('displayName')} aria-label="Nome comercial" />
+      </td>
+      <td data-label="Unidade">
+        <Input {...text('saleUnit')} aria-label="Unidade" />
+      </td>
+      <td data-label="Fator base">
+        <Input {...text('conversionFactorToBase')} aria-label="Fator base" inputMode="decimal" />
+      </td>
+      <td data-label="Preço">
+        <MoneyField
+          aria-label="Preço"
+          value={unit.price}
+          readOnly={!canEditPrices}
+          onChange={(price) => changeUnit(id, { price })}
+        />
+      </td>
+      <td data-label="Markup" className="right muted">
+        <span title={MARKUP_HELP}>{markupOf(unit)}</span>
+      </td>
+      <td data-label="Mínimo">
+        <Input {...text('minMarkupPercent')} aria-label="Mínimo" inputMode="decimal" />
+      </td>
+      <td data-label="Política">
+        <Select
+          aria-label="Política"
+          options={POLICIES}
+          value={unit.pricingPolicy}
+          disabled={!canEditPrices}
+          onChange={({ target }) =>
+            changeUnit(id, {
+              pricingPolicy: target.value === 'fractional_premium' ? 'fractional_premium' : 'standard',
+            })
+          }
+        />
+      </td>
+      {mode !== 'view' && (
+        <td>
+          <IconButton
+            icon={<Trash2 className="icon" />}
+            label="Remover"
+            disabled={readOnly || form.saleUnits.length === 1}
+            onClick={() => removeUnit(id)}
+          />
+        </td>
+      )}
+    </tr>
+  );
+}
