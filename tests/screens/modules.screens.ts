@@ -36,7 +36,11 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
       await press(page, 'Editar');
     },
     new: (page) => press(page, 'Novo produto'),
-    'write-off': (page) => page.getByRole('button', { name: /^Dar baixa/ }).first().click(),
+    'write-off': (page) =>
+      page
+        .getByRole('button', { name: /^Dar baixa/ })
+        .first()
+        .click(),
     places: (page) => press(page, 'Locais de estoque'),
     correction: (page) => press(page, 'Corrigir histórico'),
   },

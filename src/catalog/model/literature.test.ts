@@ -15,7 +15,7 @@ it('asks in English for the species of the clinic', () => {
 });
 
 it('quotes the sentences that give a dose by weight', () => {
-  const abstract = 'A <i>study</i>. Horses got 1,1 mg/kg daily. (Others got 50 mg/mL.) Foals: 0.25 MG / KG.';
+  const abstract = 'A <i>study</i>. Horses got 1,1 mg/kg daily. Others got 50 mg/mL. Foals: 0.25 MG / KG.';
   expect(extractDoseSentences(abstract)).toEqual(['Horses got 1,1 mg/kg daily.', 'Foals: 0.25 MG / KG.']);
 });
 

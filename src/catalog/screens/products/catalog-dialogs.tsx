@@ -5,6 +5,7 @@ import { StockLocationsDialog } from './stock-locations-dialog.tsx';
 import { TransferDialog } from './transfer-dialog.tsx';
 import type { CatalogScreenState } from './use-catalog-state.ts';
 import { WriteOffDialog } from './write-off-dialog.tsx';
+import './catalog-dialogs.css';
 
 /** The one dialog that is open. Each is built anew, so that nothing typed for another product is left in it. */
 export function CatalogDialogs({ screen }: { screen: CatalogScreenState }) {

@@ -147,7 +147,12 @@ export function CategoryManager({ categories, chosen, canDelete, onSelect, onClo
             value={created}
             onChange={({ target }) => setCreated(target.value)}
           />
-          <Button tone="primary" disabled={!created.trim()} onClick={create}>
+          <Button
+            tone="primary"
+            className="category-manager__create"
+            disabled={!created.trim()}
+            onClick={create}
+          >
             Criar e selecionar
           </Button>
           <p className="erp-desc">
@@ -161,5 +166,5 @@ export function CategoryManager({ categories, chosen, canDelete, onSelect, onClo
 }
 
 function NamedRow({ children }: { children: ReactNode }) {
-  return <li>{children}</li>;
+  return <li className="category-manager__row">{children}</li>;
 }

@@ -51,7 +51,7 @@ export function LiteratureDialog(props: LiteratureDialogProps) {
           <p className="erp-desc">
             {answer.totalHits} trabalhos no total · mostrando os {answer.hits.length} mais recentes
           </p>
-          <ul className="literature-hits">
+          <ul>
             {answer.hits.map((hit) => (
               <Work key={hit.id} hit={hit} onUse={() => onUse(hit)} />
             ))}
@@ -98,7 +98,7 @@ function SearchNotices({
 
 function Work({ hit, onUse }: { hit: LiteratureHit; onUse: () => void }) {
   return (
-    <li>
+    <li className="literature-hit">
       <h3>{hit.title}</h3>
       <p className="erp-desc">
         {[hit.journal, hit.year].filter(Boolean).join(' · ')}{' '}

@@ -68,7 +68,7 @@ function AdministrationRoutes({ value, readOnly, onChange }: AdministrationRoute
     onChange(Object.values(ADMINISTRATION_ROUTE_LABELS).filter(isWanted).join(', '));
   };
   return (
-    <fieldset className="c12 administration-routes">
+    <fieldset className="c12 product-routes">
       <legend className="erp-field__label">Vias de administração</legend>
       <p className="erp-field__helper">
         Pode marcar mais de uma — o Banamine, por exemplo, é intravenoso e intramuscular.

@@ -16,6 +16,7 @@ import { isWebAddress } from '@/lib/values.ts';
 import { Button, FormGrid, InlineEmptyState } from '@/ui/index.ts';
 import { LiteratureDialog } from './literature-dialog.tsx';
 import { useLiteratureSearch } from './use-literature-search.ts';
+import './posology-editor.css';
 import type { ProductFormState } from './use-product-form.ts';
 
 const UNIT_LABELS = Object.fromEntries(DOSE_UNITS.map((unit) => [unit, unit]));
@@ -28,7 +29,7 @@ export function PosologyEditor({ product }: { product: ProductFormState }) {
   const change = (id: string, changes: Partial<Posology>) =>
     update(({ posologies }) => ({ posologies: changeEntry(posologies, id, changes) }));
   return (
-    <section className="erp-form-section posologies">
+    <section className="erp-form-section">
       <h3>Posologia por espécie e indicação</h3>
       <div>
         <p className="erp-desc">
@@ -103,13 +104,15 @@ function PosologyLine(props: PosologyLineProps) {
     onChange: (value: string) => onChange({ [field]: value }),
   });
   return (
-    <fieldset>
-      <legend>{number}</legend>
-      {!readOnly && (
-        <Button size="sm" tone="ghost" aria-label={`Remover posologia ${number}`} onClick={onRemove}>
-          Remover
-        </Button>
-      )}
+    <fieldset className="posology" aria-label={`Posologia ${number}`}>
+      <div className="posology__head">
+        {number}
+        {!readOnly && (
+          <Button size="sm" tone="ghost" aria-label={`Remover posologia ${number}`} onClick={onRemove}>
+            Remover
+          </Button>
+        )}
+      </div>
       <FormGrid>
         <TextField
           {...text('species')}
@@ -165,7 +168,7 @@ function PosologyLine(props: PosologyLineProps) {
           helper="Em fiscalização, é a diferença entre alegação e prova."
         />
         {!readOnly && (
-          <Button size="sm" className="c3 posologies__search" onClick={onFindSource}>
+          <Button size="sm" className="c3 posology__search" onClick={onFindSource}>
             Buscar na literatura
           </Button>
         )}

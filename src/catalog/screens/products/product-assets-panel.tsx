@@ -14,11 +14,11 @@ export function ProductAssetsPanel({ product, userId }: { product: ProductFormSt
   const { assets } = form;
   const primary = getPrimaryProductAsset({ assets: [...assets] });
   return (
-    <section className="product-assets">
-      <header className="erp-section__head">
+    <section>
+      <header className="product-panel__head">
         <h2>Imagem e identificação visual</h2>
       </header>
-      <div className="product-assets__main">
+      <div className="product-files__main">
         <ProductPicture asset={primary} productName={form.name} />
         <div>
           <StatusMark tone={primary ? 'success' : 'warning'}>
@@ -35,11 +35,11 @@ export function ProductAssetsPanel({ product, userId }: { product: ProductFormSt
       {assets.length === 0 && <InlineEmptyState>Nenhum asset vinculado.</InlineEmptyState>}
       <ul>
         {assets.map((asset) => (
-          <li key={asset.id}>
+          <li key={asset.id} className="product-file">
             <ProductPicture size="sm" asset={asset} productName={form.name} />
             <AssetFacts asset={asset} />
             {!readOnly && (
-              <div>
+              <div className="product-file__actions">
                 {!asset.isPrimary && (
                   <Button
                     size="sm"
@@ -92,7 +92,7 @@ function AttachFile({ product, userId }: { product: ProductFormState; userId: st
   }
 
   return (
-    <div className="product-assets__attach">
+    <div className="product-files__attach">
       <CodeSelect
         label="Tipo de imagem/anexo"
         labels={PRODUCT_ASSET_KIND_LABELS}
@@ -117,10 +117,12 @@ function AssetFacts({ asset }: { asset: ProductAsset }) {
   return (
     <div>
       <b title={fileNameOriginal}>{fileNameOriginal}</b>
-      <small>
+      <small className="product-file__fact">
         {PRODUCT_ASSET_KIND_LABELS[kind]} · {Math.round(sizeBytes / 1024)} KB · {rightsStatus}
       </small>
-      <small title={sha256}>{sha256 || 'hash pendente'}</small>
+      <small className="product-file__fact" title={sha256}>
+        {sha256 || 'hash pendente'}
+      </small>
       {hasAssetRemoteUrl(asset) ? (
         <StatusMark tone="success">Na nuvem</StatusMark>
       ) : (

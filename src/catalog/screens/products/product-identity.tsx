@@ -57,7 +57,7 @@ export function ProductIdentity({ product, record }: ProductIdentityProps) {
 
 function Prices({ product: { field, priceField } }: { product: ProductFormState }) {
   return (
-    <FormGrid>
+    <FormGrid className="product-prices">
       <MoneyField {...priceField('salePrice')} className="c2" label="Preço de venda atual" />
       <TextField
         {...priceField('markupPercent')}

@@ -2,9 +2,20 @@ import { Plus } from 'lucide-react';
 import { useEffect, useEffectEvent } from 'react';
 import { RecordActions } from '@/app/record-actions.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
-import { PRODUCT_STATUS_LABELS } from '@/catalog/model/product.ts';
+import { getPrimaryProductAsset, PRODUCT_STATUS_LABELS } from '@/catalog/model/product.ts';
+import type { Product } from '@/catalog/model/types.ts';
+import { ProductPicture } from '@/catalog/widgets/product-picture.tsx';
 import { onBackButton } from '@/platform/back-button.ts';
-import { Badge, Button, ErrorState, FormErrorSummary, Page, PageHeader, RecordDetail } from '@/ui/index.ts';
+import {
+  Badge,
+  Button,
+  ErrorState,
+  FormErrorSummary,
+  joinClassNames,
+  Page,
+  PageHeader,
+  RecordDetail,
+} from '@/ui/index.ts';
 import { FiscalSection, PharmaceuticalSection } from './medicine-sections.tsx';
 import { PosologyEditor } from './posology-editor.tsx';
 import { ProductAssetsPanel } from './product-assets-panel.tsx';
@@ -15,6 +26,8 @@ import { StockHealthPanel } from './stock-health-panel.tsx';
 import { SupplySection } from './supply-section.tsx';
 import type { CatalogScreenState } from './use-catalog-state.ts';
 import { type ProductFormState, useProductForm } from './use-product-form.ts';
+import './product-panels.css';
+import './product-record.css';
 
 const FORM_ID = 'product-form';
 const MODES = { create: 'Novo', edit: 'Editar', view: 'Visualizar' } as const;
@@ -33,7 +46,11 @@ export function ProductRecord({ screen, mode }: ProductRecordProps) {
   return (
     <Page className="product-page">
       {!isPhone && <PageHeader title="Produtos" actions={<HeaderActions screen={screen} />} />}
-      <div className="product-record" key={open.record?.id ?? 'new'}>
+      {isPhone && open.record && <ProductHead product={open.record} mode={mode} />}
+      <div
+        className={joinClassNames('product-record', mode === 'view' && 'is-viewed')}
+        key={open.record?.id ?? 'new'}
+      >
         <RecordDetail
           readOnly={mode === 'view'}
           title="Detalhe"
@@ -55,6 +72,19 @@ export function ProductRecord({ screen, mode }: ProductRecordProps) {
       </div>
       <ProductActions screen={screen} />
     </Page>
+  );
+}
+
+/** On a phone the stock stands before the form, and above it what it is the stock of. */
+function ProductHead({ product, mode }: { product: Product; mode: keyof typeof MODES }) {
+  return (
+    <header className="product-head">
+      <ProductPicture asset={getPrimaryProductAsset(product)} productName={product.name} size="sm" />
+      <div>
+        <p className="erp-desc">Detalhe · Modo {MODES[mode]} produto.</p>
+        <h2>{product.name}</h2>
+      </div>
+    </header>
   );
 }
 

@@ -11,9 +11,9 @@ import { describeStockStatus } from './stock-tones.ts';
 import type { CatalogScreenState } from './use-catalog-state.ts';
 
 const COLUMNS: readonly Column<AssessedProduct>[] = [
-  { id: 'name', title: 'Produto', width: 17, cell: ({ product }) => <ProductName product={product} /> },
+  { id: 'name', title: 'Produto', width: 16, cell: ({ product }) => <ProductName product={product} /> },
   { id: 'ean', title: 'EAN', kind: 'code', width: 8, cell: ({ product }) => product.ean.trim(), spare: true },
-  { id: 'stock', title: 'Estoque', width: 15, cell: (row) => <StockOf row={row} /> },
+  { id: 'stock', title: 'Estoque', width: 17.5, cell: (row) => <StockOf row={row} /> },
   {
     id: 'status',
     title: 'Status',

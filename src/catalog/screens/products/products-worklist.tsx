@@ -38,7 +38,7 @@ export function ProductsWorklist({ screen }: { screen: CatalogScreenState }) {
       onCreate={screen.open.create}
       tools={
         <>
-          <WorklistTools className="product-figures">
+          <WorklistTools>
             <StockFigures screen={screen} />
             <search aria-label="Busca de produtos">
               <Field label="Busca rápida" htmlFor="catalog-filter-search">

@@ -1,6 +1,7 @@
 import { Plus, Trash2 } from 'lucide-react';
 import type { SaleUnitForm } from '@/catalog/model/sale-unit-form.ts';
 import { Button, IconButton, Input, MoneyField, Select } from '@/ui/index.ts';
+import './sale-units.css';
 import type { ProductFormState } from './use-product-form.ts';
 
 const POLICIES = [
@@ -19,27 +20,33 @@ export function SaleUnitsTable({ product }: { product: ProductFormState }) {
         Cadastre frasco, mL, caixa ou comprimido como preços comerciais. Todas baixam o estoque/lote do
         produto mestre pela unidade base.
       </p>
-      <table className="erp-table">
+      <table className="erp-table sale-units__table">
         <thead>
           <tr>
-            <th scope="col">Padrão</th>
+            <th scope="col" className="sale-units__tick">
+              Padrão
+            </th>
             <th scope="col">Nome comercial</th>
-            <th scope="col">Unidade</th>
-            <th scope="col" className="right">
+            <th scope="col" className="sale-units__number">
+              Unidade
+            </th>
+            <th scope="col" className="right sale-units__number">
               Fator base
             </th>
-            <th scope="col" className="right">
+            <th scope="col" className="right sale-units__number">
               Preço
             </th>
-            <th scope="col" className="right">
+            <th scope="col" className="right sale-units__number">
               Markup
             </th>
-            <th scope="col" className="right">
+            <th scope="col" className="right sale-units__number">
               Mínimo
             </th>
-            <th scope="col">Política</th>
+            <th scope="col" className="sale-units__policy">
+              Política
+            </th>
             {mode !== 'view' && (
-              <th scope="col">
+              <th scope="col" className="sale-units__tick">
                 <span className="sr">Ação</span>
               </th>
             )}
@@ -79,16 +86,16 @@ function SaleUnitRow({ unit, product }: { unit: SaleUnitForm; product: ProductFo
           onChange={({ target }) => target.checked && makeDefaultUnit(id)}
         />
       </td>
-      <td data-label="Nome comercial">
+      <td data-label="Nome comercial" className="strong">
         <Input {...text('displayName')} aria-label="Nome comercial" />
       </td>
       <td data-label="Unidade">
         <Input {...text('saleUnit')} aria-label="Unidade" />
       </td>
-      <td data-label="Fator base">
+      <td data-label="Fator base" className="right">
         <Input {...text('conversionFactorToBase')} aria-label="Fator base" inputMode="decimal" />
       </td>
-      <td data-label="Preço">
+      <td data-label="Preço" className="right strong">
         <MoneyField
           aria-label="Preço"
           value={unit.price}
@@ -99,7 +106,7 @@ function SaleUnitRow({ unit, product }: { unit: SaleUnitForm; product: ProductFo
       <td data-label="Markup" className="right muted">
         <span title={MARKUP_HELP}>{markupOf(unit)}</span>
       </td>
-      <td data-label="Mínimo">
+      <td data-label="Mínimo" className="right">
         <Input {...text('minMarkupPercent')} aria-label="Mínimo" inputMode="decimal" />
       </td>
       <td data-label="Política">

@@ -1,6 +1,7 @@
-import { assessProductStockHealth } from '@/catalog/model/batches.ts';
+import { assessProductStockHealth, type BatchStockHealth } from '@/catalog/model/batches.ts';
 import { STOCK_HEALTH_LABELS } from '@/catalog/model/stock-vocabulary.ts';
 import type { Product } from '@/catalog/model/types.ts';
+import { pluralize } from '@/lib/formats.ts';
 import { Badge, InlineEmptyState, QuantityBar } from '@/ui/index.ts';
 import { stockHealthTone } from './stock-tones.ts';
 
@@ -8,65 +9,84 @@ import { stockHealthTone } from './stock-tones.ts';
 export function StockHealthPanel({ product }: { product: Product }) {
   const health = assessProductStockHealth(product);
   const { productStatus, usableStock, physicalStock, financialValueAtRisk, batches } = health;
+  const held = batches.filter((lot) => lot.quantityPhysical > 0);
+  // After years most lots are used up; the ones in use must not stand among them.
+  const empty = batches.filter((lot) => lot.quantityPhysical === 0);
   return (
-    <section className="stock-health">
-      <header className="erp-section__head">
+    <section>
+      <header className="product-panel__head">
         <h2>Saúde do estoque</h2>
         <Badge tone={stockHealthTone(productStatus)}>{STOCK_HEALTH_LABELS[productStatus]}</Badge>
       </header>
       <p className="stock-health__usable">
-        <b>{usableStock.toFixed(2)}</b> utilizável / <b>{physicalStock.toFixed(2)}</b> físico{' '}
+        <strong>{usableStock.toFixed(2)}</strong> utilizável / <b>{physicalStock.toFixed(2)}</b> físico{' '}
         {product.stockUnit}
       </p>
       <QuantityBar share={physicalStock > 0 ? usableStock / physicalStock : 0} tone="success" />
       <p className="stock-health__advice">
         <span>{health.action}</span>
         {financialValueAtRisk > 0 && (
-          <b>Valor em risco: R$ {financialValueAtRisk.toFixed(2).replace('.', ',')}</b>
+          <b className="stock-health__risk">
+            Valor em risco: R$ {financialValueAtRisk.toFixed(2).replace('.', ',')}
+          </b>
         )}
       </p>
-      {batches.length === 0 ? (
-        <InlineEmptyState>Nenhum lote controlado.</InlineEmptyState>
-      ) : (
-        <table className="stock-lots">
-          <thead>
-            <tr>
-              <th scope="col">Lote</th>
-              <th scope="col">Validade</th>
-              <th scope="col">Dias</th>
-              <th scope="col">Disponível</th>
-              <th scope="col">Utilizável</th>
-              <th scope="col" className="sr">
-                Status
-              </th>
-              <th scope="col" className="sr">
-                Ação
-              </th>
-            </tr>
-          </thead>
-          <tbody>
-            {batches.map((lot, place) => (
-              // One lot may lie in two places, and all lots without a number look alike.
-              // biome-ignore lint/suspicious/noArrayIndexKey: the rows hold nothing of their own
-              <tr key={place}>
-                <th scope="row">{lot.batchNumber || 'Sem lote'}</th>
-                <td>{lot.expiresAt || '—'}</td>
-                <td>{lot.daysUntilExpiry ?? '—'}</td>
-                <td>{lot.quantityAvailable.toFixed(2)}</td>
-                <td>
-                  <b>{lot.quantityUsable.toFixed(2)}</b>
-                </td>
-                <td className="stock-lots__status">
-                  <Badge size="sm" tone={stockHealthTone(lot.status)}>
-                    {lot.label}
-                  </Badge>
-                </td>
-                <td className="stock-lots__action">{lot.action}</td>
-              </tr>
-            ))}
-          </tbody>
-        </table>
+      {batches.length === 0 && <InlineEmptyState>Nenhum lote controlado.</InlineEmptyState>}
+      {held.length > 0 && <LotsTable lots={held} />}
+      {empty.length > 0 && (
+        <details className="stock-lots__empty">
+          <summary>{pluralize(empty.length, 'lote sem saldo', 'lotes sem saldo')}</summary>
+          <LotsTable lots={empty} />
+        </details>
       )}
     </section>
+  );
+}
+
+function LotsTable({ lots }: { lots: readonly BatchStockHealth[] }) {
+  return (
+    <table className="stock-lots">
+      <thead>
+        <tr>
+          <th scope="col" className="stock-lots__name">
+            Lote
+          </th>
+          <th scope="col" className="stock-lots__date">
+            Validade
+          </th>
+          <th scope="col">Dias</th>
+          <th scope="col">Disponível</th>
+          <th scope="col">Utilizável</th>
+          <th scope="col" className="sr">
+            Status
+          </th>
+          <th scope="col" className="sr">
+            Ação
+          </th>
+        </tr>
+      </thead>
+      <tbody>
+        {lots.map((lot, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: one lot may lie in two places, and rows hold nothing of their own
+          <tr key={place}>
+            <th scope="row" className="stock-lots__name">
+              {lot.batchNumber || 'Sem lote'}
+            </th>
+            <td className="stock-lots__date">{lot.expiresAt || '—'}</td>
+            <td>{lot.daysUntilExpiry ?? '—'}</td>
+            <td>{lot.quantityAvailable.toFixed(2)}</td>
+            <td>
+              <b>{lot.quantityUsable.toFixed(2)}</b>
+            </td>
+            <td className="stock-lots__status">
+              <Badge size="sm" tone={stockHealthTone(lot.status)}>
+                {lot.label}
+              </Badge>
+            </td>
+            <td className="stock-lots__action">{lot.action}</td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
   );
 }

@@ -56,7 +56,7 @@ export function StockLocationsDialog({ onClose }: { onClose: () => void }) {
         {locations?.length === 0 && (
           <EmptyState title="Nenhum local" description="Adicione o primeiro local de estoque acima." />
         )}
-        <ul className="stock-places">
+        <ul>
           {locations?.map((location) =>
             location.id === editedId ? (
               <EditedPlace key={location.id} location={location} onDone={() => setEditedId(undefined)} />
@@ -73,8 +73,8 @@ export function StockLocationsDialog({ onClose }: { onClose: () => void }) {
 function PlaceRow({ location, onEdit }: { location: StockLocation; onEdit: () => void }) {
   const { id, name, kind, isDefault } = location;
   return (
-    <li>
-      <span>
+    <li className="stock-place">
+      <span className="stock-place__name">
         {name} — {STOCK_LOCATION_KIND_LABELS[kind]}
       </span>
       {isDefault && (

@@ -26,10 +26,10 @@ export function SupplySection({
   screen: CatalogScreenState;
 }) {
   const { field } = product;
-  const flag = (name: FlagName, label: string) => {
+  const flag = (name: FlagName, label: string, className = 'c3') => {
     const { value, readOnly, onChange } = field(name);
     return (
-      <CheckboxCard className="c3" checked={value} disabled={readOnly} onChange={onChange}>
+      <CheckboxCard className={className} checked={value} disabled={readOnly} onChange={onChange}>
         {label}
       </CheckboxCard>
     );
@@ -55,8 +55,8 @@ export function SupplySection({
       <TextField {...field('supplierName')} className="c7" label="Fornecedor" />
       <CategoryField product={product} screen={screen} />
       <TextField {...field('code')} className="c3" label="Lote" />
-      <TextField {...field('purchaseUnit')} className="c2" label="Unidade de compra" />
-      <TextField {...field('stockUnit')} className="c2" label="Unidade de estoque" />
+      <TextField {...field('purchaseUnit')} className="c4" label="Unidade de compra" />
+      <TextField {...field('stockUnit')} className="c4" label="Unidade de estoque" />
       {number('leadTimeDays', 'Lead time de compra (dias)', {
         helper: 'Usado apenas pelo módulo Compras para sugerir reposição.',
       })}
@@ -66,19 +66,19 @@ export function SupplySection({
       {number('targetCoverageDays', 'Cobertura-alvo (dias)', {
         helper: 'Horizonte usado para calcular a quantidade sugerida.',
       })}
-      {number('minimumPurchaseQuantity', 'Compra mínima', { className: 'c3' })}
-      {number('purchaseMultiple', 'Múltiplo de compra', { className: 'c3' })}
-      <CodeSelect {...field('abcClass')} className="c3" label="Classe ABC" labels={ABC_LABELS} />
+      {number('minimumPurchaseQuantity', 'Compra mínima')}
+      {number('purchaseMultiple', 'Múltiplo de compra')}
+      <CodeSelect {...field('abcClass')} className="c4" label="Classe ABC" labels={ABC_LABELS} />
       <CodeSelect
         {...field('clinicalCriticality')}
-        className="c3"
+        className="c4"
         label="Criticidade clínica"
         labels={CRITICALITY_LABELS}
       />
-      {flag('autoReplenishmentEnabled', 'Habilitar recomendação de compra')}
+      {flag('autoReplenishmentEnabled', 'Habilitar recomendação de compra', 'c4')}
       <TextField
         {...field('procurementNotes')}
-        className="c9"
+        className="c8"
         label="Observações de compra/reposição"
         rows={2}
       />
@@ -107,7 +107,7 @@ function CategoryField({ product, screen }: { product: ProductFormState; screen:
   const category = product.field('category');
   const categories = listCategories(dictionary, screen.products);
   return (
-    <div className="c5 category-field">
+    <div className="c5 product-category">
       <SuggestingInput
         {...category}
         id="catalog-detail-category"

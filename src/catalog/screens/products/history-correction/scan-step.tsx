@@ -27,7 +27,7 @@ export function ScanStep({ correction: { candidates, choose } }: { correction: H
       </p>
       <ul>
         {candidates.map((candidate) => (
-          <li key={candidate.productId}>
+          <li key={candidate.productId} className="history-correction__candidate">
             <div>
               <strong>{candidate.currentName}</strong>{' '}
               <Badge size="sm" tone="warning">
