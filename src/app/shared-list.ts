@@ -5,11 +5,19 @@ interface Identified {
   readonly id: string;
 }
 
+interface RelatedTable {
+  readonly table: StoreName;
+  /** The listed records that show something of this one. */
+  readonly findRecords: (id: string) => Promise<readonly string[]>;
+}
+
 /** A table as screens list it. Keep it outside the component: another source is another list. */
 export interface RecordSource<Entity extends Identified> {
   readonly table: StoreName;
   /** Where rows have keys of their own: the record that lies there. Undefined for the rows of others. */
   readonly idOfRow?: (key: string) => string | undefined;
+  /** Tables of which the records show something too. */
+  readonly related?: readonly RelatedTable[];
   /** What the list begins with, shown while the rest is read. */
   readonly listFirst?: () => Promise<Entity[]>;
   /** In pages: one reading of a large table would hold up every save, and the page itself, for seconds. */
@@ -54,7 +62,7 @@ export function forgetLists(): void {
 
 class SharedList<Entity extends Identified> {
   private readonly source: RecordSource<Entity>;
-  private readonly stopHearing: () => void;
+  private readonly stopHearing: readonly (() => void)[];
   private readonly listeners = new Set<() => void>();
   private state: ListState<Entity> = UNREAD;
   /** The records still to be read; null: all. */
@@ -63,15 +71,18 @@ class SharedList<Entity extends Identified> {
 
   constructor(source: RecordSource<Entity>) {
     this.source = source;
-    const { idOfRow = (key: string) => key } = source;
-    this.stopHearing = onRowsWritten(source.table, (keys) => {
-      const ids = keys?.map(idOfRow).filter((id) => id !== undefined);
-      if (ids?.length === 0) return;
-      if (!ids) this.waiting = null;
-      else for (const id of ids) this.waiting?.add(id);
-      // While no screen shows it, the list only notes what to read.
-      if (this.listeners.size > 0) void this.catchUp();
-    });
+    const { table, idOfRow = (key: string) => key, related = [] } = source;
+    this.stopHearing = [
+      onRowsWritten(table, (keys) => {
+        this.note(keys?.map(idOfRow).filter((id) => id !== undefined));
+      }),
+      ...related.map((each) =>
+        onRowsWritten(each.table, async (keys) => {
+          const found = keys && (await Promise.all(keys.map(each.findRecords)).catch(() => null));
+          this.note(found?.flat());
+        }),
+      ),
+    ];
   }
 
   readonly read = (): ListState<Entity> => this.state;
@@ -92,8 +103,17 @@ class SharedList<Entity extends Identified> {
 
   /** Whoever still shows this list turns to the new one of its source. */
   close(): void {
-    this.stopHearing();
+    for (const stop of this.stopHearing) stop();
     this.update(UNREAD);
+  }
+
+  /** Without ids, any record may have changed. */
+  private note(ids: readonly string[] | null | undefined): void {
+    if (ids?.length === 0) return;
+    if (!ids) this.waiting = null;
+    else for (const id of ids) this.waiting?.add(id);
+    // While no screen shows it, the list only notes what to read.
+    if (this.listeners.size > 0) void this.catchUp();
   }
 
   /** One reading after the other: two at once could end in the wrong order. */

@@ -42,6 +42,7 @@ export function createFoundationContainer() {
     hasCaughtUp: () => !isLinkedToServer() || sync.syncEngine.hasCaughtUp(),
     isOnline: () => sync.networkMonitor.isOnline(),
     loadCompanyProfile: () => admin.companyProfile.loadCompanyProfile(),
+    reloadCompanyProfile: () => admin.companyProfile.reloadCompanyProfile(),
   });
   const identity = buildIdentityUseCases(foundation, {
     remoteIdentity: sync.remoteIdentity,

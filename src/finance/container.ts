@@ -8,12 +8,14 @@ import { ApplyClientCreditUseCase } from './use-cases/apply-client-credit.ts';
 import { CancelChargeUseCase } from './use-cases/cancel-charge.ts';
 import { CertificateService } from './use-cases/certificate-service.ts';
 import { ChargeLedger } from './use-cases/charge-ledger.ts';
+import { ChargeReceipts } from './use-cases/charge-receipts.ts';
 import { CreateNotaFiscalDraftUseCase } from './use-cases/create-nota-fiscal-draft.ts';
 import { CreatePayableTitleUseCase } from './use-cases/create-payable-title.ts';
 import { FinanceTrail } from './use-cases/finance-trail.ts';
 import { NfseService } from './use-cases/nfse-service.ts';
 import { NotaFiscalTransmission } from './use-cases/nota-fiscal-transmission.ts';
 import { ProcessAutoSettlementsUseCase } from './use-cases/process-auto-settlements.ts';
+import { ReceivablesReader } from './use-cases/receivables-reader.ts';
 import { ReconcileChargeStatusUseCase } from './use-cases/reconcile-charge-status.ts';
 import { ReconcileDuplicateEncounterChargesUseCase } from './use-cases/reconcile-duplicate-charges.ts';
 import { ReconcileDuplicateInstallmentsUseCase } from './use-cases/reconcile-duplicate-installments.ts';
@@ -29,6 +31,7 @@ export interface FinanceSurroundings {
   hasCaughtUp: () => boolean;
   isOnline: () => boolean;
   loadCompanyProfile: () => CompanyProfile;
+  reloadCompanyProfile: () => Promise<CompanyProfile>;
 }
 
 export function buildFinanceUseCases(foundation: Foundation, surroundings: FinanceSurroundings) {
@@ -47,7 +50,8 @@ function buildPayablesUseCases({ createRecordWriters, createAuditService }: Foun
   };
 }
 
-function buildReceivablesUseCases(foundation: Foundation, { hasCaughtUp }: FinanceSurroundings) {
+function buildReceivablesUseCases(foundation: Foundation, surroundings: FinanceSurroundings) {
+  const { hasCaughtUp, reloadCompanyProfile } = surroundings;
   const { stores } = foundation;
   // They write audit events of their own.
   const records = foundation.createRecordWriters();
@@ -55,6 +59,8 @@ function buildReceivablesUseCases(foundation: Foundation, { hasCaughtUp }: Finan
   const transaction = writingTo('charges', 'installments', 'payments', 'clientCredits', 'batchCloses');
   const ledger = new ChargeLedger(stores, records, transaction);
   return {
+    receivables: new ReceivablesReader(ledger, stores),
+    receipts: new ChargeReceipts({ stores, reloadCompanyProfile }),
     registerChargePayment: new RegisterChargePaymentUseCase(ledger, stores.batchCloses, trail),
     removeChargePayment: new RemoveChargePaymentUseCase(ledger, stores.clientCredits, trail),
     cancelCharge: new CancelChargeUseCase(ledger, trail),

@@ -8,7 +8,6 @@ const MODULES_UNDER_CONSTRUCTION = [
   'internacao',
   'servicos',
   'exames',
-  'financeiro',
   'relatorios',
   'batch-closing',
   'contaspagar',
@@ -32,5 +31,7 @@ export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> =
   reproducao: async () =>
     (await import('@/clinical/screens/reproduction/reproduction-screen.tsx')).ReproducaoModuleScreen,
   vacinas: async () => (await import('@/clinical/screens/vaccines/vaccines-screen.tsx')).VacinasModuleScreen,
+  financeiro: async () =>
+    (await import('@/finance/screens/receivables/receivables-screen.tsx')).FinanceiroModuleScreen,
   usuarios: async () => (await import('@/identity/screens/users/users-screen.tsx')).UsuariosModuleScreen,
 } satisfies Record<BuiltModule, ScreenLoader>;

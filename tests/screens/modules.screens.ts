@@ -43,6 +43,13 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
         .click(),
     places: (page) => press(page, 'Locais de estoque'),
     correction: (page) => press(page, 'Corrigir histórico'),
+  financeiro: {
+    detail: openCharge,
+    payment: async (page) => {
+      await openCharge(page);
+      await page.getByRole('button', { name: 'Registrar pagamento' }).click();
+      await page.getByLabel('Valor recebido (R$)').fill('100');
+    },
   },
   usuarios: {
     record: openFirstRow,
@@ -78,4 +85,10 @@ async function openFirstRow(page: Page): Promise<void> {
   const content = page.locator('#erp-main-content');
   const opener = content.getByRole('button', { name: /^Abrir / });
   await opener.or(content.locator('button.erp-items__lines')).first().click();
+}
+
+async function openCharge(page: Page): Promise<void> {
+  const opener = page.getByRole('button', { name: /^Abrir detalhes da cobrança/ });
+  await opener.or(page.locator('button.erp-items__lines')).first().click();
+  await page.getByRole('dialog').waitFor();
 }

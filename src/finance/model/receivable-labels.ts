@@ -8,6 +8,14 @@ export const CHARGE_STATUS_LABELS = {
 } as const;
 export type ChargeStatus = keyof typeof CHARGE_STATUS_LABELS;
 
+/** On the receivables screen and its receipts; other screens and prints say "Quitado" and "Em Aberto". */
+export const RECEIVABLE_STATUS_LABELS = {
+  pending: 'Pendente',
+  partial: 'Parcial',
+  paid: 'Pago',
+  cancelled: 'Cancelado',
+} as const satisfies Record<ChargeStatus, string>;
+
 export const INSTALLMENT_STATUS_LABELS = {
   open: 'Em Aberto',
   overdue: 'Vencida',
@@ -45,6 +53,7 @@ export const MONEY_PAYMENT_METHODS = [
   'check',
   'other',
 ] as const satisfies readonly PaymentMethod[];
+export type MoneyPaymentMethod = (typeof MONEY_PAYMENT_METHODS)[number];
 
 /** Money that is in the clinic's hands at once: such an installment is settled on the day it falls due. */
 export const IMMEDIATE_PAYMENT_METHODS = [

@@ -11,6 +11,7 @@ import {
   spreadOverInstallments,
 } from '../model/charge-balance.ts';
 import { type ChangedInstallments, chargeInterest, grantDiscount } from '../model/charge-settlement.ts';
+import type { OverpaymentAction } from '../model/payment-form.ts';
 import type { PaymentMethod } from '../model/receivable-labels.ts';
 import {
   type ClientCredit,
@@ -25,8 +26,6 @@ import {
 import type { ChargeLedger } from './charge-ledger.ts';
 import { answerStored, refuseWith, requirePermission } from './finance-answers.ts';
 import { type FinanceTrail, type MoneyEvent, paymentActor } from './finance-trail.ts';
-
-export type OverpaymentAction = 'create_credit' | 'apply_as_interest';
 
 export interface RegisterChargePaymentInput {
   chargeId: string;

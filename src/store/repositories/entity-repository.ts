@@ -69,6 +69,14 @@ export abstract class EntityRepository<Name extends StoreName, Entity> {
     return row && this.mapper.toEntity(row);
   }
 
+  /** By their ids; those that aren't stored are missing. */
+  async getMany(ids: readonly string[]): Promise<Map<string, Entity>> {
+    const rows = await this.table.bulkGet([...ids]);
+    return new Map(
+      rows.flatMap((row, index) => (row ? [[ids[index] ?? '', this.mapper.toEntity(row)] as const] : [])),
+    );
+  }
+
   async upsert(entity: Entity): Promise<void> {
     await this.table.put(this.mapper.toRow(entity));
   }

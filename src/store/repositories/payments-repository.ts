@@ -12,6 +12,11 @@ export class PaymentsRepository extends EntityRepository<'payments', Payment> {
     return this.listWhere('chargeId', chargeId);
   }
 
+  /** By the time of receipt, reversals among them. */
+  async listReceivedSince(time: string): Promise<Payment[]> {
+    return this.toEntities(await this.table.where('receivedAt').aboveOrEqual(time).toArray());
+  }
+
   /** Those of all charges from one id to another. */
   async listByCharges(firstId: string, lastId: string): Promise<Payment[]> {
     return this.listBetween('chargeId', firstId, lastId);

@@ -1,0 +1,71 @@
+import { todayLocalDate } from '@/lib/dates.ts';
+import { fromCents, roundMoney, toCents } from '@/lib/money.ts';
+import { formatMoneyInput, parseMoneyInput } from '@/lib/money-input.ts';
+import type { MoneyPaymentMethod } from './receivable-labels.ts';
+
+export interface PaymentFormState {
+  amount: string;
+  discountAmount: string;
+  method: MoneyPaymentMethod;
+  /** A calendar date. */
+  receivedAt: string;
+  notes: string;
+}
+
+/** What becomes of money above the balance: the client's credit, or interest on the charge. */
+export type OverpaymentAction = 'create_credit' | 'apply_as_interest';
+
+export type PaymentFormErrors = Partial<Record<keyof PaymentFormState, string>>;
+
+export function createPaymentForm(amount: number): PaymentFormState {
+  return {
+    amount: toCents(amount) > 0 ? formatMoneyInput(amount) : '',
+    discountAmount: '',
+    method: 'pix',
+    receivedAt: todayLocalDate(),
+    notes: '',
+  };
+}
+
+const THOUSANDS = /^\d{1,3}(\.\d{3})+$/;
+
+/**
+ * An amount of money received: "1.234,56", "1.500". Unlike `parseMoneyInput` it makes no number of "12,3,4":
+ * whoever slipped on a key must see it, not book something else.
+ */
+export function parseAmountInput(typed: string): number {
+  const text = typed.replace(/[^\d,.-]/g, '');
+  const amount = text.replace(/^-/, '');
+  const decimalMark = amount.lastIndexOf(',') > amount.lastIndexOf('.') ? ',' : '.';
+  if (amount.split(decimalMark).length > 2 && !THOUSANDS.test(amount)) return 0;
+  const reais = roundMoney(parseMoneyInput(amount));
+  return text.startsWith('-') ? -reais : reais;
+}
+
+/** As the field writes a finished amount; what is none stays as it was typed. */
+export function writeAmountInput(typed: string): string {
+  const amount = parseAmountInput(typed);
+  return amount > 0 ? formatMoneyInput(amount) : typed;
+}
+
+export function validatePaymentForm(form: PaymentFormState): PaymentFormErrors {
+  return {
+    ...(parseAmountInput(form.amount) <= 0 && { amount: 'Informe um valor recebido maior que zero.' }),
+    ...(!form.receivedAt && { receivedAt: 'Informe a data do recebimento.' }),
+    ...(parseAmountInput(form.discountAmount) < 0 && { discountAmount: 'O desconto não pode ser negativo.' }),
+  };
+}
+
+/** What a payment would leave, while it is typed. */
+export function previewPayment(form: Pick<PaymentFormState, 'amount' | 'discountAmount'>, balance: number) {
+  const amountCents = toCents(parseAmountInput(form.amount));
+  const discountCents = Math.max(0, toCents(parseAmountInput(form.discountAmount)));
+  const dueCents = Math.max(0, toCents(balance) - discountCents);
+  return {
+    discount: fromCents(discountCents),
+    isDiscountTooLarge: discountCents > toCents(balance),
+    dueAfterDiscount: fromCents(dueCents),
+    shortfall: fromCents(Math.max(0, dueCents - amountCents)),
+    excess: fromCents(Math.max(0, amountCents - dueCents)),
+  };
+}

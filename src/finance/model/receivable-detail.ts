@@ -1,0 +1,49 @@
+import type { BatchClose } from '@/encounters/domain/model/batch-close.ts';
+import type { Charge } from '@/encounters/domain/model/charge.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
+import type { ReceivableRow } from './receivable-row.ts';
+import {
+  type ClientCredit,
+  type Installment,
+  isPaymentReversal,
+  listEffectivePayments,
+  type Payment,
+} from './receivables.ts';
+import { isFinancialRecordSuperseded } from './supersession.ts';
+
+export interface BatchVisit
+  extends Pick<Encounter, 'id' | 'encounterNumber' | 'encounterDate' | 'animalNames'> {
+  itemCount: number;
+}
+
+/** A charge as people work on it. */
+export interface ReceivableDetail {
+  row: ReceivableRow;
+  charge: Charge;
+  /** Those that take payments, by number. */
+  installments: Installment[];
+  payments: Payment[];
+  /** All credits of the client, wherever they come from. */
+  clientCredits: ClientCredit[];
+  /** The batch that the charge bills, as long as it is in force. */
+  batch: { batchClose: BatchClose; visits: BatchVisit[] } | null;
+}
+
+/** "LOTE-2026-7QX2", or how people call the visit. */
+export function nameCharge({ batch, row }: Pick<ReceivableDetail, 'batch' | 'row'>): string {
+  return batch?.batchClose.batchNumber || row.encounterNumber;
+}
+
+/** What was cancelled or replaced takes no money: that belongs to the charge now in force. */
+export function isSettlementBlocked({ charge }: Pick<ReceivableDetail, 'charge'>): boolean {
+  return charge.status === 'cancelled' || isFinancialRecordSuperseded(charge);
+}
+
+/** Oldest first. For a payment that was taken back stands its reversal. */
+export function listPaymentHistory(payments: readonly Payment[]): Payment[] {
+  const effective = new Set(listEffectivePayments(payments));
+  return payments
+    .filter((payment) => effective.has(payment) || isPaymentReversal(payment))
+    .sort((a, b) => compareCodeUnits(a.receivedAt, b.receivedAt));
+}

@@ -1,0 +1,113 @@
+import { localDateOf, toLocalDateString } from '@/lib/dates.ts';
+import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import type { ChargeStatus } from './receivable-labels.ts';
+import { compareDueDates, type ReceivableRow } from './receivable-row.ts';
+import { listEffectivePayments, type Payment } from './receivables.ts';
+
+export interface ReceivableFilters {
+  search: string;
+  clientName: string;
+  /** Empty for any. */
+  status: ChargeStatus | '';
+  /** Calendar dates; both count by the day on which the charge was made. */
+  dateFrom: string;
+  dateTo: string;
+  overdue: boolean;
+}
+
+export const NO_RECEIVABLE_FILTERS: ReceivableFilters = {
+  search: '',
+  clientName: '',
+  status: '',
+  dateFrom: '',
+  dateTo: '',
+  overdue: false,
+};
+
+export interface ReceivablesSummary {
+  totalPending: number;
+  totalOverdue: number;
+  totalPaid: number;
+  countPending: number;
+  countOverdue: number;
+  countPaid: number;
+}
+
+/** Unpaid money can't be overdue by the calendar of the day on which the list was read. */
+export function isReceivableOverdue({ owedSince }: Pick<ReceivableRow, 'owedSince'>, today: string): boolean {
+  return owedSince !== null && owedSince < today;
+}
+
+/**
+ * One row for each visit or batch, overdue ones first. A visit billed twice shows the charge changed last; each
+ * owner of a shared animal has a row, or their debt would be on no list.
+ */
+export function buildReceivableRows(rows: readonly ReceivableRow[], today: string): ReceivableRow[] {
+  const latest = new Map<string, ReceivableRow>();
+  for (const row of rows) {
+    const key = groupKey(row);
+    const known = latest.get(key);
+    if (!known || row.updatedAt > known.updatedAt) latest.set(key, row);
+  }
+  const shown = rows.filter((row) => latest.get(groupKey(row)) === row);
+  const overdue = shown.filter((row) => isReceivableOverdue(row, today)).sort(compareDueDates);
+  return [...overdue, ...shown.filter((row) => !isReceivableOverdue(row, today))];
+}
+
+function groupKey({ id, batchCloseId, encounterId, ownerSplitGroupId }: ReceivableRow): string {
+  if (ownerSplitGroupId) return id;
+  return batchCloseId ?? encounterId ?? id;
+}
+
+export function filterReceivableRows(
+  rows: readonly ReceivableRow[],
+  filters: ReceivableFilters,
+  today: string,
+): ReceivableRow[] {
+  const search = filters.search.toLowerCase();
+  const client = filters.clientName.toLowerCase();
+  const { status, dateFrom, dateTo, overdue } = filters;
+  return rows.filter((row) => {
+    const clientName = row.clientName.toLowerCase();
+    return (
+      (status === '' || row.status === status) &&
+      (!overdue || isReceivableOverdue(row, today)) &&
+      (row.encounterNumber.toLowerCase().includes(search) || clientName.includes(search)) &&
+      clientName.includes(client) &&
+      (dateFrom === '' || localDateOf(row.createdAt) >= dateFrom) &&
+      (dateTo === '' || localDateOf(row.createdAt) <= dateTo)
+    );
+  });
+}
+
+/** `payments` are at least those of this month. */
+export function computeReceivablesSummary(
+  rows: readonly ReceivableRow[],
+  payments: readonly Payment[],
+  now = new Date(),
+): ReceivablesSummary {
+  const today = toLocalDateString(now);
+  const open = rows.filter(({ status }) => status === 'pending' || status === 'partial');
+  const overdue = open.filter((row) => isReceivableOverdue(row, today));
+  const listed = new Set(rows.map(({ id }) => id));
+  const received = listEffectivePayments(payments).filter(
+    (payment) =>
+      listed.has(payment.chargeId) &&
+      // Credit was money when it came in; counted again when it is used, it would be twice as much.
+      payment.method !== 'client_credit' &&
+      localDateOf(payment.receivedAt).slice(0, 7) === today.slice(0, 7),
+  );
+  return {
+    totalPending: sumRemaining(open),
+    totalOverdue: sumRemaining(overdue),
+    totalPaid: fromCents(sumCents(received.map(({ amount }) => amount))),
+    countPending: open.length,
+    countOverdue: overdue.length,
+    countPaid: new Set(received.filter(({ amount }) => toCents(amount) > 0).map(({ chargeId }) => chargeId))
+      .size,
+  };
+}
+
+function sumRemaining(rows: readonly ReceivableRow[]): number {
+  return fromCents(sumCents(rows.map(({ remaining }) => remaining)));
+}

@@ -1,0 +1,109 @@
+import type { BatchClose } from '@/encounters/domain/model/batch-close.ts';
+import type { Charge } from '@/encounters/domain/model/charge.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { localDateOf } from '@/lib/dates.ts';
+import { formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
+import { fromCents, toCents } from '@/lib/money.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
+import type { ChargeBalance } from './charge-balance.ts';
+import {
+  formatInstallmentDueSummary,
+  formatInstallmentPlanSummary,
+  formatInstallmentStatusSummary,
+} from './installment-texts.ts';
+import { type ChargeStatus, isLiveBatchCloseStatus, isLiveChargeStatus } from './receivable-labels.ts';
+import { buildReceivableProjection } from './receivable-projection.ts';
+import { isFinancialRecordSuperseded } from './supersession.ts';
+
+/** One line of the receivables. Ten years of them fit in a phone's memory: all else is read with the charge. */
+export interface ReceivableRow
+  extends Pick<
+    Charge,
+    | 'id'
+    | 'encounterId'
+    | 'batchCloseId'
+    | 'clientId'
+    | 'clientName'
+    | 'totalAmount'
+    | 'createdAt'
+    | 'updatedAt'
+  > {
+  ownerSplitGroupId: string | null;
+  /** How people call the visit: its number, else its date. */
+  encounterNumber: string;
+  /** Never above the total. */
+  paidAmount: number;
+  remaining: number;
+  status: ChargeStatus;
+  /** Of the next installment that is still owed. */
+  dueAt: string | null;
+  /** The first day on which something that is still owed fell due. Whether that is past changes by the day. */
+  owedSince: string | null;
+  /** Of a batch's installments. */
+  batchTexts: { plan: string; due: string; status: string } | null;
+}
+
+type VisitName = Pick<Encounter, 'encounterNumber' | 'encounterDate' | 'createdAt'>;
+
+export function buildReceivableRow(balance: ChargeBalance, visit: VisitName | undefined): ReceivableRow {
+  const { charge, installments } = balance;
+  const projection = buildReceivableProjection(charge, installments);
+  const paidCents = Math.min(toCents(balance.paidAmount), toCents(charge.totalAmount));
+  const isBatch = Boolean(charge.batchCloseId) && installments.length > 0;
+  return {
+    id: charge.id,
+    encounterId: charge.encounterId,
+    batchCloseId: charge.batchCloseId,
+    ownerSplitGroupId: charge.ownerSplitGroupId ?? null,
+    encounterNumber: nameVisit(charge, visit),
+    clientId: charge.clientId,
+    clientName: charge.clientName,
+    totalAmount: charge.totalAmount,
+    paidAmount: fromCents(paidCents),
+    remaining: projection.remainingAmount,
+    status: charge.status,
+    dueAt: projection.nextOutstandingDueAt ?? charge.dueAt,
+    owedSince:
+      projection.outstandingInstallments.map(({ dueAt }) => dueAt.trim().slice(0, 10)).find(Boolean) ?? null,
+    batchTexts: isBatch
+      ? {
+          plan: formatInstallmentPlanSummary(installments),
+          due: formatInstallmentDueSummary(installments),
+          status: formatInstallmentStatusSummary(installments),
+        }
+      : null,
+    createdAt: charge.createdAt,
+    updatedAt: charge.updatedAt,
+  };
+}
+
+/** Whether the clinic still follows the charge. One of a batch counts as long as its batch does. */
+export function isReceivable(charge: Charge, batchClose: BatchClose | undefined): boolean {
+  if (!isLiveChargeStatus(charge.status) || isFinancialRecordSuperseded(charge)) return false;
+  return !charge.batchCloseId || (batchClose !== undefined && isBatchInForce(batchClose));
+}
+
+export function isBatchInForce(batchClose: BatchClose): boolean {
+  return isLiveBatchCloseStatus(batchClose.status) && !isFinancialRecordSuperseded(batchClose);
+}
+
+const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
+
+/** Visits of the first versions carry a bare identifier for a number. */
+function nameVisit({ batchCloseId }: Charge, visit: VisitName | undefined): string {
+  if (!visit) return batchCloseId ? 'Fechamento em lote' : MISSING_VALUE;
+  const number = visit.encounterNumber.trim();
+  if (number !== '' && !UUID.test(number)) return number;
+  return formatDateBR(localDateOf(visit.encounterDate || visit.createdAt));
+}
+
+const STATUS_RANK: Readonly<Record<ChargeStatus, number>> = { pending: 0, partial: 1, paid: 3, cancelled: 4 };
+
+/** Unpaid ones first, by due date. */
+export function compareReceivables(a: ReceivableRow, b: ReceivableRow): number {
+  return STATUS_RANK[a.status] - STATUS_RANK[b.status] || compareDueDates(a, b);
+}
+
+export function compareDueDates(a: ReceivableRow, b: ReceivableRow): number {
+  return compareCodeUnits(a.dueAt ?? a.createdAt, b.dueAt ?? b.createdAt) || compareCodeUnits(a.id, b.id);
+}

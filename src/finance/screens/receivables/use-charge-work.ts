@@ -1,0 +1,161 @@
+import { useCallback, useState } from 'react';
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { useConfirmation } from '@/app/confirmation.ts';
+import { useLiveQuery } from '@/app/live-query.ts';
+import { attempt, showRefusal } from '@/app/outcomes.ts';
+import { batchDossierPrinting, financeiroUseCases } from '@/container/index.ts';
+import { isSettlementBlocked, type ReceivableDetail } from '@/finance/model/receivable-detail.ts';
+import { type Payment, sumCreditsFromCharge } from '@/finance/model/receivables.ts';
+import { can } from '@/identity/model/permission-checks.ts';
+import { useStepUp } from '@/identity/widgets/step-up.tsx';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { isNativePlatform } from '@/platform/native/bridge.ts';
+import { openPrintWindow } from '@/platform/printing.ts';
+import { showToast } from '@/ui/index.ts';
+
+const RECEIPT_WINDOW = 'width=820,height=680,scrollbars=yes';
+const PRINT_FAILED =
+  'Não foi possível abrir a impressão. Verifique se o navegador bloqueou pop-ups para este site.';
+
+const { receivables, receipts, ...operations } = financeiroUseCases;
+
+/** What is open of a charge; the payment form may lie over its detail. */
+interface OpenCharge {
+  chargeId: string;
+  detail?: boolean;
+  payment?: { typed?: unknown };
+  receiptOffer?: boolean;
+}
+
+/** The charge that somebody works on, and all that can be done with it. */
+export function useChargeWork() {
+  const { user } = useCurrentUser();
+  const requireStepUp = useStepUp();
+  const confirmation = useConfirmation();
+  const [open, setOpen] = useState<OpenCharge | null>(null);
+  const [isApplyingCredit, setIsApplyingCredit] = useState(false);
+  const chargeId = open?.chargeId;
+  const loadCharge = useCallback(
+    async () => (chargeId ? receivables.loadDetail(chargeId) : null),
+    [chargeId],
+  );
+  const { result: charge } = useLiveQuery(loadCharge);
+  const canRegisterPayments = can(user, 'financeiro.baixa.force');
+
+  async function openPayment(id: string, typed?: unknown) {
+    if (!canRegisterPayments)
+      return showRefusal('Você não possui permissão para registrar ou remover pagamentos.');
+    // As it is now stored: another window may have taken the payment meanwhile.
+    const current = await receivables.loadDetail(id);
+    if (!current) return showRefusal('Cobrança não encontrada. Atualize a fila financeira.');
+    if (isSettlementBlocked(current))
+      return showToast('Cobrança cancelada ou substituída não aceita baixa.', 'warning');
+    if (current.row.status === 'paid')
+      return showToast('Esta cobrança já está quitada. Atualize a fila financeira.', 'warning');
+    setOpen((shown) => ({ ...(shown?.chargeId === id && shown), chargeId: id, payment: { typed } }));
+  }
+
+  function close(part: 'detail' | 'payment' | 'receiptOffer') {
+    setOpen((shown) => {
+      if (!shown) return null;
+      const { [part]: _closed, ...rest } = shown;
+      return Object.keys(rest).length > 1 ? rest : null;
+    });
+  }
+
+  async function reverse({ chargeId: id, id: paymentId }: Payment) {
+    if (!(await requireStepUp('estornar pagamento'))) return;
+    const reversed = await attempt(
+      () => operations.removeChargePayment.execute({ chargeId: id, paymentId, user }),
+      'Erro ao estornar pagamento.',
+    );
+    if (reversed) showToast('Pagamento estornado com sucesso.', 'success');
+  }
+
+  async function cancel(id: string): Promise<boolean> {
+    if (!(await requireStepUp('cancelar título financeiro'))) return false;
+    const cancelled = await attempt(
+      () => operations.cancelCharge.execute({ chargeId: id, user }),
+      'Erro ao cancelar cobrança.',
+    );
+    if (!cancelled) return false;
+    setOpen(null);
+    showToast('Cobrança cancelada.', 'info');
+    return true;
+  }
+
+  async function printReceipt(detail: ReceivableDetail, creditAmount: number) {
+    // While the click is being handled: later the browser would block it.
+    const printWindow = openPrintWindow(RECEIPT_WINDOW);
+    if (!printWindow && !isNativePlatform())
+      return showRefusal('Popup bloqueado. Permita popups para imprimir.');
+    await attempt(async () => {
+      await receipts.print({ detail, issuer: user, creditAmount, printWindow });
+      return {};
+    }, PRINT_FAILED);
+  }
+
+  return {
+    user,
+    charge,
+    open,
+    confirmation,
+    canRegisterPayments,
+    canCancelCharges: can(user, 'financeiro.titulo.cancel'),
+    openDetail: (id: string) => setOpen({ chargeId: id, detail: true }),
+    openPayment,
+    close,
+    offerReceipt: () => setOpen((shown) => shown && { ...shown, receiptOffer: true }),
+    isApplyingCredit,
+    async applyCredit(id: string) {
+      setIsApplyingCredit(true);
+      const applied = await attempt(
+        () => operations.applyClientCredit.execute({ chargeId: id, user }),
+        'Erro ao aplicar haver.',
+      );
+      setIsApplyingCredit(false);
+      if (applied)
+        showToast(`Haver de ${formatCurrencyBRL(applied.appliedAmount)} aplicado à cobrança.`, 'success');
+    },
+    askReversal(payment: Payment) {
+      confirmation.ask(
+        {
+          title: 'Confirmar estorno',
+          description: `O lançamento de ${formatCurrencyBRL(payment.amount)} será estornado e o histórico financeiro será preservado.`,
+          confirmLabel: 'Confirmar estorno',
+          cancelLabel: 'Voltar',
+        },
+        () => {
+          // The question is answered; the password is asked for in its place.
+          void reverse(payment);
+        },
+      );
+    },
+    askCancellation(id: string) {
+      confirmation.ask(
+        {
+          title: 'Cancelar cobrança',
+          description: 'A cobrança será mantida para auditoria, mas ficará marcada como cancelada.',
+          confirmLabel: 'Confirmar cancelamento',
+          cancelLabel: 'Voltar',
+        },
+        () => cancel(id),
+      );
+    },
+    /** With the credit that the charge left the client; right after a payment it is not mentioned. */
+    printReceipt: (detail: ReceivableDetail) =>
+      printReceipt(detail, sumCreditsFromCharge(detail.clientCredits, detail.charge.id)),
+    printOfferedReceipt: (detail: ReceivableDetail) => printReceipt(detail, 0),
+    async printDossier(batchCloseId: string) {
+      const printedBy = user
+        ? { fullName: user.fullName, crmv: user.crmv || null, signature: user.signature }
+        : undefined;
+      await attempt(async () => {
+        await batchDossierPrinting.orchestrateBatchCloseDossierPrint({ batchCloseId, printedBy });
+        return {};
+      }, PRINT_FAILED);
+    },
+  };
+}
+
+export type ChargeWork = ReturnType<typeof useChargeWork>;

@@ -1,0 +1,122 @@
+import type { BatchClose } from '@/encounters/domain/model/batch-close.ts';
+import type { Charge } from '@/encounters/domain/model/charge.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import type { Stores } from '@/store/types.ts';
+import { balanceOfCharge, type ChargeRecords } from '../model/charge-balance.ts';
+import type { BatchVisit, ReceivableDetail } from '../model/receivable-detail.ts';
+import {
+  buildReceivableRow,
+  isBatchInForce,
+  isReceivable,
+  type ReceivableRow,
+} from '../model/receivable-row.ts';
+import type { Payment } from '../model/receivables.ts';
+import type { ChargeLedger } from './charge-ledger.ts';
+
+type ReaderStores = Pick<
+  Stores,
+  'charges' | 'payments' | 'installments' | 'clientCredits' | 'encounters' | 'encounterItems' | 'batchCloses'
+>;
+
+/** More than a screen shows at once. */
+const FIRST_ROWS = 50;
+
+/** The charges that the clinic still follows, as the receivables list them. */
+export class ReceivablesReader {
+  private readonly ledger: ChargeLedger;
+  private readonly stores: ReaderStores;
+
+  constructor(ledger: ChargeLedger, stores: ReaderStores) {
+    this.ledger = ledger;
+    this.stores = stores;
+  }
+
+  /** Those that wait longest. */
+  async listFirst(): Promise<ReceivableRow[]> {
+    const { charges } = this.stores;
+    const open = await Promise.all([charges.listByStatus('pending'), charges.listByStatus('partial')]);
+    const first = open
+      .flat()
+      .sort((a, b) => compareCodeUnits(a.dueAt ?? a.createdAt, b.dueAt ?? b.createdAt))
+      .slice(0, FIRST_ROWS);
+    return this.toRows(await Promise.all(first.map((charge) => this.ledger.complete(charge))));
+  }
+
+  async *pages(): AsyncGenerator<ReceivableRow[]> {
+    for await (const page of this.ledger.pages()) yield this.toRows(page);
+  }
+
+  async getById(chargeId: string): Promise<ReceivableRow | undefined> {
+    const records = await this.ledger.read(chargeId);
+    return records && (await this.toRows([records]))[0];
+  }
+
+  /** Also of a charge that is on no list any more: it may have been cancelled a moment ago. */
+  async loadDetail(chargeId: string): Promise<ReceivableDetail | null> {
+    const records = await this.ledger.read(chargeId);
+    if (!records) return null;
+    const { encounterId, batchCloseId, clientId } = records.charge;
+    const visit = encounterId ? await this.stores.encounters.getById(encounterId) : undefined;
+    const batchClose = batchCloseId ? await this.stores.batchCloses.getById(batchCloseId) : undefined;
+    const balance = balanceOfCharge(records);
+    return {
+      row: buildReceivableRow(balance, visit?.deletedAt ? undefined : visit),
+      charge: balance.charge,
+      installments: balance.installments,
+      payments: [...records.payments],
+      clientCredits: await this.stores.clientCredits.listByClient(clientId),
+      batch:
+        batchClose && isBatchInForce(batchClose)
+          ? { batchClose, visits: await this.listBatchVisits(batchClose) }
+          : null,
+    };
+  }
+
+  /** Of the payments since a day, those that stand count as received. */
+  listPaymentsSince(calendarDate: string): Promise<Payment[]> {
+    return this.stores.payments.listReceivedSince(calendarDate);
+  }
+
+  /** The charges that show something of the record. */
+  async findChargesOf(
+    table: 'installments' | 'payments' | 'clientCredits' | 'encounters' | 'batchCloses',
+    id: string,
+  ): Promise<string[]> {
+    const { stores } = this;
+    if (table === 'encounters') return (await stores.charges.listByEncounter(id)).map((charge) => charge.id);
+    if (table === 'clientCredits')
+      return presentIds((await stores.clientCredits.getById(id))?.originChargeId);
+    return presentIds((await stores[table].getById(id))?.chargeId);
+  }
+
+  private async listBatchVisits({ encounterIds }: BatchClose): Promise<BatchVisit[]> {
+    const visits = await this.stores.encounters.getMany(encounterIds);
+    return Promise.all(
+      [...visits.values()].map(async ({ id, encounterNumber, encounterDate, animalNames }) => {
+        const items = await this.stores.encounterItems.listByEncounter(id);
+        return { id, encounterNumber, encounterDate, animalNames, itemCount: items.length };
+      }),
+    );
+  }
+
+  private async toRows(page: readonly ChargeRecords[]): Promise<ReceivableRow[]> {
+    const charges = page.map(({ charge }) => charge);
+    const visits = await this.stores.encounters.getMany(idsOf(charges, 'encounterId'));
+    const batches = await this.stores.batchCloses.getMany(idsOf(charges, 'batchCloseId'));
+    return page
+      .filter(({ charge }) => isReceivable(charge, batches.get(charge.batchCloseId ?? '')))
+      .map((records) => {
+        const visit = visits.get(records.charge.encounterId ?? '');
+        return buildReceivableRow(balanceOfCharge(records), visit?.deletedAt ? undefined : visit);
+      });
+  }
+}
+
+function idsOf(charges: readonly Charge[], field: 'encounterId' | 'batchCloseId'): string[] {
+  return [...new Set(charges.map((charge) => charge[field]).filter(isNonBlankText))];
+}
+
+function presentIds(id: string | null | undefined): string[] {
+  return id ? [id] : [];
+}
