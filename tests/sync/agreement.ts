@@ -119,11 +119,16 @@ function findLostNotes({ history }: Story, clinic: string, agreed: Records): str
     const [place, kind = '', id] = record.split(' ');
     const final = agreed[`${kind} ${id}`];
     if (place !== clinic || kind !== 'encounters' || !final || final['deletedAt']) return [];
-    const { vitalSigns, animalIds, groupMeta } = normalizeEncounter(final);
+    const { vitalSigns, animalIds, groupMeta, attachments } = normalizeEncounter(final);
+    const lostFiles = history.findLostFiles(
+      record,
+      attachments.map(({ fileName }) => fileName),
+    );
     const lostSigns = history.textsOf(record).filter((text) => !(text in vitalSigns));
     const horses = Math.max(1, animalIds.length);
     return [
       ...history.findUnread(record, final),
+      ...lostFiles.map((file) => `${record}: nobody removed ${file}, and it is gone`),
       ...lostSigns.map((text) => `${record}: the vital signs ${text} are gone`),
       ...(groupMeta.totalAnimals === horses
         ? []

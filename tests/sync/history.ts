@@ -94,6 +94,14 @@ export class History {
     return this.#entries;
   }
 
+  /** Files that somebody added and nobody took away. */
+  findLostFiles(record: string, final: readonly string[]): string[] {
+    const changes = this.#editsOf(record).flatMap(({ files }) => files ?? []);
+    const removed = changes.flatMap(({ before, after }) => before.filter((file) => !after.includes(file)));
+    const added = changes.flatMap(({ before, after }) => after.filter((file) => !before.includes(file)));
+    return added.filter((file) => ![...removed, ...final].includes(file));
+  }
+
   textsOf(record: string): string[] {
     return this.#editsOf(record)
       .map(({ after }) => after.text)

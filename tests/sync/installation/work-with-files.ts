@@ -5,6 +5,7 @@ import type { EncounterAttachment } from '@/encounters/domain/model/attachment.t
 import {
   type Encounter,
   formatEncounterNumber,
+  normalizeEncounter,
   splitEncounterByAnimal,
 } from '@/encounters/domain/model/encounter.ts';
 import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
@@ -44,6 +45,7 @@ export function workOnEncounters(
     store: encounters,
     readText: ({ locationNote }) => locationNote,
     readTexts,
+    listFiles: (visit) => normalizeEncounter(visit).attachments.map(({ fileName }) => fileName),
     async prepareChange(id, text, variety) {
       const encounterNumber = formatEncounterNumber(2026, (await encounters.count()) + 1);
       const attached = variety > 0.5 && variety < 0.75 ? [await attach(id, text)] : [];

@@ -26,6 +26,8 @@ export interface Edit {
   texts?: readonly WrittenText[];
   /** Words of an entry that stays in the record for good, whatever else is written there. */
   entry?: string;
+  /** The files that the record then had. */
+  files?: { before: readonly string[]; after: readonly string[] };
 }
 
 /** The work that people do on one kind of record. Null: the application refused, or there was nothing to do. */

@@ -16,6 +16,7 @@ interface WrittenKind<Entity extends StoredRecord> {
   readText(record: Entity): string;
   /** The fields in which nobody's words may vanish unread. */
   readTexts?(record: PlainObject): WrittenField[];
+  listFiles?(record: PlainObject): string[];
   /** Written once and never edited. */
   isFinal?: boolean;
 }
@@ -26,6 +27,7 @@ export function workOnRecords<Entity extends StoredRecord>({
   prepareChange,
   readText,
   readTexts = () => [],
+  listFiles = () => [],
   isFinal = false,
 }: WrittenKind<Entity>): Work {
   const write = async (id: string, change: (stored: Entity | undefined) => Entity) => {
@@ -39,7 +41,8 @@ export function workOnRecords<Entity extends StoredRecord>({
     const texts = readTexts(asPlainObject(after)).map(({ field, text }, index) => {
       return { field, before: earlier[index]?.text ?? '', after: text };
     });
-    return { ...editOf(before && noted(before), noted(after)), texts };
+    const files = { before: listFiles(asPlainObject(before)), after: listFiles(asPlainObject(after)) };
+    return { ...editOf(before && noted(before), noted(after)), texts, files };
   };
   return {
     listIds: async () => (isFinal ? [] : (await store.list()).map(({ id }) => id)),
