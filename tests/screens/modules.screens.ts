@@ -43,6 +43,7 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
         .click(),
     places: (page) => press(page, 'Locais de estoque'),
     correction: (page) => press(page, 'Corrigir histórico'),
+  },
   financeiro: {
     detail: openCharge,
     payment: async (page) => {
