@@ -6,8 +6,6 @@ const MODULES_UNDER_CONSTRUCTION = [
   'dashboard',
   'atendimentos',
   'internacao',
-  'servicos',
-  'exames',
   'relatorios',
   'batch-closing',
   'contaspagar',
@@ -25,6 +23,8 @@ type ScreenLoader = () => Promise<ComponentType>;
 /** Each module's screen is a unit of its own, fetched when the module is first opened. */
 export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> = {
   catalogo: async () => (await import('@/catalog/screens/products/products-screen.tsx')).CatalogModuleScreen,
+  servicos: async () => (await import('@/catalog/screens/services/services-screen.tsx')).ServicesModuleScreen,
+  exames: async () => (await import('@/catalog/screens/exams/exams-screen.tsx')).ExamsModuleScreen,
   clientes: async () => (await import('@/patients/screens/clients/clients-screen.tsx')).ClientsModuleScreen,
   agenda: async () => (await import('@/clinical/screens/agenda/agenda-screen.tsx')).AgendaModuleScreen,
   animais: async () => (await import('@/patients/screens/animals/animals-screen.tsx')).AnimalsModuleScreen,

@@ -52,6 +52,14 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
       await page.getByLabel('Valor recebido (R$)').fill('100');
     },
   },
+  servicos: {
+    record: openFirstRow,
+    new: (page) => press(page, 'Novo serviço'),
+  },
+  exames: {
+    record: openFirstRow,
+    new: (page) => press(page, 'Novo exame'),
+  },
   usuarios: {
     record: openFirstRow,
     new: (page) => press(page, 'Novo usuário'),

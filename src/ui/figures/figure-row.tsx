@@ -9,6 +9,8 @@ export interface Figure<Id extends string> {
   value: ReactNode;
   description?: ReactNode;
   tone?: StatusTone | undefined;
+  /** One that nothing can be narrowed down to. */
+  isPlain?: boolean;
 }
 
 export interface FigureRowProps<Id extends string> {
@@ -21,12 +23,12 @@ export interface FigureRowProps<Id extends string> {
 export function FigureRow<Id extends string>({ figures, selected, onSelect }: FigureRowProps<Id>) {
   return (
     <MetricGrid>
-      {figures.map(({ id, ...figure }) => (
+      {figures.map(({ id, isPlain = false, ...figure }) => (
         <MetricCard
           key={id}
           {...figure}
           active={id === selected}
-          onClick={onSelect && (() => onSelect(id))}
+          onClick={isPlain || !onSelect ? undefined : () => onSelect(id)}
         />
       ))}
     </MetricGrid>

@@ -4,6 +4,7 @@ import { RecordActions } from '@/app/record-actions.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
 import { getPrimaryProductAsset, PRODUCT_STATUS_LABELS } from '@/catalog/model/product.ts';
 import type { Product } from '@/catalog/model/types.ts';
+import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
 import { ProductPicture } from '@/catalog/widgets/product-picture.tsx';
 import { onBackButton } from '@/platform/back-button.ts';
 import {
@@ -20,7 +21,7 @@ import { FiscalSection, PharmaceuticalSection } from './medicine-sections.tsx';
 import { PosologyEditor } from './posology-editor.tsx';
 import { ProductAssetsPanel } from './product-assets-panel.tsx';
 import { ProductIdentity } from './product-identity.tsx';
-import { ConnectionBadge, listCatalogActions } from './products-worklist.tsx';
+import { listCatalogActions } from './products-worklist.tsx';
 import { SaleUnitsTable } from './sale-units-table.tsx';
 import { StockHealthPanel } from './stock-health-panel.tsx';
 import { SupplySection } from './supply-section.tsx';

@@ -1,31 +1,14 @@
-import { useOnlineStatus } from '@/app/app-state.tsx';
+import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { WorklistPage } from '@/app/worklist-page.tsx';
-import { CATALOG_QUICK_FILTERS, type CatalogQuickFilter } from '@/catalog/model/assessed-product.ts';
+import { CATALOG_QUICK_FILTERS } from '@/catalog/model/assessed-product.ts';
+import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
+import { ListFilters, ListSummary } from '@/catalog/widgets/list-filters.tsx';
 import { formatCurrencyBRL, pluralize } from '@/lib/formats.ts';
-import {
-  Badge,
-  Button,
-  Field,
-  FigureRow,
-  type MenuItem,
-  SearchInput,
-  Segments,
-  Select,
-  WorklistTools,
-} from '@/ui/index.ts';
+import { Field, FigureRow, type MenuItem, SearchInput, WorklistTools } from '@/ui/index.ts';
 import { ProductsTable } from './products-table.tsx';
 import type { CatalogScreenState } from './use-catalog-state.ts';
 
-const QUICK_FILTERS = Object.entries(CATALOG_QUICK_FILTERS).map(([value, label]) => ({
-  value: value as CatalogQuickFilter,
-  label,
-}));
-
-const STATUS_FILTERS = [
-  { value: 'ATIVO', label: 'Ativos' },
-  { value: 'INATIVO', label: 'Inativos' },
-  { value: 'all', label: 'Todos os status' },
-] as const;
+const STATUS_FILTERS = { ATIVO: 'Ativos', INATIVO: 'Inativos', all: 'Todos os status' } as const;
 
 export function ProductsWorklist({ screen }: { screen: CatalogScreenState }) {
   const { metrics, listed } = screen;
@@ -56,13 +39,12 @@ export function ProductsWorklist({ screen }: { screen: CatalogScreenState }) {
       }
       listed={
         <>
-          <span className="product-summary">
-            <b>Resumo</b> {listed.length} de {metrics.all} · {metrics.active} ativos · {metrics.pending} sync
-          </span>
-          <span className="product-summary">
-            <b>Estoque</b> {metrics.negative} negativos · {metrics.low} baixo · {metrics.nearExpiry} vencem
-            breve
-          </span>
+          <ListSummary title="Resumo">
+            {listed.length} de {metrics.all} · {metrics.active} ativos · {metrics.pending} sync
+          </ListSummary>
+          <ListSummary title="Estoque">
+            {metrics.negative} negativos · {metrics.low} baixo · {metrics.nearExpiry} vencem breve
+          </ListSummary>
           {pluralize(listed.length, 'produto listado', 'produtos listados')}
         </>
       }
@@ -70,11 +52,6 @@ export function ProductsWorklist({ screen }: { screen: CatalogScreenState }) {
       <ProductsTable screen={screen} />
     </WorklistPage>
   );
-}
-
-export function ConnectionBadge() {
-  const isOnline = useOnlineStatus();
-  return <Badge tone={isOnline ? 'success' : 'warning'}>{isOnline ? 'Online' : 'Offline'}</Badge>;
 }
 
 export function listCatalogActions({ canCorrectHistory, setDialog }: CatalogScreenState): MenuItem[] {
@@ -129,26 +106,20 @@ function StockFigures({ screen: { metrics, listedMetrics, listed } }: { screen: 
 
 function ProductFilters({ screen: { wanted, filter, clearFilters } }: { screen: CatalogScreenState }) {
   return (
-    <div className="product-filters">
-      <Segments
-        label="Filtros rápidos do catálogo de produtos"
-        options={QUICK_FILTERS}
-        value={wanted.quickFilter}
-        onChange={(quickFilter) => filter({ quickFilter })}
-      />
-      <Select
+    <ListFilters
+      label="Filtros rápidos do catálogo de produtos"
+      quickFilters={CATALOG_QUICK_FILTERS}
+      quickFilter={wanted.quickFilter}
+      onQuickFilter={(quickFilter) => filter({ quickFilter })}
+      onClear={clearFilters}
+    >
+      <CodeSelect
         id="catalog-filter-status"
         aria-label="Status"
-        options={STATUS_FILTERS}
+        labels={STATUS_FILTERS}
         value={wanted.status}
-        onChange={({ target }) => {
-          const status = STATUS_FILTERS.find(({ value }) => value === target.value);
-          if (status) filter({ status: status.value });
-        }}
+        onChange={(status) => filter({ status })}
       />
-      <Button tone="ghost" onClick={clearFilters}>
-        Limpar filtros
-      </Button>
-    </div>
+    </ListFilters>
   );
 }
