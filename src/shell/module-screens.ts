@@ -7,7 +7,6 @@ const MODULES_UNDER_CONSTRUCTION = [
   'atendimentos',
   'internacao',
   'relatorios',
-  'batch-closing',
   'contaspagar',
   'fiscal',
   'fornecedores',
@@ -30,6 +29,9 @@ export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> =
   animais: async () => (await import('@/patients/screens/animals/animals-screen.tsx')).AnimalsModuleScreen,
   reproducao: async () =>
     (await import('@/clinical/screens/reproduction/reproduction-screen.tsx')).ReproducaoModuleScreen,
+  'batch-closing': async () =>
+    (await import('@/encounters/domain/screens/batch-closing/batch-closing-screen.tsx'))
+      .BatchClosingModuleScreen,
   vacinas: async () => (await import('@/clinical/screens/vaccines/vaccines-screen.tsx')).VacinasModuleScreen,
   financeiro: async () =>
     (await import('@/finance/screens/receivables/receivables-screen.tsx')).FinanceiroModuleScreen,

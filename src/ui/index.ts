@@ -47,7 +47,7 @@ export * from './states/messages.tsx';
 export { Skeleton, SkeletonCard, type SkeletonProps } from './states/skeleton.tsx';
 export { Spinner } from './states/spinner.tsx';
 export type { Column, ColumnKind, RowSummary, TableSort } from './table/columns.ts';
-export { DataTable, type DataTableProps } from './table/data-table.tsx';
+export { DataTable, type DataTableProps, type RowTicks } from './table/data-table.tsx';
 export { Toast } from './toasts/toast.tsx';
 export * from './toasts/toast-bus.ts';
 export { ToastStack } from './toasts/toast-stack.tsx';

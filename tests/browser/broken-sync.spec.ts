@@ -1,12 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { type BrowserContext, test as base, expect, type Page, type Route } from '@playwright/test';
-import { TestDevice } from '../../server/central/test-device.ts';
 import {
   askForSync,
+  joinClinic,
   openDevice,
   openWindow,
-  PASSWORD,
   registerClinic,
   signIn,
   synchronize,
@@ -45,21 +44,6 @@ const test = base.extend<{ server: Server }>({
   // Requests that pass through the background worker could not be disturbed.
   serviceWorkers: 'block',
 });
-
-/** Somebody of the same clinic whose device never fails. */
-async function joinClinic({ address }: Server, login: string): Promise<TestDevice> {
-  const colleague = new TestDevice(
-    {
-      fetch: async (request) => {
-        const { pathname } = new URL(request.url);
-        return fetch(new Request(`${address}/__sync_api__${pathname}`, request));
-      },
-    },
-    'colleague',
-  );
-  await colleague.signIn(login, PASSWORD);
-  return colleague;
-}
 
 /** The server does what it is asked, but every third answer never arrives. Gives the way to end this. */
 async function loseReplies(context: BrowserContext): Promise<() => void> {
@@ -116,7 +100,7 @@ test('a browser closed in a pull, lost replies and a server killed in a push lea
 }) => {
   const office = await openDevice(browser);
   const login = await registerClinic(office);
-  const colleague = await joinClinic(server, login);
+  const colleague = await joinClinic(server.address, login);
   for (let number = 1; number <= 60; number += 1) {
     const updatedAt = new Date().toISOString();
     await colleague.push('clients', { id: `client_${number}`, name: `Haras ${number}`, updatedAt });

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type Browser, type BrowserContext, expect, type Page } from '@playwright/test';
+import { TestDevice } from '../../server/central/test-device.ts';
 import { acceptLegalDocuments } from './first-access.ts';
 
 export const PASSWORD = 'cavalo-no-pasto';
@@ -38,6 +39,19 @@ export async function signIn(page: Page, login: string): Promise<void> {
   await page.getByLabel('Senha', { exact: true }).fill(PASSWORD);
   await page.keyboard.press('Enter');
   await expectSignedIn(page);
+}
+
+/** Somebody of the same clinic whose device never fails. */
+export async function joinClinic(address: string, login: string): Promise<TestDevice> {
+  const server = {
+    fetch: async (request: Request) => {
+      const { pathname } = new URL(request.url);
+      return fetch(new Request(`${address}/__sync_api__${pathname}`, request));
+    },
+  };
+  const colleague = new TestDevice(server, 'colleague');
+  await colleague.signIn(login, PASSWORD);
+  return colleague;
 }
 
 /** Sends what waits on this device, and fetches what the others sent. */

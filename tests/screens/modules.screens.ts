@@ -60,6 +60,15 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
     record: openFirstRow,
     new: (page) => press(page, 'Novo exame'),
   },
+  'batch-closing': {
+    selected: tickFarm,
+    review: async (page) => {
+      await tickFarm(page);
+      await press(page, 'Revisar fechamento');
+      await page.getByLabel('Tipo de cobrança').selectOption('installment');
+      await page.getByLabel('Quantidade de parcelas').fill('3');
+    },
+  },
   usuarios: {
     record: openFirstRow,
     new: (page) => press(page, 'Novo usuário'),
@@ -100,4 +109,9 @@ async function openCharge(page: Page): Promise<void> {
   const opener = page.getByRole('button', { name: /^Abrir detalhes da cobrança/ });
   await opener.or(page.locator('button.erp-items__lines')).first().click();
   await page.getByRole('dialog').waitFor();
+}
+
+async function tickFarm(page: Page): Promise<void> {
+  await page.getByLabel('Cliente', { exact: true }).fill('haras');
+  await press(page, 'Selecionar itens visíveis');
 }

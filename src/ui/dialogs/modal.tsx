@@ -14,6 +14,8 @@ export interface ModalProps {
   description?: ReactNode;
   onClose?: (() => void) | undefined;
   footer?: ReactNode;
+  /** What the form adds up to: beside it, with the actions beneath, and always in view. */
+  aside?: ReactNode;
   toolbar?: ReactNode;
   size?: ModalSize | undefined;
   /** True unless the role is `alertdialog`. */
@@ -34,6 +36,7 @@ function OpenModal({
   description,
   onClose,
   footer,
+  aside,
   toolbar,
   size = 'md',
   role = 'dialog',
@@ -73,7 +76,11 @@ function OpenModal({
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles it can have support aria-modal */}
       <div
         ref={box}
-        className={joinClassNames('erp-modal', `erp-modal--${size}`)}
+        className={joinClassNames(
+          'erp-modal',
+          `erp-modal--${size}`,
+          Boolean(aside) && 'erp-modal--with-aside',
+        )}
         role={role}
         aria-modal="true"
         aria-labelledby={titleId}
@@ -99,6 +106,7 @@ function OpenModal({
             {children}
           </div>
         </div>
+        {aside && <aside className="erp-modal__aside">{aside}</aside>}
         {footer && <footer className="erp-modal__footer">{footer}</footer>}
       </div>
     </div>

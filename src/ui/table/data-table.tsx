@@ -3,7 +3,16 @@ import { LoadingWorklist, type LoadingWorklistProps } from '../states/loading.ts
 import { type Column, columnsWithin, type RowSummary, type TableSort } from './columns.ts';
 import { ItemRows } from './item-rows.tsx';
 import { TableRows } from './table-rows.tsx';
+import { TICK_WIDTH } from './tick.tsx';
 import { useRoom } from './use-room.ts';
+
+/** For acting on many rows at once. */
+export interface RowTicks<Row> {
+  isTicked: (row: Row) => boolean;
+  onTick: (row: Row) => void;
+  /** "Selecionar atendimento ATD-2026-00071" */
+  label: (row: Row) => string;
+}
 
 export interface DataTableProps<Row> {
   /** What the rows are, for assistive technology. */
@@ -12,6 +21,7 @@ export interface DataTableProps<Row> {
   rowKey: (row: Row) => string;
   columns: readonly Column<Row>[];
   summary: (row: Row) => RowSummary;
+  ticks?: RowTicks<Row> | undefined;
   /** A click on the row; the keyboard needs a button for the same among the `actions`. */
   onOpen?: ((row: Row) => void) | undefined;
   /** Small buttons; the opening one stands last. */
@@ -37,7 +47,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const { rows, actions, actionsWidth = 14, loading, empty } = props;
   const frame = useRef<HTMLDivElement>(null);
   const room = useRoom(frame);
-  const columns = columnsWithin(props.columns, actions ? room - actionsWidth : room);
+  const taken = (actions ? actionsWidth : 0) + (props.ticks ? TICK_WIDTH : 0);
+  const columns = columnsWithin(props.columns, room - taken);
   return (
     <div ref={frame} className="erp-data-table" aria-busy={Boolean(loading)}>
       {rows.length > 0 &&

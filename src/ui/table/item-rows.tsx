@@ -2,10 +2,11 @@ import { useRef } from 'react';
 import type { DataTableProps } from './data-table.tsx';
 import { rowAttributes } from './row-behaviour.ts';
 import { RowGap } from './row-gap.tsx';
+import { Tick } from './tick.tsx';
 import { useRowWindow } from './use-row-window.ts';
 
 export function ItemRows<Row>(props: DataTableProps<Row>) {
-  const { label, rows, rowKey, summary, onOpen, revealKey } = props;
+  const { label, rows, rowKey, summary, onOpen, revealKey, ticks } = props;
   const list = useRef<HTMLUListElement>(null);
   const { from, to, above, below } = useRowWindow(list, rows.map(rowKey), revealKey ?? undefined);
   return (
@@ -21,6 +22,7 @@ export function ItemRows<Row>(props: DataTableProps<Row>) {
         );
         return (
           <li key={rowKey(row)} {...rowAttributes(row, props)}>
+            {ticks && <Tick row={row} ticks={ticks} />}
             {onOpen ? (
               <button type="button" className="erp-items__lines" onClick={() => onOpen(row)}>
                 {lines}

@@ -5,6 +5,7 @@ import { type Column, columnWidths, isRightAligned, type TableSort } from './col
 import type { DataTableProps } from './data-table.tsx';
 import { rowAttributes } from './row-behaviour.ts';
 import { RowGap } from './row-gap.tsx';
+import { TICK_WIDTH, Tick } from './tick.tsx';
 import { useRowWindow } from './use-row-window.ts';
 
 interface Props<Row> extends DataTableProps<Row> {
@@ -13,11 +14,13 @@ interface Props<Row> extends DataTableProps<Row> {
 
 export function TableRows<Row>(props: Props<Row>) {
   const { label, rows, rowKey, columns, actions, actionsTitle = 'Ações', actionsWidth, revealKey } = props;
+  const { ticks } = props;
   const body = useRef<HTMLTableSectionElement>(null);
   const { from, to, above, below } = useRowWindow(body, rows.map(rowKey), revealKey ?? undefined);
   return (
     <table className="erp-table" aria-label={label} aria-rowcount={rows.length + 1}>
       <colgroup>
+        {ticks && <col style={{ width: `${TICK_WIDTH}em` }} />}
         {columnWidths(columns).map((width, place) => (
           <col key={columns[place]?.id} style={{ width: `${width}em` }} />
         ))}
@@ -25,6 +28,11 @@ export function TableRows<Row>(props: Props<Row>) {
       </colgroup>
       <thead>
         <tr>
+          {ticks && (
+            <th scope="col">
+              <span className="sr">Selecionar</span>
+            </th>
+          )}
           {columns.map((column) => (
             <ColumnTitle key={column.id} column={column} sort={props.sort} onSort={props.onSort} />
           ))}
@@ -39,6 +47,11 @@ export function TableRows<Row>(props: Props<Row>) {
         <RowGap as="tr" height={above} />
         {rows.slice(from, to).map((row, place) => (
           <tr key={rowKey(row)} aria-rowindex={from + place + 2} {...rowAttributes(row, props)}>
+            {ticks && (
+              <td className="tick">
+                <Tick row={row} ticks={ticks} />
+              </td>
+            )}
             {columns.map((column) => (
               <Cell key={column.id} column={column} row={row} />
             ))}
@@ -54,6 +67,7 @@ export function TableRows<Row>(props: Props<Row>) {
       {columns.some((column) => column.total) && (
         <tfoot>
           <tr>
+            {ticks && <td />}
             {columns.map((column) => (
               <td key={column.id} className={cellClass(column)}>
                 {column.total}

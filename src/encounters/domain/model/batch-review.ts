@@ -1,0 +1,206 @@
+import type { PaymentMethod } from '@/finance/model/receivable-labels.ts';
+import { todayLocalDate, toLocalDateString } from '@/lib/dates.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import type { CollectionMode } from './batch-allocation.ts';
+import { type BatchAmounts, computeBatchAmounts } from './batch-amounts.ts';
+import type { BatchPaymentType } from './batch-receipt.ts';
+import type { BatchDiscountMode, SettlementMode } from './charge.ts';
+
+export const BATCH_PAYMENT_TYPE_LABELS: Record<BatchPaymentType, string> = {
+  receivable: 'Gerar conta a receber',
+  cash_sale: 'Venda à vista / quitado agora',
+};
+export const BATCH_BILLING_TYPE_LABELS = { single: 'Cobrança única', installment: 'Parcelado' } as const;
+export const SETTLEMENT_MODE_LABELS: Record<SettlementMode, string> = {
+  manual: 'Baixa manual',
+  auto: 'Baixa automática',
+};
+export const BATCH_DISCOUNT_MODE_LABELS: Record<BatchDiscountMode, string> = {
+  amount: 'Valor em R$',
+  percent: 'Percentual (%)',
+};
+export const OVERPAYMENT_ACTION_LABELS = {
+  manual: 'Bloquear e exigir ação manual',
+  create_credit: 'Gerar crédito somente após esta confirmação',
+} as const;
+export const MOST_INSTALLMENTS = 24;
+
+/** The terms under which a batch is closed, as they stand in its review. */
+export interface BatchCloseFinancialForm {
+  paymentType: BatchPaymentType;
+  paymentMethod: PaymentMethod;
+  paymentCondition: string;
+  billingType: keyof typeof BATCH_BILLING_TYPE_LABELS;
+  installmentsCount: number;
+  /** Empty: today. */
+  firstDueAt: string;
+  intervalDays: number;
+  settlementMode: SettlementMode;
+  collectionMode: CollectionMode;
+  /** Null: all of it, where something is received at the closing. */
+  receivedPart: number | null;
+  autoSettle: boolean;
+  reuseReopenedPayments: boolean;
+  overpaymentAction: keyof typeof OVERPAYMENT_ACTION_LABELS;
+  discountMode: BatchDiscountMode;
+  discountValue: number;
+  discountReason: string;
+  notes: string;
+}
+
+/** One line of the plan, which can be edited before the closing. */
+export interface BatchInstallmentLine {
+  amount: number;
+  dueAt: string;
+  autoSettle: boolean;
+  paymentMethod: PaymentMethod;
+}
+
+export function createBatchCloseForm(): BatchCloseFinancialForm {
+  return {
+    paymentType: 'receivable',
+    paymentMethod: 'pix',
+    paymentCondition: '',
+    billingType: 'single',
+    installmentsCount: 1,
+    firstDueAt: '',
+    intervalDays: 30,
+    settlementMode: 'manual',
+    collectionMode: 'open',
+    receivedPart: null,
+    autoSettle: false,
+    reuseReopenedPayments: true,
+    overpaymentAction: 'manual',
+    discountMode: 'amount',
+    discountValue: 0,
+    discountReason: '',
+    notes: '',
+  };
+}
+
+/** Keeps together what belongs together, whichever of it was changed. */
+export function changeBatchCloseForm(
+  form: BatchCloseFinancialForm,
+  change: Partial<BatchCloseFinancialForm>,
+): BatchCloseFinancialForm {
+  return {
+    ...form,
+    ...(change.billingType === 'single' && { installmentsCount: 1 }),
+    ...(change.paymentType === 'cash_sale' && { collectionMode: 'receive_now', autoSettle: true }),
+    ...(change.settlementMode && { collectionMode: 'open', autoSettle: false }),
+    ...change,
+  };
+}
+
+/** Only a plan of several installments can begin with a part of the amount. */
+export function canReceivePart(form: BatchCloseFinancialForm): boolean {
+  const { billingType, collectionMode, paymentType, autoSettle } = form;
+  const isPaidWhole = paymentType === 'cash_sale' || autoSettle;
+  return billingType === 'installment' && collectionMode === 'receive_now' && !isPaidWhole;
+}
+
+function receivedCentsOf(form: BatchCloseFinancialForm, netCents: number): number {
+  if (canReceivePart(form) && form.receivedPart !== null)
+    return Math.min(toCents(form.receivedPart), netCents);
+  const { paymentType, autoSettle, collectionMode } = form;
+  return paymentType === 'cash_sale' || autoSettle || collectionMode === 'receive_now' ? netCents : 0;
+}
+
+export function buildBatchInstallmentPlan(
+  selectedTotal: number,
+  form: BatchCloseFinancialForm,
+): BatchInstallmentLine[] {
+  const { paymentMethod, intervalDays } = form;
+  const netCents = toCents(computeBatchAmounts(selectedTotal, form).netAmount);
+  const receivedCents = receivedCentsOf(form, netCents);
+  const firstDueAt = form.firstDueAt || todayLocalDate();
+  const autoSettle = form.autoSettle || form.settlementMode === 'auto';
+  const received = { amount: fromCents(receivedCents), dueAt: firstDueAt, autoSettle: true, paymentMethod };
+  // What is received at once needs no further installments.
+  if (receivedCents > 0 && receivedCents === netCents) return [received];
+
+  const before = receivedCents > 0 ? [received] : [];
+  const count = form.billingType === 'single' ? 1 : Math.max(1, form.installmentsCount - before.length);
+  const part = Math.floor((netCents - receivedCents) / count);
+  const rest = Array.from({ length: count }, (_, index) => ({
+    amount: fromCents(index === count - 1 ? netCents - receivedCents - part * (count - 1) : part),
+    dueAt: addDays(firstDueAt, (index + before.length) * intervalDays),
+    autoSettle,
+    paymentMethod,
+  }));
+  return [...before, ...rest];
+}
+
+const PLAN_SHAPING_FIELDS = [
+  'paymentType',
+  'paymentMethod',
+  'billingType',
+  'installmentsCount',
+  'firstDueAt',
+  'intervalDays',
+  'settlementMode',
+  'collectionMode',
+  'receivedPart',
+  'autoSettle',
+  'discountMode',
+  'discountValue',
+] as const satisfies readonly (keyof BatchCloseFinancialForm)[];
+
+/** What a plan was made for: edited installments hold until it changes. */
+export function identifyPlan(
+  selectedIds: readonly string[],
+  selectedTotal: number,
+  form: BatchCloseFinancialForm,
+): string {
+  return JSON.stringify([selectedIds, selectedTotal, ...PLAN_SHAPING_FIELDS.map((field) => form[field])]);
+}
+
+export interface BatchCloseReview extends BatchAmounts {
+  plannedAmount: number;
+  /** Between the plan and what is billed. */
+  difference: number;
+  /** What the closing will book as paid. */
+  receivedNowAmount: number;
+  openAmount: number;
+  errors: { discountReason?: string; installments?: string; netAmount?: string };
+}
+
+export function computeBatchCloseReview(
+  selectedTotal: number,
+  form: BatchCloseFinancialForm,
+  lines: readonly BatchInstallmentLine[],
+): BatchCloseReview {
+  const amounts = computeBatchAmounts(selectedTotal, form);
+  const { netAmount, discountAmount, discountReason } = amounts;
+  const plannedAmount = sumLines(lines);
+  const receivedNowAmount = Math.min(netAmount, sumLines(lines.filter(({ autoSettle }) => autoSettle)));
+  const difference = fromCents(Math.abs(toCents(plannedAmount) - toCents(netAmount)));
+  return {
+    ...amounts,
+    plannedAmount,
+    difference,
+    receivedNowAmount,
+    openAmount: fromCents(toCents(netAmount) - toCents(receivedNowAmount)),
+    errors: {
+      ...(discountAmount > 0 &&
+        discountReason === '' && {
+          discountReason: 'Informe o motivo do desconto para manter rastreabilidade financeira.',
+        }),
+      ...(difference > 0 && {
+        installments: `A soma das parcelas (${formatCurrencyBRL(plannedAmount)}) deve fechar o valor líquido (${formatCurrencyBRL(netAmount)}).`,
+      }),
+      ...(netAmount <= 0 && { netAmount: 'O valor líquido do fechamento deve ser maior que zero.' }),
+    },
+  };
+}
+
+function sumLines(lines: readonly BatchInstallmentLine[]): number {
+  return fromCents(sumCents(lines.map(({ amount }) => amount)));
+}
+
+function addDays(calendarDate: string, days: number): string {
+  const date = new Date(`${calendarDate}T12:00:00`);
+  date.setDate(date.getDate() + days);
+  return toLocalDateString(date);
+}

@@ -1,0 +1,22 @@
+import { encounterItemsRepository, encountersRepository } from '@/container/index.ts';
+import { computeBillableTotal } from '@/encounters/domain/model/batch-amounts.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
+
+export interface BatchPendingRow {
+  encounter: Encounter;
+  /** What it adds to the batch. */
+  total: number;
+}
+
+/** The visits that wait for their batch, oldest first. The index finds these few among all of the clinic's. */
+export async function loadBatchPendingRows(): Promise<BatchPendingRow[]> {
+  const encounters = await encountersRepository.listByStatus('batch_pending');
+  const rows = encounters.map(async (encounter) => {
+    const items = await encounterItemsRepository.listByEncounter(encounter.id);
+    return { encounter, total: computeBillableTotal(encounter, items) };
+  });
+  return (await Promise.all(rows)).sort((a, b) =>
+    compareCodeUnits(a.encounter.encounterDate, b.encounter.encounterDate),
+  );
+}

@@ -1,0 +1,109 @@
+import { useState } from 'react';
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { type Question, useConfirmation } from '@/app/confirmation.ts';
+import { encountersUseCases } from '@/container/index.ts';
+import {
+  type BatchCloseFinancialForm,
+  type BatchInstallmentLine,
+  buildBatchInstallmentPlan,
+  changeBatchCloseForm,
+  computeBatchCloseReview,
+  createBatchCloseForm,
+  identifyPlan,
+} from '@/encounters/domain/model/batch-review.ts';
+import { takeTickedVisits } from '@/encounters/domain/widgets/batch-closing-link.ts';
+import { can } from '@/identity/model/permission-checks.ts';
+import { formatCurrencyBRL, pluralize } from '@/lib/formats.ts';
+import { useBatchSelection } from './use-batch-selection.ts';
+
+/** Installments as somebody edited them, for as long as the plan that they were made from holds. */
+interface EditedPlan {
+  identity: string;
+  lines: readonly BatchInstallmentLine[];
+}
+
+interface LastClosed {
+  batchCloseId: string;
+  closedCount: number;
+}
+
+/** Selection, terms and closing of the batch screen. */
+export function useBatchClosing() {
+  const { user, userId, permissions } = useCurrentUser();
+  const selection = useBatchSelection(useState(takeTickedVisits)[0]);
+  const confirmation = useConfirmation();
+  const [form, setForm] = useState(createBatchCloseForm);
+  const [edited, setEdited] = useState<EditedPlan | null>(null);
+  const [isReviewed, setIsReviewed] = useState(false);
+  const [refusal, setRefusal] = useState('');
+  const [lastClosed, setLastClosed] = useState<LastClosed | null>(null);
+  const { selectedIds, selectedTotal } = selection;
+
+  const identity = identifyPlan(selectedIds, selectedTotal, form);
+  const lines = edited?.identity === identity ? edited.lines : buildBatchInstallmentPlan(selectedTotal, form);
+  const review = computeBatchCloseReview(selectedTotal, form, lines);
+
+  async function close(): Promise<void> {
+    const settled = lines.filter(({ autoSettle }) => autoSettle);
+    const result = await encountersUseCases.batchClose.execute({
+      ...form,
+      encounterIds: selectedIds,
+      installments: lines,
+      installmentIntervalDays: form.intervalDays,
+      autoSettle: settled.length === lines.length,
+      collectionMode: settled.length > 0 ? 'receive_now' : form.collectionMode,
+      amountReceivedNow: review.receivedNowAmount,
+      actor: { id: userId, login: user?.login },
+      userPermissions: permissions,
+    });
+    if (!result.success) {
+      setRefusal(result.message);
+      return;
+    }
+    setLastClosed(result);
+    setIsReviewed(false);
+    setForm(createBatchCloseForm());
+    selection.clear();
+  }
+
+  return {
+    selection,
+    confirmation,
+    mayClose: can({ permissions }, 'atendimentos.batchclose.execute'),
+    lastClosed,
+    form,
+    change(change: Partial<BatchCloseFinancialForm>) {
+      setRefusal('');
+      setForm(changeBatchCloseForm(form, change));
+    },
+    lines,
+    changeLine(place: number, change: Partial<BatchInstallmentLine>) {
+      setRefusal('');
+      setEdited({
+        identity,
+        lines: lines.map((line, index) => (index === place ? { ...line, ...change } : line)),
+      });
+    },
+    review,
+    refusal,
+    isReviewed,
+    openReview() {
+      setRefusal('');
+      setIsReviewed(true);
+    },
+    closeReview: () => setIsReviewed(false),
+    confirm: () => confirmation.ask(describeClosing(selectedIds.length, review.netAmount), close),
+  };
+}
+
+export type BatchClosing = ReturnType<typeof useBatchClosing>;
+
+function describeClosing(count: number, netAmount: number): Question {
+  const visits = pluralize(count, 'atendimento', 'atendimentos');
+  return {
+    title: 'Confirmar fechamento em lote',
+    description: `O lote com ${visits} e valor líquido de ${formatCurrencyBRL(netAmount)} só será concluído após esta confirmação.`,
+    cancelLabel: 'Voltar para revisão',
+    confirmLabel: 'Confirmar fechamento',
+  };
+}

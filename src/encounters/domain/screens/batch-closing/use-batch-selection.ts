@@ -1,0 +1,58 @@
+import { useMemo, useState } from 'react';
+import { useLiveQuery } from '@/app/live-query.ts';
+import { localDateOf } from '@/lib/dates.ts';
+import { fromCents, sumCents } from '@/lib/money.ts';
+import { findsWords, foldSearchText } from '@/lib/search-text.ts';
+import { type BatchPendingRow, loadBatchPendingRows } from './load-batch-pending-rows.ts';
+
+export interface BatchClosingFilters {
+  clientName: string;
+  /** Calendar dates, or empty. */
+  dateFrom: string;
+  dateTo: string;
+}
+
+const NO_ROWS: readonly BatchPendingRow[] = [];
+
+/** The waiting visits and those that are ticked. The filters hide ticked ones, but never leave them out. */
+export function useBatchSelection(tickedAtFirst: readonly string[]) {
+  const { result, hasFailed, reload } = useLiveQuery(loadBatchPendingRows);
+  const [filters, setFilters] = useState<BatchClosingFilters>({ clientName: '', dateFrom: '', dateTo: '' });
+  const [tickedIds, setTickedIds] = useState(tickedAtFirst);
+  const allRows = result ?? NO_ROWS;
+  // In the order in which they were ticked; what somebody else closed meanwhile drops out.
+  const selected = useMemo(() => {
+    const rows = new Map(allRows.map((row) => [row.encounter.id, row]));
+    return tickedIds.flatMap((id) => rows.get(id) ?? []);
+  }, [allRows, tickedIds]);
+  const rows = useMemo(() => allRows.filter((row) => passes(row, filters)), [allRows, filters]);
+  return {
+    rows,
+    loading: !result && !hasFailed,
+    hasFailed,
+    reload,
+    filters,
+    setFilter: (change: Partial<BatchClosingFilters>) => setFilters({ ...filters, ...change }),
+    selectedIds: selected.map(({ encounter }) => encounter.id),
+    selectedTotal: fromCents(sumCents(selected.map(({ total }) => total))),
+    toggle: (id: string) =>
+      setTickedIds(tickedIds.includes(id) ? tickedIds.filter((ticked) => ticked !== id) : [...tickedIds, id]),
+    selectVisible: () =>
+      setTickedIds([...new Set([...tickedIds, ...rows.map(({ encounter }) => encounter.id)])]),
+    clear: () => setTickedIds([]),
+  };
+}
+
+export type BatchSelection = ReturnType<typeof useBatchSelection>;
+
+function passes(
+  { encounter }: BatchPendingRow,
+  { clientName, dateFrom, dateTo }: BatchClosingFilters,
+): boolean {
+  const date = localDateOf(encounter.encounterDate);
+  return (
+    findsWords(clientName)(foldSearchText(encounter.clientName)) &&
+    (!dateFrom || date >= dateFrom) &&
+    (!dateTo || date <= dateTo)
+  );
+}
