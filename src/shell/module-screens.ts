@@ -7,7 +7,6 @@ const MODULES_UNDER_CONSTRUCTION = [
   'atendimentos',
   'internacao',
   'relatorios',
-  'contaspagar',
   'fiscal',
   'fornecedores',
   'compras',
@@ -35,5 +34,7 @@ export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> =
   vacinas: async () => (await import('@/clinical/screens/vaccines/vaccines-screen.tsx')).VacinasModuleScreen,
   financeiro: async () =>
     (await import('@/finance/screens/receivables/receivables-screen.tsx')).FinanceiroModuleScreen,
+  contaspagar: async () =>
+    (await import('@/finance/screens/payables/payables-screen.tsx')).ContasPagarModuleScreen,
   usuarios: async () => (await import('@/identity/screens/users/users-screen.tsx')).UsuariosModuleScreen,
 } satisfies Record<BuiltModule, ScreenLoader>;

@@ -15,16 +15,35 @@ const TONES = {
 } as const;
 
 const COLUMNS: readonly Column<Installment>[] = [
-  { id: 'number', title: 'Parcela', width: 5, cell: numberOf },
-  { id: 'due', title: 'Vencimento', kind: 'date', cell: ({ dueAt }) => formatDueDay(dueAt) },
-  { id: 'amount', title: 'Valor', kind: 'money', cell: ({ totalDue }) => <Amount value={totalDue} isOwed /> },
-  { id: 'paid', title: 'Pago', kind: 'money', cell: ({ paidAmount }) => <Amount value={paidAmount} /> },
-  { id: 'open', title: 'Saldo', kind: 'money', cell: (each) => <Amount value={openPartOf(each)} isOwed /> },
+  { id: 'number', title: 'Parcela', width: 4.5, cell: numberOf },
+  { id: 'due', title: 'Vencimento', kind: 'date', width: 6.5, cell: ({ dueAt }) => formatDueDay(dueAt) },
+  {
+    id: 'amount',
+    title: 'Valor',
+    kind: 'money',
+    width: 7.5,
+    cell: ({ totalDue }) => <Amount value={totalDue} isOwed />,
+  },
+  {
+    id: 'paid',
+    title: 'Pago',
+    kind: 'money',
+    width: 7.5,
+    cell: ({ paidAmount }) => <Amount value={paidAmount} />,
+  },
+  {
+    id: 'open',
+    title: 'Saldo',
+    kind: 'money',
+    width: 7.5,
+    cell: (each) => <Amount value={openPartOf(each)} isOwed />,
+  },
   { id: 'status', title: 'Status', kind: 'status', cell: (each) => <InstallmentStatus {...each} /> },
   {
     id: 'paidAt',
     title: 'Pagamento',
     kind: 'date',
+    width: 6.5,
     cell: ({ paidAt }) => (paidAt ? formatDateBR(paidAt) : ''),
     missing: MISSING_VALUE,
   },

@@ -15,7 +15,7 @@ import type { ReceivableDetail } from '@/finance/model/receivable-detail.ts';
 import { PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import type { Refusal } from '@/lib/refusal.ts';
-import { DateField, DialogForm, InlineEmptyState, MoneyField, showToast } from '@/ui/index.ts';
+import { DateField, DialogForm, MoneyField, StatusMark, showToast } from '@/ui/index.ts';
 import { OverpaymentDecisionDialog } from './overpayment-decision-dialog.tsx';
 import type { ChargeWork } from './use-charge-work.ts';
 
@@ -50,7 +50,7 @@ export function PaymentFormDialog({ detail, typed, work }: PaymentFormDialogProp
         <MoneyField
           {...form.field('amount')}
           id="financeiro-payment-amount"
-          className="payment-amount"
+          className="c12 payment-amount"
           label="Valor recebido (R$)"
           write={writeAmountInput}
           autoFocus
@@ -58,6 +58,7 @@ export function PaymentFormDialog({ detail, typed, work }: PaymentFormDialogProp
         <MoneyField
           {...discount}
           id="financeiro-payment-discount"
+          className="c12"
           label="Desconto concedido (R$)"
           placeholder="0,00"
           write={writeAmountInput}
@@ -88,6 +89,7 @@ export function PaymentFormDialog({ detail, typed, work }: PaymentFormDialogProp
         />
         <TextField
           {...form.field('notes')}
+          className="c12"
           label="Observações"
           placeholder="Observações sobre o recebimento"
         />
@@ -114,21 +116,25 @@ function PaymentPreview({
   return (
     <div className="payment-preview" aria-live="polite">
       {discount > 0 && !isDiscountTooLarge && (
-        <InlineEmptyState tone="info">
-          Saldo após o desconto: {formatCurrencyBRL(dueAfterDiscount)}.
-        </InlineEmptyState>
+        <StatusMark tone="info" className="payment-preview__line">
+          <span>Saldo após o desconto: {formatCurrencyBRL(dueAfterDiscount)}.</span>
+        </StatusMark>
       )}
       {shortfall > 0 && (
-        <InlineEmptyState tone="warning">
-          Faltam {formatCurrencyBRL(shortfall)} para quitar. A cobrança fica como <b>parcial</b>; para
-          fechá-la agora, informe este valor como desconto.
-        </InlineEmptyState>
+        <StatusMark tone="warning" className="payment-preview__line">
+          <span>
+            Faltam {formatCurrencyBRL(shortfall)} para quitar. A cobrança fica como <b>parcial</b>; para
+            fechá-la agora, informe este valor como desconto.
+          </span>
+        </StatusMark>
       )}
       {excess > 0 && (
-        <InlineEmptyState tone="warning">
-          O valor excede o saldo em {formatCurrencyBRL(excess)}. Ao confirmar, você poderá gerar haver ao
-          cliente ou cobrar o excedente como juros.
-        </InlineEmptyState>
+        <StatusMark tone="warning" className="payment-preview__line">
+          <span>
+            O valor excede o saldo em {formatCurrencyBRL(excess)}. Ao confirmar, você poderá gerar haver ao
+            cliente ou cobrar o excedente como juros.
+          </span>
+        </StatusMark>
       )}
     </div>
   );

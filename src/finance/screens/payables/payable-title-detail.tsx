@@ -1,0 +1,93 @@
+import type { ReactNode } from 'react';
+import { formatDueDay } from '@/finance/model/installment-texts.ts';
+import { namePayable, takesSettlements } from '@/finance/model/payable-list.ts';
+import { payableOpenBalance } from '@/finance/model/payable-settlement.ts';
+import { PAYABLE_PAYMENT_METHODS, type PayableTitle } from '@/finance/model/payable-title.ts';
+import { formatCurrencyBRL, formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
+import { isKeyOf } from '@/lib/stored-values.ts';
+import { Button, Fact, Facts, SurfaceCard } from '@/ui/index.ts';
+import { PayableDueDate, PayableStatusBadge } from './payables-worklist.tsx';
+import type { Payables } from './use-payables.ts';
+
+export function PayableTitleDetail({ title, screen }: { title: PayableTitle; screen: Payables }) {
+  return (
+    <div className="payable-detail">
+      <Card
+        eyebrow="Fornecedor"
+        title={title.supplierName}
+        description={`${namePayable(title)} • Parcela ${title.installmentLabel}`}
+        footer={
+          takesSettlements(title) && (
+            <Button tone="primary" onClick={() => screen.settle(title)}>
+              Registrar baixa
+            </Button>
+          )
+        }
+        facts={{
+          Status: <PayableStatusBadge {...title} />,
+          Origem: title.sourceType === 'xml_nfe' ? 'Importação XML NF-e' : 'Lançamento manual',
+          'Emitido em': formatDueDay(title.issuedAt),
+          Vencimento: <PayableDueDate title={title} now={screen.now} />,
+        }}
+      />
+      <Card
+        eyebrow="Financeiro"
+        title="Resumo financeiro"
+        description="Valores consolidados do título."
+        facts={{
+          'Valor bruto': formatCurrencyBRL(title.grossAmount),
+          'Valor líquido': formatCurrencyBRL(title.netAmount),
+          'Valor pago': formatCurrencyBRL(title.paidAmount),
+          Saldo: formatCurrencyBRL(payableOpenBalance(title)),
+        }}
+      />
+      <Card
+        eyebrow="Rastreabilidade"
+        title="Contexto operacional"
+        description="Dados de origem e observações persistidas."
+        facts={{
+          'Chave/origem': title.sourceKey || MISSING_VALUE,
+          Observações: title.notes || 'Sem observações.',
+          'Última baixa registrada': <LastPayment {...title} />,
+          'Criado em': formatDateBR(title.createdAt),
+          'Atualizado em': formatDateBR(title.updatedAt),
+        }}
+      />
+    </div>
+  );
+}
+
+function LastPayment({ lastPaymentAt, lastPaymentMethod, lastPaymentNotes }: PayableTitle) {
+  if (!lastPaymentAt) return 'Nenhuma baixa registrada.';
+  const method = isKeyOf(PAYABLE_PAYMENT_METHODS, lastPaymentMethod)
+    ? PAYABLE_PAYMENT_METHODS[lastPaymentMethod]
+    : lastPaymentMethod;
+  return (
+    <>
+      {[formatDateBR(lastPaymentAt), method].filter(Boolean).join(' • ')}
+      {lastPaymentNotes && <span className="muted">{lastPaymentNotes}</span>}
+    </>
+  );
+}
+
+interface CardProps {
+  eyebrow: string;
+  title: string;
+  description: string;
+  footer?: ReactNode;
+  facts: Readonly<Record<string, ReactNode>>;
+}
+
+function Card({ facts, ...card }: CardProps) {
+  return (
+    <SurfaceCard {...card}>
+      <Facts inRows>
+        {Object.entries(facts).map(([label, value]) => (
+          <Fact key={label} label={label}>
+            {value}
+          </Fact>
+        ))}
+      </Facts>
+    </SurfaceCard>
+  );
+}
