@@ -7,7 +7,6 @@ const MODULES_UNDER_CONSTRUCTION = [
   'atendimentos',
   'internacao',
   'relatorios',
-  'fiscal',
   'fornecedores',
   'compras',
   'importacaoxml',
@@ -36,5 +35,6 @@ export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> =
     (await import('@/finance/screens/receivables/receivables-screen.tsx')).FinanceiroModuleScreen,
   contaspagar: async () =>
     (await import('@/finance/screens/payables/payables-screen.tsx')).ContasPagarModuleScreen,
+  fiscal: async () => (await import('@/finance/screens/fiscal/fiscal-screen.tsx')).FiscalModuleScreen,
   usuarios: async () => (await import('@/identity/screens/users/users-screen.tsx')).UsuariosModuleScreen,
 } satisfies Record<BuiltModule, ScreenLoader>;

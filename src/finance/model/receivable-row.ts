@@ -25,6 +25,7 @@ export interface ReceivableRow
     | 'clientId'
     | 'clientName'
     | 'totalAmount'
+    | 'billingType'
     | 'createdAt'
     | 'updatedAt'
   > {
@@ -59,6 +60,7 @@ export function buildReceivableRow(balance: ChargeBalance, visit: VisitName | un
     clientId: charge.clientId,
     clientName: charge.clientName,
     totalAmount: charge.totalAmount,
+    billingType: charge.billingType,
     paidAmount: fromCents(paidCents),
     remaining: projection.remainingAmount,
     status: charge.status,

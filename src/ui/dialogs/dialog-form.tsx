@@ -10,7 +10,9 @@ export interface DialogFormProps<Field extends string> {
   description?: ReactNode;
   size?: ModalSize | undefined;
   errors?: FormErrorSummaryProps<Field>['errors'] | undefined;
+  errorsTitle?: string | undefined;
   saveLabel?: string | undefined;
+  closeLabel?: string | undefined;
   /** Danger for what can't be taken back. */
   saveTone?: 'primary' | 'danger';
   saveDisabled?: boolean | undefined;
@@ -28,7 +30,9 @@ export function DialogForm<Field extends string>({
   description,
   size,
   errors,
+  errorsTitle,
   saveLabel = 'Salvar',
+  closeLabel = 'Cancelar',
   saveTone = 'primary',
   saveDisabled = false,
   saving = false,
@@ -47,7 +51,7 @@ export function DialogForm<Field extends string>({
       footer={
         <ActionBar>
           <Button tone="ghost" disabled={saving} onClick={() => onClose()}>
-            Cancelar
+            {closeLabel}
           </Button>
           <Button tone={saveTone} disabled={saveDisabled} loading={saving} onClick={() => onSave()}>
             {saveLabel}
@@ -55,7 +59,7 @@ export function DialogForm<Field extends string>({
         </ActionBar>
       }
     >
-      {errors && <FormErrorSummary errors={errors} />}
+      {errors && <FormErrorSummary errors={errors} title={errorsTitle} />}
       <FormGrid>{children}</FormGrid>
     </Modal>
   );
