@@ -10,6 +10,13 @@ export const FILES_PATH = '/files/';
 
 const PHOTO_OWNERS = ['animals', 'products', 'company'] as const;
 
+/** Whoever uploads names the type: a web page must not run, whatever it calls itself. */
+const HARMLESS_AND_PRIVATE = {
+  'X-Content-Type-Options': 'nosniff',
+  'Content-Security-Policy': "sandbox; default-src 'none'",
+  'Cache-Control': 'no-store',
+};
+
 type StoredFile = Pick<Upload, 'contentHash' | 'mimeType'>;
 
 export function fileRoutes(central: Central, devices: Devices): Routes {
@@ -53,7 +60,9 @@ export function fileRoutes(central: Central, devices: Devices): Routes {
       const file = filesOf(devices.identify(request)).get(storageKeyIn(request));
       const content = file && (await central.folder.readFile(file.contentHash));
       if (!content) throw new Refusal('Arquivo não encontrado.', 404);
-      return new Response(new Uint8Array(content), { headers: { 'Content-Type': file.mimeType } });
+      return new Response(new Uint8Array(content), {
+        headers: { 'Content-Type': file.mimeType, ...HARMLESS_AND_PRIVATE },
+      });
     },
   };
 }

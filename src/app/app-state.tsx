@@ -15,6 +15,8 @@ export type BootstrapReason = 'empty_installation' | 'orphaned_local_database';
 
 export interface AppState {
   bootStatus: 'idle' | 'booting' | 'ready' | 'error';
+  /** What the person has to do for the start to go on. */
+  startNotice: string;
   online: boolean;
   syncStatus: SyncStatus;
   authStatus: 'loading' | 'authenticated' | 'unauthenticated' | 'bootstrap_required' | 'initial_sync';
@@ -36,6 +38,7 @@ export const NOBODY = 'system.local';
 
 export const INITIAL_APP_STATE: AppState = {
   bootStatus: 'idle',
+  startNotice: '',
   online: true,
   syncStatus: 'offline',
   authStatus: 'loading',

@@ -2,10 +2,12 @@ interface Failure {
   readonly name?: unknown;
   /** Dexie wraps what the browser says. */
   readonly inner?: unknown;
+  readonly cause?: unknown;
 }
 
 /** Whether a write found no room on the device. */
 export function isDiskFull(error: unknown): boolean {
-  const { name, inner }: Failure = Object(error);
-  return name === 'QuotaExceededError' || (inner !== undefined && inner !== error && isDiskFull(inner));
+  const { name, inner, cause }: Failure = Object(error);
+  const isWithin = (wrapped: unknown) => wrapped !== undefined && wrapped !== error && isDiskFull(wrapped);
+  return name === 'QuotaExceededError' || isWithin(inner) || isWithin(cause);
 }

@@ -14,6 +14,7 @@ import './start-up/start-up.css';
 /** What the application shows in each state of its start and of the sign-in. */
 export function AppScreen() {
   const bootStatus = useAppField('bootStatus');
+  const startNotice = useAppField('startNotice');
   const authStatus = useAppField('authStatus');
   const { userId, user } = useCurrentUser();
   const route = useShownModule();
@@ -23,7 +24,7 @@ export function AppScreen() {
   if (bootStatus !== 'ready' || authStatus === 'loading') {
     return (
       <p className="erp-starting" role="status">
-        Inicializando sistema...
+        {startNotice || 'Inicializando sistema...'}
       </p>
     );
   }

@@ -1,4 +1,4 @@
-import { type ComponentType, memo, Suspense, use } from 'react';
+import { type ComponentType, memo, useEffect, useState } from 'react';
 import { getModuleTitle, type RouteKey } from '@/app/modules.ts';
 import { reloadApp } from '@/app/reload.ts';
 import { Page, PageHeader } from '@/ui/index.ts';
@@ -11,20 +11,12 @@ import { UnderConstruction } from './under-construction.tsx';
 export const ModuleRoute = memo(({ route }: { route: RouteKey }) => (
   // With a key of its own, a module that failed doesn't leave its error to the next one.
   <ModuleErrorBoundary key={route} moduleName={route} onRetry={reloadForMissingFile}>
-    <Suspense fallback={<ModuleLoadingFallback />}>
-      <ModuleScreen route={route} />
-    </Suspense>
+    <ModuleScreen route={route} />
   </ModuleErrorBoundary>
 ));
 
-/** All that were asked for in this page, also those that didn't come. */
-const requestedScreens = new Map<RouteKey, Promise<ComponentType>>();
-
-function requestScreen(route: RouteKey): Promise<ComponentType> | undefined {
-  const screen = requestedScreens.get(route) ?? MODULE_SCREENS[route]?.().catch(explainFailedLoad);
-  if (screen) requestedScreens.set(route, screen);
-  return screen;
-}
+/** Those that have come to this page: they show at once. */
+const loadedScreens = new Map<RouteKey, ComponentType>();
 
 /** Browsers remember that a file did not come: only a new page asks for it again, once there is a connection. */
 function reloadForMissingFile({ message }: Error): void {
@@ -35,15 +27,27 @@ function reloadForMissingFile({ message }: Error): void {
   fetch('/build-files.json', { cache: 'no-store' }).then(reload, () => {});
 }
 
-function explainFailedLoad(cause: unknown): never {
-  throw new Error(NOT_ON_THIS_DEVICE, { cause });
-}
-
+/**
+ * The screen is kept in ordinary state: behind a `Suspense` whose fallback has shown, React holds it back for 300 ms
+ * after it has come.
+ */
 function ModuleScreen({ route }: { route: RouteKey }) {
-  const requested = requestScreen(route);
-  if (!requested) return <ModuleUnderConstruction route={route} />;
-  const Screen = use(requested);
-  return <Screen />;
+  const load = MODULE_SCREENS[route];
+  const [Screen, setScreen] = useState(() => loadedScreens.get(route));
+  const [failure, setFailure] = useState<Error>();
+  useEffect(() => {
+    if (loadedScreens.has(route)) return;
+    load?.().then(
+      (loaded) => {
+        loadedScreens.set(route, loaded);
+        setScreen(() => loaded);
+      },
+      (cause: unknown) => setFailure(new Error(NOT_ON_THIS_DEVICE, { cause })),
+    );
+  }, [route, load]);
+  if (failure) throw failure;
+  if (!load) return <ModuleUnderConstruction route={route} />;
+  return Screen ? <Screen /> : <ModuleLoadingFallback />;
 }
 
 function ModuleUnderConstruction({ route }: { route: RouteKey }) {

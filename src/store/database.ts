@@ -46,8 +46,8 @@ export class LocalDatabase extends DexieWithTables {
     });
   }
 
-  assertNotTakenOver(): void {
-    if (this.takeover !== null) throw new Error(TAKEOVER_MESSAGES[this.takeover]);
+  assertNotTakenOver(cause?: unknown): void {
+    if (this.takeover !== null) throw new Error(TAKEOVER_MESSAGES[this.takeover], { cause });
   }
 
   /** `storedVersion` as the browser tells it, ten times ours; absent where there is no database yet. */

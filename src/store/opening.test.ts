@@ -1,6 +1,6 @@
 import Dexie from 'dexie';
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { DATABASE_NAME, DATABASE_VERSION, type DatabaseTakeover } from './database.ts';
 import { DATABASE_SCHEMA } from './tables.ts';
 import { SCHEMA_HISTORY } from './upgrades/history.ts';
@@ -74,6 +74,26 @@ it('leaves a database alone that a newer version has taken over', async () => {
   await expect(lateWindow.initializeDatabase()).rejects.toThrow('versão mais nova');
   await expect(lateWindow.getDatabase().charges.count()).rejects.toThrow();
   expect(newer.isOpen()).toBe(true);
+});
+
+it('says that a window of an early version has to be closed, and goes on once it is', async () => {
+  const early = await new Promise<IDBDatabase>((resolve) => {
+    // Deaf to the window that wants to upgrade.
+    const request = indexedDB.open(DATABASE_NAME, 20);
+    request.onupgradeneeded = () => request.result.createObjectStore('clients', { keyPath: 'id' });
+    request.onsuccess = () => resolve(request.result);
+  });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+
+  const hearBlocked = vi.fn();
+  const opening = (await openWindow()).initializeDatabase(hearBlocked);
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(2_900);
+    expect(hearBlocked).toHaveBeenCalledOnce();
+  });
+  early.close();
+  expect((await opening).isOpen()).toBe(true);
 });
 
 it('wipes records, files and drawn pages, and tells the other windows', async () => {

@@ -6,15 +6,18 @@ import { declareUpgrades } from './upgrades/declare-upgrades.ts';
 
 let opening: Promise<LocalDatabase> | null = null;
 
-/** Opens the database, bringing an older one up to date. */
-export function initializeDatabase(): Promise<LocalDatabase> {
-  opening ??= openDatabase().finally(() => {
+/** Windows of ours make way for an upgrade at once; those of the first versions have to be closed by hand. */
+const BLOCKED_PATIENCE_MS = 3_000;
+
+/** Opens the database, bringing an older one up to date; `onBlocked` hears that another window is in the way. */
+export function initializeDatabase(onBlocked = () => {}): Promise<LocalDatabase> {
+  opening ??= openDatabase(onBlocked).finally(() => {
     opening = null;
   });
   return opening;
 }
 
-async function openDatabase(): Promise<LocalDatabase> {
+async function openDatabase(onBlocked: () => void): Promise<LocalDatabase> {
   const runtime = await loadIndexedDb();
   if (!isDatabaseCreated()) {
     setDatabase(new LocalDatabase(DATABASE_NAME, runtime));
@@ -25,7 +28,17 @@ async function openDatabase(): Promise<LocalDatabase> {
   if (database.isOpen()) return database;
   // Asked first: to a later version, Dexie would give back the tables and indexes that it dropped.
   database.refuseNewer(await readStoredVersion(DATABASE_NAME));
-  await openWithUpgrades(database);
+  let patience: ReturnType<typeof setTimeout> | undefined;
+  const wait = () => {
+    patience = setTimeout(onBlocked, BLOCKED_PATIENCE_MS);
+  };
+  database.on('blocked', wait);
+  try {
+    await openWithUpgrades(database);
+  } finally {
+    clearTimeout(patience);
+    database.on('blocked').unsubscribe(wait);
+  }
   return database;
 }
 

@@ -1,4 +1,5 @@
 import Dexie from 'dexie';
+import { isDiskFull } from '@/platform/full-disk.ts';
 import { getDatabase } from './database.ts';
 import type { StoreName } from './tables.ts';
 
@@ -12,6 +13,8 @@ export interface TransactionRunner {
 
 export type TransactionOver = (...tables: readonly StoreName[]) => TransactionRunner;
 
+const FULL_DISK_MESSAGE = 'O aparelho está sem espaço. Libere espaço e salve de novo.';
+
 /** A write to any other table undoes the whole transaction. */
 export function transactionOver(...tables: readonly StoreName[]): TransactionRunner {
   return {
@@ -20,8 +23,14 @@ export function transactionOver(...tables: readonly StoreName[]): TransactionRun
       // Opening one transaction within another takes as long as the write itself.
       if (current?.mode === 'readwrite' && tables.every((table) => current.storeNames.includes(table)))
         return work();
-      // A plain function that returns a promise would leave the transaction; an async one stays in it.
-      return getDatabase().transaction('rw', [...tables], async () => work());
+      const database = getDatabase();
+      try {
+        // A plain function that returns a promise would leave the transaction; an async one stays in it.
+        return await database.transaction('rw', [...tables], async () => work());
+      } catch (error) {
+        database.assertNotTakenOver(error);
+        throw isDiskFull(error) ? new Error(FULL_DISK_MESSAGE, { cause: error }) : error;
+      }
     },
   };
 }

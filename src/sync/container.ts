@@ -24,7 +24,7 @@ import { PulledChanges } from './use-cases/pulled-changes.ts';
 import { RemoteSyncTransport } from './use-cases/push-transport.ts';
 import { Quarantine, type RequestManualSync } from './use-cases/quarantine.ts';
 import { hasDeviceKey } from './use-cases/server-api/device-headers.ts';
-import { getAttachmentBackendLimits } from './use-cases/server-api/health.ts';
+import { getAttachmentBackendLimits, getServerHealth } from './use-cases/server-api/health.ts';
 import { RemoteIdentityService } from './use-cases/server-api/remote-identity.ts';
 import { fetchSyncStatus, pullSyncEvents, pushSyncEvents } from './use-cases/server-api/sync-endpoints.ts';
 import { StartUpRepairs } from './use-cases/start-up-repairs.ts';
@@ -161,6 +161,7 @@ function buildEngine(
     monitor,
     outbox: stores.outbox,
     resetBackoffForManualSync: () => outbox.resetBackoffForManualSync(),
+    getServerHealth,
     leader,
   });
   const countWaitingItems = () => figures.countWaitingItems();

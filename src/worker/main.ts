@@ -2,6 +2,7 @@ import { BACKGROUND_SYNC_TAG, type MessageToPages } from '@/lib/background-worke
 import { asPlainObject, readStringField } from '@/lib/values.ts';
 import { cacheFirstAsset, isKeptAsset } from './assets.ts';
 import { ASSET_CACHE, CACHE_VERSION, deleteOutdatedCaches } from './caches.ts';
+import { forgetClinicFiles, isForClinicAlone } from './clinic-files.ts';
 import type { WorkerScope } from './scope.ts';
 import { cacheShell, installShell, networkFirstNavigation } from './shell-page.ts';
 import { persistSyncConfig } from './sync-config.ts';
@@ -23,7 +24,7 @@ self.addEventListener('activate', (event) => {
 self.addEventListener('fetch', (event) => {
   const { request } = event;
   const { origin, pathname } = new URL(request.url);
-  if (request.method !== 'GET' || origin !== location.origin) return;
+  if (request.method !== 'GET' || origin !== location.origin || isForClinicAlone(request)) return;
   if (isKeptAsset(pathname)) {
     event.respondWith(cacheFirstAsset(request, ASSET_CACHE));
   } else if (request.mode === 'navigate') {
@@ -52,6 +53,7 @@ self.addEventListener('sync', (event) => {
 
 async function takeOver(): Promise<void> {
   await deleteOutdatedCaches();
+  await forgetClinicFiles();
   await self.clients.claim();
   await tellPages({ type: 'ERP_SW_ACTIVATED', cacheVersion: CACHE_VERSION });
 }

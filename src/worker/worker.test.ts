@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { DATABASE_NAME, LocalDatabase } from '@/store/database.ts';
 import { cacheFirstAsset } from './assets.ts';
 import { ASSET_CACHE, deleteOutdatedCaches, SHELL_CACHE } from './caches.ts';
+import { forgetClinicFiles } from './clinic-files.ts';
 import { cacheShell, networkFirstNavigation } from './shell-page.ts';
 import { persistSyncConfig } from './sync-config.ts';
 
@@ -37,6 +38,7 @@ beforeEach(() => {
           responses.set(path, response);
         },
         delete: async (key: Request | string) => responses.delete(pathOf(key)),
+        keys: async () => [...responses.keys()].map((path) => new Request(SITE + path)),
       };
     },
   });
@@ -115,6 +117,13 @@ it('keeps the files of the version before, from which open pages still load', as
   }
   await deleteOutdatedCaches();
   expect([...stored.keys()]).toEqual(['oeq-v27-shell', 'oeq-v27-assets', SHELL_CACHE, ASSET_CACHE]);
+});
+
+it('forgets the clinic’s files that earlier versions kept', async () => {
+  const picture = '/__sync_api__/files/animals%2Festrela.png';
+  stored.set('oeq-v27-assets', new Map([picture, UNIT].map((path) => [path, script()])));
+  await forgetClinicFiles();
+  expect([...(stored.get('oeq-v27-assets')?.keys() ?? [])]).toEqual([UNIT]);
 });
 
 it('writes into the database of the application, but never makes one', async () => {

@@ -31,7 +31,9 @@ async function bootstrapApplication(patchState: PatchState): Promise<void> {
   setOutboxHlcClock(defaultFieldClock);
   const online = networkMonitor.isOnline();
   patchState({ bootStatus: 'booting', online, syncStatus: online ? 'syncing' : 'offline' });
-  await initializeLocalDatabase();
+  await initializeLocalDatabase(() =>
+    patchState({ startNotice: 'Feche as outras janelas do sistema para concluir a atualização.' }),
+  );
   clearLegacySafeModeGuard();
   await repairSyncLeftovers();
   await persistedValues.hydrateFoundationCache();

@@ -15,6 +15,8 @@ export interface ReceivableFigures {
   readonly paidAt: string;
   /** What the installments still ask for. */
   readonly openCents: number;
+  /** What was paid on them. */
+  readonly allocatedCents: number;
   readonly liveInstallments: number;
 }
 
@@ -35,6 +37,7 @@ export function readReceivableFigures(
     paidCents: Math.max(0, Math.min(paidCents, owedCents)),
     paidAt,
     openCents: sumOf(live, readOpenCents),
+    allocatedCents: sumOf(live, (installment) => toCentsLoose(installment.paidAmount)),
     liveInstallments: live.length,
   };
 }

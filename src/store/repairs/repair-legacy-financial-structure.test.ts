@@ -90,14 +90,14 @@ const CASES: readonly ReceivableCase[] = [
     ],
   },
   {
-    behaviour: 'installments marked as paid without an amount are left as they are',
+    behaviour: 'installments marked as paid without an amount get what was paid, or they would look overdue',
     before: {
       charges: [PAID_CHARGE],
       installments: [installment(1, 100, { status: 'paid', paidAmount: 0 })],
     },
     charge: PAID_CHARGE,
-    installments: [{ status: 'paid', paidAmount: 0 }],
-    queued: 0,
+    installments: [{ status: 'paid', paidAmount: 100 }],
+    queued: 1,
   },
   {
     behaviour: 'a charge without installments gets one, also where amounts were typed as text',

@@ -69,7 +69,7 @@ async function repairReceivable(
   now: string,
 ): Promise<void> {
   const figures = readReceivableFigures(charge, payments, installments, now);
-  const { totalCents, owedCents, paidCents, ledgerCents, openCents, paidAt } = figures;
+  const { totalCents, owedCents, paidCents, ledgerCents, openCents, allocatedCents, paidAt } = figures;
   const hasMovement = payments.length > 0 || installments.length > 0 || toCentsLoose(charge.paidAmount) !== 0;
   if (totalCents === 0 && !hasMovement) {
     await cancelEmptyCharge(transaction, charge, now);
@@ -78,7 +78,7 @@ async function repairReceivable(
   }
   if (installments.length === 0 && totalCents > 0) {
     repaired.installmentsCreated.push(await createSingleInstallment(transaction, charge, figures, now));
-  } else if (openCents !== owedCents - paidCents) {
+  } else if (openCents !== owedCents - paidCents || allocatedCents !== paidCents) {
     await allocatePaidToInstallments(transaction, chargeId, paidCents, paidAt, now);
   }
   if (await alignCharge(transaction, charge, figures, now)) repaired.chargesUpdated.push(chargeId);

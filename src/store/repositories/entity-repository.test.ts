@@ -1,6 +1,7 @@
 import { openTestDatabase } from '@tests/support/local-database.ts';
 import { beforeEach, expect, it } from 'vitest';
 import type { Client } from '@/patients/model/client.ts';
+import { isDiskFull } from '@/platform/full-disk.ts';
 import { clientMapper } from '../mappers.ts';
 import { transactionOver } from '../transactions.ts';
 import { EntityRepository } from './entity-repository.ts';
@@ -52,6 +53,18 @@ it('leaves no trace of a transaction that fails at its last write', async () => 
 
   await expect(saving).rejects.toThrow();
   expect(await clients.count()).toBe(0);
+});
+
+it('says what to do when a save finds no room, and keeps the cause', async () => {
+  const full = new DOMException('The quota has been exceeded.', 'QuotaExceededError');
+  const saving = transactionOver('clients').run(async () => {
+    await clients.upsert(aClient('1'));
+    throw full;
+  });
+
+  const failure = await saving.catch((error: unknown) => error);
+  expect(failure).toMatchObject({ message: 'O aparelho está sem espaço. Libere espaço e salve de novo.' });
+  expect(isDiskFull(failure)).toBe(true);
 });
 
 it('tells a stored null from a key without a value', async () => {

@@ -2,6 +2,9 @@ import { isNonBlankText } from '@/lib/values.ts';
 import { localeNumberOr, textOr } from './stored-values.ts';
 import type { StoredRow, UpgradeTransaction } from './transaction.ts';
 
+/** A number beyond this was typed into the wrong field: written out, it would keep the database from ever opening. */
+const MOST_INSTALLMENTS = 999;
+
 /** Version 16: every charge gets its plan of installments. What was paid of several is allocated in version 22. */
 export async function addInstallments(transaction: UpgradeTransaction): Promise<void> {
   const now = new Date().toISOString();
@@ -21,7 +24,8 @@ function planInstallments(
   charge: StoredRow<'charges'>,
   now: string,
 ): StoredRow<'installments'>[] {
-  const count = Math.max(1, Math.floor(localeNumberOr(charge.installmentCount, 1)));
+  const stated = Math.floor(localeNumberOr(charge.installmentCount, 1));
+  const count = stated >= 1 && stated <= MOST_INSTALLMENTS ? stated : 1;
   const total = localeNumberOr(charge.totalAmount, 0);
   const share = Math.floor((total / count) * 100) / 100;
   const remainder = Math.round((total - share * count) * 100) / 100;

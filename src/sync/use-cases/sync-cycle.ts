@@ -8,6 +8,7 @@ import {
   createFinishedSyncProgress,
   createRunningSyncProgress,
 } from '@/sync/model/progress.ts';
+import type { ServerHealth } from '@/sync/model/server.ts';
 import type { PatchSyncState } from '@/sync/model/state-patch.ts';
 import type { CycleControl } from './cycle-control.ts';
 import type { SyncLeaderChannel } from './leader-lease.ts';
@@ -40,6 +41,7 @@ export interface SyncCycleDependencies {
   monitor: SyncMonitor;
   outbox: Pick<Stores['outbox'], 'listProcessable'>;
   resetBackoffForManualSync: () => Promise<unknown>;
+  getServerHealth: () => Promise<ServerHealth | null>;
   isOnline: () => boolean;
   hasDeviceKey: () => boolean;
   /** Null where no page exists: then there is nobody to share with. */
@@ -79,6 +81,8 @@ export class SyncCycle {
       });
       patchState({ healthError: '' });
       await monitor.refresh(patchState);
+      // After a start without a network nobody has asked the server yet how it is.
+      patchState({ health: await this.deps.getServerHealth() });
     } catch (error) {
       if (!control.isOver) await this.reportFailure(patchState, trigger, total, error);
       throw error;

@@ -58,6 +58,7 @@ function createPage(steps: Partial<SyncCycleSteps> = {}, tabId?: string) {
     monitor,
     outbox: { listProcessable: async () => [] },
     resetBackoffForManualSync: async () => log.push('reset'),
+    getServerHealth: async () => ({ status: 'ok' }),
     isOnline,
     hasDeviceKey,
     leader,
@@ -126,7 +127,7 @@ it('fails for the caller when only the held cycle fails', async () => {
   expect(page.state.healthError).toBe('HTTP 503 em /sync/push');
 
   await page.sync();
-  expect(page.state.healthError).toBe('');
+  expect(page.state).toMatchObject({ healthError: '', health: { status: 'ok' } });
 });
 
 it('pushes in the same cycle what the uploads changed in their records', async () => {

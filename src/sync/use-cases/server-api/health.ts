@@ -6,12 +6,21 @@ import { requestSyncApi } from './request.ts';
 export const D1_MAX_ATTACHMENT_BYTES = 2_000_000;
 export const R2_MAX_ATTACHMENT_BYTES = 10_485_760;
 
-let attachmentLimitsCache: AttachmentBackendLimits | null = null;
+let lastHealth: ServerHealth | null = null;
 
 export async function fetchServerHealth(): Promise<ServerHealth> {
-  const health = readServerHealth(await requestSyncApi('/health'));
-  attachmentLimitsCache = normalizeAttachmentLimits(health);
-  return health;
+  lastHealth = readServerHealth(await requestSyncApi('/health'));
+  return lastHealth;
+}
+
+/** What the server last said of itself. It is asked only as long as it hasn't answered. */
+export async function getServerHealth(): Promise<ServerHealth | null> {
+  if (lastHealth === null) {
+    await fetchServerHealth().catch((error: unknown) =>
+      logger.module('server-api').warn('Estado do servidor indisponível: ele não respondeu.', { error }),
+    );
+  }
+  return lastHealth;
 }
 
 /**
@@ -19,14 +28,8 @@ export async function fetchServerHealth(): Promise<ServerHealth> {
  * good files fail for ever after a single lost health check.
  */
 export async function getAttachmentBackendLimits(): Promise<AttachmentBackendLimits | null> {
-  if (attachmentLimitsCache === null) {
-    await fetchServerHealth().catch((error: unknown) =>
-      logger
-        .module('server-api')
-        .warn('Limites de anexos indisponíveis: o servidor não respondeu.', { error }),
-    );
-  }
-  return attachmentLimitsCache;
+  const health = await getServerHealth();
+  return health && normalizeAttachmentLimits(health);
 }
 
 export function normalizeAttachmentLimits(health: ServerHealth): AttachmentBackendLimits {

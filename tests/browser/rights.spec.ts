@@ -1,0 +1,103 @@
+import { type Browser, expect, type Locator, type Page, test } from '@playwright/test';
+import { openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+
+async function openUsers(page: Page): Promise<void> {
+  // Asked before the first change, and again after some minutes.
+  const question = page.getByRole('dialog', { name: 'Confirmar identidade' });
+  await page.addLocatorHandler(question, async () => {
+    await question.getByLabel('Senha').fill(PASSWORD);
+    await page.keyboard.press('Enter');
+  });
+  await page.goto('/#usuarios');
+  await expect(page.getByRole('heading', { name: 'Workspace de usuários' })).toBeVisible();
+}
+
+function press(root: Page | Locator, name: string): Promise<void> {
+  return root.getByRole('button', { name, exact: true }).click();
+}
+
+async function createUser(page: Page, name: string, login: string, profile: string): Promise<void> {
+  await press(page, 'Novo usuário');
+  await page.getByLabel('Nome completo').fill(name);
+  await page.getByLabel('Login (e-mail)').fill(login);
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Senha inicial').fill(PASSWORD);
+  await page.getByRole('dialog').getByLabel('Perfil').selectOption(profile);
+  await press(page, 'Salvar usuário');
+  await expect(page.getByText('Usuário criado com sucesso.')).toBeVisible();
+}
+
+async function openForm(page: Page, name: string): Promise<void> {
+  await press(page, `Abrir ${name}`);
+  await press(page, 'Editar cadastro');
+}
+
+async function saveForm(page: Page): Promise<void> {
+  await press(page, 'Salvar usuário');
+  await expect(page.getByText('Usuário atualizado com sucesso.')).toBeVisible();
+}
+
+async function dismiss(page: Page, name: string): Promise<void> {
+  await press(page, `Abrir ${name}`);
+  await press(page, 'Inativar usuário');
+  await press(page.getByRole('alertdialog').or(page.getByRole('dialog')), 'Inativar');
+  await expect(page.getByText('Usuário inativado com sucesso.')).toBeVisible();
+}
+
+function rowOf(page: Page, name: string): Locator {
+  return page.getByRole('table', { name: 'Usuários' }).getByRole('row').filter({ hasText: name });
+}
+
+/** Ana, the master, at the office; Carlos, an administrator, at the stable; and Bia. */
+async function openClinic(browser: Browser) {
+  const office = await openDevice(browser);
+  const ana = await registerClinic(office);
+  const [bia, carlos] = [ana.replace('ana', 'bia'), ana.replace('ana', 'carlos')];
+  await openUsers(office);
+  await createUser(office, 'Carlos Lima', carlos, 'Administrador');
+  await createUser(office, 'Bia Souza', bia, 'Usuário');
+  const stable = await openDevice(browser);
+  await signIn(stable, carlos);
+  await openUsers(stable);
+  await expect(rowOf(stable, 'Bia Souza')).toBeVisible();
+  return { office, stable, carlos };
+}
+
+test('no later edit gives anybody back what was taken away', async ({ browser }) => {
+  const { office, stable, carlos } = await openClinic(browser);
+
+  // A form that was opened before the dismissal, and saved after it.
+  await openForm(stable, 'Bia Souza');
+  await dismiss(office, 'Bia Souza');
+  await stable.getByLabel('Nome completo').fill('Beatriz Souza');
+  await saveForm(stable);
+
+  // Demoted, and online before the next sync.
+  await openForm(office, 'Carlos Lima');
+  await press(office, '2. Acesso');
+  await office.getByRole('dialog').getByLabel('Perfil').selectOption('Usuário');
+  await saveForm(office);
+  await openForm(stable, 'Carlos Lima');
+  await stable.getByLabel('Nome completo').fill('Carlos Reis');
+  await saveForm(stable);
+  for (const page of [office, stable]) {
+    await synchronize(page);
+    await expect(rowOf(page, 'Beatriz Souza')).toContainText('Inativo');
+    await expect(rowOf(page, 'Carlos Reis')).toContainText('Usuário');
+  }
+
+  // Dismissed while at work without a network.
+  await stable.context().setOffline(true);
+  await dismiss(office, 'Carlos Reis');
+  await openForm(stable, 'Beatriz Souza');
+  await stable.getByLabel('Nome completo').fill('Bia Souza');
+  await saveForm(stable);
+  await stable.context().setOffline(false);
+  await expect(stable.getByRole('heading', { name: 'Acesse sua conta' })).toBeVisible({ timeout: 20_000 });
+  await stable.getByLabel('Usuário (e-mail)').fill(carlos);
+  await stable.getByLabel('Senha', { exact: true }).fill(PASSWORD);
+  await stable.keyboard.press('Enter');
+  await expect(stable.getByText('Usuário inativo.')).toBeVisible();
+  await synchronize(office);
+  for (const name of ['Bia Souza', 'Carlos Reis']) await expect(rowOf(office, name)).toContainText('Inativo');
+});
