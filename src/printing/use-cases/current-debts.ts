@@ -1,5 +1,5 @@
+import { distributeAcrossEncounters } from '@/encounters/domain/model/batch-allocation.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import { distributeReceivedAcrossEncounters } from '@/encounters/domain/model/received-shares.ts';
 import { OPEN_ENCOUNTER_STATUSES } from '@/encounters/domain/model/status.ts';
 import { findRedundantEncounterCharges } from '@/finance/model/receivables.ts';
 import { isOneOf } from '@/lib/values.ts';
@@ -67,9 +67,7 @@ export class CurrentDebts {
 }
 
 function shareDebt(visits: readonly Encounter[], openAmount: number): Map<string, number> {
-  const totals = visits.map(({ id, financialSnapshot }) => ({
-    id,
-    total: financialSnapshot?.totalAmount ?? 0,
-  }));
-  return distributeReceivedAcrossEncounters(totals, openAmount);
+  const totals = visits.map(({ financialSnapshot }) => financialSnapshot?.totalAmount ?? 0);
+  const shares = distributeAcrossEncounters(openAmount, totals);
+  return new Map(visits.map(({ id }, index) => [id, shares[index] ?? 0]));
 }

@@ -2,6 +2,7 @@ import { Layers } from 'lucide-react';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
 import { formatCurrencyBRL, formatDateBR, pluralize } from '@/lib/formats.ts';
+import { BatchReportButton } from '@/printing/widgets/batch-report-button.tsx';
 import {
   Badge,
   Button,
@@ -37,12 +38,15 @@ export function BatchClosingModuleScreen() {
       />
       <BatchFigures closing={closing} />
       {closing.lastClosed && (
-        <p role="status">
-          <Badge tone="success">
-            {pluralize(closing.lastClosed.closedCount, 'atendimento fechado', 'atendimentos fechados')} com
-            sucesso.
-          </Badge>
-        </p>
+        <div className="batch-closed">
+          <p role="status">
+            <Badge tone="success">
+              {pluralize(closing.lastClosed.closedCount, 'atendimento fechado', 'atendimentos fechados')} com
+              sucesso.
+            </Badge>
+          </p>
+          <BatchReportButton batchCloseId={closing.lastClosed.batchCloseId} />
+        </div>
       )}
       <BatchFilters closing={closing} />
       <Section
