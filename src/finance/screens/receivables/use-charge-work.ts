@@ -3,7 +3,7 @@ import { useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
-import { batchDossierPrinting, financeiroUseCases } from '@/container/index.ts';
+import { financeiroUseCases } from '@/container/index.ts';
 import { isSettlementBlocked, type ReceivableDetail } from '@/finance/model/receivable-detail.ts';
 import { type Payment, sumCreditsFromCharge } from '@/finance/model/receivables.ts';
 import { can } from '@/identity/model/permission-checks.ts';
@@ -11,6 +11,7 @@ import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { isNativePlatform } from '@/platform/native/bridge.ts';
 import { openPrintWindow } from '@/platform/printing.ts';
+import { useBatchReport } from '@/printing/widgets/use-batch-report.ts';
 import { showToast } from '@/ui/index.ts';
 
 const RECEIPT_WINDOW = 'width=820,height=680,scrollbars=yes';
@@ -32,6 +33,7 @@ export function useChargeWork() {
   const { user } = useCurrentUser();
   const requireStepUp = useStepUp();
   const confirmation = useConfirmation();
+  const batchReport = useBatchReport(PRINT_FAILED);
   const [open, setOpen] = useState<OpenCharge | null>(null);
   const [isApplyingCredit, setIsApplyingCredit] = useState(false);
   const chargeId = open?.chargeId;
@@ -146,15 +148,7 @@ export function useChargeWork() {
     printReceipt: (detail: ReceivableDetail) =>
       printReceipt(detail, sumCreditsFromCharge(detail.clientCredits, detail.charge.id)),
     printOfferedReceipt: (detail: ReceivableDetail) => printReceipt(detail, 0),
-    async printDossier(batchCloseId: string) {
-      const printedBy = user
-        ? { fullName: user.fullName, crmv: user.crmv || null, signature: user.signature }
-        : undefined;
-      await attempt(async () => {
-        await batchDossierPrinting.orchestrateBatchCloseDossierPrint({ batchCloseId, printedBy });
-        return {};
-      }, PRINT_FAILED);
-    },
+    printDossier: batchReport.print,
   };
 }
 
