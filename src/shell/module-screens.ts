@@ -5,7 +5,6 @@ import type { RouteKey } from '@/app/modules.ts';
 const MODULES_UNDER_CONSTRUCTION = [
   'dashboard',
   'atendimentos',
-  'internacao',
   'relatorios',
   'fornecedores',
   'compras',
@@ -25,6 +24,8 @@ export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> =
   clientes: async () => (await import('@/patients/screens/clients/clients-screen.tsx')).ClientsModuleScreen,
   agenda: async () => (await import('@/clinical/screens/agenda/agenda-screen.tsx')).AgendaModuleScreen,
   animais: async () => (await import('@/patients/screens/animals/animals-screen.tsx')).AnimalsModuleScreen,
+  internacao: async () =>
+    (await import('@/clinical/screens/hospital/hospital-screen.tsx')).InternacaoModuleScreen,
   reproducao: async () =>
     (await import('@/clinical/screens/reproduction/reproduction-screen.tsx')).ReproducaoModuleScreen,
   'batch-closing': async () =>

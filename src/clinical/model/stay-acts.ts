@@ -60,16 +60,17 @@ export function withTask(stay: Hospitalization, details: TaskDetails): Hospitali
   return { ...stay, treatmentTasks: [...stay.treatmentTasks, task] };
 }
 
-export function withTaskDetails(
+/** `edit` gives the details from the task as it is stored. */
+export function withTaskEdited(
   stay: Hospitalization,
   taskId: string,
-  details: TaskDetails,
+  edit: (task: TreatmentTask) => TaskDetails,
 ): Hospitalization {
   return changeTask(stay, taskId, (task) => {
     if (task.status === 'completed') refuse('Tarefa já administrada não pode ser editada.');
     const { id, status, createdAt, completedAt, completedBy, completionNote } = task;
     return {
-      ...readTaskDetails(details),
+      ...readTaskDetails(edit(task)),
       ...presentFields({ completedAt, completedBy, completionNote }),
       id,
       status,

@@ -2,7 +2,7 @@ import { compareCodeUnits } from '@/lib/sorting.ts';
 import { codeOr, textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, isOneOf, storedFields } from '@/lib/values.ts';
 
-const TASK_TYPE_LABELS = {
+export const TASK_TYPE_LABELS = {
   medication: 'Medicação',
   vitals: 'Sinais vitais',
   fluid: 'Fluidoterapia',

@@ -21,3 +21,13 @@ export function findUnreadableNumbers<Form extends object>(
   }
   return errors;
 }
+
+/** For numbers without which the rest means something else: empty fields too are refused. */
+export function requireNumbers<Form extends object>(form: Form, labels: NumberLabels<Form>): FieldErrors {
+  const errors: Record<string, string> = {};
+  for (const field in labels) {
+    if (!((parseLocaleDecimal(form[field]) ?? 0) > 0))
+      errors[field] = `${labels[field]}: informe só o número.`;
+  }
+  return errors;
+}

@@ -33,7 +33,7 @@ export interface Bed {
   status: BedStatus;
 }
 
-const WARD_TYPE_LABELS: Record<WardType, string> = {
+export const WARD_TYPE_LABELS: Record<WardType, string> = {
   hospital: 'Hospital / Internação',
   icu: 'UTI / Monitoramento intensivo',
   isolation: 'Isolamento',

@@ -12,6 +12,7 @@ import {
   type HospitalizationNote,
   hospitalizationRowKey,
   normalizeHospitalizationList,
+  type TreatmentTask,
 } from '../model/hospitalization.ts';
 import {
   buildStay,
@@ -24,7 +25,7 @@ import {
   withTask,
   withTaskCancelled,
   withTaskCompleted,
-  withTaskDetails,
+  withTaskEdited,
 } from '../model/stay-acts.ts';
 
 interface HospitalizationsDependencies {
@@ -90,10 +91,12 @@ export class Hospitalizations {
     });
   }
 
-  updateTask(id: string, taskId: string, details: TaskDetails) {
+  /** `edit` gives the details from the task as it is stored by then. */
+  updateTask(id: string, taskId: string, edit: (task: TreatmentTask) => TaskDetails) {
     return this.inTransaction(async () => {
-      const stay = await this.change(id, (stored) => withTaskDetails(stored, taskId, details));
-      await this.audit(stay, 'internacao.task.updated', { taskId, title: details.title.trim() });
+      const stay = await this.change(id, (stored) => withTaskEdited(stored, taskId, edit));
+      const title = stay.treatmentTasks.find((task) => task.id === taskId)?.title;
+      await this.audit(stay, 'internacao.task.updated', { taskId, title });
       return stay;
     });
   }

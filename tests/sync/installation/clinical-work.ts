@@ -21,7 +21,7 @@ export function workOnStays({ hospitalizations }: FoundationContainer): Work {
     const stay = await hospitalizations.getById(id);
     const open = stay?.treatmentTasks.find(({ status }) => status === 'scheduled') ?? stay?.treatmentTasks[0];
     if (!open) return null;
-    if (variety < 0.8) await hospitalizations.updateTask(id, open.id, aDose(open.title));
+    if (variety < 0.8) await hospitalizations.updateTask(id, open.id, ({ title }) => aDose(title));
     if (variety < 0.85) await hospitalizations.cancelTask(id, open.id);
     if (variety < 0.85) return null;
     return entryOf(

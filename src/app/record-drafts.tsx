@@ -1,0 +1,95 @@
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { asPlainObject, type PlainObject } from '@/lib/values.ts';
+import { useFormLeftBehind, useKeptForm } from './kept-form.ts';
+import { type RecordForm, useRecordForm } from './record-form.ts';
+
+/** By record, then by form. */
+type Typed = Readonly<Record<string, PlainObject>>;
+
+/**
+ * What is half typed in the forms of several records, of which one shows at a time: whoever looks at another patient
+ * finds the first one's note as it was.
+ */
+export class RecordDrafts {
+  private typed: Typed = {};
+  private readonly listeners = new Set<() => void>();
+  private readonly onTyped: (id: string) => void;
+
+  constructor(onTyped: (id: string) => void) {
+    this.onTyped = onTyped;
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  };
+
+  readonly readAll = (): Typed => this.typed;
+
+  read(id: string, form: string): unknown {
+    return this.typed[id]?.[form];
+  }
+
+  /** Null once nothing would be lost. */
+  keep(id: string, form: string, changes: object | null): void {
+    if (!changes && !this.read(id, form)) return;
+    const { [form]: _before, ...others } = this.typed[id] ?? {};
+    const { [id]: _record, ...rest } = this.typed;
+    const kept = changes ? { ...others, [form]: changes } : others;
+    this.replace(Object.keys(kept).length > 0 ? { ...rest, [id]: kept } : rest);
+    if (changes) this.onTyped(id);
+  }
+
+  /** Gives the records that it concerns. */
+  restore(typed: unknown): string[] {
+    const records = Object.entries(asPlainObject(typed)).map(([id, forms]) => [id, asPlainObject(forms)]);
+    this.replace({ ...this.typed, ...Object.fromEntries(records) });
+    return Object.keys(asPlainObject(typed));
+  }
+
+  private replace(typed: Typed): void {
+    this.typed = typed;
+    for (const listener of this.listeners) listener();
+  }
+}
+
+interface KeptDraftsProps {
+  drafts: RecordDrafts;
+  /** Under which they outlast the page: "stays". */
+  name: string;
+  /** What was left behind is back: its forms have to begin anew. */
+  onRestored: (ids: readonly string[]) => void;
+}
+
+const nowhere = async () => undefined;
+
+/** Has the drafts survive the end of the page. A component of its own: each letter typed draws nothing else anew. */
+export function KeptDrafts({ drafts, name, onRestored }: KeptDraftsProps) {
+  const typed = useSyncExternalStore(drafts.subscribe, drafts.readAll);
+  useKeptForm(name, { changes: typed });
+  useFormLeftBehind(name, nowhere, (_record, left) => onRestored(drafts.restore(left)));
+  return null;
+}
+
+interface DraftedFormOptions<Form> {
+  id: string;
+  /** Of the form within its record: "note". */
+  name: string;
+  createForm: () => Form;
+  staysOpen?: boolean;
+}
+
+/** A form that finds what was typed into it before another record took its place. */
+export function useDraftedForm<Form extends object>(
+  drafts: RecordDrafts,
+  { id, name, createForm, staysOpen = false }: DraftedFormOptions<Form>,
+): RecordForm<Form> {
+  const [typed] = useState(() => drafts.read(id, name));
+  const form = useRecordForm({ createForm, typed, staysOpen });
+  const { changes, hasChanges } = form;
+  useEffect(
+    () => drafts.keep(id, name, hasChanges ? changes : null),
+    [drafts, id, name, changes, hasChanges],
+  );
+  return form;
+}

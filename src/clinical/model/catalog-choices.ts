@@ -1,0 +1,61 @@
+import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
+import type { Product } from '@/catalog/model/types.ts';
+import { roundMoney } from '@/lib/money.ts';
+
+export const CATALOG_KIND_LABELS = { product: 'Produto', service: 'Serviço', exam: 'Exame' } as const;
+
+/** What a treatment task can bill. */
+export interface CatalogChoice {
+  kind: keyof typeof CATALOG_KIND_LABELS;
+  id: string;
+  name: string;
+  /** In which it is counted; empty for services and exams. */
+  unit: string;
+  /** Of one such unit. */
+  unitPrice: number;
+}
+
+interface CatalogLists {
+  products: readonly Product[];
+  services: readonly ServiceRecord[];
+  exams: readonly Exam[];
+}
+
+const MAX_RESULTS = 8;
+
+export function listCatalogChoices({ products, services, exams }: CatalogLists): CatalogChoice[] {
+  const isActive = ({ status }: { status: string }) => status === 'ATIVO';
+  return [
+    ...products.filter(isActive).map((product) => ({
+      kind: 'product' as const,
+      id: product.id,
+      name: product.name,
+      unit: product.stockUnit,
+      unitPrice: priceOfStockUnit(product),
+    })),
+    ...[
+      { kind: 'service' as const, records: services },
+      { kind: 'exam' as const, records: exams },
+    ].flatMap(({ kind, records }) =>
+      records
+        .filter(isActive)
+        .map(({ id, name, salePrice }) => ({ kind, id, name, unit: '', unitPrice: salePrice })),
+    ),
+  ];
+}
+
+export function findCatalogChoices(choices: readonly CatalogChoice[], search: string): CatalogChoice[] {
+  const text = search.trim().toLowerCase();
+  if (text === '') return [];
+  return choices.filter(({ name }) => name.toLowerCase().includes(text)).slice(0, MAX_RESULTS);
+}
+
+/** `salePrice` is that of the unit that is sold by default: of a bottle's millilitres, it would give one for all. */
+function priceOfStockUnit({ salePrice, saleUnits }: Pick<Product, 'salePrice' | 'saleUnits'>): number {
+  const sold = saleUnits.find(({ isDefault }) => isDefault);
+  if (!sold || sold.conversionFactorToBase === 1) return salePrice;
+  const whole = saleUnits.find(
+    ({ active, conversionFactorToBase }) => active && conversionFactorToBase === 1,
+  );
+  return whole?.price ?? roundMoney(sold.price * sold.conversionFactorToBase);
+}

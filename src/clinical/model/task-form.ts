@@ -1,0 +1,184 @@
+import { refuseErrors } from '@/lib/refusal.ts';
+import { parseLocaleDecimal } from '@/lib/values.ts';
+import type { CatalogChoice } from './catalog-choices.ts';
+import { toLocalDateTime } from './form-times.ts';
+import {
+  buildDoseSchedule,
+  type DoseFrequency,
+  doseIntervalHours,
+  type TreatmentTask,
+  type TreatmentTaskType,
+} from './hospitalization.ts';
+import { showDateTime } from './shown-dates.ts';
+import type { TaskDetails } from './stay-acts.ts';
+import { findUnreadableNumbers, requireNumbers } from './typed-numbers.ts';
+
+/** Types for which a medicine or another item of the catalog is chosen. */
+const TYPES_WITH_ITEM: readonly TreatmentTaskType[] = ['medication', 'fluid', 'diet', 'procedure'];
+const TYPES_WITH_DOSE: readonly TreatmentTaskType[] = ['medication', 'fluid'];
+
+const SIGNS_INSTRUCTIONS = 'Registrar temperatura, frequência cardíaca e frequência respiratória.';
+
+export type TaskForm = ReturnType<typeof createTaskForm>;
+
+/** A task of the treatment plan as it is typed; times are local. */
+export function createTaskForm() {
+  const nextHour = new Date();
+  nextHour.setHours(nextHour.getHours() + 1, 0, 0, 0);
+  return {
+    type: 'vitals' as TreatmentTaskType,
+    title: 'Checar sinais vitais',
+    instructions: SIGNS_INSTRUCTIONS,
+    dueAt: toLocalDateTime(nextHour),
+    assignedTo: '',
+    billable: false,
+    inventoryTracked: false,
+    catalogKind: '' as CatalogChoice['kind'] | '',
+    catalogItemId: '',
+    catalogItemName: '',
+    quantity: '1',
+    unit: '',
+    /** Of the chosen item; never typed. */
+    unitPrice: '',
+    doseText: '',
+    route: '',
+    frequency: 'once' as DoseFrequency,
+    customIntervalHours: '8',
+    durationDays: '3',
+  };
+}
+
+export function taskToForm(task: TreatmentTask): TaskForm {
+  const { productId, serviceId, examId, quantity = 1, unitPrice, unit, doseText, route } = task;
+  const catalogItemId = productId ?? serviceId ?? examId ?? '';
+  return {
+    ...createTaskForm(),
+    type: task.type,
+    title: task.title,
+    instructions: task.instructions,
+    dueAt: toLocalDateTime(new Date(task.dueAt)),
+    assignedTo: task.assignedTo,
+    billable: task.billable,
+    inventoryTracked: task.inventoryTracked,
+    catalogKind: productId ? 'product' : serviceId ? 'service' : examId ? 'exam' : '',
+    catalogItemId,
+    catalogItemName: catalogItemId && task.title,
+    quantity: String(quantity).replace('.', ','),
+    unitPrice: unitPrice === undefined ? '' : String(unitPrice),
+    unit: unit ?? '',
+    doseText: doseText ?? '',
+    route: route ?? '',
+  };
+}
+
+export function asksForItem({ type }: Pick<TaskForm, 'type'>): boolean {
+  return TYPES_WITH_ITEM.includes(type);
+}
+
+export function asksForDose({ type }: Pick<TaskForm, 'type'>): boolean {
+  return TYPES_WITH_DOSE.includes(type);
+}
+
+export function pickItem(
+  { instructions }: TaskForm,
+  { kind, id, name, unit, unitPrice }: CatalogChoice,
+): Partial<TaskForm> {
+  return {
+    // Those that the form began with are for taking signs, not for a medicine.
+    instructions: instructions === SIGNS_INSTRUCTIONS ? '' : instructions,
+    catalogKind: kind,
+    catalogItemId: id,
+    catalogItemName: name,
+    title: name,
+    unit,
+    unitPrice: unitPrice ? String(unitPrice) : '',
+    billable: true,
+    inventoryTracked: kind === 'product',
+  };
+}
+
+export const NO_ITEM = {
+  catalogKind: '',
+  catalogItemId: '',
+  catalogItemName: '',
+  unit: '',
+  unitPrice: '',
+} as const satisfies Partial<TaskForm>;
+
+/** Refuses what can't be read: a dose that is left out, or billed as one, harms somebody. */
+export function readTask(form: TaskForm): TaskDetails {
+  const dueAt = new Date(form.dueAt);
+  refuseErrors({
+    ...(!form.title.trim() && { title: 'Informe o título da tarefa.' }),
+    ...(Number.isNaN(dueAt.getTime()) && { dueAt: 'Data/hora da tarefa inválida.' }),
+    ...findUnreadableNumbers(form, { quantity: 'Quantidade' }),
+  });
+  const { catalogKind, catalogItemId } = form;
+  return {
+    type: form.type,
+    title: form.title,
+    instructions: form.instructions,
+    dueAt: dueAt.toISOString(),
+    assignedTo: form.assignedTo,
+    billable: form.billable,
+    inventoryTracked: form.inventoryTracked,
+    route: form.route,
+    doseText: form.doseText,
+    productId: catalogKind === 'product' ? catalogItemId : undefined,
+    serviceId: catalogKind === 'service' ? catalogItemId : undefined,
+    examId: catalogKind === 'exam' ? catalogItemId : undefined,
+    quantity: parseLocaleDecimal(form.quantity) ?? undefined,
+    unit: form.unit,
+    unitPrice: parseLocaleDecimal(form.unitPrice) ?? undefined,
+  };
+}
+
+/** The tasks of a prescription, one for each dose. */
+export function readPrescription(form: TaskForm): TaskDetails[] {
+  const task = readTask(form);
+  const { frequency } = form;
+  if (frequency !== 'once') {
+    refuseErrors({
+      ...requireNumbers(form, { durationDays: 'Duração (dias)' }),
+      ...(frequency === 'custom' && requireNumbers(form, { customIntervalHours: 'Intervalo (horas)' })),
+    });
+  }
+  return planDoses(form).times.map((dueAt) => ({ ...task, dueAt }));
+}
+
+export interface PlannedDoses {
+  times: readonly string[];
+  /** What to add when the plan ends before the prescription does. */
+  warning: string;
+}
+
+export function planDoses({ dueAt, frequency, durationDays, customIntervalHours }: TaskForm): PlannedDoses {
+  const start = new Date(dueAt);
+  if (Number.isNaN(start.getTime())) return { times: [], warning: '' };
+  const [days, interval] = [parseLocaleDecimal(durationDays), parseLocaleDecimal(customIntervalHours)];
+  const times = buildDoseSchedule(start.toISOString(), frequency, days, interval);
+  const prescribed = Math.round(((days ?? 1) * 24) / doseIntervalHours(frequency, interval));
+  const isCut = prescribed > times.length;
+  return {
+    times,
+    warning: isCut ? ` Atenção: a última aplicação é em ${showDateTime(times.at(-1))}.` : '',
+  };
+}
+
+/** For the message about saved tasks. */
+export function describeSavedTasks(form: TaskForm, tasks: readonly TaskDetails[]): string {
+  const [task] = tasks;
+  const saved =
+    tasks.length > 1
+      ? `${tasks.length} aplicações geradas (prescrição ${form.frequency}).`
+      : 'Tarefa terapêutica registrada.';
+  return `${saved}${planDoses(form).warning}${task ? warnOfMissingPrice(task) : ''}`;
+}
+
+/** Ticked as billable without a price, it would be on no bill, and nobody would notice. */
+export function warnOfMissingPrice({
+  billable,
+  unitPrice,
+}: Pick<TaskDetails, 'billable' | 'unitPrice'>): string {
+  return billable && unitPrice === undefined ? ' Atenção: tarefa sem preço — não será cobrada.' : '';
+}

@@ -1,0 +1,82 @@
+import { useMemo, useState } from 'react';
+import { TextField } from '@/app/fields/text-field.tsx';
+import { useLiveRecords } from '@/app/live-records.ts';
+import type { RecordForm } from '@/app/record-form.ts';
+import { EXAMS, PRODUCTS, SERVICES } from '@/catalog/widgets/live-catalog.ts';
+import {
+  CATALOG_KIND_LABELS,
+  findCatalogChoices,
+  listCatalogChoices,
+} from '@/clinical/model/catalog-choices.ts';
+import { NO_ITEM, pickItem, type TaskForm } from '@/clinical/model/task-form.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import { Button, InlineEmptyState } from '@/ui/index.ts';
+
+const NONE: readonly never[] = [];
+
+/** The medicine or other item that a task gives and bills. */
+export function CatalogPicker({ form }: { form: RecordForm<TaskForm> }) {
+  const { catalogKind, catalogItemId, catalogItemName, unit, unitPrice } = form.form;
+  if (!catalogItemId) return <CatalogSearch form={form} />;
+  const details = [
+    catalogKind && CATALOG_KIND_LABELS[catalogKind],
+    unit,
+    unitPrice && formatCurrencyBRL(Number(unitPrice)),
+  ];
+  return (
+    <>
+      <div className="catalog-item">
+        <span className="erp-field__label">Medicamento / item</span>
+        <b>{catalogItemName}</b>
+        <span>{details.filter(isNonBlankText).join(' · ')}</span>
+        <Button size="sm" tone="ghost" onClick={() => form.update(NO_ITEM)}>
+          Trocar item
+        </Button>
+      </div>
+      <TextField
+        {...form.field('quantity')}
+        className="c6"
+        label={`Quantidade${unit && ` (${unit})`} por aplicação`}
+        inputMode="decimal"
+      />
+    </>
+  );
+}
+
+function CatalogSearch({ form }: { form: RecordForm<TaskForm> }) {
+  const products = useLiveRecords(PRODUCTS).records ?? NONE;
+  const services = useLiveRecords(SERVICES).records ?? NONE;
+  const exams = useLiveRecords(EXAMS).records ?? NONE;
+  const choices = useMemo(
+    () => listCatalogChoices({ products, services, exams }),
+    [products, services, exams],
+  );
+  const [search, setSearch] = useState('');
+  const found = findCatalogChoices(choices, search);
+  return (
+    <div className="catalog-search">
+      <TextField
+        label="Medicamento / item (catálogo)"
+        placeholder="buscar produto, serviço ou exame…"
+        autoComplete="off"
+        value={search}
+        onChange={setSearch}
+      />
+      {found.map((choice) => (
+        <Button
+          key={choice.id}
+          tone="ghost"
+          fullWidth
+          onClick={() => form.update((task) => pickItem(task, choice))}
+        >
+          <b>{choice.name}</b> {CATALOG_KIND_LABELS[choice.kind]}
+          {choice.unitPrice > 0 && ` · ${formatCurrencyBRL(choice.unitPrice)}`}
+        </Button>
+      ))}
+      {search.trim() !== '' && found.length === 0 && (
+        <InlineEmptyState>Nenhum item encontrado no catálogo.</InlineEmptyState>
+      )}
+    </div>
+  );
+}

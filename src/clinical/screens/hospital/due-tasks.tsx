@@ -1,0 +1,127 @@
+import {
+  type Hospitalization,
+  isActiveHospitalization,
+  listTasksDueWithin,
+  resolveTaskStatus,
+  type TreatmentTask,
+  treatmentTaskStatusLabel,
+  treatmentTaskTypeLabel,
+} from '@/clinical/model/hospitalization.ts';
+import { showDate, showTime } from '@/clinical/model/shown-dates.ts';
+import { Button, InlineEmptyState, joinClassNames, StatusMark, ToneMark, toneClass } from '@/ui/index.ts';
+import { taskTone } from './stay-tones.ts';
+import type { HospitalState } from './use-hospital-state.ts';
+
+export interface TasksProps {
+  screen: HospitalState;
+  stay: Hospitalization;
+  /** The task whose signs are being taken. */
+  linkedTaskId: string | undefined;
+  onCarryOut: (task: TreatmentTask) => unknown;
+}
+
+const HOUR_MS = 3_600_000;
+
+/** What is open for the next 24 hours, with all that is overdue. */
+export function DueTasks({ screen, stay, linkedTaskId, onCarryOut }: TasksProps) {
+  const { now } = screen;
+  const due = listTasksDueWithin(stay, now);
+  return (
+    <section>
+      <h3>Mapa de execução (próximas 24h)</h3>
+      {due.length === 0 && (
+        <InlineEmptyState>Nenhuma tarefa pendente nas próximas 24 horas.</InlineEmptyState>
+      )}
+      {due.length > 0 && <DayAxis tasks={due} now={now} />}
+      <ul>
+        {due.map((task) => {
+          const status = shownStatus(stay, task, now);
+          return (
+            <li key={task.id} className={joinClassNames('due-task', task.id === linkedTaskId && 'is-linked')}>
+              <time dateTime={task.dueAt}>
+                {showTime(task.dueAt)}
+                <small>{showDate(task.dueAt)}</small>
+              </time>
+              <div className="task-text">
+                <b>
+                  {treatmentTaskTypeLabel(task.type)} — {task.title}
+                </b>
+                <span>
+                  <StatusMark tone={taskTone(status)}>{treatmentTaskStatusLabel(status)}</StatusMark>{' '}
+                  {task.assignedTo || 'sem responsável'}
+                </span>
+              </div>
+              <TaskButton screen={screen} task={task} onCarryOut={onCarryOut} />
+            </li>
+          );
+        })}
+      </ul>
+    </section>
+  );
+}
+
+/** In a stay that has ended nothing is late any more. */
+export function shownStatus(stay: Hospitalization, task: TreatmentTask, now: string) {
+  const status = resolveTaskStatus(task, now);
+  return status === 'delayed' && !isActiveHospitalization(stay) ? 'scheduled' : status;
+}
+
+interface TaskButtonProps extends Pick<TasksProps, 'screen' | 'onCarryOut'> {
+  task: TreatmentTask;
+  isQuiet?: boolean;
+}
+
+export function TaskButton({ screen, task, onCarryOut, isQuiet }: TaskButtonProps) {
+  const label = task.type === 'vitals' ? 'Preencher sinais' : 'Concluir';
+  return (
+    <Button
+      size="sm"
+      tone={isQuiet ? 'ghost' : 'secondary'}
+      className="task-button"
+      disabled={!screen.canExecute}
+      title={screen.canExecute ? undefined : 'Sem permissão para concluir tarefa clínica.'}
+      aria-label={`${label}: ${task.title}, ${showTime(task.dueAt)}`}
+      onClick={() => onCarryOut(task)}
+    >
+      {label}
+    </Button>
+  );
+}
+
+/** The coming day as a line: decoration, since the list gives every time. */
+function DayAxis({ tasks, now }: { tasks: readonly TreatmentTask[]; now: string }) {
+  const start = Date.parse(now);
+  const nowAt = 10;
+  const place = (time: number) =>
+    `${Math.max(4, nowAt + ((time - start) / (24 * HOUR_MS)) * (100 - nowAt))}%`;
+  const hours = [6, 12, 18].map((hour) => {
+    const tick = new Date(start + hour * HOUR_MS);
+    tick.setMinutes(0, 0, 0);
+    return tick;
+  });
+  return (
+    <div className="day-axis" aria-hidden="true">
+      <i className="day-axis__now" style={{ left: `${nowAt}%` }} />
+      <span className="day-axis__hour is-now" style={{ left: `${nowAt}%` }}>
+        {showTime(now)}
+      </span>
+      {hours.map((hour) => (
+        <span key={hour.getTime()} className="day-axis__hour" style={{ left: place(hour.getTime()) }}>
+          {showTime(hour.toISOString())}
+        </span>
+      ))}
+      {tasks.map((task) => {
+        const tone = taskTone(resolveTaskStatus(task, now));
+        return (
+          <b
+            key={task.id}
+            className={joinClassNames('day-axis__mark', toneClass(tone))}
+            style={{ left: place(Date.parse(task.dueAt) || start) }}
+          >
+            <ToneMark tone={tone} />
+          </b>
+        );
+      })}
+    </div>
+  );
+}

@@ -1,0 +1,140 @@
+import { ArrowLeft, Printer } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { StaticFields } from '@/app/fields/static-fields.tsx';
+import { useHasRoomForBoth, useIsPhone } from '@/app/window-width.ts';
+import type { Hospitalization, TreatmentTask } from '@/clinical/model/hospitalization.ts';
+import { formatDateTimeBR } from '@/lib/formats.ts';
+import { firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
+import { Button, IconButton } from '@/ui/index.ts';
+import { DischargeForm } from './discharge-form.tsx';
+import { DueTasks } from './due-tasks.tsx';
+import { NoteForm } from './note-form.tsx';
+import { ReadingForm } from './reading-form.tsx';
+import { StayCharges } from './stay-charges.tsx';
+import { TaskForm } from './task-form.tsx';
+import { TaskList } from './task-list.tsx';
+import type { HospitalState } from './use-hospital-state.ts';
+
+interface StayRecordProps {
+  screen: HospitalState;
+  stay: Hospitalization;
+}
+
+/**
+ * One stay with all that can be done for it. It lives as long as the stay shows: what is edited or linked here never
+ * reaches another animal.
+ */
+export function StayRecord({ screen, stay }: StayRecordProps) {
+  const [edited, setEdited] = useState<TreatmentTask>();
+  const [linkedTaskId, setLinkedTaskId] = useState<string>();
+  const signs = useRef<HTMLElement>(null);
+  const form = useRef<HTMLElement>(null);
+
+  function carryOut(task: TreatmentTask) {
+    if (task.type !== 'vitals') return screen.completeTask(stay, task.id);
+    screen.select(stay.id);
+    setLinkedTaskId(task.id);
+    signs.current?.scrollIntoView({ block: 'start' });
+    return undefined;
+  }
+
+  function edit(task: TreatmentTask) {
+    screen.select(stay.id);
+    setEdited(task);
+    form.current?.scrollIntoView({ block: 'center' });
+  }
+
+  const tasks = { screen, stay, linkedTaskId, onCarryOut: carryOut };
+  return (
+    <article className="stay-record">
+      <StayHead screen={screen} stay={stay} />
+      <div className="stay-columns">
+        <div className="stay-column">
+          <DueTasks {...tasks} />
+          <section ref={form} className="stay-new-task">
+            <TaskForm
+              key={edited?.id ?? 'new'}
+              screen={screen}
+              stay={stay}
+              edited={edited}
+              onDone={() => setEdited(undefined)}
+            />
+          </section>
+          <TaskList
+            {...tasks}
+            onEdit={edit}
+            onCancelled={(id) => id === edited?.id && setEdited(undefined)}
+          />
+        </div>
+        <div className="stay-column">
+          <section ref={signs} className="stay-signs">
+            <ReadingForm
+              screen={screen}
+              stay={stay}
+              linkedTaskId={linkedTaskId}
+              onUnlink={() => setLinkedTaskId(undefined)}
+            />
+          </section>
+          <NoteForm screen={screen} stay={stay} />
+          <StayCharges stay={stay} />
+          <DischargeForm screen={screen} stay={stay} />
+        </div>
+      </div>
+    </article>
+  );
+}
+
+function StayHead({ screen, stay }: StayRecordProps) {
+  const isPhone = useIsPhone();
+  const hasRoomForBoth = useHasRoomForBoth();
+  const { ward, bed, isolationRequired } = stay;
+  return (
+    <header className="stay-head">
+      <div className="stay-head__top">
+        {!hasRoomForBoth && (
+          <IconButton
+            icon={<ArrowLeft className="icon icon--20" />}
+            label="Voltar ao mural"
+            onClick={() => screen.setIsOpened(false)}
+          />
+        )}
+        <p>
+          <b>Ficha de internação</b>{' '}
+          {!isPhone &&
+            'Plano terapêutico, execução, sinais vitais, evolução e alta com histórico cronológico imutável.'}
+        </p>
+        {isPhone ? (
+          <IconButton
+            icon={<Printer className="icon icon--20" />}
+            label="Imprimir relatório"
+            onClick={() => screen.print(stay)}
+          />
+        ) : (
+          <Button icon={<Printer className="icon" />} onClick={() => screen.print(stay)}>
+            Imprimir relatório
+          </Button>
+        )}
+      </div>
+      <h2>
+        {stay.animalName || 'Animal sem nome'} <span className="stay-head__owner">— {stay.clientName}</span>
+      </h2>
+      <StaticFields
+        inRows={isPhone}
+        fields={[
+          ['Admissão', `${formatDateTimeBR(stay.admittedAt)} · ${stay.admissionReason}`],
+          [
+            'Responsável / hipótese',
+            [
+              firstNonBlankText(stay.responsibleVet, 'Não informado'),
+              firstNonBlankText(stay.suspectedDiagnosis, 'Sem hipótese registrada'),
+            ].join(' · '),
+          ],
+          [
+            'Localização',
+            [ward.name, bed.label, isolationRequired && 'isolamento'].filter(isNonBlankText).join(' · '),
+          ],
+        ]}
+      />
+    </header>
+  );
+}

@@ -1,0 +1,216 @@
+import { useMemo } from 'react';
+import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
+import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { TextField } from '@/app/fields/text-field.tsx';
+import { useDraftedForm } from '@/app/record-drafts.tsx';
+import type { RecordForm } from '@/app/record-form.ts';
+import { useRecordForm } from '@/app/record-form.ts';
+import {
+  type Hospitalization,
+  TASK_TYPE_LABELS,
+  type TreatmentTask,
+} from '@/clinical/model/hospitalization.ts';
+import { showDateTime } from '@/clinical/model/shown-dates.ts';
+import {
+  asksForDose,
+  asksForItem,
+  createTaskForm,
+  describeSavedTasks,
+  planDoses,
+  readPrescription,
+  readTask,
+  type TaskForm as TaskFormFields,
+  taskToForm,
+  warnOfMissingPrice,
+} from '@/clinical/model/task-form.ts';
+import { hospitalizations } from '@/container/index.ts';
+import { pluralize } from '@/lib/formats.ts';
+import { ActionBar, Button, DateField, FormErrorSummary, FormGrid } from '@/ui/index.ts';
+import { CatalogPicker } from './catalog-picker.tsx';
+import { type HospitalState, tell } from './use-hospital-state.ts';
+
+const ROUTES: Readonly<Record<string, string>> = {
+  '': '—',
+  PO: 'PO (oral)',
+  IV: 'IV',
+  IM: 'IM',
+  SC: 'SC',
+  'IV-CRI': 'IV-CRI (infusão contínua)',
+  IN: 'Intranasal',
+  Tópico: 'Tópico',
+  Outra: 'Outra',
+};
+
+const FREQUENCIES = {
+  once: 'Única',
+  sid: '1×/dia (24/24h)',
+  bid: '2×/dia (12/12h)',
+  tid: '3×/dia (8/8h)',
+  qid: '4×/dia (6/6h)',
+  custom: 'A cada X horas',
+} as const;
+
+interface TaskFormProps {
+  screen: HospitalState;
+  stay: Hospitalization;
+  /** The task to edit, as it stood when the form opened. */
+  edited: TreatmentTask | undefined;
+  onDone: () => void;
+}
+
+export function TaskForm({ edited, ...props }: TaskFormProps) {
+  return edited ? <EditedTask {...props} edited={edited} /> : <NewTask {...props} />;
+}
+
+function NewTask({ screen, stay }: Omit<TaskFormProps, 'edited'>) {
+  const form = useDraftedForm(screen.drafts, { id: stay.id, name: 'task', createForm: createTaskForm });
+
+  async function save() {
+    const saved = await form.save(async () => {
+      screen.requirePermission('internacao.record.edit');
+      const tasks = readPrescription(form.form);
+      const answer = await hospitalizations.addTasks(stay.id, tasks);
+      return answer.success ? { ...answer, tasks } : answer;
+    }, 'Falha ao registrar tarefa.');
+    if (!saved) return;
+    screen.show(saved.stay);
+    tell(describeSavedTasks(form.form, saved.tasks));
+    form.open(createTaskForm());
+  }
+
+  return (
+    <>
+      <h3>Adicionar tarefa terapêutica</h3>
+      <TaskFields form={form} isNew />
+      <SaveTask screen={screen} form={form} label="Registrar tarefa" onSave={save} />
+    </>
+  );
+}
+
+function EditedTask({ screen, stay, edited, onDone }: TaskFormProps & { edited: TreatmentTask }) {
+  const form = useRecordForm({ createForm: () => taskToForm(edited) });
+
+  async function save() {
+    const saved = await form.save(async (changes) => {
+      screen.requirePermission('internacao.record.edit');
+      return hospitalizations.updateTask(stay.id, edited.id, (stored) =>
+        readTask({ ...taskToForm(stored), ...changes }),
+      );
+    }, 'Falha ao registrar tarefa.');
+    if (!saved) return;
+    screen.show(saved.stay);
+    tell(`Ordem atualizada.${warnOfMissingPrice(readTask(form.form))}`);
+    onDone();
+  }
+
+  return (
+    <>
+      <h3>Editar ordem</h3>
+      <TaskFields form={form} />
+      <SaveTask screen={screen} form={form} label="Salvar alteração" onSave={save}>
+        <Button disabled={form.saving} onClick={onDone}>
+          Cancelar edição
+        </Button>
+      </SaveTask>
+    </>
+  );
+}
+
+interface SaveTaskProps {
+  screen: HospitalState;
+  form: RecordForm<TaskFormFields>;
+  label: string;
+  onSave: () => unknown;
+  children?: React.ReactNode;
+}
+
+function SaveTask({ screen, form, label, onSave, children }: SaveTaskProps) {
+  return (
+    <ActionBar>
+      <Button
+        tone="primary"
+        loading={form.saving}
+        disabled={!screen.canEdit}
+        title={screen.canEdit ? undefined : 'Sem permissão para editar o plano terapêutico.'}
+        onClick={onSave}
+      >
+        {label}
+      </Button>
+      {children}
+    </ActionBar>
+  );
+}
+
+function TaskFields({ form, isNew = false }: { form: RecordForm<TaskFormFields>; isNew?: boolean }) {
+  const task = form.form;
+  const isRepeated = isNew && task.frequency !== 'once';
+  return (
+    <>
+      <FormErrorSummary errors={form.errors} />
+      <FormGrid>
+        <CodeSelect {...form.field('type')} className="c5" label="Tipo" labels={TASK_TYPE_LABELS} />
+        <TextField {...form.field('title')} className="c7" label="Título" />
+        {asksForItem(task) && <CatalogPicker form={form} />}
+        {asksForDose(task) && (
+          <>
+            <TextField
+              {...form.field('doseText')}
+              className="c7"
+              label="Dose"
+              placeholder="ex.: 1,1 mg/kg · 500 mg · 2 mL"
+            />
+            <CodeSelect {...form.field('route')} className="c5" label="Via" labels={ROUTES} />
+          </>
+        )}
+        <DateField
+          {...form.field('dueAt')}
+          className={isNew ? 'c7' : 'c6'}
+          withTime
+          label={isRepeated ? 'Início (1ª aplicação)' : 'Vencimento'}
+        />
+        {isNew && (
+          <CodeSelect {...form.field('frequency')} className="c5" label="Frequência" labels={FREQUENCIES} />
+        )}
+        {isRepeated && task.frequency === 'custom' && (
+          <TextField
+            {...form.field('customIntervalHours')}
+            className="c6"
+            label="Intervalo (horas)"
+            inputMode="numeric"
+          />
+        )}
+        {isRepeated && (
+          <TextField
+            {...form.field('durationDays')}
+            className="c6"
+            label="Duração (dias)"
+            inputMode="numeric"
+          />
+        )}
+        <TextField {...form.field('assignedTo')} className={isNew ? '' : 'c6'} label="Responsável" />
+        {isRepeated && <PlannedTimes form={task} />}
+        <TextField {...form.field('instructions')} label="Instruções" rows={3} />
+        <fieldset className="task-capture">
+          <legend className="erp-field__label">Captura operacional</legend>
+          <CheckboxField {...form.field('billable')}>Cobrável</CheckboxField>
+          <CheckboxField {...form.field('inventoryTracked')}>Afeta estoque</CheckboxField>
+        </fieldset>
+      </FormGrid>
+    </>
+  );
+}
+
+const SHOWN_TIMES = 4;
+
+function PlannedTimes({ form }: { form: TaskFormFields }) {
+  const { times, warning } = useMemo(() => planDoses(form), [form]);
+  if (times.length === 0) return null;
+  return (
+    <p className="planned-times">
+      Gera <b>{pluralize(times.length, 'aplicação', 'aplicações')}</b>:{' '}
+      {times.slice(0, SHOWN_TIMES).map(showDateTime).join(' · ')}
+      {times.length > SHOWN_TIMES && ' …'}
+      {warning}
+    </p>
+  );
+}

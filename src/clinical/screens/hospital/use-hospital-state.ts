@@ -1,0 +1,195 @@
+import { useEffect, useMemo, useState } from 'react';
+import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
+import { useCurrentMinute } from '@/app/current-minute.ts';
+import { useFormLeftBehind } from '@/app/kept-form.ts';
+import { useLiveQuery } from '@/app/live-query.ts';
+import { useLiveRecords } from '@/app/live-records.ts';
+import { attempt, showRefusal } from '@/app/outcomes.ts';
+import { RecordDrafts } from '@/app/record-drafts.tsx';
+import { type Hospitalization, summarizeHospitalizations } from '@/clinical/model/hospitalization.ts';
+import { buildHospitalizationReport } from '@/clinical/model/hospitalization-report.ts';
+import { describePosting, describeRecovery } from '@/clinical/model/stay-billing.ts';
+import { DEFAULT_STAY_FILTERS, filterStays, type StayFilters } from '@/clinical/model/stay-list.ts';
+import { consumeAdmissionIntent } from '@/clinical/widgets/admission-intent.ts';
+import { STAYS } from '@/clinical/widgets/live-stays.ts';
+import { authService, hospitalizations, stayBilling, wardsAndBeds } from '@/container/index.ts';
+import { can } from '@/identity/model/permission-checks.ts';
+import { PermissionDeniedError } from '@/identity/model/permission-denied.ts';
+import type { PermissionCode } from '@/identity/model/permissions.ts';
+import { useStepUp } from '@/identity/widgets/step-up.tsx';
+import { type Refusal, refuse } from '@/lib/refusal.ts';
+import { printHtml } from '@/platform/printing.ts';
+import { showToast } from '@/ui/index.ts';
+
+const EDIT = 'internacao.record.edit';
+const EXECUTE = 'internacao.task.execute';
+const DISCHARGE = 'internacao.discharge.execute';
+
+const NONE: readonly Hospitalization[] = [];
+const NOWHERE = { wards: [], beds: [] };
+
+const loadPlaces = () => wardsAndBeds.load();
+
+type StayAnswer = { success: true; stay: Hospitalization } | Refusal;
+
+/** Data, filters and actions of the hospital. Every action names its stay: another one may show by the time it ends. */
+export function useHospitalState() {
+  const live = useLiveRecords(STAYS);
+  const stays = live.records ?? NONE;
+  const places = useLiveQuery(loadPlaces);
+  const company = useAppField('companyProfile');
+  const { user } = useCurrentUser();
+  const requireStepUp = useStepUp();
+  const now = useCurrentMinute();
+  const [filters, setFilters] = useState(DEFAULT_STAY_FILTERS);
+  const [selectedId, setSelectedId] = useState<string>();
+  const [isOpened, setIsOpened] = useState(false);
+  const [admission, setAdmission] = useState<{ typed?: unknown } | null>(null);
+  const [isManaging, setIsManaging] = useState(false);
+  // Whoever types has chosen the stay: a newer admission must not take its place.
+  const [drafts] = useState(() => new RecordDrafts(setSelectedId));
+  const [restored, setRestored] = useState(0);
+
+  useEffect(() => {
+    const intent = consumeAdmissionIntent();
+    if (intent) setAdmission({ typed: intent });
+  }, []);
+  useFormLeftBehind('admission', admission ? undefined : hospitalizations.getById, (_stay, typed) =>
+    setAdmission({ typed }),
+  );
+
+  const filtered = useMemo(() => filterStays(stays, filters, now), [stays, filters, now]);
+
+  function requirePermission(code: PermissionCode) {
+    if (!can(user, code)) refuse(new PermissionDeniedError(code).message);
+  }
+
+  /** Shows the changed stay at once, not only when the database tells of it. */
+  async function act(code: PermissionCode, operation: () => Promise<StayAnswer>, failed: string) {
+    const done = await attempt(async () => {
+      requirePermission(code);
+      return operation();
+    }, failed);
+    if (!done) return null;
+    live.show(done.stay);
+    return done.stay;
+  }
+
+  /** The dose stands whatever becomes of its charge: the discharge tries again. */
+  async function postCharge(stay: Hospitalization, taskId: string): Promise<string> {
+    const task = stay.treatmentTasks.find(({ id }) => id === taskId);
+    if (!task) return '';
+    try {
+      return describePosting(await stayBilling.postTask(stay, task));
+    } catch (error) {
+      return ` Atenção: falha ao lançar a cobrança no atendimento (${describeFailure(error)}).`;
+    }
+  }
+
+  async function recoverCharges(stay: Hospitalization): Promise<string> {
+    try {
+      return describeRecovery(await stayBilling.recoverCharges(stay));
+    } catch (error) {
+      return ` Atenção: não foi possível conferir as cobranças (${describeFailure(error)}).`;
+    }
+  }
+
+  return {
+    stays,
+    loading: (!live.records && !live.hasFailed) || (!places.result && !places.hasFailed),
+    hasFailed: (live.hasFailed && !live.records) || (places.hasFailed && !places.result),
+    reload() {
+      places.reload();
+      return live.reload();
+    },
+    now,
+    summary: useMemo(() => summarizeHospitalizations(stays, now), [stays, now]),
+    places: places.result ?? NOWHERE,
+    canEdit: can(user, EDIT),
+    canExecute: can(user, EXECUTE),
+    canDischarge: can(user, DISCHARGE),
+    requirePermission,
+
+    filters,
+    filtered,
+    updateFilter<Field extends keyof StayFilters>(field: Field, value: StayFilters[Field]) {
+      setFilters((current) => ({ ...current, [field]: value }));
+    },
+
+    /** The newest admission until somebody chooses or types. */
+    shown: stays.find(({ id }) => id === selectedId) ?? filtered[0],
+    select: setSelectedId,
+    /** Where board and record have no room side by side. */
+    isOpened,
+    setIsOpened,
+    drafts,
+    restored,
+    handleRestored([id]: readonly string[]) {
+      setRestored(restored + 1);
+      if (id) setSelectedId(id);
+    },
+
+    admission,
+    openAdmission: () => setAdmission({}),
+    closeAdmission: () => setAdmission(null),
+    handleAdmitted(stay: Hospitalization) {
+      live.show(stay);
+      setSelectedId(stay.id);
+      setAdmission(null);
+    },
+    isManaging,
+    setIsManaging,
+
+    /** A stay as it was just saved, before the database tells of it. */
+    show: live.show,
+    async completeTask({ id }: Hospitalization, taskId: string) {
+      const completedBy = user?.fullName ?? '';
+      const stay = await act(
+        EXECUTE,
+        () => hospitalizations.completeTask(id, taskId, { completedBy }),
+        'Falha ao concluir tarefa.',
+      );
+      if (stay) tell(`Tarefa concluída com trilha local.${await postCharge(stay, taskId)}`);
+    },
+    async cancelTask({ id }: Hospitalization, taskId: string) {
+      const stay = await act(EDIT, () => hospitalizations.cancelTask(id, taskId), 'Falha ao cancelar ordem.');
+      if (stay) tell('Ordem cancelada.');
+    },
+    postCharge,
+    /** False when nothing was written; the password is asked for before. */
+    async discharge({ id }: Hospitalization, summary: string): Promise<boolean> {
+      if (!summary.trim()) {
+        showRefusal('Resumo de alta obrigatório.');
+        return false;
+      }
+      if (can(user, DISCHARGE) && !authService.hasFreshReauth(DISCHARGE)) {
+        if (!(await requireStepUp('registrar alta'))) return false;
+      }
+      const stay = await act(
+        DISCHARGE,
+        () => hospitalizations.discharge(id, summary),
+        'Falha ao registrar alta.',
+      );
+      if (stay) tell(`Alta registrada; baia marcada para higienização.${await recoverCharges(stay)}`);
+      return stay !== null;
+    },
+    print(stay: Hospitalization) {
+      const report = buildHospitalizationReport(stay, company);
+      if (!printHtml(report, 'width=860,height=720,scrollbars=yes')) {
+        showRefusal('Popup bloqueado. Permita popups para imprimir o relatório.');
+      }
+    },
+  };
+}
+
+export type HospitalState = ReturnType<typeof useHospitalState>;
+
+/** What asks for attention takes longer to read. */
+export function tell(message: string): void {
+  if (message.includes('Atenção')) showToast(message, 'warning', 8000);
+  else showToast(message, 'success', 5000);
+}
+
+function describeFailure(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
