@@ -98,6 +98,32 @@ it('a sale counts once, although the reply to it was lost and others sold meanwh
   for (const device of [a, b]) expect(await read(device)).toMatchObject({ lots: { [`L1@${CLINIC}`]: 4 } });
 });
 
+it('a version that somebody chose to send again brings its price, and keeps what others sold', async () => {
+  const { a, b, syncAll } = await meetThreeDevices();
+  await change(a, move({ [`L1@${CLINIC}`]: 10 }));
+  await syncAll(a, b);
+  await change(a, edit({ salePrice: 55 }));
+  await a.run(async ({ container: { outbox, syncRecords } }) => {
+    const refused = { status: 'dead_letter', failureKind: 'permanent' } as const;
+    await outbox.putMany((await outbox.listAll()).map((item) => ({ ...item, ...refused })));
+    const known = await syncRecords.getByEntity('products', 'flunixin');
+    if (known) await syncRecords.save({ ...known, syncStatus: 'dead_letter', status: 'dead_letter' });
+  });
+  await change(b, edit({ salePrice: 60 }));
+  await change(b, move({ [`L1@${CLINIC}`]: -2 }));
+  await syncAll(b, a);
+
+  await a.run(async ({ container: { catalogReviews } }) => {
+    for (const review of await catalogReviews.listCatalogConflictReviews()) {
+      await catalogReviews.requeueCatalogLocalVersion(review, 'ana');
+    }
+  });
+  await syncAll(a, b);
+  for (const device of [a, b]) {
+    expect(await read(device)).toEqual({ salePrice: 55, lots: { [`L1@${CLINIC}`]: 8 } });
+  }
+});
+
 /** Where a product's lots hold something else than all entries of the ledger together. */
 async function findWrongStock(story: Story): Promise<string[]> {
   const found: string[] = [];

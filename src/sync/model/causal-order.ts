@@ -36,7 +36,9 @@ export function alignCausalOrder(items: readonly OutboxItem[], now: string): Out
 function openChains(items: readonly OutboxItem[]): OutboxItem[][] {
   const chains = new Map<string, OutboxItem[]>();
   for (const item of items) {
-    if (!item.causalKey || !item.causalSequence || item.status === 'synced') continue;
+    // What was given up holds nothing back: a corrected record would otherwise never leave the device.
+    const isOpen = item.status !== 'synced' && item.status !== 'dead_letter';
+    if (!item.causalKey || !item.causalSequence || !isOpen) continue;
     const chain = chains.get(item.causalKey);
     if (chain) chain.push(item);
     else chains.set(item.causalKey, [item]);

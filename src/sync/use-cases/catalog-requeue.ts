@@ -1,6 +1,7 @@
 import type { Stores, TransactionOver } from '@/store/types.ts';
 import { CATALOG_EVENT_WORDS, requeueOperation } from '@/sync/model/catalog-requeue.ts';
 import type { CatalogEntityName, ReviewedRecord } from '@/sync/model/catalog-review.ts';
+import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxEnqueueInput, OutboxWriter } from '@/sync/model/outbox.ts';
 import { toWaitingSyncRecord } from '@/sync/model/quarantine.ts';
 import type { SyncRecord } from '@/sync/model/sync-record.ts';
@@ -30,6 +31,7 @@ export class CatalogRequeue {
     entityName: CatalogEntityName,
     syncRecord: SyncRecord,
     correlationPrefix: string,
+    isChosen = false,
   ): Promise<boolean> {
     const { stores, outbox, transactionOver } = this.deps;
     const table = entityName === 'services' ? 'serviceRecords' : entityName;
@@ -41,7 +43,8 @@ export class CatalogRequeue {
       const waiting = {
         ...record,
         syncStatus: `pending_${operation}`,
-        updatedAt: record.updatedAt || now,
+        // What a person chose stands over whatever the server got meanwhile.
+        updatedAt: isChosen ? timeOfEdit(record, now) : record.updatedAt || now,
       } as const;
       await this.storeOf(entityName).upsert(waiting);
       await outbox.enqueue(requeueEvent(entityName, operation, waiting, syncRecord, correlationPrefix));

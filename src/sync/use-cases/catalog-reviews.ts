@@ -40,6 +40,7 @@ export class CatalogReviews {
       entityName,
       syncRecord,
       `sync-review-${entityName.replace(/s$/, '')}`,
+      true,
     );
     if (!isQueued) throw new Error(`${entityLabel} local não encontrado para reenvio.`);
     await this.auditChoice(review, syncRecord, actorId);

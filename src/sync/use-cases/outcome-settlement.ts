@@ -84,7 +84,7 @@ export class OutcomeSettlement {
       const later = await queue.listLaterEdits(item);
       const acknowledged = await outbox.markSucceeded(item, remoteRevision);
       await entity?.noteAccepted?.(item);
-      await queue.deleteOlderConflicts(item);
+      await queue.deleteOutdated(item);
       // Kinds of records that name no revision are judged by their times alone.
       const based = later.filter(({ baseRevision }) => baseRevision !== undefined);
       if (remoteRevision !== undefined) await queue.rebase(based, remoteRevision);

@@ -23,10 +23,11 @@ export class RecordQueue {
     await this.outbox.putMany(items.map((item) => ({ ...item, baseRevision })));
   }
 
-  /** The server has a newer version from this device: nobody needs to choose any more. */
-  async deleteOlderConflicts(sent: OutboxItem): Promise<void> {
+  /** The server has a newer version from this device: nobody needs to choose any more, or to send an older one again. */
+  async deleteOutdated(sent: OutboxItem): Promise<void> {
+    const isSettled = ({ status }: OutboxItem) => status === 'conflict' || status === 'dead_letter';
     const outdated = (await this.listOfRecord(sent)).filter(
-      (row) => row.status === 'conflict' && enqueueStamp(row) < enqueueStamp(sent),
+      (row) => isSettled(row) && enqueueStamp(row) < enqueueStamp(sent),
     );
     await this.outbox.deleteMany(outdated.map(({ id }) => id));
   }

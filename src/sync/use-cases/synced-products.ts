@@ -10,13 +10,15 @@ import { randomId } from '@/lib/ids.ts';
 import { asPlainObject, type PlainObject } from '@/lib/values.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import type { Stores } from '@/store/types.ts';
-import type { FollowUpWriter } from '@/sync/model/outbox.ts';
+import type { FollowUpWriter, OutboxItemStatus } from '@/sync/model/outbox.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 import { markSyncedIn, recordsOf } from './table-records.ts';
 
 /** The server refuses it whenever it has the record. */
 const NO_REVISION = '0';
+/** Whatever of these is in the queue goes out with the product as it then stands. */
+const WAITING: readonly OutboxItemStatus[] = ['pending', 'failed', 'parked', 'processing'];
 /** While no reply comes, each attempt adds one; the server can only hold one of the latest. */
 const MAX_SENT_VERSIONS = 100;
 
@@ -90,7 +92,7 @@ export function syncedProducts(
       await products.putVersion(waiting, { version: servers, sent: {} });
       const rows = await queue.listByAggregateId(servers.id);
       const isWaiting = rows.some(
-        ({ status, aggregateType }) => status !== 'synced' && aggregateType === 'products',
+        ({ status, aggregateType }) => aggregateType === 'products' && WAITING.includes(status),
       );
       if (!isWaiting) await outbox.enqueue(buildRecordUpsert('products', waiting));
     },
