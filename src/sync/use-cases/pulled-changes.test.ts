@@ -1,6 +1,7 @@
-import { anAnimal, anEncounter } from '@tests/support/records.ts';
+import { anAnimal, anEncounter, aProduct } from '@tests/support/records.ts';
 import { openSyncingDevice, type SyncingDevice } from '@tests/support/syncing-device.ts';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
 import type { AnimalPhoto } from '@/patients/model/animal.ts';
 
@@ -115,6 +116,28 @@ describe('the photo of an animal', () => {
 
     expect(await readPhoto()).toMatchObject({ size: 4, localBlobKey: key });
   });
+});
+
+it('tells the server again where it keeps a picture that somebody edited away', async () => {
+  const photo = { fileName: 'a.jpg', mimeType: 'image/jpeg', size: 4, updatedAt: EARLIER };
+  const animal = anAnimal({ id: 'estrela', updatedAt: EARLIER, photo });
+  const address = { storageKey: 'key', publicUrl: '/files/key' };
+  await device.stores.animals.upsert({ ...animal, photo: { ...photo, ...address } });
+  const picture = { id: 'picture', storageKey: 'local', localBlobId: 'local' };
+  const product = { ...aProduct({ id: 'flunixin' }), updatedAt: EARLIER, assets: [picture] };
+  const uploaded = { ...picture, storageKey: 'key', remoteUrl: '/files/key' };
+  await device.stores.products.upsert(normalizeProduct({ ...product, assets: [uploaded] }));
+
+  await receive('animals', { ...animal, name: 'Estrela II' });
+  await receive('products', { ...product, name: 'Flunixin 5%' });
+
+  // At the same time as before, the server would take it for a repetition.
+  const updatedAt = '2026-03-10T12:00:00.001Z';
+  const queued = await device.stores.outbox.listPending();
+  expect(queued.toSorted((a, b) => (a.aggregateType < b.aggregateType ? -1 : 1))).toMatchObject([
+    { payload: { record: { name: 'Estrela II', updatedAt, photo: address } } },
+    { payload: { record: { name: 'Flunixin 5%', updatedAt, assets: [{ remoteUrl: '/files/key' }] } } },
+  ]);
 });
 
 describe('the attachments of an encounter', () => {

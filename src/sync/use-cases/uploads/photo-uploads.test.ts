@@ -128,9 +128,8 @@ it('does not send a photo twice when it outlasts its sync', async () => {
   expect(device.server.requests).toHaveLength(1);
 });
 
-it('takes up a photo whose upload was interrupted', async () => {
-  const lastUploadAttemptAt = TEST_NOW;
-  await saveAnimal({ uploadStatus: 'uploading', localBlobKey: KEY, lastUploadAttemptAt });
+it('takes up a photo whose upload was interrupted, although the record no longer names its file', async () => {
+  await saveAnimal({ uploadStatus: 'uploading', lastUploadAttemptAt: TEST_NOW });
   vi.setSystemTime(Date.parse(TEST_NOW) + 59_000);
   expect(await device.uploadImages()).toBe(0);
   vi.setSystemTime(Date.parse(TEST_NOW) + 61_000);
