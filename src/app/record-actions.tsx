@@ -65,7 +65,7 @@ export function RecordActions(props: RecordActionsProps) {
             {save}
           </>
         )}
-        {record.mode !== 'create' && <Menu label="Mais ações" items={further} />}
+        {record.mode !== 'create' && further.length > 0 && <Menu label="Mais ações" items={further} />}
       </FootBar>
     );
   }
@@ -73,7 +73,7 @@ export function RecordActions(props: RecordActionsProps) {
     <FootBar
       end={
         <ActionBar>
-          {isViewing && <Divider />}
+          {isViewing && destructive.length > 0 && <Divider />}
           {destructive.map(toButton)}
         </ActionBar>
       }
