@@ -3,7 +3,7 @@ import { logger } from '@/platform/log.ts';
 import { readPlatformOnline } from '@/platform/network-status.ts';
 import type { RemoteAnswer, RemoteFailure, RemoteIdentity } from '@/sync/model/remote-identity.ts';
 import { type RosterReconcileResult, toRemoteUserPayload } from '@/sync/model/user-roster.ts';
-import { type Outcome, type Refusal, refuse } from '../model/outcome.ts';
+import { type Outcome, type Refusal, refused } from '../model/outcome.ts';
 import type { User } from '../model/user.ts';
 
 const authLogger = logger.module('auth-service');
@@ -35,7 +35,7 @@ export class AccountPublisher {
   /** Brings the accounts here to where the clinic has them now, and tells which of them its server knows. */
   async refresh(texts: PublishingTexts): Promise<Outcome<{ listedIds: ReadonlySet<string> }>> {
     if (getStoredTenantId() === null) return { ok: true, listedIds: new Set() };
-    if (!readPlatformOnline()) return refuse(texts.unanswered);
+    if (!readPlatformOnline()) return refused(texts.unanswered);
     const answer = await this.deps.reconcileUserRoster();
     return answer.ok ? answer : explain(answer, texts);
   }
@@ -64,8 +64,8 @@ export class AccountPublisher {
 export const SIGN_IN_AGAIN = 'Saia e entre de novo com internet para continuar.';
 
 function explain({ isUnanswered, status, message }: RemoteFailure, texts: PublishingTexts): Refusal {
-  if (isUnanswered) return refuse(texts.unanswered);
+  if (isUnanswered) return refused(texts.unanswered);
   // Whoever signed in without a network may work with somebody else's key, or one that was withdrawn.
-  if (status === 401 || status === 403) return refuse(SIGN_IN_AGAIN);
-  return refuse(`${texts.refused ?? ''}${message}`);
+  if (status === 401 || status === 403) return refused(SIGN_IN_AGAIN);
+  return refused(`${texts.refused ?? ''}${message}`);
 }

@@ -1,6 +1,6 @@
 import { isDiskFull } from '@/platform/full-disk.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
-import { refuse } from '../model/outcome.ts';
+import { refused } from '../model/outcome.ts';
 import type { PermissionCode } from '../model/permissions.ts';
 import { actorOf } from '../model/security-event.ts';
 import { createSession, elevateSession, isExpired, renewSession, toAuthContext } from '../model/session.ts';
@@ -136,7 +136,7 @@ export class AuthService {
     const confirmed = await this.deps.passwords.confirm(password);
     if (!confirmed.ok) return confirmed;
     const context = await this.elevateStoredSession();
-    if (!context) return refuse(SESSION_OVER_MESSAGE);
+    if (!context) return refused(SESSION_OVER_MESSAGE);
     const { user, session } = context;
     this.deps.session.context = context;
     await this.deps.accounts.record({

@@ -14,7 +14,7 @@ import {
   type TenantSwitchDecision,
   tenantSwitchBlockedMessage,
 } from '../model/clinic-switch.ts';
-import { type Refusal, refuse } from '../model/outcome.ts';
+import { type Refusal, refused } from '../model/outcome.ts';
 import type { User } from '../model/user.ts';
 import type { Claim, UnclaimedRecords } from './unclaimed-records.ts';
 
@@ -105,10 +105,10 @@ export class ClinicBinding {
     decision: TenantSwitchDecision,
     { reply, password, keepAccount }: Admission,
   ): Promise<Binding | BindingRefusal> {
-    if (decision.action === 'blocked') return { ...refuse(decision.message), blocked: decision };
+    if (decision.action === 'blocked') return { ...refused(decision.message), blocked: decision };
     const { id, login } = reply.session.user;
     const refusal = await this.deps.unclaimedRecords.refusalOf({ id, login, password });
-    if (refusal) return refuse(refusal);
+    if (refusal) return refused(refusal);
     if (decision.action === 'wipe') await this.makeRoom();
     // The key comes last. On a page closed before that, the next start would find a clinic's key and no users,
     // and let anybody become the master of that clinic's records.

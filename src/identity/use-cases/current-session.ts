@@ -1,6 +1,6 @@
 import type { AuditActor } from '@/audit/model/event.ts';
+import { refuse } from '@/lib/refusal.ts';
 import { isAhead } from '../model/deadline.ts';
-import { type Refusal, refuse } from '../model/outcome.ts';
 import { can, requiresReauth } from '../model/permission-checks.ts';
 import type { PermissionCode } from '../model/permissions.ts';
 import { actorOf } from '../model/security-event.ts';
@@ -24,12 +24,12 @@ export class CurrentSession {
   }
 
   /** The acting user, once nothing is missing that the operation needs. */
-  authorize(...codes: readonly PermissionCode[]): { ok: true; actor: AuditActor } | Refusal {
+  authorize(...codes: readonly PermissionCode[]): AuditActor {
     const { user } = this;
-    if (!user || !codes.every((code) => can(user, code))) return refuse('Permissão insuficiente.');
+    if (!user || !codes.every((code) => can(user, code))) refuse('Permissão insuficiente.');
     if (!codes.every((code) => this.hasFreshReauth(code))) {
-      return refuse('Confirme sua senha novamente para concluir esta ação.');
+      refuse('Confirme sua senha novamente para concluir esta ação.');
     }
-    return { ok: true, actor: actorOf(user) };
+    return actorOf(user);
   }
 }

@@ -1,6 +1,6 @@
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { createUser, type FirstMasterForm, type NewUser } from '../model/new-user.ts';
-import { refuse } from '../model/outcome.ts';
+import { refused } from '../model/outcome.ts';
 import { passwordProblem } from '../model/password-fields.ts';
 import { actorOf, type SecurityEvent, userAuditImage } from '../model/security-event.ts';
 import type { SignInOutcome } from '../model/sign-in.ts';
@@ -18,7 +18,7 @@ export interface FirstMasterDependencies {
   transaction: TransactionRunner;
 }
 
-const ALREADY_DONE = refuse('Bootstrap já concluído.');
+const ALREADY_DONE = refused('Bootstrap já concluído.');
 
 /** The first account of an installation, or of a database that lost its users. */
 export class FirstMaster {
@@ -31,9 +31,9 @@ export class FirstMaster {
   async createBootstrapMaster({ password, ...form }: FirstMasterForm): Promise<SignInOutcome> {
     const { users, authService, accounts, countBusinessRecords, transaction } = this.deps;
     if ((await users.count()) > 0) return ALREADY_DONE;
-    if (!normalizeLogin(form.login)) return refuse('Login obrigatório.');
+    if (!normalizeLogin(form.login)) return refused('Login obrigatório.');
     const problem = passwordProblem(password);
-    if (problem) return refuse(problem);
+    if (problem) return refused(problem);
     const account: NewUser = { ...form, role: 'master', roleCodes: ['system_master'] };
     const master = createUser(account, await newPasswordFields(password));
     const user = { ...master, lastLoginAt: master.createdAt };

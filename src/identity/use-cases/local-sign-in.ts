@@ -1,6 +1,6 @@
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
-import { refuse } from '../model/outcome.ts';
+import { refused } from '../model/outcome.ts';
 import { actorOf } from '../model/security-event.ts';
 import {
   type LoginUserOption,
@@ -74,7 +74,7 @@ export class LocalSignIn {
     // Each transaction of its own would add to the time that the person waits.
     const outcome = await transaction.run(async () => {
       const signedIn = await accounts.change(user.id, () => changes);
-      if (!signedIn) return refuse(WRONG_CREDENTIALS_MESSAGE);
+      if (!signedIn) return refused(WRONG_CREDENTIALS_MESSAGE);
       const started = await authService.rotateSession(signedIn);
       const { session, user: actor } = started.context;
       await accounts.record({
@@ -95,11 +95,11 @@ export class LocalSignIn {
   ): Promise<{ ok: true; spent: Partial<TotpFields> } | SignInRefusal> {
     if (!isTwoStepOn(user)) return { ok: true, spent: {} };
     const requiresTotp = true;
-    if (!typed.trim()) return { ...refuse('Informe o código do aplicativo autenticador.'), requiresTotp };
+    if (!typed.trim()) return { ...refused('Informe o código do aplicativo autenticador.'), requiresTotp };
     const spent = await verifySecondFactor(user, typed);
     if (spent) return { ok: true, spent };
     await this.deps.passwords.countFailure(user, 'security.auth.totp_failed');
-    return { ...refuse('Código inválido ou já utilizado.'), requiresTotp };
+    return { ...refused('Código inválido ou já utilizado.'), requiresTotp };
   }
 
   private async refuseStranger(loginNormalized: string): Promise<SignInRefusal> {
@@ -110,7 +110,7 @@ export class LocalSignIn {
       payload: { reason: 'user_not_found_or_inactive' },
       outcome: 'failure',
     });
-    return refuse(WRONG_CREDENTIALS_MESSAGE);
+    return refused(WRONG_CREDENTIALS_MESSAGE);
   }
 
   private async refuseLocked(user: User): Promise<SignInRefusal> {
@@ -121,11 +121,11 @@ export class LocalSignIn {
       payload: { lockedUntil: user.lockedUntil },
       outcome: 'rejected',
     });
-    return refuse(LOCKED_MESSAGE);
+    return refused(LOCKED_MESSAGE);
   }
 
   private async refuseWrongPassword(user: User): Promise<SignInRefusal> {
     await this.deps.passwords.countFailure(user, 'security.auth.login_failed');
-    return refuse(WRONG_CREDENTIALS_MESSAGE);
+    return refused(WRONG_CREDENTIALS_MESSAGE);
   }
 }

@@ -1,5 +1,5 @@
 import type { Stores } from '@/store/types.ts';
-import { type Refusal, refuse } from '../model/outcome.ts';
+import { type Refusal, refused } from '../model/outcome.ts';
 import { needsPasswordRehash } from '../model/password-fields.ts';
 import { actorOf, type SecurityEvent } from '../model/security-event.ts';
 import { countFailedAttempt, isLocked, LOCKED_MESSAGE, NO_FAILED_ATTEMPTS } from '../model/sign-in-lock.ts';
@@ -62,16 +62,16 @@ export class PasswordCheck {
   /** The signed-in person proves again who they are. */
   async confirm(password: string): Promise<{ ok: true; user: User } | ConfirmationRefusal> {
     const user = await this.readSignedInUser();
-    if (!user) return refuse(SESSION_OVER_MESSAGE);
+    if (!user) return refused(SESSION_OVER_MESSAGE);
     const verdict = await this.check(user, password);
     if (verdict.ok) {
       const trace = await this.traceOfSuccess(user, password);
       await this.deps.accounts.change(user.id, () => trace);
       return { ok: true, user: { ...verdict.user, ...trace } };
     }
-    if (verdict.isLocked) return refuse(LOCKED_MESSAGE);
+    if (verdict.isLocked) return refused(LOCKED_MESSAGE);
     await this.countFailure(user, 'security.auth.reauth_failed', this.deps.session.context?.session.id);
-    return { ...refuse('Senha incorreta.'), canRetry: true };
+    return { ...refused('Senha incorreta.'), canRetry: true };
   }
 
   private async readSignedInUser(): Promise<User | null> {

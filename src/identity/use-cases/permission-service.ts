@@ -1,7 +1,7 @@
 import { createId } from '@/lib/ids.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { missingRolePermissions, seedRoles } from '../model/authorization-seed.ts';
-import type { Outcome } from '../model/outcome.ts';
+import { type Outcome, outcomeOf } from '../model/outcome.ts';
 import {
   type AuthorizationResolution,
   type RoleCarrier,
@@ -100,37 +100,39 @@ export class PermissionService {
   }
 
   /** Gives the user one right more or one less, whatever the roles say. The latest exception decides. */
-  async setUserException(request: PermissionExceptionRequest): Promise<Outcome> {
-    const granted = this.deps.session.authorize('usuarios.user.manage-exception');
-    if (!granted.ok) return granted;
-    await this.deps.stores.userPermissionExceptions.upsert({
-      id: createId('upex'),
-      ...request,
-      grantedBy: granted.actor.id,
-      ...validFromNow(),
+  setUserException(request: PermissionExceptionRequest): Promise<Outcome> {
+    return outcomeOf(async () => {
+      const actor = this.deps.session.authorize('usuarios.user.manage-exception');
+      await this.deps.stores.userPermissionExceptions.upsert({
+        id: createId('upex'),
+        ...request,
+        grantedBy: actor.id,
+        ...validFromNow(),
+      });
+      return {};
     });
-    return { ok: true };
   }
 
   /** Replaces what the role matrix shows of a role; the built-in sets go on deciding what it may do. */
-  async updateRolePermissions(roleCode: string, permissionCodes: readonly string[]): Promise<Outcome> {
-    const granted = this.deps.session.authorize('perfis.role.update');
-    if (!granted.ok) return granted;
-    const { stores, accounts, transaction } = this.deps;
-    const now = new Date().toISOString();
-    const pairs = permissionCodes.map((code) => createRolePermission(roleCode, code, now));
-    const change = { roleCode, permissionCodes };
-    await transaction.run(async () => {
-      await stores.rolePermissions.replaceRolePermissions(roleCode, pairs);
-      await accounts.record({
-        eventType: 'security.role.permissions.updated',
-        entityId: roleCode,
-        actor: { id: granted.actor.id },
-        payload: change,
-        after: change,
+  updateRolePermissions(roleCode: string, permissionCodes: readonly string[]): Promise<Outcome> {
+    return outcomeOf(async () => {
+      const actor = this.deps.session.authorize('perfis.role.update');
+      const { stores, accounts, transaction } = this.deps;
+      const now = new Date().toISOString();
+      const pairs = permissionCodes.map((code) => createRolePermission(roleCode, code, now));
+      const change = { roleCode, permissionCodes };
+      await transaction.run(async () => {
+        await stores.rolePermissions.replaceRolePermissions(roleCode, pairs);
+        await accounts.record({
+          eventType: 'security.role.permissions.updated',
+          entityId: roleCode,
+          actor: { id: actor.id },
+          payload: change,
+          after: change,
+        });
       });
+      return {};
     });
-    return { ok: true };
   }
 }
 

@@ -122,7 +122,10 @@ it('resets a password without lifting the second factor or another clinic’s pr
   expect(authService.getCurrentContext()).toBeNull();
   expect(await localSignIn.login(CLINIC.login, 'nova-senha')).toMatchObject({ requiresTotp: true });
   vi.setSystemTime(Date.now() + 30_000);
+  const earlier = bindingOf();
   expect(await localSignIn.login(CLINIC.login, 'nova-senha', await codeOfNow())).toMatchObject({ ok: true });
+  // Behind the person's back, the device gets their own key.
+  await vi.waitFor(() => expect(bindingOf()).not.toEqual(earlier));
 
   await device.queueChange();
   const before = bindingOf();

@@ -6,7 +6,7 @@ import type {
   RemoteSignIn,
 } from '@/sync/model/identity-api.ts';
 import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
-import { type Outcome, refuse } from '../model/outcome.ts';
+import { type Outcome, refused } from '../model/outcome.ts';
 import { passwordProblem } from '../model/password-fields.ts';
 import { actorOf, type SecurityEvent } from '../model/security-event.ts';
 import type { SignInOutcome } from '../model/sign-in.ts';
@@ -39,8 +39,8 @@ export class ServerSignIn {
   }
 
   async loginExistingAccount({ tenantSlug = '', ...request }: RemoteLoginRequest): Promise<SignInOutcome> {
-    if (!normalizeLogin(request.login)) return refuse('Informe o login do usuário.');
-    if (!request.password.trim()) return refuse('Informe a senha.');
+    if (!normalizeLogin(request.login)) return refused('Informe o login do usuário.');
+    if (!request.password.trim()) return refused('Informe a senha.');
     const slug = tenantSlug.trim();
     const reply = await this.deps.remoteIdentity.login({ ...request, ...(slug && { tenantSlug: slug }) });
     if (!reply.ok) return reply;
@@ -52,7 +52,7 @@ export class ServerSignIn {
   async registerRemoteTenantMaster(registration: RemoteMasterRegistration): Promise<SignInOutcome> {
     const { remoteIdentity, binding, authService } = this.deps;
     const problem = registrationProblem(registration) ?? (await binding.refusalOfNewClinic(registration));
-    if (problem) return refuse(problem);
+    if (problem) return refused(problem);
     const tenantSlug = registration.tenantSlug.trim();
     const reply = await remoteIdentity.registerMaster({ ...registration, tenantSlug });
     if (!reply.ok) return reply;
@@ -62,13 +62,13 @@ export class ServerSignIn {
   }
 
   async requestRemotePasswordReset({ login }: { login: string }): Promise<{ ok: boolean; message: string }> {
-    if (!normalizeLogin(login)) return refuse('Informe login ou e-mail para recuperação.');
+    if (!normalizeLogin(login)) return refused('Informe login ou e-mail para recuperação.');
     return this.deps.remoteIdentity.requestPasswordReset({ login });
   }
 
   async confirmRemotePasswordReset(reset: RemotePasswordReset): Promise<SignInOutcome> {
     const problem = resetProblem(reset);
-    if (problem) return refuse(problem);
+    if (problem) return refused(problem);
     const { newPassword } = reset;
     const request = { token: reset.token.trim(), newPassword, deviceId: reset.deviceId.trim() };
     const reply = await this.deps.remoteIdentity.confirmPasswordReset(request);
@@ -76,11 +76,11 @@ export class ServerSignIn {
     const eventType = 'security.auth.remote_password_reset_confirmed';
     // A forgotten password says nothing about the second factor: it stays as this device knows it.
     const admitted = await this.admit(reply, newPassword, eventType, {});
-    if (!admitted.ok) return refuse(`Senha redefinida. ${admitted.message}`);
+    if (!admitted.ok) return refused(`Senha redefinida. ${admitted.message}`);
     if (!isTwoStepOn(admitted.user)) return this.deps.authService.rotateSession(admitted.user);
     // The sign-in that follows is a local one, which starts no sync.
     requestSync({ reason: 'password-reset' });
-    return refuse('Senha redefinida. Entre com a nova senha e o código do aplicativo autenticador.');
+    return refused('Senha redefinida. Entre com a nova senha e o código do aplicativo autenticador.');
   }
 
   /** Ties the device to the account's clinic and keeps the account for sign-ins without a network. */
@@ -99,7 +99,7 @@ export class ServerSignIn {
     });
     if (!bound.ok) {
       if (bound.blocked) await this.recordBlockedSwitch(reply, bound.blocked);
-      return refuse(bound.message);
+      return refused(bound.message);
     }
     const { tenantId, tenantSlug, bootstrapExpiresAt } = reply.session;
     const { user, deviceAuthProvisioned, wipedTenantId } = bound;

@@ -1,4 +1,5 @@
 import type { AuditActor } from '@/audit/model/event.ts';
+import { refuse } from '@/lib/refusal.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import {
@@ -11,7 +12,7 @@ import {
   rightsForCreation,
 } from '../model/managed-user.ts';
 import { createUser } from '../model/new-user.ts';
-import { type Outcome, refuse } from '../model/outcome.ts';
+import { accepted, type Outcome, outcomeOf } from '../model/outcome.ts';
 import { passwordProblem } from '../model/password-fields.ts';
 import type { PermissionCode } from '../model/permissions.ts';
 import { type SecurityEvent, userAuditImage } from '../model/security-event.ts';
@@ -55,28 +56,27 @@ export class UserAccounts {
     this.deps = deps;
   }
 
-  async createManagedUser(creation: ManagedUserCreation): Promise<Outcome> {
-    const planned = await this.checkCreation(creation);
-    if (!planned.ok) return planned;
-    const refreshed = await this.refresh(NEW_ACCOUNT_TEXTS);
-    if (!refreshed.ok) return refreshed;
-    const checked = await this.checkCreation(creation);
-    if (!checked.ok) return checked;
-    const { password, legacyRole, ...known } = creation;
-    const user = createUser({ ...known, role: legacyRole }, await newPasswordFields(password));
-    const sent = await this.deps.publisher.send(user, NEW_ACCOUNT_TEXTS, password);
-    if (!sent.ok) return sent;
-    await this.add(sent.user, checked.actor);
-    return { ok: true };
+  createManagedUser(creation: ManagedUserCreation): Promise<Outcome> {
+    return outcomeOf(async () => {
+      await this.checkCreation(creation);
+      await this.refresh(NEW_ACCOUNT_TEXTS);
+      const actor = await this.checkCreation(creation);
+      const { password, legacyRole, ...known } = creation;
+      const user = createUser({ ...known, role: legacyRole }, await newPasswordFields(password));
+      const sent = accepted(await this.deps.publisher.send(user, NEW_ACCOUNT_TEXTS, password));
+      await this.add(sent.user, actor);
+      return {};
+    });
   }
 
   updateManagedUser(change: ManagedUserChange): Promise<Outcome> {
-    return this.changeAccount(change, 'usuarios.user.update', 'security.user.updated');
+    return outcomeOf(() => this.changeAccount(change, 'usuarios.user.update', 'security.user.updated'));
   }
 
   setUserActive(userId: string, isActive: boolean): Promise<Outcome> {
     const eventType = isActive ? 'security.user.activated' : 'security.user.deactivated';
-    return this.changeAccount({ userId, isActive }, 'usuarios.user.activate', eventType, { isActive });
+    const change = { userId, isActive };
+    return outcomeOf(() => this.changeAccount(change, 'usuarios.user.activate', eventType, { isActive }));
   }
 
   private async changeAccount(
@@ -84,7 +84,7 @@ export class UserAccounts {
     right: PermissionCode,
     eventType: SecurityEvent['eventType'],
     payload?: PlainObject,
-  ): Promise<Outcome> {
+  ): Promise<object> {
     const { accounts, publisher } = this.deps;
     const { userId } = change;
     const password = change.password?.trim() ? change.password : undefined;
@@ -96,61 +96,53 @@ export class UserAccounts {
       );
 
     const planned = await this.checkChange(change, right);
-    if (!planned.ok) return planned;
     if (!password && hasSameAccess(planned.before, planned.after)) {
       await save(planned.actor);
       await publisher.pushManagedUserIdentity(userId);
-      return { ok: true };
+      return {};
     }
     const texts = password ? PASSWORD_TEXTS : ACCESS_TEXTS;
-    const refreshed = await this.refresh(texts);
-    if (!refreshed.ok) return refreshed;
+    const { listedIds } = await this.refresh(texts);
     const checked = await this.checkChange(change, right);
-    if (!checked.ok) return checked;
-    if (!password && !refreshed.listedIds.has(userId)) {
+    if (!password && !listedIds.has(userId)) {
       // From before the clinic had a server, which would get an account that nobody can open.
       await save(checked.actor);
-      return { ok: true };
+      return {};
     }
     const passwordFields = password && (await newPasswordFields(password));
-    const sent = await publisher.send(checked.after, texts, password);
-    if (!sent.ok) return sent;
+    const sent = accepted(await publisher.send(checked.after, texts, password));
     await save(checked.actor, { ...passwordFields, updatedAt: sent.user.updatedAt });
-    return { ok: true };
+    return {};
   }
 
   /** The clinic may have changed the account since, or the rights of whoever changes it now. */
-  private async refresh(texts: PublishingTexts): Promise<Outcome<{ listedIds: ReadonlySet<string> }>> {
-    const refreshed = await this.deps.publisher.refresh(texts);
-    if (refreshed.ok) await this.deps.authService.validateSession();
+  private async refresh(texts: PublishingTexts): Promise<{ listedIds: ReadonlySet<string> }> {
+    const refreshed = accepted(await this.deps.publisher.refresh(texts));
+    await this.deps.authService.validateSession();
     return refreshed;
   }
 
-  private async checkCreation(creation: ManagedUserCreation): Promise<Outcome<{ actor: AuditActor }>> {
-    const granted = this.deps.session.authorize(...rightsForCreation(creation));
-    if (!granted.ok) return granted;
+  private async checkCreation(creation: ManagedUserCreation): Promise<AuditActor> {
+    const actor = this.deps.session.authorize(...rightsForCreation(creation));
     const problem = (await this.loginProblem(creation.login)) ?? passwordProblem(creation.password);
-    return problem ? refuse(problem) : granted;
+    return problem ? refuse(problem) : actor;
   }
 
   private async checkChange(
     change: ManagedUserChange,
     right: PermissionCode,
-  ): Promise<Outcome<{ before: User; after: User; actor: AuditActor }>> {
+  ): Promise<{ before: User; after: User; actor: AuditActor }> {
     const { users, session } = this.deps;
-    const granted = session.authorize(right);
-    if (!granted.ok) return granted;
-    const before = await users.getById(change.userId);
-    if (!before) return refuse(USER_NOT_FOUND);
-    const entitled = session.authorize(...rightsForChange(before, change, granted.actor.id));
-    if (!entitled.ok) return entitled;
+    const actor = session.authorize(right);
+    const before = (await users.getById(change.userId)) ?? refuse(USER_NOT_FOUND);
+    session.authorize(...rightsForChange(before, change, actor.id));
     const after = changeUser(before, change);
     const { login, password } = change;
     const problem =
       (login === undefined ? null : await this.loginProblem(login, before.id)) ??
       (before.id === session.user?.id ? ownAccountProblem(before, after) : null) ??
       (password?.trim() ? passwordProblem(password) : null);
-    return problem ? refuse(problem) : { ok: true, before, after, actor: granted.actor };
+    return problem ? refuse(problem) : { before, after, actor };
   }
 
   private async add(user: User, actor: AuditActor): Promise<void> {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { refuse } from '@/identity/model/outcome.ts';
+import { refused } from '@/identity/model/outcome.ts';
 import type { LoginUserOption } from '@/identity/model/sign-in.ts';
 import { attemptSignIn } from './sign-in-attempts.ts';
 import { EMPTY_SIGN_IN_FORM, type SignInForm, type SignInMode } from './sign-in-form.ts';
@@ -19,7 +19,7 @@ async function attemptOffline(mode: SignInMode, typed: Partial<SignInForm>) {
   const asked: string[] = [];
   const ask = (whom: string) => async () => {
     asked.push(whom);
-    return refuse('Falha de rede.');
+    return refused('Falha de rede.');
   };
   const message = await attemptSignIn({
     auth: {
