@@ -1,151 +1,23 @@
-import { findWrongMoney } from '@tests/support/clinic/money.ts';
+import { findUncountedMoney, findWrongDebts } from '@tests/support/clinic/money.ts';
 import { SeededRandom } from '@tests/support/clinic/random.ts';
-import { anEncounter, aUserWho } from '@tests/support/records.ts';
+import { Reception } from '@tests/support/clinic/reception.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it, vi } from 'vitest';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
-import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
-import { toLocalDateString } from '@/lib/dates.ts';
-import { fromCents } from '@/lib/money.ts';
-import { isChargeActive } from '../model/receivables.ts';
 
 /** FINANCE_TEST_SEEDS=17,4711 tells those again, for whoever looks into a failure. */
 const GIVEN = (process.env['FINANCE_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
 const SEEDS = GIVEN.length > 0 ? GIVEN : Array.from({ length: 12 }, () => Math.floor(Math.random() * 1e6));
 const STEPS = 40;
-const DAY_MS = 86_400_000;
-
-const user = aUserWho(...PERMISSION_CATALOG.map(({ code }) => code));
-const by = { actor: { id: user.id, login: user.login }, userPermissions: user.permissionSnapshot };
-
-/** Some weeks at the reception of a clinic where nothing goes as planned. */
-class Reception {
-  readonly told: string[] = [];
-  private readonly clinic: FoundationContainer;
-  private readonly random: SeededRandom;
-  private visits = 0;
-
-  constructor(clinic: FoundationContainer, random: SeededRandom) {
-    this.clinic = clinic;
-    this.random = random;
-  }
-
-  async step(): Promise<void> {
-    const { event } = this.random.pickByShare([
-      { event: 'bill', share: 4 },
-      { event: 'billAnew', share: 4 },
-      { event: 'pay', share: 8 },
-      { event: 'useCredit', share: 3 },
-      { event: 'reverse', share: 5 },
-      { event: 'letDaysPass', share: 2 },
-    ]);
-    const outcome = await this[event]();
-    this.told.push(`${event}: ${JSON.stringify(outcome)}`);
-  }
-
-  private amount(highest = 300_00): number {
-    return fromCents(this.random.between(1, highest));
-  }
-
-  private async bill() {
-    this.visits += 1;
-    const id = `visit${this.visits}`;
-    await this.clinic.encounters.upsert(anEncounter({ id }));
-    return this.finalize(id);
-  }
-
-  private async billAnew() {
-    if (this.visits === 0) return 'nothing';
-    const encounterId = `visit${this.random.between(1, this.visits)}`;
-    // Not every device has heard that the visit was reopened: then its charge still lives.
-    const visit = await this.clinic.encounters.getById(encounterId);
-    if (visit && this.random.chance(0.4))
-      await this.clinic.encounters.upsert({ ...visit, status: 'in_progress' });
-    else {
-      const { transitionEncounterStatus } = this.clinic.encountersUseCases;
-      await transitionEncounterStatus.execute({
-        ...by,
-        encounterId,
-        target: 'in_progress',
-        reason: 'Correção',
-      });
-    }
-    return this.finalize(encounterId);
-  }
-
-  private async finalize(encounterId: string) {
-    const today = toLocalDateString(new Date());
-    const later = toLocalDateString(new Date(Date.now() + 10 * DAY_MS));
-    const answer = await this.clinic.encountersUseCases.finalizeEncounter.execute({
-      ...by,
-      encounterId,
-      paymentMethod: this.random.pick(['pix', 'credit_card']),
-      settlementMode: this.random.pick(['auto', 'manual']),
-      installments: Array.from({ length: this.random.between(1, 3) }, () => ({
-        amount: this.amount(),
-        dueAt: this.random.pick([today, later]),
-      })),
-      notes: '',
-    });
-    return [encounterId, answer.success || answer.message];
-  }
-
-  private pickAny<Record>(records: readonly Record[]): Record | null {
-    return records.length > 0 ? this.random.pick(records) : null;
-  }
-
-  private async pickCharge() {
-    return this.pickAny((await this.clinic.charges.list()).filter(isChargeActive));
-  }
-
-  private async pay() {
-    const charge = await this.pickCharge();
-    if (!charge) return 'nothing';
-    const terms = {
-      chargeId: charge.id,
-      amount: this.random.chance(0.3) ? charge.totalAmount : this.amount(),
-      settlementDiscountAmount: this.random.chance(0.2) ? this.amount(20_00) : 0,
-      overpaymentAction: this.random.pick(['create_credit', 'apply_as_interest']),
-    } as const;
-    const answer = await this.clinic.financeiroUseCases.registerChargePayment.execute({
-      ...terms,
-      method: 'pix',
-      receivedAt: '',
-      notes: '',
-      user,
-    });
-    return [terms, answer.success || answer.message];
-  }
-
-  private async useCredit() {
-    const charge = await this.pickCharge();
-    if (!charge) return 'nothing';
-    const { applyClientCredit } = this.clinic.financeiroUseCases;
-    const answer = await applyClientCredit.execute({ chargeId: charge.id, user });
-    return [charge.id, answer.success ? answer.appliedAmount : answer.message];
-  }
-
-  private async reverse() {
-    const payment = this.pickAny(await this.clinic.payments.list());
-    if (!payment) return 'nothing';
-    const { id: paymentId, chargeId, amount } = payment;
-    const { removeChargePayment } = this.clinic.financeiroUseCases;
-    const answer = await removeChargePayment.execute({ chargeId, paymentId, user });
-    return [chargeId, amount, answer.success || answer.message];
-  }
-
-  private async letDaysPass() {
-    vi.setSystemTime(Date.now() + this.random.between(1, 12) * DAY_MS);
-    return this.clinic.financeiroUseCases.processAutoSettlements.execute();
-  }
-}
+const HOUR_MS = 3_600_000;
 
 it.each(SEEDS)('every real is counted once, seed %i', async (seed) => {
   const clinic = await openTestClinic();
-  const reception = new Reception(clinic, new SeededRandom(seed));
+  const random = new SeededRandom(seed);
+  const reception = new Reception(clinic, random);
   for (let step = 0; step < STEPS; step += 1) {
     await reception.step();
-    vi.setSystemTime(Date.now() + 1000);
-    expect(await findWrongMoney(clinic), reception.told.join('\n')).toEqual([]);
+    const faults = [...(await findUncountedMoney(clinic)), ...(await findWrongDebts(clinic))];
+    expect(faults, reception.told.join('\n')).toEqual([]);
+    vi.setSystemTime(Date.now() + random.between(1, 48) * HOUR_MS);
   }
 });

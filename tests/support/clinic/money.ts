@@ -1,5 +1,5 @@
 import type { FoundationContainer } from '@/container/foundation-container.ts';
-import { balanceOfCharge, sumOpenParts } from '@/finance/model/charge-balance.ts';
+import { balanceOfCharge, type ChargeRecords, sumOpenParts } from '@/finance/model/charge-balance.ts';
 import {
   isChargeActive,
   isInstallmentPayable,
@@ -10,38 +10,42 @@ import { fromCents, sumCents, toCents } from '@/lib/money.ts';
 
 type ClinicsMoney = Pick<FoundationContainer, 'charges' | 'installments' | 'payments' | 'clientCredits'>;
 
+/** Money that came in and neither pays a charge nor is a client's credit, or does both. */
+export async function findUncountedMoney(clinic: ClinicsMoney): Promise<string[]> {
+  const received = listEffectivePayments(await clinic.payments.list()).filter(
+    ({ method }) => method !== 'client_credit',
+  );
+  const paid = (await listChargeRecords(clinic)).map((records) =>
+    isChargeActive(records.charge) ? records.charge.paidAmount : balanceOfCharge(records).paidAmount,
+  );
+  const creditCents = toCents(sumAvailableClientCredit(await clinic.clientCredits.list()));
+  const [cameIn, counts] = [sumCents(received.map(({ amount }) => amount)), sumCents(paid) + creditCents];
+  return cameIn === counts ? [] : [`${fromCents(cameIn)} came in, ${fromCents(counts)} count`];
+}
+
 /**
- * Where money was counted twice or forgotten. Every real that came in either pays a charge or is the client's
- * credit, and installments ask for exactly what is owed. With `asShown`, charges count as the screens show them,
+ * Charges whose installments ask for something else than is owed: the stored ones, or `asShown` by the screens,
  * which join what several devices wrote.
  */
-export async function findWrongMoney(clinic: ClinicsMoney, { asShown = false } = {}): Promise<string[]> {
+export async function findWrongDebts(clinic: ClinicsMoney, { asShown = false } = {}): Promise<string[]> {
+  return (await listChargeRecords(clinic)).flatMap((records) => {
+    const { charge, installments } = records;
+    if (!isChargeActive(charge)) return [];
+    const balance = balanceOfCharge(records);
+    const owed = fromCents(Math.max(0, toCents(charge.totalAmount) - toCents(balance.paidAmount)));
+    const asked = sumOpenParts(asShown ? balance.installments : installments.filter(isInstallmentPayable));
+    return asked === owed ? [] : [`${charge.id} owes ${owed}, but is asked for ${asked}`];
+  });
+}
+
+async function listChargeRecords(clinic: ClinicsMoney): Promise<ChargeRecords[]> {
+  const installments = await clinic.installments.list();
   const payments = await clinic.payments.list();
   const credits = await clinic.clientCredits.list();
-  const installments = await clinic.installments.list();
-  const faults: string[] = [];
-  const paid: number[] = [];
-  for (const charge of await clinic.charges.list()) {
-    const ofCharge = (record: { chargeId: string }) => record.chargeId === charge.id;
-    const records = {
-      charge,
-      credits,
-      installments: installments.filter(ofCharge),
-      payments: payments.filter(ofCharge),
-    };
-    const balance = balanceOfCharge(records);
-    const isStored = isChargeActive(charge) && !asShown;
-    paid.push(isStored ? charge.paidAmount : balance.paidAmount);
-    if (!isChargeActive(charge)) continue;
-    const owed = fromCents(Math.max(0, toCents(charge.totalAmount) - toCents(balance.paidAmount)));
-    const asking = isStored ? records.installments.filter(isInstallmentPayable) : balance.installments;
-    if (sumOpenParts(asking) !== owed)
-      faults.push(`${charge.id} owes ${owed}, but its installments ask for ${sumOpenParts(asking)}`);
-  }
-  const received = listEffectivePayments(payments).filter(({ method }) => method !== 'client_credit');
-  const receivedCents = sumCents(received.map(({ amount }) => amount));
-  const countedCents = sumCents(paid) + toCents(sumAvailableClientCredit(credits));
-  if (receivedCents !== countedCents)
-    faults.push(`${fromCents(receivedCents)} came in, ${fromCents(countedCents)} count as paid or as credit`);
-  return faults;
+  return (await clinic.charges.list()).map((charge) => ({
+    charge,
+    installments: installments.filter(({ chargeId }) => chargeId === charge.id),
+    payments: payments.filter(({ chargeId }) => chargeId === charge.id),
+    credits,
+  }));
 }

@@ -9,6 +9,9 @@ import { setOutboxHlcClock } from '@/sync/use-cases/outbox-service.ts';
  * application evaluates its own: nothing here is shared, not even the clock.
  */
 
+export { findWrongDebts } from '../../support/clinic/money.ts';
+export { SeededRandom } from '../../support/clinic/random.ts';
+export { Reception } from '../../support/clinic/reception.ts';
 export { anEncounter, aProduct } from '../../support/records.ts';
 export { backUp, restore } from './backup.ts';
 export { ANA, createClinicWork } from './clinic-work.ts';

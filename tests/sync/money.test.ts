@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest';
+import { SeededRandom } from '../support/clinic/random.ts';
+import type { Device } from './installation/device.ts';
+import { meetThreeDevices } from './three-devices.ts';
+
+/** FINANCE_TEST_SEEDS=17,4711 tells those again, for whoever looks into a failure. */
+const GIVEN = (process.env['FINANCE_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
+const SEEDS = GIVEN.length > 0 ? GIVEN : Array.from({ length: 4 }, () => Math.floor(Math.random() * 1e6));
+
+type Work = 'bill' | 'pay' | 'useCredit' | 'reverse';
+
+/** Gives what happened. */
+async function work(device: Device, seed: number, steps: number, events: readonly Work[]): Promise<string[]> {
+  const told = await device.run(async ({ container, Reception, SeededRandom: Random }) => {
+    const reception = new Reception(container, new Random(seed));
+    for (let step = 0; step < steps; step += 1) await reception.step(events);
+    return reception.told;
+  });
+  return (told ?? []).map((each) => `${device.name} ${each}`);
+}
+
+/** What the device's receivables show, and where they ask for something else than is owed. */
+function read(device: Device) {
+  return device.run(async ({ container, findWrongDebts }) => {
+    const rows: unknown[] = [];
+    for await (const page of container.financeiroUseCases.receivables.pages())
+      rows.push(...page.map(({ id, paidAmount, remaining, status }) => [id, paidAmount, remaining, status]));
+    return { rows, wrong: await findWrongDebts(container, { asShown: true }) };
+  });
+}
+
+it.each(SEEDS)('devices that took payments offline agree on what is owed, seed %i', async (seed) => {
+  const random = new SeededRandom(seed);
+  const { a, b, syncAll } = await meetThreeDevices();
+  const told = await work(a, random.between(1, 1e6), 4, ['bill']);
+  await syncAll(a, b);
+  for (let day = 0; day < 3; day += 1) {
+    for (const device of [a, b])
+      told.push(...(await work(device, random.between(1, 1e6), 6, ['pay', 'useCredit', 'reverse'])));
+    await syncAll(a, b);
+    const [shownByA, shownByB] = [await read(a), await read(b)];
+    expect(shownByA?.wrong, told.join('\n')).toEqual([]);
+    expect(shownByB, told.join('\n')).toEqual(shownByA);
+  }
+});
