@@ -1,5 +1,5 @@
 import { normalizeHospitalization } from '@/clinical/model/hospitalization.ts';
-import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
+import { CHILD_ENCOUNTER_ID_SEPARATOR, normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { Device } from './installation/device.ts';
 import { textOfFile } from './installation/named-file.ts';
 import { readVersion } from './people.ts';
@@ -50,9 +50,10 @@ function findForeignRecords(clinic: string, agreed: Records): string[] {
   return foreign.map(([name]) => `${clinic} has ${name} of the other clinic`);
 }
 
-/** Each encounter has a number of its own, however often it was sent. */
+/** Each encounter has a number of its own, however often it was sent; the parts of a shared one bear it too. */
 function findRepeatedNumbers(agreed: Records): string[] {
-  const numbers = Object.values(agreed).flatMap((record) => record['encounterNumber'] ?? []);
+  const visits = Object.entries(agreed).filter(([name]) => !name.includes(CHILD_ENCOUNTER_ID_SEPARATOR));
+  const numbers = visits.flatMap(([, record]) => record['encounterNumber'] ?? []);
   return numbers
     .filter((number, place) => numbers.indexOf(number) !== place)
     .map((number) => `${number} was given twice.`);

@@ -7,7 +7,7 @@ import type { Animal } from './animal.ts';
 
 const NOTES = ['chiefComplaint', 'anamnesis', 'physicalExam', 'diagnosis', 'treatmentPlan'] as const;
 
-function hasClinicalRecordText({ clinicalRecord }: Pick<Encounter, 'clinicalRecord'>): boolean {
+function hasNotes({ clinicalRecord }: Pick<Encounter, 'clinicalRecord'>): boolean {
   return [...NOTES, 'prognosis', 'additionalNotes'].some((field) =>
     isNonBlankText(storedFields<Record<string, string>>(clinicalRecord)[field]),
   );
@@ -18,16 +18,25 @@ function hasClinicalRecordText({ clinicalRecord }: Pick<Encounter, 'clinicalReco
  * for the whole.
  */
 export function clinicalHistoryOf(animalId: string, encounters: readonly Encounter[]): Encounter[] {
-  const own = encounters.filter(
-    (encounter) => encounter.animalIds.includes(animalId) && hasClinicalRecordText(encounter),
-  );
+  const own = encounters.filter((encounter) => encounter.animalIds.includes(animalId));
+  const byId = new Map(own.map((encounter) => [encounter.id, encounter]));
+  const noted = own.map((encounter) => withNotesOf(findMaster(encounter, byId), encounter)).filter(hasNotes);
   const mastersWithPart = new Set(
-    own.filter(isChildEncounter).map(({ groupMeta }) => groupMeta.masterEncounterId),
+    noted.filter(isChildEncounter).map(({ groupMeta }) => groupMeta.masterEncounterId),
   );
   return newestFirst(
-    own.filter((encounter) => isChildEncounter(encounter) || !mastersWithPart.has(encounter.id)),
+    noted.filter((encounter) => isChildEncounter(encounter) || !mastersWithPart.has(encounter.id)),
     ({ encounterDate }) => encounterDate,
   );
+}
+
+function findMaster(encounter: Encounter, byId: ReadonlyMap<string, Encounter>): Encounter | undefined {
+  return isChildEncounter(encounter) ? byId.get(encounter.groupMeta.masterEncounterId ?? '') : undefined;
+}
+
+/** A part holds a copy of the visit's notes, which lacks what another device wrote in them. */
+function withNotesOf(master: Encounter | undefined, part: Encounter): Encounter {
+  return master && hasNotes(master) ? { ...part, clinicalRecord: master.clinicalRecord } : part;
 }
 
 export interface AnimalMedicalSummary {

@@ -57,8 +57,18 @@ it("lists a shared visit once, as the animal's own part", () => {
   const shared = withNotes(anEncounter({ id: 'shared', animalIds: ['a', 'b'], encounterDate: '2026-03-01' }));
   const { rootEncounter, childEncounters } = splitEncounterByAnimal(shared);
   const later = withNotes(anEncounter({ id: 'later', animalIds: ['a'], encounterDate: '2026-03-02' }));
-  const all = [rootEncounter, ...childEncounters, later, anEncounter({ animalIds: ['a'] })];
-  expect(clinicalHistoryOf('a', all).map(({ id }) => id)).toEqual(['later', 'shared::animal::a']);
+  const corrected = { ...rootEncounter.clinicalRecord, diagnosis: 'Laminite' };
+  const all = [
+    { ...rootEncounter, clinicalRecord: corrected },
+    ...childEncounters,
+    later,
+    anEncounter({ animalIds: ['a'] }),
+  ];
+  const history = clinicalHistoryOf('a', all);
+  expect(history.map(({ id, clinicalRecord }) => [id, clinicalRecord.diagnosis])).toEqual([
+    ['later', 'Cólica'],
+    ['shared::animal::a', 'Laminite'],
+  ]);
   expect(clinicalHistoryOf('a', [rootEncounter]).map(({ id }) => id)).toEqual(['shared']);
 });
 

@@ -8,6 +8,7 @@ import { createNamedFile } from './named-file.ts';
 import { workOnSimpleRecords } from './simple-records.ts';
 import { editOf, type Work } from './work.ts';
 import { workOnStock } from './work-on-stock.ts';
+import { workOnVisits } from './work-on-visits.ts';
 import { workOnEncounters, workOnProducts } from './work-with-files.ts';
 import { workOnNotes } from './written-records.ts';
 
@@ -32,6 +33,7 @@ export function createClinicWork(container: FoundationContainer) {
     company: workOnCompany(container),
     users: workOnUsers(container),
     encounters: forAna(workOnEncounters(records.encounters, container.encounters)),
+    visits: workOnVisits(container),
     encounterItems: workOnNotes(records.encounterItems, encounterItems, anEncounterItem),
     products: workOnProducts(records.products, container.products),
     stock: workOnStock(records, container),
