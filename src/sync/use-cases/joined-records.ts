@@ -1,4 +1,4 @@
-import { asPlainObject, type PlainObject, readStringField } from '@/lib/values.ts';
+import { asPlainObject, isPlainObject, type PlainObject, readStringField } from '@/lib/values.ts';
 import { createHlcState, formatHlcStamp } from '@/platform/clock.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import type { StoreName, Stores } from '@/store/types.ts';
@@ -126,8 +126,9 @@ class Joining<Entity extends SharedRecord> {
 
   private readVersions(own: Entity, record: PlainObject, isUnsent: boolean): JoinedVersions<Entity> {
     const { read, parts } = this.kind;
-    // A deletion may name little more than the record.
-    const servers = read(record['deletedAt'] ? { ...own, ...record } : record);
+    // An earlier program's deletion names little more than the record. In a whole one, what is missing is missing.
+    const isWhole = !record['deletedAt'] || isPlainObject(record['fieldHlc']);
+    const servers = read(isWhole ? record : { ...own, ...record });
     // Earlier programs stamped less, or nothing: what they wrote would lose every tie, or never get here.
     if (!isUnsent) return { own: hasSeenAny(servers) ? own : { ...own, fieldHlc: {} }, servers };
     return {

@@ -5,6 +5,7 @@ import type { EncounterAttachment } from '@/encounters/domain/model/attachment.t
 import {
   type Encounter,
   formatEncounterNumber,
+  isRootEncounter,
   normalizeEncounter,
   splitEncounterByAnimal,
 } from '@/encounters/domain/model/encounter.ts';
@@ -42,7 +43,8 @@ export function workOnEncounters(
 ): Work {
   return workOnRecords({
     writer,
-    store: encounters,
+    // Nobody opens an animal's part of a visit.
+    store: { list: async () => (await encounters.list()).filter(isRootEncounter) },
     readText: ({ locationNote }) => locationNote,
     readTexts,
     listFiles: (visit) => normalizeEncounter(visit).attachments.map(({ fileName }) => fileName),

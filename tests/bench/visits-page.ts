@@ -1,0 +1,98 @@
+import {
+  encounterItemsRepository,
+  encountersRepository,
+  encountersUseCases,
+  initializeLocalDatabase,
+  productsRepository,
+} from '@/container/index.ts';
+import { loadBatchPendingRows } from '@/encounters/domain/screens/batch-closing/load-batch-pending-rows.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { createId } from '@/lib/ids.ts';
+import { isStoreName, type StoreName } from '@/store/tables.ts';
+import { anEncounter, anEncounterItem } from '../support/records.ts';
+import { compare, type Timings } from './compare.ts';
+import { RawDatabase } from './raw-database.ts';
+
+const BY = {
+  actor: { id: 'user_vet', login: 'vet' },
+  userPermissions: PERMISSION_CATALOG.map(({ code }) => code),
+};
+const PRICE = 50;
+/** One to learn what is written, and one for each run of a comparison. */
+const REPETITIONS = 16;
+
+/** What people wait for at a visit, against the raw database that reads and writes the same rows. */
+export async function timeVisitWork(): Promise<Record<string, Timings>> {
+  await initializeLocalDatabase();
+  const raw = await RawDatabase.open();
+  const { createEncounter, mutateEncounterItem, finalizeEncounter, batchClose } = encountersUseCases;
+  const pay = { ...BY, paymentMethod: 'credit_card', notes: '' } as const;
+  const planned = (amount: number) => [{ amount, dueAt: '2026-04-10' }];
+
+  const [visit = ''] = await addVisits(1, 'in_progress', 0);
+  const productIds = (await productsRepository.page({ index: 'code', limit: 10 })).map(({ id }) => id);
+  const aLine = (encounterId: string, catalogItemId = productIds[0] ?? '') =>
+    anEncounterItem({ encounterId, type: 'product', catalogItemId, unitPrice: PRICE, totalPrice: PRICE });
+
+  const tenLines = await addVisits(REPETITIONS, 'in_progress', 0);
+  for (const id of tenLines) {
+    await encounterItemsRepository.saveMany(productIds.map((productId) => aLine(id, productId)));
+  }
+  const opening = await compare({
+    ours: loadBatchPendingRows,
+    raw: async () => {
+      const rows = (await raw.readBy('encounters', 'status', 'batch_pending')) as { id: string }[];
+      await Promise.all(rows.map(({ id }) => raw.readBy('encounterItems', 'encounterId', id)));
+    },
+  });
+  const farms: string[][] = [];
+  for (let farm = 0; farm < REPETITIONS; farm += 1) farms.push(await addVisits(40, 'batch_pending', PRICE));
+  return {
+    'Opening the batch closing': opening,
+    'Reserving a number': await timeWriting(raw, () => createEncounter.reserveNumberForCommit(visit)),
+    'Adding a product line': await timeWriting(raw, () =>
+      mutateEncounterItem.addItem({ item: aLine(visit) }),
+    ),
+    'Finalising a visit of ten lines': await timeWriting(raw, () =>
+      finalizeEncounter.execute({
+        ...pay,
+        encounterId: tenLines.pop() ?? '',
+        installments: planned(10 * PRICE),
+      }),
+    ),
+    'Closing forty visits': await timeWriting(raw, () =>
+      batchClose.execute({ ...pay, encounterIds: farms.pop() ?? [], installments: planned(40 * PRICE) }),
+    ),
+  };
+}
+
+async function addVisits(count: number, status: 'in_progress' | 'batch_pending', price: number) {
+  const clientId = createId('client');
+  const visits = Array.from({ length: count }, () => anEncounter({ status, clientId }));
+  await encountersRepository.saveMany(visits);
+  const lines = visits.map(({ id }) =>
+    anEncounterItem({ encounterId: id, unitPrice: price, totalPrice: price }),
+  );
+  if (price > 0) await encounterItemsRepository.saveMany(lines);
+  return visits.map(({ id }) => id);
+}
+
+/** The raw database writes the rows that the first run has written. */
+async function timeWriting(raw: RawDatabase, operation: () => Promise<unknown>): Promise<Timings> {
+  const database = await initializeLocalDatabase();
+  const begun = new Date().toISOString();
+  const result = await operation();
+  if (result instanceof Object && 'success' in result && !result.success)
+    throw new Error(JSON.stringify(result));
+  const outbox = await database.outbox.where('updatedAt').aboveOrEqual(begun).toArray();
+  const written: Partial<Record<StoreName, unknown[]>> = {
+    outbox,
+    auditEvents: await database.auditEvents.where('occurredAt').aboveOrEqual(begun).toArray(),
+    appState: await database.appState.where('updatedAt').aboveOrEqual(begun).toArray(),
+  };
+  for (const { aggregateType, payload } of outbox) {
+    if (!isStoreName(aggregateType)) continue;
+    written[aggregateType] = [...(written[aggregateType] ?? []), payload.record];
+  }
+  return compare({ ours: operation, raw: () => raw.write(written) });
+}
