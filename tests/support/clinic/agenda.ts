@@ -5,13 +5,17 @@ import type { SeededRandom } from './random.ts';
 const DAY = 86_400_000;
 const HOUR = 3_600_000;
 
-/** Appointments from the last month to the next, some each day. */
+/** Appointments from the clinic's first day to the next month, some each day. */
 export function createAgenda(
   random: SeededRandom,
   households: readonly Household[],
-  today: Date,
+  { years, today }: { years: number; today: Date },
 ): AgendaAppointment[] {
-  const days = Array.from({ length: 60 }, (_, index) => new Date(today.getTime() + (index - 30) * DAY));
+  const past = Math.round(years * 365);
+  const days = Array.from(
+    { length: past + 30 },
+    (_, index) => new Date(today.getTime() + (index - past) * DAY),
+  );
   return days.flatMap((day) =>
     Array.from({ length: random.between(3, 9) }, () =>
       createAppointment(random, random.pick(households), day, today),

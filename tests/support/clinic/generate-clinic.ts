@@ -1,11 +1,14 @@
 import { normalizeCompanyProfile } from '@/admin/model/company-profile.ts';
 import { createDefaultStockLocation } from '@/catalog/model/locations.ts';
+import { hospitalizationRowKey } from '@/clinical/model/hospitalization.ts';
 import { createAgenda } from './agenda.ts';
 import { createCatalog, toProduct, toPurchases } from './catalog.ts';
-import { createHousehold, shareAnimals } from './clients.ts';
+import { createHousehold, type Household, shareAnimals } from './clients.ts';
 import { SeededRandom } from './random.ts';
 import { type ClinicAtWork, type ClinicRows, noVisitRows } from './rows.ts';
+import { createSeasons } from './seasons.ts';
 import { createStaff } from './staff.ts';
+import { createStays } from './stays.ts';
 import { planVisits, recordVisit } from './visits.ts';
 
 const VISITS_AT_A_TIME = 500;
@@ -45,9 +48,6 @@ export function* generateClinic({
     exams: [...catalog.exams],
     stockLocations: [createDefaultStockLocation(start.toISOString())],
     company: [{ key: 'profile', value: createProfile(start), updatedAt: now }],
-    appState: [
-      { key: 'agenda:appointments', value: createAgenda(random, households, today), updatedAt: now },
-    ],
     clients: households.map(({ client }) => client),
     animals: households.flatMap(({ animals }) => animals),
   };
@@ -67,10 +67,36 @@ export function* generateClinic({
     yield clinic.rows;
   }
 
+  // With chance of its own: what these modules add must not change the clinic's visits.
+  yield createRegistries({ ...clinic, random: new SeededRandom(seed + 1) }, households, years);
+
   // Last, since the visits decide what is left of each lot.
   yield {
     products: catalog.products.map(toProduct),
     inventoryMovements: catalog.products.flatMap((product) => toPurchases(random, product)),
+  };
+}
+
+/** Ten years of appointments, of animals that stayed, and of mares. */
+function createRegistries(clinic: ClinicAtWork, households: readonly Household[], years: number): ClinicRows {
+  const { random, today } = clinic;
+  const agenda = createAgenda(random, households, { years, today });
+  const { stays, encounters } = createStays({ ...clinic, households, years });
+  return {
+    encounters,
+    appState: [
+      { key: 'agenda:appointments', value: agenda, updatedAt: today.toISOString() },
+      ...stays.map((stay) => ({
+        key: hospitalizationRowKey(stay.id),
+        value: stay,
+        updatedAt: stay.updatedAt,
+      })),
+    ],
+    reproducaoFichas: createSeasons(random, households, { years, today }).map((ficha) => ({
+      key: ficha.id,
+      value: ficha,
+      updatedAt: ficha.updatedAt,
+    })),
   };
 }
 

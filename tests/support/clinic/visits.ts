@@ -103,7 +103,10 @@ function statusOf({ random, today }: ClinicAtWork, time: Date, isFarm: boolean):
   return daysAgo < 90 && random.chance(0.1) ? 'quote' : 'completed';
 }
 
-function nextEncounterNumber({ lastNumbers }: ClinicAtWork, year: number): string {
+export function nextEncounterNumber(
+  { lastNumbers }: Pick<ClinicAtWork, 'lastNumbers'>,
+  year: number,
+): string {
   const number = (lastNumbers.get(year) ?? 0) + 1;
   lastNumbers.set(year, number);
   return formatEncounterNumber(year, number);

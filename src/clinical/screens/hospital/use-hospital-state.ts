@@ -28,6 +28,8 @@ const DISCHARGE = 'internacao.discharge.execute';
 const NONE: readonly Hospitalization[] = [];
 const NOWHERE = { wards: [], beds: [] };
 
+/** An admission is always of a new stay. */
+const nowhere = async () => undefined;
 const loadPlaces = () => wardsAndBeds.load();
 
 type StayAnswer = { success: true; stay: Hospitalization } | Refusal;
@@ -54,9 +56,7 @@ export function useHospitalState() {
     const intent = consumeAdmissionIntent();
     if (intent) setAdmission({ typed: intent });
   }, []);
-  useFormLeftBehind('admission', admission ? undefined : hospitalizations.getById, (_stay, typed) =>
-    setAdmission({ typed }),
-  );
+  useFormLeftBehind('admission', admission ? undefined : nowhere, (_stay, typed) => setAdmission({ typed }));
 
   const filtered = useMemo(() => filterStays(stays, filters, now), [stays, filters, now]);
 

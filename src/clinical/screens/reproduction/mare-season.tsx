@@ -46,7 +46,7 @@ export function MareSeason({ screen, ficha }: SeasonProps) {
         <ExamsSection screen={screen} ficha={ficha} />
         <ProtocolsSection screen={screen} ficha={ficha} />
         <FoalingSection screen={screen} ficha={ficha} />
-        <SeasonNotes screen={screen} ficha={ficha} />
+        <SeasonNotes key={screen.restored} screen={screen} ficha={ficha} />
         <FootBar
           end={
             <Button tone="danger" onClick={() => screen.askDeletion(ficha)}>

@@ -1,3 +1,4 @@
+import { KeptDrafts } from '@/app/record-drafts.tsx';
 import { ConfirmDialog } from '@/ui/index.ts';
 import { EntryDialog } from './entry-dialogs.tsx';
 import { FichasWorklist } from './fichas-worklist.tsx';
@@ -15,6 +16,7 @@ export function ReproducaoModuleScreen() {
       {ficha && <MareSeason key={ficha.id} screen={screen} ficha={ficha} />}
       {shown.mode !== 'create' && !ficha && <FichasWorklist screen={screen} />}
       {ficha && entry && <EntryDialog key={entry.kind} screen={screen} ficha={ficha} {...entry} />}
+      <KeptDrafts drafts={screen.drafts} name="seasons" onRestored={screen.handleRestored} />
       <ConfirmDialog {...screen.confirmation.dialog} />
     </>
   );

@@ -1,5 +1,5 @@
 import { TextField } from '@/app/fields/text-field.tsx';
-import { useRecordForm } from '@/app/record-form.ts';
+import { useDraftedForm } from '@/app/record-drafts.tsx';
 import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { FICHA_PARTS } from '@/clinical/model/reproduction-parts.ts';
 import { layChangesOver } from '@/sync/model/record-parts.ts';
@@ -8,9 +8,9 @@ import { NOT_SAVED, type ReproductionState, SAVED } from './use-reproduction-sta
 
 /** The free text of a season. What is being written here stays, whatever else changes in the ficha. */
 export function SeasonNotes({ screen, ficha }: { screen: ReproductionState; ficha: ReproductionFicha }) {
-  const form = useRecordForm({
-    name: 'reproduction-notes',
+  const form = useDraftedForm(screen.drafts, {
     id: ficha.id,
+    name: 'notes',
     createForm: () => ({ observacoes: ficha.observacoes }),
     staysOpen: true,
   });

@@ -4,6 +4,7 @@ import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { scrollToTopNextFrame } from '@/app/navigation.ts';
 import { attempt } from '@/app/outcomes.ts';
+import { RecordDrafts } from '@/app/record-drafts.tsx';
 import type { ReproductionFicha, ReproductionFichaStatus } from '@/clinical/model/reproduction.ts';
 import {
   filterFichas,
@@ -27,6 +28,7 @@ interface OpenEntry {
 type Shown = { mode: 'list' } | { mode: 'create'; typed?: unknown } | { mode: 'view'; id: string };
 
 const NONE: readonly ReproductionFicha[] = [];
+const ignore = () => {};
 
 /** Data, filters and actions of the mares' seasons. */
 export function useReproductionState() {
@@ -37,6 +39,9 @@ export function useReproductionState() {
   const [shown, setShown] = useState<Shown>({ mode: 'list' });
   const [lastId, setLastId] = useState<string>();
   const [entry, setEntry] = useState<OpenEntry | null>(null);
+  /** Notes half written, of every mare that was looked at. */
+  const [drafts] = useState(() => new RecordDrafts(ignore));
+  const [restored, setRestored] = useState(0);
   const ficha = shown.mode === 'view' ? fichas.find(({ id }) => id === shown.id) : undefined;
   // Deleted, perhaps on another device.
   if (shown.mode === 'view' && !ficha && live.isComplete) setShown({ mode: 'list' });
@@ -99,6 +104,12 @@ export function useReproductionState() {
     startFicha() {
       setShown({ mode: 'create' });
       scrollToTopNextFrame();
+    },
+    drafts,
+    restored,
+    handleRestored([id]: readonly string[]) {
+      setRestored(restored + 1);
+      if (id && shown.mode === 'list') setShown({ mode: 'view', id });
     },
     handleCreated(created: ReproductionFicha) {
       live.show(created);

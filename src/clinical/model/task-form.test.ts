@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { normalizeProduct } from '@/catalog/model/product.ts';
+import { listCatalogChoices } from './catalog-choices.ts';
+import { createTaskForm, describeSavedTasks, readPrescription, type TaskForm } from './task-form.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T10:20:00') });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const aTask = (typed: Partial<TaskForm>) => ({ ...createTaskForm(), ...typed });
+
+it('plans each dose of a prescription, and warns when it ends before the treatment does', () => {
+  const short = aTask({ frequency: 'bid', durationDays: '2', billable: true });
+  const doses = readPrescription(short);
+  expect(doses.map(({ dueAt }) => new Date(dueAt).getHours())).toEqual([11, 23, 11, 23]);
+  expect(describeSavedTasks(short, doses)).toBe(
+    '4 aplicações geradas (prescrição bid). Atenção: tarefa sem preço — não será cobrada.',
+  );
+  const long = aTask({ frequency: 'qid', durationDays: '20' });
+  expect(describeSavedTasks(long, readPrescription(long))).toBe(
+    '60 aplicações geradas (prescrição qid). Atenção: a última aplicação é em 25/03/2026, 05:00.',
+  );
+});
+
+it.each([
+  [{ quantity: '2 comprimidos' }, 'Quantidade: informe só o número.'],
+  [{ frequency: 'tid', durationDays: '3 dias' }, 'Duração (dias): informe só o número.'],
+  [{ frequency: 'custom', customIntervalHours: '' }, 'Intervalo (horas): informe só o número.'],
+  [{ dueAt: '' }, 'Data/hora da tarefa inválida.'],
+  [{ title: ' ' }, 'Informe o título da tarefa.'],
+] as const)('refuses %j: %s', (typed, message) => {
+  expect(() => readPrescription(aTask(typed))).toThrow(message);
+});
+
+it.each([
+  ['sold whole', [{ saleUnit: 'FR', conversionFactorToBase: 1, price: 90, isDefault: true }], 80],
+  ['also sold by the millilitre', [{ conversionFactorToBase: 50, price: 3, isDefault: true }], 150],
+  [
+    'priced whole and by the millilitre',
+    [
+      { conversionFactorToBase: 50, price: 3, isDefault: true },
+      { conversionFactorToBase: 1, price: 120 },
+    ],
+    120,
+  ],
+])('a bottle %s costs what a bottle costs', (_how, saleUnits, unitPrice) => {
+  const units = saleUnits.map((unit, place) => ({ id: `u${place}`, saleUnit: 'ML', ...unit }));
+  const bottle = normalizeProduct({
+    id: 'p1',
+    name: 'Soro',
+    stockUnit: 'FR',
+    salePrice: 80,
+    saleUnits: units,
+  });
+  expect(listCatalogChoices({ products: [bottle], services: [], exams: [] })).toMatchObject([
+    { unit: 'FR', unitPrice },
+  ]);
+});

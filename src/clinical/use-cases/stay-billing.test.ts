@@ -1,0 +1,91 @@
+import { anEncounter } from '@tests/support/records.ts';
+import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
+import { expect, it } from 'vitest';
+import { splitEncounterByAnimal } from '@/encounters/domain/model/encounter.ts';
+import { normalizeHospitalization, normalizeTreatmentTask } from '../model/hospitalization.ts';
+
+const dose = normalizeTreatmentTask({
+  id: 't1',
+  title: 'Flunixina',
+  status: 'completed',
+  billable: true,
+  unitPrice: 10.333,
+  quantity: 2.5,
+  doseText: '1,1 mg/kg',
+  route: 'IV',
+});
+
+const stayIn = (encounterId: string, tasks = [dose]) =>
+  normalizeHospitalization({ id: 'h1', animalId: 'a1', encounterId, treatmentTasks: tasks });
+
+async function openHospital() {
+  const clinic = await openTestClinic();
+  const visit = anEncounter({ id: 'v1', encounterNumber: 'ATD-2026-00007', animalIds: ['a1', 'a2'] });
+  const { rootEncounter, childEncounters } = splitEncounterByAnimal(visit);
+  for (const encounter of [rootEncounter, ...childEncounters]) await clinic.encounters.upsert(encounter);
+  const copy = childEncounters.find(({ animalIds }) => animalIds.includes('a1'));
+  return { ...clinic, copyId: copy?.id ?? '' };
+}
+
+it("bills a dose once, on the visit and not on an animal's copy of it", async () => {
+  const { stayBilling, encounterItems, copyId } = await openHospital();
+  const post = () => stayBilling.postTask(stayIn(copyId), dose);
+  expect(await Promise.all([post(), post()])).toContainEqual({
+    status: 'posted',
+    encounterNumber: 'ATD-2026-00007',
+    stockAlerts: [],
+  });
+  expect(await encounterItems.listByEncounter('v1')).toMatchObject([
+    {
+      id: 'hosp-task:t1',
+      totalPrice: 25.83,
+      type: 'service',
+      animalId: 'a1',
+      notes: 'Internação — Flunixina (1,1 mg/kg · IV)',
+    },
+  ]);
+  expect(await encounterItems.listByEncounter(copyId)).toEqual([]);
+});
+
+it('leaves off the bill what the vet took off it', async () => {
+  const { stayBilling, encountersUseCases, encounterItems } = await openHospital();
+  await stayBilling.postTask(stayIn('v1'), dose);
+  const [item] = await encounterItems.listByEncounter('v1');
+  if (!item) throw new Error('The dose was not billed.');
+  await encountersUseCases.mutateEncounterItem.deleteItem({ item, actor: { id: 'u1' } });
+  expect(await stayBilling.recoverCharges(stayIn('v1'))).toMatchObject({ recovered: 0, failures: [] });
+  expect(await encounterItems.listByEncounter('v1')).toEqual([]);
+});
+
+it('says at the discharge what could not be billed, and why', async () => {
+  const { stayBilling, encounters } = await openHospital();
+  expect(await stayBilling.recoverCharges(stayIn(''))).toMatchObject({
+    failures: ['1 cobrança(s) sem atendimento vinculado para lançar.'],
+  });
+  const visit = await encounters.getById('v1');
+  if (visit) await encounters.upsert({ ...visit, status: 'completed' });
+  expect(await stayBilling.recoverCharges(stayIn('v1'))).toMatchObject({
+    failures: [expect.stringContaining('ATD-2026-00007 não está aberto')],
+  });
+  if (visit) await encounters.upsert({ ...visit, deletedAt: TEST_NOW });
+  expect(await stayBilling.recoverCharges(stayIn('v1'))).toMatchObject({
+    failures: ['Atendimento da internação não encontrado para lançar a cobrança.'],
+  });
+});
+
+it('opens a numbered visit for a patient that came without one', async () => {
+  const { stayBilling, encounters } = await openHospital();
+  const patient = { animalId: 'a9', animalName: 'Sol', clientId: 'c1', clientName: 'Ana' };
+  const opened = await stayBilling.openEncounter({ ...patient, encounterId: 'gone' }, { id: 'u1' });
+  if (!opened.success) throw new Error(opened.message);
+  const { encounter, isNew } = opened;
+  expect(isNew).toBe(true);
+  expect(await encounters.getById(encounter.id)).toMatchObject({
+    encounterNumber: expect.stringMatching(/^ATD-2026-/),
+    status: 'in_progress',
+    clientId: 'c1',
+    animalIds: ['a9'],
+  });
+  const again = await stayBilling.openEncounter({ ...patient, encounterId: encounter.id }, { id: 'u1' });
+  expect(again).toMatchObject({ isNew: false, encounter: { id: encounter.id } });
+});
