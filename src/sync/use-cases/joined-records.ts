@@ -51,14 +51,15 @@ export function joinedRecords<Entity extends SharedRecord>(
   surroundings: JoinSurroundings,
 ): SyncedEntity {
   const joining = new Joining(kind, surroundings);
-  const join = (record: PlainObject) => joining.join(record);
+  const join = (record: PlainObject) => joining.join(record, false);
   return {
     ...recordsOf(kind.table, kind.store, kind.read, kind.name),
     whileUnsent: 'apply',
     tables: [kind.table, 'syncRecords'],
     storePulled: async (records) => void (await Promise.all(records.map(join))),
     storeServerVersion: join,
-    join,
+    // The server refused a change that no longer waits, and yet it must not be lost.
+    join: (record) => joining.join(record, true),
     findChoice: (record) => joining.findChoice(record),
     sendChosen: (version) => joining.sendChosen(version),
   };
@@ -75,14 +76,14 @@ class Joining<Entity extends SharedRecord> {
     this.surroundings = surroundings;
   }
 
-  async join(record: PlainObject): Promise<void> {
+  async join(record: PlainObject, wasRefused: boolean): Promise<void> {
     const { store, read, parts } = this.kind;
     const own = await this.findOwn(record);
     if (!own) return store.upsert(read(record));
     const waiting = await this.listWaiting(own.id);
     // Merged, the record would count as having seen the text about which somebody has yet to decide.
     if (waiting.some(({ status }) => status === 'conflict')) return;
-    const versions = this.readVersions(own, record, waiting.length > 0);
+    const versions = this.readVersions(own, record, wasRefused || waiting.length > 0);
     if (listCrossedTexts(versions.own, versions.servers, parts).length > 0) {
       // The server refuses it, and then both are put before the user.
       if (waiting.length === 0) await this.queue(own);

@@ -213,6 +213,17 @@ describe('when the server holds another version', () => {
     ]);
   });
 
+  it('keeps what was changed here when an earlier program wrote the server’s copy', async () => {
+    const closed = anEncounter({ status: 'batch_finalized', updatedAt: AFTER });
+    await stores.encounters.upsert(closed);
+    await save('encounters', closed);
+    await push(() => refuse({ ...closed, status: 'batch_pending', updatedAt: BEFORE }, '2'));
+    expect(await stores.encounters.getById(closed.id)).toMatchObject({ status: 'batch_finalized' });
+    expect(await stores.outbox.listAll()).toMatchObject([
+      { status: 'pending', baseRevision: '2', payload: { record: { status: 'batch_finalized' } } },
+    ]);
+  });
+
   it('asks the user about a client that somebody else changed later', async () => {
     const client = aClient();
     await stores.clients.upsert(client);
