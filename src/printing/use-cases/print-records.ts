@@ -36,9 +36,11 @@ export class PrintRecords {
       const syncRecord = await syncRecords.getByEntity('encounters', id);
       if (isNonBlankText(syncRecord?.remoteRevision)) return true;
       const changes = await outbox.listByAggregateId(id);
-      if (!changes.some(({ status }) => status !== 'synced')) return true;
+      const waiting = changes.filter(({ status }) => status !== 'synced');
+      if (waiting.some(({ eventType }) => eventType === 'create')) return false;
+      // A visit of early versions was stored before it had a number.
       const stamp = (await encounters.getById(id))?.fieldHlc?.['encounterNumber'];
-      return !stamp?.endsWith(`:${this.getDeviceId()}`);
+      return waiting.length === 0 || !stamp?.endsWith(`:${this.getDeviceId()}`);
     } catch {
       // Printing goes on, without the mark.
       return true;

@@ -3,12 +3,12 @@ import { aCharge, anEncounter, anEncounterItem, anInstallment, aPayment } from '
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
+import { createFoundation, type FoundationContainer } from '@/container/foundation-container.ts';
 import { type BatchClose, createBatchClose } from '@/encounters/domain/model/batch-close.ts';
 import { createEncounterFinancialSnapshot } from '@/encounters/domain/model/charge.ts';
 import { createAnimalClinicalSnapshot, type Encounter } from '@/encounters/domain/model/encounter.ts';
 import { createEmptyVitalSigns } from '@/encounters/domain/model/vital-signs.ts';
-import { getOrCreateDeviceId, setDeviceKey } from '@/platform/device-values.ts';
+import { clearDeviceKey, setDeviceKey } from '@/platform/device-values.ts';
 import type { EncounterPrintInput } from '../model/encounter-document/encounter-print-input.ts';
 
 const ANA = { userId: 'user_vet', fullName: 'Ana Prado', crmv: 'CRMV-MG 4321' };
@@ -156,18 +156,20 @@ it('marks a number as provisional only on the device that gave it, until the ser
     await print(visit);
     return printedBeside('Nº Atendimento') === 'ATD-2026-00001 (provisório)';
   };
-  await clinic.encounters.upsert({ ...visit, fieldHlc: { encounterNumber: '0001:0001:another-device' } });
-  const waiting = { status: 'pending', aggregateType: 'encounters', aggregateId: visit.id } as const;
-  vi.spyOn(clinic.outbox, 'listByAggregateId').mockResolvedValue([waiting as never]);
+  const records = createFoundation(clinic).createRecordWriters();
+  await clinic.encounters.upsert(visit);
+  await records.encounters.change(visit.id, () => ({ ...visit, tags: ['pulled, and changed here'] }));
+  setDeviceKey('device-key');
   expect(await isMarked()).toBe(false);
 
-  const stamp = `0001:0001:${getOrCreateDeviceId()}`;
-  await clinic.encounters.upsert({ ...visit, fieldHlc: { encounterNumber: stamp } });
+  await clinic.encounters.remove(visit.id);
+  await records.encounters.change(visit.id, () => visit);
+  expect(await isMarked()).toBe(true);
+  clearDeviceKey();
   // Nobody else could have given it.
   expect(await isMarked()).toBe(false);
-  setDeviceKey('device-key');
-  expect(await isMarked()).toBe(true);
 
+  setDeviceKey('device-key');
   const known = { id: 's', entityName: 'encounters', entityId: visit.id, remoteRevision: '7' };
   await clinic.syncRecords.save({ ...known, syncStatus: 'synced', updatedAt: TEST_NOW });
   expect(await isMarked()).toBe(false);
