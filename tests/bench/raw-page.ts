@@ -1,10 +1,11 @@
+import type { StoreName } from '@/store/tables.ts';
 import { timeOf } from './compare.ts';
 import { RawDatabase } from './raw-database.ts';
 
-/** What the clients screen is compared with, measured in its own page. */
-export async function timeReadingAllClients(): Promise<number> {
+/** What a screen is compared with, measured in its own page. */
+export async function timeReadingAll(store: StoreName): Promise<number> {
   const database = await RawDatabase.open();
-  const time = await timeOf(() => database.readAll('clients'));
+  const time = await timeOf(() => database.readAll(store));
   database.close();
   return time;
 }

@@ -7,18 +7,18 @@ import {
   moveHeldStock,
 } from '@/catalog/model/history-correction.ts';
 import { isSoldProduct, nameOfSoldItem, normalizeItemNameKey } from '@/catalog/model/misnamed-items.ts';
+import type { MovementLedger } from '@/catalog/model/movement-ledger.ts';
 import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
-import type { StockLedger } from './stock-ledger.ts';
 
 interface Dependencies {
   stores: Pick<Stores, 'products' | 'encounterItems' | 'inventoryMovements' | 'audit'>;
   records: Pick<RecordWriters, 'products' | 'encounterItems'>;
-  ledger: StockLedger;
+  ledger: MovementLedger;
   auditService: AuditWriter;
   transaction: TransactionRunner;
 }

@@ -1,8 +1,9 @@
+import type { MovementLedger } from '@/catalog/model/movement-ledger.ts';
 import type { InventoryMovement } from '@/catalog/model/types.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 
 /** Where each movement of stock is written down. */
-export class StockLedger {
+export class StockLedger implements MovementLedger {
   private readonly stores: Pick<Stores, 'inventoryMovements'>;
   private readonly records: Pick<RecordWriters, 'inventoryMovements'>;
 

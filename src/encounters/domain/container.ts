@@ -1,3 +1,4 @@
+import { StockLedger } from '@/catalog/use-cases/stock-ledger.ts';
 import { ChargeLedger } from '@/finance/use-cases/charge-ledger.ts';
 import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
@@ -38,7 +39,7 @@ export function buildEncountersUseCases({ stores, createRecordWriters }: Foundat
     transaction,
     encounterRecords: new EncounterRecords(stores, records),
     charges: new EncounterCharges(stores, records, new ChargeLedger(stores, records, transaction)),
-    inventory: new EncounterInventoryReconciler(stores, records),
+    inventory: new EncounterInventoryReconciler(stores, records, new StockLedger(stores, records)),
   };
   const batchCloseReconciliation = new BatchCloseReconciliation(shared);
   onRowsWritten('batchCloses', (ids) => batchCloseReconciliation.notice(ids));

@@ -1,3 +1,4 @@
+import type { MovementLedger } from '@/catalog/model/movement-ledger.ts';
 import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
 import { logger } from '@/platform/log.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
@@ -22,15 +23,18 @@ export interface ReconciledStock {
  * with lines read there: of two windows, the second must see what the first has taken.
  */
 export class EncounterInventoryReconciler {
-  private readonly stores: Pick<Stores, 'products' | 'inventoryMovements'>;
-  private readonly records: Pick<RecordWriters, 'products' | 'encounterItems' | 'inventoryMovements'>;
+  private readonly stores: Pick<Stores, 'products'>;
+  private readonly records: Pick<RecordWriters, 'products' | 'encounterItems'>;
+  private readonly ledger: MovementLedger;
 
   constructor(
-    stores: Pick<Stores, 'products' | 'inventoryMovements'>,
-    records: Pick<RecordWriters, 'products' | 'encounterItems' | 'inventoryMovements'>,
+    stores: Pick<Stores, 'products'>,
+    records: Pick<RecordWriters, 'products' | 'encounterItems'>,
+    ledger: MovementLedger,
   ) {
     this.stores = stores;
     this.records = records;
+    this.ledger = ledger;
   }
 
   async reconcile(items: readonly EncounterItem[], target: StockTarget): Promise<ReconciledStock> {
@@ -54,7 +58,7 @@ export class EncounterInventoryReconciler {
     await Promise.all([
       ...[...moved.values()].map((product) => this.records.products.change(product.id, () => product)),
       ...changed.map((item) => this.records.encounterItems.change(item.id, () => item)),
-      this.record(movements, target.now),
+      this.ledger.record(movements, target.now),
     ]);
     return { items: reconciled, alerts };
   }
@@ -64,26 +68,6 @@ export class EncounterInventoryReconciler {
     const products = await Promise.all([...new Set(ids)].map((id) => this.stores.products.getById(id)));
     return new Map(
       products.filter((product) => product !== undefined).map((product) => [product.id, product]),
-    );
-  }
-
-  /** The ledger tells every movement, also one that looks like an earlier one: a unit more, and then one more. */
-  private async record(movements: readonly InventoryMovement[], now: string): Promise<void> {
-    const keys = movements.map(({ idempotencyKey }) => idempotencyKey);
-    const recorded = await this.stores.inventoryMovements.findManyByIdempotencyKeys([
-      ...keys,
-      ...keys.map((key) => `${key}:${now}`),
-    ]);
-    const taken = new Set(recorded.map(({ idempotencyKey }) => idempotencyKey));
-    const keyed = movements.map((movement) => {
-      const { idempotencyKey: key } = movement;
-      let idempotencyKey = taken.has(key) ? `${key}:${now}` : key;
-      for (let number = 2; taken.has(idempotencyKey); number += 1) idempotencyKey = `${key}:${now}:${number}`;
-      taken.add(idempotencyKey);
-      return { ...movement, idempotencyKey };
-    });
-    await Promise.all(
-      keyed.map((movement) => this.records.inventoryMovements.change(movement.id, () => movement)),
     );
   }
 }
