@@ -11,11 +11,18 @@ const SEARCHES = ['sou', 'har', 'cam'];
 
 test('the clients screen', async () => {
   await withClinicAtWork(async (page) => {
-    const measure = await besideRawRead(page, 'clients');
     const details = { reference: 'a raw read of all clients' };
+    const firstOpenings: Timings[] = [];
+    for (const _run of RUNS) {
+      await page.reload();
+      firstOpenings.push(await openList(page, await besideRawRead(page, 'clients')));
+    }
+    reportTimings('Opening the clients list after a page load', medianTimings(firstOpenings), details);
+
+    const measure = await besideRawRead(page, 'clients');
     const openings: Timings[] = [];
     for (const _run of RUNS) openings.push(await openList(page, measure));
-    reportTimings('Opening the clients list', medianTimings(openings), details);
+    reportTimings('Opening the clients list again', medianTimings(openings), details);
 
     const keystrokes: Timings[] = [];
     for (const text of SEARCHES) {

@@ -1,5 +1,8 @@
-import { type Browser, expect, type Locator, type Page, test } from '@playwright/test';
+import { type Browser, expect as expectSoon, type Locator, type Page, test } from '@playwright/test';
 import { openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+
+/** Each change takes passwords, whose derivation keeps a busy machine for seconds. */
+const expect = expectSoon.configure({ timeout: 20_000 });
 
 async function openUsers(page: Page): Promise<void> {
   // Asked before the first change, and again after some minutes.
@@ -27,20 +30,21 @@ async function createUser(page: Page, name: string, login: string, profile: stri
   await expect(page.getByText('Usuário criado com sucesso.')).toBeVisible();
 }
 
-async function openForm(page: Page, name: string): Promise<void> {
-  await press(page, `Abrir ${name}`);
-  await press(page, 'Editar cadastro');
+function openForm(page: Page, name: string): Promise<void> {
+  return press(page, `Editar ${name}`);
 }
 
-async function saveForm(page: Page): Promise<void> {
+/** From its first step on. */
+async function saveForm(page: Page, changeAccess = async () => {}): Promise<void> {
+  await press(page, 'Continuar');
+  await changeAccess();
   await press(page, 'Salvar usuário');
   await expect(page.getByText('Usuário atualizado com sucesso.')).toBeVisible();
 }
 
 async function dismiss(page: Page, name: string): Promise<void> {
-  await press(page, `Abrir ${name}`);
-  await press(page, 'Inativar usuário');
-  await press(page.getByRole('alertdialog').or(page.getByRole('dialog')), 'Inativar');
+  await press(page, `Inativar ${name}`);
+  await press(page, 'Inativar');
   await expect(page.getByText('Usuário inativado com sucesso.')).toBeVisible();
 }
 
@@ -64,6 +68,7 @@ async function openClinic(browser: Browser) {
 }
 
 test('no later edit gives anybody back what was taken away', async ({ browser }) => {
+  test.slow();
   const { office, stable, carlos } = await openClinic(browser);
 
   // A form that was opened before the dismissal, and saved after it.
@@ -74,9 +79,9 @@ test('no later edit gives anybody back what was taken away', async ({ browser })
 
   // Demoted, and online before the next sync.
   await openForm(office, 'Carlos Lima');
-  await press(office, '2. Acesso');
-  await office.getByRole('dialog').getByLabel('Perfil').selectOption('Usuário');
-  await saveForm(office);
+  await saveForm(office, async () => {
+    await office.getByRole('dialog').getByLabel('Perfil').selectOption('Usuário');
+  });
   await openForm(stable, 'Carlos Lima');
   await stable.getByLabel('Nome completo').fill('Carlos Reis');
   await saveForm(stable);
@@ -93,7 +98,7 @@ test('no later edit gives anybody back what was taken away', async ({ browser })
   await stable.getByLabel('Nome completo').fill('Bia Souza');
   await saveForm(stable);
   await stable.context().setOffline(false);
-  await expect(stable.getByRole('heading', { name: 'Acesse sua conta' })).toBeVisible({ timeout: 20_000 });
+  await expect(stable.getByRole('heading', { name: 'Acesse sua conta' })).toBeVisible();
   await stable.getByLabel('Usuário (e-mail)').fill(carlos);
   await stable.getByLabel('Senha', { exact: true }).fill(PASSWORD);
   await stable.keyboard.press('Enter');
