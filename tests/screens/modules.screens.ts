@@ -41,6 +41,14 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
         .getByRole('button', { name: /^Dar baixa/ })
         .first()
         .click(),
+    ledger: async (page) => {
+      await openFirstRow(page);
+      await press(page, 'Voltar lista');
+      await page
+        .getByRole('button', { name: /^Ver movimentações/ })
+        .first()
+        .click();
+    },
     places: (page) => press(page, 'Locais de estoque'),
     correction: (page) => press(page, 'Corrigir histórico'),
   },

@@ -31,7 +31,7 @@ export function PosologyEditor({ product }: { product: ProductFormState }) {
   return (
     <section className="erp-form-section">
       <h3>Posologia por espécie e indicação</h3>
-      <div>
+      <div className="posology-lines">
         <p className="erp-desc">
           Cadastre uma linha por indicação. A <strong>faixa de dose</strong> é o que permite ao receituário
           avisar quando a dose digitada estiver fora do esperado — é a guarda contra erro de vírgula.

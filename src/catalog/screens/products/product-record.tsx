@@ -13,6 +13,7 @@ import {
   ErrorState,
   FormErrorSummary,
   joinClassNames,
+  type MenuItem,
   Page,
   PageHeader,
   RecordDetail,
@@ -140,8 +141,23 @@ function MissingRights({ screen: { canEditPrices, canAdjustStock } }: { screen: 
   );
 }
 
+/** What a row of the table has buttons for; a phone's list has no room for them. */
+function listStockActions({ canAdjustStock, setDialog }: CatalogScreenState, productId: string): MenuItem[] {
+  const ledger: MenuItem = {
+    label: 'Movimentações',
+    onSelect: () => setDialog({ kind: 'ledger', productId }),
+  };
+  if (!canAdjustStock) return [ledger];
+  return [
+    ledger,
+    { label: 'Baixa', onSelect: () => setDialog({ kind: 'writeOff', productId }) },
+    { label: 'Transferir', onSelect: () => setDialog({ kind: 'transfer', productId }) },
+  ];
+}
+
 function ProductActions({ screen }: { screen: CatalogScreenState }) {
   const { open, canDelete, changeStatus, setDialog } = screen;
+  const isPhone = useIsPhone();
   const { record } = open;
   const isInactive = record?.status === 'INATIVO';
   return (
@@ -150,7 +166,12 @@ function ProductActions({ screen }: { screen: CatalogScreenState }) {
       formId={FORM_ID}
       backLabel="Voltar lista"
       harmless={
-        record ? [{ label: isInactive ? 'Reativar' : 'Inativar', onSelect: () => changeStatus(record) }] : []
+        record
+          ? [
+              ...(isPhone ? listStockActions(screen, record.id) : []),
+              { label: isInactive ? 'Reativar' : 'Inativar', onSelect: () => changeStatus(record) },
+            ]
+          : []
       }
       destructive={
         record && canDelete

@@ -1,5 +1,5 @@
 import { Settings } from 'lucide-react';
-import { useCallback, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField, type TextFieldProps } from '@/app/fields/text-field.tsx';
@@ -14,6 +14,8 @@ import type { ProductFormState } from './use-product-form.ts';
 
 const ABC_LABELS = { NAO_CLASSIFICADO: 'Não classificado', A: 'A', B: 'B', C: 'C' };
 const CRITICALITY_LABELS = { baixa: 'Baixa', media: 'Média', alta: 'Alta' };
+
+const NO_CHANGES = normalizeCategoryDictionary(null);
 
 type FlagName = 'allowsFraction' | 'autoReplenishmentEnabled' | 'requiresLot' | 'requiresExpirationDate';
 
@@ -102,10 +104,11 @@ export function SupplySection({
 
 function CategoryField({ product, screen }: { product: ProductFormState; screen: CatalogScreenState }) {
   const readDictionary = useCallback(() => catalogUseCases.categories.read(), []);
-  const { result: dictionary = normalizeCategoryDictionary(null) } = useLiveQuery(readDictionary);
+  const { result: dictionary = NO_CHANGES } = useLiveQuery(readDictionary);
   const [isManaging, setManaging] = useState(false);
   const category = product.field('category');
-  const categories = listCategories(dictionary, screen.products);
+  const { products } = screen;
+  const categories = useMemo(() => listCategories(dictionary, products), [dictionary, products]);
   return (
     <div className="c5 product-category">
       <SuggestingInput
