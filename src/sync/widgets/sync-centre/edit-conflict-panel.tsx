@@ -25,20 +25,28 @@ export function EditConflictPanel({ review: { conflicts, perform } }: { review: 
       title="Conflitos de edição — atendimentos, animais e clientes"
       eyebrow={<Badge tone="warning">{conflicts.length}</Badge>}
     >
-      <InlineEmptyState tone="info">
-        Outro dispositivo alterou estes registros enquanto você editava — a versão mais recente está no
-        servidor. <b>Manter a mais recente</b> aplica a versão do servidor (descarta sua edição antiga).{' '}
-        <b>Salvar minha versão</b> reenvia a sua por cima. Na dúvida, mantenha a mais recente.
-      </InlineEmptyState>
+      {settledByTime.length < conflicts.length && (
+        <InlineEmptyState tone="info">
+          Duas pessoas escreveram no mesmo texto de um atendimento, sem ver o da outra. Leia os dois e escolha
+          qual fica: o resto das duas versões já foi reunido.
+        </InlineEmptyState>
+      )}
       {settledByTime.length > 0 && (
-        <Button
-          size="sm"
-          tone="primary"
-          disabled={running !== null}
-          onClick={() => choose(ALL, acceptAllRemote(settledByTime))}
-        >
-          {running === ALL ? 'Resolvendo...' : 'Resolver todos (manter os mais recentes)'}
-        </Button>
+        <>
+          <InlineEmptyState tone="info">
+            Outro dispositivo alterou estes registros enquanto você editava — a versão mais recente está no
+            servidor. <b>Manter a mais recente</b> aplica a versão do servidor (descarta sua edição antiga).{' '}
+            <b>Salvar minha versão</b> reenvia a sua por cima. Na dúvida, mantenha a mais recente.
+          </InlineEmptyState>
+          <Button
+            size="sm"
+            tone="primary"
+            disabled={running !== null}
+            onClick={() => choose(ALL, acceptAllRemote(settledByTime))}
+          >
+            {running === ALL ? 'Resolvendo...' : 'Resolver todos (manter os mais recentes)'}
+          </Button>
+        </>
       )}
       <SyncCenterList
         items={conflicts}
