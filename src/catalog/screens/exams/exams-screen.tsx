@@ -3,10 +3,10 @@ import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { WorklistPage } from '@/app/worklist-page.tsx';
 import { EXAM_TYPE_LABELS } from '@/catalog/model/billables.ts';
 import { EXAM_QUICK_FILTERS } from '@/catalog/model/exam-list.ts';
-import { ListFilters, ListSummary } from '@/catalog/widgets/list-filters.tsx';
+import { ListSummary, ListTools } from '@/catalog/widgets/list-tools.tsx';
 import { formatDateTimeBR, MISSING_VALUE, pluralize } from '@/lib/formats.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
-import { Field, FigureRow, SearchInput, showToast, WorklistTools } from '@/ui/index.ts';
+import { FigureRow, showToast } from '@/ui/index.ts';
 import { ExamDialog } from './exam-dialog.tsx';
 import { ExamsTable } from './exams-table.tsx';
 import { type ExamsScreenState, useExamsState } from './use-exams-state.ts';
@@ -40,43 +40,35 @@ export function ExamsModuleScreen() {
           showToast('Exames recarregados da persistência local.', 'info');
         }}
         tools={
-          <>
-            <WorklistTools>
-              <ExamFigures screen={screen} />
-              <search aria-label="Busca de exames">
-                <Field label="Busca rápida" htmlFor="exam-search">
-                  <SearchInput
-                    id="exam-search"
-                    value={wanted.search}
-                    onChange={(search) => filter({ search })}
-                    placeholder="Buscar por nome, código ou tipo"
-                  />
-                </Field>
-              </search>
-            </WorklistTools>
-            <ListFilters
-              label="Filtros rápidos de exames"
-              quickFilters={EXAM_QUICK_FILTERS}
-              quickFilter={wanted.quickFilter}
-              onQuickFilter={(quickFilter) => filter({ quickFilter })}
-              onClear={screen.clearFilters}
-            >
-              <CodeSelect
-                id="exam-filter-type"
-                aria-label="Tipo"
-                labels={TYPE_FILTERS}
-                value={wanted.type}
-                onChange={(type) => filter({ type })}
-              />
-              <CodeSelect
-                id="exam-filter-status"
-                aria-label="Status"
-                labels={STATUS_FILTERS}
-                value={wanted.status}
-                onChange={(status) => filter({ status })}
-              />
-            </ListFilters>
-          </>
+          <ListTools
+            figures={<ExamFigures screen={screen} />}
+            search={{
+              id: 'exam-search',
+              placeholder: 'Buscar por nome, código ou tipo',
+              value: wanted.search,
+              onChange: (search) => filter({ search }),
+            }}
+            label="Filtros rápidos de exames"
+            quickFilters={EXAM_QUICK_FILTERS}
+            quickFilter={wanted.quickFilter}
+            onQuickFilter={(quickFilter) => filter({ quickFilter })}
+            onClear={screen.clearFilters}
+          >
+            <CodeSelect
+              id="exam-filter-type"
+              aria-label="Tipo"
+              labels={TYPE_FILTERS}
+              value={wanted.type}
+              onChange={(type) => filter({ type })}
+            />
+            <CodeSelect
+              id="exam-filter-status"
+              aria-label="Status"
+              labels={STATUS_FILTERS}
+              value={wanted.status}
+              onChange={(status) => filter({ status })}
+            />
+          </ListTools>
         }
         listDescription="Worklist com leitura rápida, seleção direta e acesso imediato à ficha do exame."
         listed={

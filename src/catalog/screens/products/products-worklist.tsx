@@ -2,16 +2,16 @@ import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { WorklistPage } from '@/app/worklist-page.tsx';
 import { CATALOG_QUICK_FILTERS } from '@/catalog/model/assessed-product.ts';
 import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
-import { ListFilters, ListSummary } from '@/catalog/widgets/list-filters.tsx';
+import { ListSummary, ListTools } from '@/catalog/widgets/list-tools.tsx';
 import { formatCurrencyBRL, pluralize } from '@/lib/formats.ts';
-import { Field, FigureRow, type MenuItem, SearchInput, WorklistTools } from '@/ui/index.ts';
+import { FigureRow, type MenuItem } from '@/ui/index.ts';
 import { ProductsTable } from './products-table.tsx';
 import type { CatalogScreenState } from './use-catalog-state.ts';
 
 const STATUS_FILTERS = { ATIVO: 'Ativos', INATIVO: 'Inativos', all: 'Todos os status' } as const;
 
 export function ProductsWorklist({ screen }: { screen: CatalogScreenState }) {
-  const { metrics, listed } = screen;
+  const { metrics, listed, wanted, filter } = screen;
   return (
     <WorklistPage
       title="Produtos"
@@ -20,22 +20,28 @@ export function ProductsWorklist({ screen }: { screen: CatalogScreenState }) {
       createLabel="Novo produto"
       onCreate={screen.open.create}
       tools={
-        <>
-          <WorklistTools>
-            <StockFigures screen={screen} />
-            <search aria-label="Busca de produtos">
-              <Field label="Busca rápida" htmlFor="catalog-filter-search">
-                <SearchInput
-                  id="catalog-filter-search"
-                  value={screen.wanted.search}
-                  onChange={(search) => screen.filter({ search })}
-                  placeholder="Buscar nome, princípio, EAN/GTIN, lote, fornecedor ou categoria"
-                />
-              </Field>
-            </search>
-          </WorklistTools>
-          <ProductFilters screen={screen} />
-        </>
+        <ListTools
+          figures={<StockFigures screen={screen} />}
+          search={{
+            id: 'catalog-filter-search',
+            placeholder: 'Buscar nome, princípio, EAN/GTIN, lote, fornecedor ou categoria',
+            value: wanted.search,
+            onChange: (search) => filter({ search }),
+          }}
+          label="Filtros rápidos do catálogo de produtos"
+          quickFilters={CATALOG_QUICK_FILTERS}
+          quickFilter={wanted.quickFilter}
+          onQuickFilter={(quickFilter) => filter({ quickFilter })}
+          onClear={screen.clearFilters}
+        >
+          <CodeSelect
+            id="catalog-filter-status"
+            aria-label="Status"
+            labels={STATUS_FILTERS}
+            value={wanted.status}
+            onChange={(status) => filter({ status })}
+          />
+        </ListTools>
       }
       listed={
         <>
@@ -101,25 +107,5 @@ function StockFigures({ screen: { metrics, listedMetrics, listed } }: { screen: 
         },
       ]}
     />
-  );
-}
-
-function ProductFilters({ screen: { wanted, filter, clearFilters } }: { screen: CatalogScreenState }) {
-  return (
-    <ListFilters
-      label="Filtros rápidos do catálogo de produtos"
-      quickFilters={CATALOG_QUICK_FILTERS}
-      quickFilter={wanted.quickFilter}
-      onQuickFilter={(quickFilter) => filter({ quickFilter })}
-      onClear={clearFilters}
-    >
-      <CodeSelect
-        id="catalog-filter-status"
-        aria-label="Status"
-        labels={STATUS_FILTERS}
-        value={wanted.status}
-        onChange={(status) => filter({ status })}
-      />
-    </ListFilters>
   );
 }

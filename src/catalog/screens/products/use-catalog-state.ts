@@ -11,6 +11,7 @@ import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
 import { catalogUseCases } from '@/container/index.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
+import type { Refusal } from '@/lib/refusal.ts';
 import { showToast } from '@/ui/index.ts';
 import { PRODUCT_TEXTS } from './product-texts.ts';
 import { useIdentityQuestion } from './use-identity-question.ts';
@@ -42,16 +43,13 @@ export function useCatalogState() {
 
   /** What visits have sold gets another name only when the user means it, and is who they say. */
   async function saveProduct(edited: EditedForm<ProductForm>) {
-    const { saveProduct: useCase } = catalogUseCases;
-    const input = { edited, products: list.products, user };
-    const saved = await useCase.execute(input);
+    const save = (isIdentityConfirmed: boolean) =>
+      catalogUseCases.saveProduct.execute({ edited, products: list.products, user, isIdentityConfirmed });
+    const saved = await save(false);
     if (saved.success || saved.code !== IDENTITY_NEEDS_CONFIRMATION) return saved;
-    const refused = { success: false, message: 'Edição de identidade cancelada.' } as const;
-    if (!(await identityQuestion.ask(saved.message))) return refused;
-    if (!(await requireStepUp('editar identidade de produto'))) {
-      return { ...refused, message: 'Confirmação cancelada.' };
-    }
-    return useCase.execute({ ...input, isIdentityConfirmed: true });
+    if (!(await identityQuestion.ask(saved.message))) return refusal('Edição de identidade cancelada.');
+    if (!(await requireStepUp('editar identidade de produto'))) return refusal('Confirmação cancelada.');
+    return save(true);
   }
 
   /** Leaves the open form as it was typed. */
@@ -82,6 +80,10 @@ export function useCatalogState() {
     setDialog,
     closeDialog: () => setDialog(null),
   };
+}
+
+function refusal(message: string): Refusal {
+  return { success: false, message };
 }
 
 export type CatalogScreenState = ReturnType<typeof useCatalogState>;

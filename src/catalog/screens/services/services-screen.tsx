@@ -2,9 +2,9 @@ import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { WorklistPage } from '@/app/worklist-page.tsx';
 import { SERVICE_QUICK_FILTERS } from '@/catalog/model/service-list.ts';
 import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
-import { ListFilters, ListSummary } from '@/catalog/widgets/list-filters.tsx';
+import { ListSummary, ListTools } from '@/catalog/widgets/list-tools.tsx';
 import { pluralize } from '@/lib/formats.ts';
-import { Field, FigureRow, SearchInput, WorklistTools } from '@/ui/index.ts';
+import { FigureRow } from '@/ui/index.ts';
 import { ServiceDialog } from './service-dialog.tsx';
 import { ServicesTable } from './services-table.tsx';
 import { type ServicesScreenState, useServicesState } from './use-services-state.ts';
@@ -23,36 +23,28 @@ export function ServicesModuleScreen() {
         createLabel="Novo serviço"
         onCreate={screen.create}
         tools={
-          <>
-            <WorklistTools>
-              <ServiceFigures screen={screen} />
-              <search aria-label="Busca de serviços">
-                <Field label="Busca rápida" htmlFor="services-search">
-                  <SearchInput
-                    id="services-search"
-                    value={wanted.search}
-                    onChange={(search) => filter({ search })}
-                    placeholder="Buscar por nome, código ou categoria"
-                  />
-                </Field>
-              </search>
-            </WorklistTools>
-            <ListFilters
-              label="Filtros rápidos de serviços"
-              quickFilters={SERVICE_QUICK_FILTERS}
-              quickFilter={wanted.quickFilter}
-              onQuickFilter={(quickFilter) => filter({ quickFilter })}
-              onClear={screen.clearFilters}
-            >
-              <CodeSelect
-                id="services-status-filter"
-                aria-label="Status"
-                labels={STATUS_FILTERS}
-                value={wanted.status}
-                onChange={(status) => filter({ status })}
-              />
-            </ListFilters>
-          </>
+          <ListTools
+            figures={<ServiceFigures screen={screen} />}
+            search={{
+              id: 'services-search',
+              placeholder: 'Buscar por nome, código ou categoria',
+              value: wanted.search,
+              onChange: (search) => filter({ search }),
+            }}
+            label="Filtros rápidos de serviços"
+            quickFilters={SERVICE_QUICK_FILTERS}
+            quickFilter={wanted.quickFilter}
+            onQuickFilter={(quickFilter) => filter({ quickFilter })}
+            onClear={screen.clearFilters}
+          >
+            <CodeSelect
+              id="services-status-filter"
+              aria-label="Status"
+              labels={STATUS_FILTERS}
+              value={wanted.status}
+              onChange={(status) => filter({ status })}
+            />
+          </ListTools>
         }
         listDescription="Worklist com leitura rápida, seleção direta e acesso imediato à ficha do serviço."
         listed={
