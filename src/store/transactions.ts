@@ -40,7 +40,6 @@ export function writingTo(...tables: readonly StoreName[]): TransactionRunner {
   return transactionOver(...tables, 'outbox', 'syncRecords', 'auditEvents');
 }
 
-export const FinanceTransaction = writingTo('payments', 'charges', 'installments', 'clientCredits');
 export const CatalogTransaction = writingTo('products', 'encounterItems', 'inventoryMovements');
 export const PurchaseOrderTransaction = writingTo('purchaseOrders');
 export const SupplierTransaction = writingTo('suppliers');
@@ -48,10 +47,7 @@ export const ServiceRecordTransaction = writingTo('serviceRecords');
 export const VaccineRecordTransaction = writingTo('vaccineRecords');
 export const ExamTransaction = writingTo('exams');
 export const ClientPersistTransaction = writingTo('clients');
-export const PayablesTransaction = writingTo('payableTitles');
 export const AnimalTransaction = writingTo('animals');
-export const FiscalNoteTransaction = writingTo('notasFiscais');
-export const FiscalDraftTransaction = writingTo('notasFiscais', 'notasFiscaisItems', 'fiscalConfigs');
 
 export const ClientMergeTransaction = writingTo(
   'clients',

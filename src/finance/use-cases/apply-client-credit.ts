@@ -45,11 +45,7 @@ export class ApplyClientCreditUseCase {
   execute(input: ApplyClientCreditInput) {
     return answerStored('Erro ao aplicar haver.', 'PERSISTENCE_ERROR', async () => {
       requirePermission(input.user, 'financeiro.baixa.force');
-      return this.ledger.run(async () => {
-        const records = await this.ledger.read(input.chargeId);
-        if (!records) return refuseWith('NOT_FOUND', 'Cobrança não encontrada.');
-        return this.apply(records, input);
-      });
+      return this.ledger.change(input.chargeId, (records) => this.apply(records, input));
     });
   }
 

@@ -22,9 +22,7 @@ export class CancelChargeUseCase {
   execute({ chargeId, reason, user }: CancelChargeInput) {
     return answerStored('Erro ao cancelar cobrança.', 'PERSISTENCE_ERROR', async () => {
       requirePermission(user, 'financeiro.titulo.cancel');
-      return this.ledger.run(async () => {
-        const records = await this.ledger.read(chargeId);
-        if (!records) return refuseWith('NOT_FOUND', 'Cobrança não encontrada.');
+      return this.ledger.change(chargeId, async (records) => {
         const { status, paidAmount } = records.charge;
         if (status === 'cancelled') refuseWith('INVALID_OPERATION', 'A cobrança já está cancelada.');
         if (hasReceivedMoney(records)) {

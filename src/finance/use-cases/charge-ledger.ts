@@ -3,6 +3,7 @@ import { groupBy } from '@/lib/group-by.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import type { ChargeRecords } from '../model/charge-balance.ts';
 import type { ClientCredit, Installment, Payment } from '../model/receivables.ts';
+import { refuseWith } from './finance-answers.ts';
 
 type LedgerStores = Pick<Stores, 'charges' | 'installments' | 'payments' | 'clientCredits'>;
 
@@ -29,6 +30,14 @@ export class ChargeLedger {
   /** Read and check inside it as well: whatever was read before, another window may have changed. */
   run<Result>(work: () => Promise<Result>): Promise<Result> {
     return this.transaction.run(work);
+  }
+
+  /** For what somebody does with one charge. */
+  change<Result>(chargeId: string, work: (records: ChargeRecords) => Promise<Result>): Promise<Result> {
+    return this.run(async () => {
+      const records = await this.read(chargeId);
+      return records ? work(records) : refuseWith('NOT_FOUND', 'Cobrança não encontrada.');
+    });
   }
 
   async read(chargeId: string): Promise<ChargeRecords | undefined> {

@@ -67,9 +67,7 @@ export class RegisterChargePaymentUseCase {
       if (amount <= 0) refuseWith('INVALID_OPERATION', 'Informe um valor de pagamento válido.');
       if (discountAmount < 0) refuseWith('INVALID_OPERATION', 'Informe um desconto válido.');
       if (discountAmount > 0) requirePermission(input.user, 'financeiro.parcela.edit');
-      return this.ledger.run(async () => {
-        const records = await this.ledger.read(input.chargeId);
-        if (!records) return refuseWith('NOT_FOUND', 'Cobrança não encontrada.');
+      return this.ledger.change(input.chargeId, async (records) => {
         await this.refuseWhereClosed(records.charge);
         return this.settle(records, { ...input, amount, discountAmount });
       });

@@ -47,11 +47,9 @@ export class RemoveChargePaymentUseCase {
   execute({ chargeId, paymentId, user }: RemoveChargePaymentInput) {
     return answerStored('Erro ao estornar pagamento.', 'PERSISTENCE_ERROR', async () => {
       requirePermission(user, 'financeiro.baixa.force');
-      return this.ledger.run(async () => {
-        const records = await this.ledger.read(chargeId);
-        if (!records) return refuseWith('NOT_FOUND', 'Cobrança não encontrada.');
-        return this.reverse(records, findReversible(records, paymentId), user);
-      });
+      return this.ledger.change(chargeId, (records) =>
+        this.reverse(records, findReversible(records, paymentId), user),
+      );
     });
   }
 
