@@ -121,7 +121,12 @@ function listChangedEntries(path: string, before: unknown, after: unknown): stri
 
 function listChanges(before: PlainObject, after: PlainObject): string[] {
   const fields = Object.keys({ ...before, ...after }).filter((field) => !OF_EVERY_VERSION.includes(field));
-  return fields.filter((field) => JSON.stringify(before[field]) !== JSON.stringify(after[field]));
+  return fields.filter((field) => textOf(before[field]) !== textOf(after[field]));
+}
+
+/** An empty field and a missing one say the same: a form that adds them would empty what others wrote there. */
+function textOf(value: unknown): string {
+  return JSON.stringify(value ?? '');
 }
 
 /** Every field comes from one of the two. */
