@@ -1,6 +1,7 @@
 import { can } from '@/identity/model/permission-checks.ts';
 import type { PermissionCode } from '@/identity/model/permissions.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
+import { failureMessage } from '@/lib/failures.ts';
 import { answer, type Refusal, refuse } from '@/lib/refusal.ts';
 
 /** Callers go by these words: receivables and payables name a failure of the store differently. */
@@ -22,7 +23,7 @@ export async function answerStored<Result extends object>(
   try {
     return await answer(operation);
   } catch (error) {
-    const message = (error instanceof Error && error.message) || failed;
+    const message = failureMessage(error) || failed;
     return { success: false, code, message };
   }
 }

@@ -79,7 +79,7 @@ export function ReceivablesTable({ list, work }: ReceivablesTableProps) {
           status: isLate(row) ? (
             <StatusMark tone="danger">Vencida</StatusMark>
           ) : (
-            <ChargeStatusMark {...row} />
+            row.status !== 'pending' && <ChargeStatusMark {...row} />
           ),
           action: takesPayments(row) && (
             <IconButton

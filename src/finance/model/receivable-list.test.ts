@@ -1,0 +1,72 @@
+import { aCharge, anInstallment, aPayment } from '@tests/support/records.ts';
+import { expect, it } from 'vitest';
+import type { Charge } from '@/encounters/domain/model/charge.ts';
+import { balanceOfCharge } from './charge-balance.ts';
+import { parseAmountInput, writeAmountInput } from './payment-form.ts';
+import {
+  buildReceivableRows,
+  computeReceivablesSummary,
+  filterReceivableRows,
+  NO_RECEIVABLE_FILTERS,
+} from './receivable-list.ts';
+import { buildReceivableRow, compareReceivables } from './receivable-row.ts';
+
+const TODAY = '2026-03-10';
+const visit = { encounterNumber: 'ATD-1', encounterDate: '', createdAt: '' };
+
+function rowOf({ dueAt = TODAY, ...known }: Partial<Charge>) {
+  const charge = aCharge({ encounterId: known.id ?? 'visit', createdAt: '2026-03-01T12:00:00Z', ...known });
+  const installments = [
+    anInstallment({ amount: charge.totalAmount, dueAt: dueAt ?? '', chargeId: charge.id }),
+  ];
+  return buildReceivableRow(balanceOfCharge({ charge, installments, payments: [], credits: [] }), visit);
+}
+
+it('lists the late ones first, each owner of a shared animal, and a visit billed twice once', () => {
+  const rows = [
+    rowOf({ id: 'open' }),
+    rowOf({ id: 'late', dueAt: '2026-03-09T23:30:00.000Z' }),
+    rowOf({ id: 'twice1', encounterId: 'v', dueAt: '2026-04-01', updatedAt: '2026-03-01' }),
+    rowOf({ id: 'twice2', encounterId: 'v', dueAt: '2026-04-01', updatedAt: '2026-03-02' }),
+    rowOf({ id: 'owner1', encounterId: 'w', dueAt: '2026-04-02', ownerSplitGroupId: 's' }),
+    rowOf({ id: 'owner2', encounterId: 'w', dueAt: '2026-04-02', ownerSplitGroupId: 's' }),
+  ].sort(compareReceivables);
+  const listed = buildReceivableRows(rows, TODAY);
+  expect(listed.map(({ id }) => id)).toEqual(['late', 'open', 'twice2', 'owner1', 'owner2']);
+  const late = filterReceivableRows(listed, { ...NO_RECEIVABLE_FILTERS, overdue: true }, TODAY);
+  expect(late.map(({ id }) => id)).toEqual(['late']);
+});
+
+it('counts as received this month what came in this month, and credit only once', () => {
+  const payments = [
+    aPayment({ id: 'p1', chargeId: 'a', amount: 50, receivedAt: '2026-03-05T12:00:00.000Z' }),
+    aPayment({ id: 'p2', chargeId: 'a', amount: 20, receivedAt: '2026-03-05', method: 'client_credit' }),
+    // The evening of the last day of March.
+    aPayment({ id: 'p3', chargeId: 'a', amount: 30, receivedAt: '2026-04-01T01:00:00.000Z' }),
+    aPayment({ id: 'p4', chargeId: 'a', amount: 9, receivedAt: '2026-03-06' }),
+    aPayment({ chargeId: 'a', amount: -9, entryType: 'reversal', reversalOfPaymentId: 'p4' }),
+    aPayment({ chargeId: 'on no list', amount: 7, receivedAt: '2026-03-06' }),
+  ];
+  const rows = [rowOf({ id: 'a', totalAmount: 200, dueAt: '2026-03-01' }), rowOf({ id: 'b' })];
+  expect(computeReceivablesSummary(rows, payments, new Date('2026-03-31T20:00:00'))).toEqual({
+    totalPending: 300,
+    countPending: 2,
+    totalOverdue: 300,
+    countOverdue: 2,
+    totalPaid: 80,
+    countPaid: 1,
+  });
+});
+
+it.each([
+  ['1.234,56', 1234.56, '1234,56'],
+  ['1,234.56', 1234.56, '1234,56'],
+  ['1.500', 1500, '1500'],
+  ['1500.5', 1500.5, '1500,50'],
+  ['12,3,4', 0, '12,3,4'],
+  ['-5', -5, '-5'],
+  ['abc', 0, 'abc'],
+])('reads the received amount "%s" as %s and writes "%s"', (typed, amount, written) => {
+  expect(parseAmountInput(typed)).toBe(amount);
+  expect(writeAmountInput(typed)).toBe(written);
+});
