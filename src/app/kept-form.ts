@@ -22,6 +22,8 @@ interface KeptForm {
   /** The record that is edited; none for a new one. */
   id?: string | undefined;
   changes: object;
+  /** There is something to come back to, although no field was changed. */
+  isBegun?: boolean;
   /** Pictures are too large to keep: whoever comes back is told to choose it again. */
   hadPhoto?: boolean;
 }
@@ -35,7 +37,8 @@ export function useKeptForm(name: string | undefined, typed: KeptForm | null): (
   const prefix = useKeyPrefix(name ?? '');
   // Its own: such a form may be open in another window too, with other text.
   const [key] = useState(() => prefix + randomId());
-  const text = name && typed && Object.keys(typed.changes).length > 0 ? describeTyped(typed) : null;
+  const isKept = typed && (typed.isBegun || Object.keys(typed.changes).length > 0);
+  const text = name && isKept ? describeTyped(typed) : null;
   const isTyping = text !== null;
 
   useEffect(() => {

@@ -46,16 +46,18 @@ interface RecordFormOptions<Form> {
   unkept?: readonly (keyof Form)[] | undefined;
   /** Typing goes on while it saves and afterwards. Other forms close, and what was typed last would be lost. */
   staysOpen?: boolean;
+  /** Whether something was entered beside the fields that leaving would lose too: the lines of a new visit. */
+  isBegun?: boolean;
 }
 
 /** A record that somebody is typing. Nothing of it gets lost, and a save sends only what was typed. */
 export function useRecordForm<Form extends object>(options: RecordFormOptions<Form>): RecordForm<Form> {
-  const { name, id, createForm, typed, viewed, unkept = [], staysOpen = false } = options;
+  const { name, id, createForm, typed, viewed, unkept = [], staysOpen = false, isBegun = false } = options;
   const draft = useFormDraft(createForm, typed);
   const { opened, errors, changes, update, setErrors, countAsLoaded } = draft;
   const form = viewed ?? draft.form;
-  const hasChanges = !viewed && draft.hasChanges;
-  const forget = useKeptForm(name, hasChanges ? { id, changes: omit(changes, unkept) } : null);
+  const hasChanges = !viewed && (draft.hasChanges || isBegun);
+  const forget = useKeptForm(name, hasChanges ? { id, changes: omit(changes, unkept), isBegun } : null);
   const [saving, setSaving] = useState(false);
   const isSaving = useRef(false);
   const changesOf = useMemo(() => bindFields(update), [update]);

@@ -72,4 +72,5 @@ export const {
   encounterPrinting,
   batchDossierPrinting,
   encountersUseCases,
+  encounterWorkspace,
 } = foundationContainer;

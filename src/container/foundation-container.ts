@@ -4,6 +4,7 @@ import { AuditService } from '@/audit/use-cases/audit-service.ts';
 import { buildCatalogUseCases } from '@/catalog/container.ts';
 import { buildClinicalUseCases, listClinicalSyncedEntities } from '@/clinical/container.ts';
 import { buildEncountersUseCases } from '@/encounters/domain/container.ts';
+import { buildEncounterWorkspace } from '@/encounters/workspace/container.ts';
 import { buildFinanceUseCases } from '@/finance/container.ts';
 import { buildIdentityUseCases } from '@/identity/container.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
@@ -73,6 +74,7 @@ export function createFoundationContainer() {
     ...catalog,
     ...printing,
     ...encounters,
+    ...buildEncounterWorkspace(foundation, encounters.encountersUseCases),
     ...finance,
   };
 }

@@ -50,3 +50,13 @@ export async function answer<Result extends object>(
 export function readRefusal(error: unknown): Refusal | null {
   return error instanceof Refused ? { success: false, message: error.message, ...error.details } : null;
 }
+
+/** For an operation within a larger one: its refusal ends, and undoes, that one too. */
+export function orRefuse<Result extends object>(result: Result): Exclude<Result, Refusal> {
+  if (isRefusal(result)) refuse(result.message, result);
+  return result as Exclude<Result, Refusal>;
+}
+
+function isRefusal(result: object): result is Refusal {
+  return 'success' in result && result.success === false;
+}

@@ -4,7 +4,6 @@ import type { RouteKey } from '@/app/modules.ts';
 /** The one list of what the menu shows and nobody has built yet. */
 const MODULES_UNDER_CONSTRUCTION = [
   'dashboard',
-  'atendimentos',
   'relatorios',
   'fornecedores',
   'compras',
@@ -23,6 +22,8 @@ export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> =
   exames: async () => (await import('@/catalog/screens/exams/exams-screen.tsx')).ExamsModuleScreen,
   clientes: async () => (await import('@/patients/screens/clients/clients-screen.tsx')).ClientsModuleScreen,
   agenda: async () => (await import('@/clinical/screens/agenda/agenda-screen.tsx')).AgendaModuleScreen,
+  atendimentos: async () =>
+    (await import('@/encounters/workspace/screens/encounters/encounters-screen.tsx')).EncountersModuleScreen,
   animais: async () => (await import('@/patients/screens/animals/animals-screen.tsx')).AnimalsModuleScreen,
   internacao: async () =>
     (await import('@/clinical/screens/hospital/hospital-screen.tsx')).InternacaoModuleScreen,

@@ -1,0 +1,219 @@
+import { toLocalDateTime } from '@/clinical/model/form-times.ts';
+import { type EncounterAttachment, readAttachment } from '@/encounters/domain/model/attachment.ts';
+import type { DiscountType } from '@/encounters/domain/model/charge.ts';
+import {
+  type ClinicalRecord,
+  createEmptyClinicalRecord,
+  type Encounter,
+} from '@/encounters/domain/model/encounter.ts';
+import {
+  createEmptyVitalSigns,
+  normalizeVitalSignsEntry,
+  type VitalSigns,
+} from '@/encounters/domain/model/vital-signs.ts';
+import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
+import { isNonBlankText, pickFields } from '@/lib/values.ts';
+
+type Notes = { [Note in keyof ClinicalRecord as `clinicalRecord.${Note}`]: string };
+type VitalSignField = `vitalSigns.${string}`;
+type FileField = `attachments.${string}`;
+
+/**
+ * What is typed into a visit. Notes, vital signs and files are fields of their own, under the names of the parts that
+ * two people may change side by side: what a form brings back after the phone died replaces nothing that others wrote.
+ */
+export interface EncounterForm extends Notes {
+  /** "2026-03-10T14:30" in the clinic's time. */
+  encounterDate: string;
+  responsibleUserId: string;
+  clientId: string;
+  clientName: string;
+  animalIds: string[];
+  /** Runs parallel to `animalIds`. */
+  animalNames: string[];
+  location: string;
+  locationNote: string;
+  tags: string[];
+  discountAmount: string;
+  discountType: DiscountType;
+  /** Empty for all locations. */
+  consumptionLocationId: string;
+  kmRidden: string;
+  /** One animal's sign as typed. */
+  [sign: VitalSignField]: string;
+  /** Null once it is removed. */
+  [file: FileField]: EncounterAttachment | null;
+}
+
+const COPIED = [
+  'responsibleUserId',
+  'clientId',
+  'clientName',
+  'animalNames',
+  'location',
+  'locationNote',
+  'tags',
+  'discountType',
+] as const;
+
+const NOTES = Object.keys(createEmptyClinicalRecord()) as (keyof ClinicalRecord)[];
+const SIGNS = Object.keys(createEmptyVitalSigns()) as (keyof VitalSigns)[];
+
+export function noteField<Note extends keyof ClinicalRecord>(note: Note): `clinicalRecord.${Note}` {
+  return `clinicalRecord.${note}`;
+}
+
+export function vitalSignField(animalId: string, sign: keyof VitalSigns): VitalSignField {
+  return `vitalSigns.${animalId}.${sign}`;
+}
+
+export function fileField(attachmentId: string): FileField {
+  return `attachments.${attachmentId}`;
+}
+
+/** `furtherAnimalIds` are those that were chosen before the form was left behind. */
+export function encounterToForm(
+  encounter: Encounter,
+  furtherAnimalIds: readonly string[] = [],
+): EncounterForm {
+  const { clinicalRecord, vitalSigns, attachments } = encounter;
+  // An animal that somebody took out while its signs were taken elsewhere stays in sight.
+  const animalIds = [...new Set([...encounter.animalIds, ...Object.keys(vitalSigns)])];
+  const form: EncounterForm = {
+    ...(Object.fromEntries(NOTES.map((note) => [noteField(note), clinicalRecord[note]])) as Notes),
+    ...pickFields(encounter, COPIED),
+    encounterDate: toShownDate(encounter.encounterDate),
+    animalIds,
+    discountAmount: formatNumberInput(encounter.discountAmount),
+    consumptionLocationId: encounter.consumptionLocationId ?? '',
+    kmRidden: formatNumberInput(encounter.kmRidden),
+  };
+  for (const animalId of [...animalIds, ...furtherAnimalIds]) {
+    Object.assign(form, vitalSignsToForm(animalId, vitalSigns[animalId]));
+  }
+  for (const { content: _inline, ...file } of attachments) form[fileField(file.id)] = file;
+  return form;
+}
+
+export function vitalSignsToForm(
+  animalId: string,
+  signs = createEmptyVitalSigns(),
+): Record<VitalSignField, string> {
+  return Object.fromEntries(
+    SIGNS.map((sign) => [vitalSignField(animalId, sign), formatVitalSign(signs[sign])]),
+  );
+}
+
+/** "37,5" for 37.5; empty for what nobody measured. */
+export function formatVitalSign(value: string | number | null): string {
+  return typeof value === 'number' ? formatNumberInput(value) : (value ?? '');
+}
+
+export function readVitalSigns(form: EncounterForm, animalId: string): VitalSigns {
+  return normalizeVitalSignsEntry(
+    Object.fromEntries(SIGNS.map((sign) => [sign, form[vitalSignField(animalId, sign)]])),
+  );
+}
+
+export function listFiles(form: EncounterForm): EncounterAttachment[] {
+  return Object.keys(form)
+    .filter(isFileField)
+    .map((field) => form[field])
+    .filter((file) => file !== null && file !== undefined);
+}
+
+/**
+ * What others have stored since the form was opened, for `countAsLoaded`. Where somebody types it stays out: a save
+ * must not replace what this person never read.
+ */
+export function loadUntouched(
+  encounter: Encounter,
+  { form, changes }: { form: EncounterForm; changes: Partial<EncounterForm> },
+): Partial<EncounterForm> {
+  const loaded: Partial<EncounterForm> = encounterToForm(encounter, form.animalIds);
+  for (const file of Object.keys(form).filter(isFileField)) loaded[file] ??= null;
+  for (const field of Object.keys(changes) as (keyof EncounterForm)[]) delete loaded[field];
+  return loaded;
+}
+
+/** A closed visit reads as it is stored. Only its files can still be changed. */
+export function closeForm(encounter: Encounter, typed: EncounterForm): EncounterForm {
+  const closed = encounterToForm(encounter);
+  for (const file of Object.keys(typed).filter(isFileField)) closed[file] = typed[file] ?? null;
+  return closed;
+}
+
+/** The stored visit with the form's text over it, as it was opened and as it is typed. */
+export function layFormOver(
+  stored: Encounter,
+  { opened, typed }: { opened: EncounterForm; typed: EncounterForm },
+): { editedFrom: Encounter; encounter: Encounter } {
+  const files = new Map(stored.attachments.map((file) => [file.id, file]));
+  return {
+    editedFrom: applyForm(stored, opened),
+    encounter: {
+      ...applyForm(stored, typed),
+      attachments: [
+        ...stored.attachments.filter(({ id }) => typed[fileField(id)] !== null),
+        ...listFiles(typed).filter(({ id }) => !files.has(id) && !opened[fileField(id)]),
+      ].map((file) => layFileOver(file, opened[fileField(file.id)], typed[fileField(file.id)])),
+    },
+  };
+}
+
+function applyForm(stored: Encounter, form: EncounterForm): Encounter {
+  const { consumptionLocationId: _stored, ...encounter } = stored;
+  const { encounterDate, animalIds, consumptionLocationId } = form;
+  return {
+    ...encounter,
+    ...pickFields(form, COPIED),
+    animalIds,
+    // A date that nobody changed keeps its zone.
+    encounterDate:
+      encounterDate === toShownDate(stored.encounterDate) ? stored.encounterDate : withSeconds(encounterDate),
+    clinicalRecord: {
+      ...stored.clinicalRecord,
+      ...(Object.fromEntries(
+        NOTES.map((note) => [note, form[noteField(note)]]),
+      ) as unknown as ClinicalRecord),
+    },
+    vitalSigns: Object.fromEntries(
+      animalIds.map((animalId) => [
+        animalId,
+        { ...stored.vitalSigns[animalId], ...readVitalSigns(form, animalId) },
+      ]),
+    ),
+    discountAmount: parseMoneyInput(form.discountAmount),
+    kmRidden: parseMoneyInput(form.kmRidden),
+    ...(consumptionLocationId && { consumptionLocationId }),
+  };
+}
+
+/** Only what was changed about a file: its upload went on meanwhile. */
+function layFileOver(
+  stored: EncounterAttachment,
+  opened: EncounterAttachment | null | undefined,
+  typed: EncounterAttachment | null | undefined,
+): EncounterAttachment {
+  if (!typed || !opened) return typed ?? stored;
+  const fields = Object.keys({ ...opened, ...typed }) as (keyof EncounterAttachment)[];
+  const changed = fields.filter((field) => JSON.stringify(opened[field]) !== JSON.stringify(typed[field]));
+  return readAttachment({ ...stored, ...Object.fromEntries(changed.map((field) => [field, typed[field]])) });
+}
+
+function toShownDate(stored: string): string {
+  // A date alone is that day in the clinic, not midnight in Greenwich.
+  return toLocalDateTime(new Date(stored.length === 10 ? `${stored}T00:00` : stored));
+}
+
+function withSeconds(localDateTime: string): string {
+  return localDateTime && `${localDateTime}:00`;
+}
+
+function isFileField(field: string): field is FileField {
+  return field.startsWith('attachments.');
+}
+
+export function hasClinicalContent(form: EncounterForm): boolean {
+  return NOTES.some((note) => isNonBlankText(form[noteField(note)]));
+}

@@ -1,0 +1,96 @@
+import type { Product } from '@/catalog/model/types.ts';
+import {
+  buildVaccineEncounterRecordId,
+  buildVaccineRecordFromEncounterItem,
+  isVaccineProduct,
+  type VaccinatingUser,
+  type VaccineRecord,
+} from '@/clinical/model/vaccine.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { localDateOf } from '@/lib/dates.ts';
+import type { Animal } from '@/patients/model/animal.ts';
+
+/** What decides who is vaccinated by a visit, as it is stored. */
+export interface VaccinatingVisit {
+  encounter: Encounter;
+  items: readonly EncounterItem[];
+  /** Those of the visit. */
+  animals: readonly Animal[];
+  /** Those of the lines, also if they are no longer sold. */
+  products: readonly Product[];
+  /** What earlier saves of the visit left in the animals' histories. */
+  records: readonly VaccineRecord[];
+}
+
+/** One vaccine for one animal: a line of the question for the next date. */
+export interface Vaccination {
+  recordId: string;
+  item: EncounterItem;
+  animal: Animal;
+  product: Product;
+  original: VaccineRecord | null;
+  /** Calendar dates. */
+  appliedAt: string;
+  nextBoosterAt: string;
+}
+
+export function listVaccinations(visit: VaccinatingVisit): Vaccination[] {
+  const { encounter, items, animals, products, records } = visit;
+  // Nobody is vaccinated by an offer.
+  if (encounter.status === 'quote') return [];
+  return items.flatMap((item) => {
+    const product = products.find(({ id }) => id === item.catalogItemId);
+    if (item.type !== 'product' || !product || !isVaccineProduct(product)) return [];
+    return listTreated(item, encounter).flatMap((animalId) => {
+      const animal = animals.find(({ id }) => id === animalId);
+      if (!animal) return [];
+      const recordId = buildVaccineEncounterRecordId(encounter.id, item.id, animalId);
+      const original = records.find(({ id }) => id === recordId) ?? null;
+      const appliedAt = localDateOf(original?.appliedAt || encounter.encounterDate);
+      const nextBoosterAt = localDateOf(original?.nextBoosterAt ?? '');
+      return [{ recordId, item, animal, product, original, appliedAt, nextBoosterAt }];
+    });
+  });
+}
+
+/** Why the next dates can't be stored as they are. */
+export function findBoosterError(vaccinations: readonly Vaccination[]): string | undefined {
+  for (const { animal, item, appliedAt, nextBoosterAt } of vaccinations) {
+    const which = `${animal.name} para ${item.catalogItemName}`;
+    if (!nextBoosterAt) return `Informe a próxima vacinação de ${which}.`;
+    if (nextBoosterAt < appliedAt) {
+      return `A próxima vacinação de ${which} não pode ser anterior à aplicação.`;
+    }
+  }
+  return undefined;
+}
+
+export function toVaccineRecord(
+  vaccination: Vaccination,
+  encounter: Encounter,
+  currentUser: VaccinatingUser | null,
+): VaccineRecord {
+  return buildVaccineRecordFromEncounterItem({ ...vaccination, encounter, currentUser });
+}
+
+/**
+ * Those of lines that are gone, and of animals that weren't treated after all. A vaccination entered by hand, or with
+ * a vaccine that is no longer sold, stays in the animal's history.
+ */
+export function listStaleVaccineRecords({ encounter, items, records }: VaccinatingVisit): string[] {
+  const standing = new Set(
+    items.flatMap((item) =>
+      listTreated(item, encounter).map((animalId) =>
+        buildVaccineEncounterRecordId(encounter.id, item.id, animalId),
+      ),
+    ),
+  );
+  const ownPrefix = buildVaccineEncounterRecordId(encounter.id, '', '').slice(0, -1);
+  return records.map(({ id }) => id).filter((id) => id.startsWith(ownPrefix) && !standing.has(id));
+}
+
+/** A line without an animal of its own is for all of the visit. */
+function listTreated({ animalId }: EncounterItem, { animalIds }: Encounter): string[] {
+  return animalId ? animalIds.filter((id) => id === animalId) : animalIds;
+}

@@ -1,0 +1,24 @@
+import type { RecordForm } from '@/app/record-form.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import type { EditorTotals } from '@/encounters/workspace/model/editor-totals.ts';
+import type { EncounterForm } from '@/encounters/workspace/model/encounter-form.ts';
+import type { Animal } from '@/patients/model/animal.ts';
+
+/** The visit on the screen, as all its sections see it. */
+export interface OpenEncounter {
+  /** As it is stored, live. */
+  encounter: Encounter;
+  /** All its stored lines, whoever entered them, live. */
+  items: readonly EncounterItem[];
+  form: RecordForm<EncounterForm>;
+  /** Those of the visit. */
+  animals: readonly Animal[];
+  /** It is only read; files can still be added to a completed visit. */
+  isClosed: boolean;
+  totals: EditorTotals;
+  /** Stores what is typed, without a word about it. Null when it was refused: the form or a message then says why. */
+  saveDraft: () => Promise<Encounter | null>;
+  /** Back to the list; asks first if something would be lost. */
+  leave: () => void;
+}

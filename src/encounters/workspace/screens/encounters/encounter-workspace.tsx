@@ -1,0 +1,79 @@
+import { useCallback, useEffect, useEffectEvent } from 'react';
+import { useConfirmation } from '@/app/confirmation.ts';
+import { useLiveQuery } from '@/app/live-query.ts';
+import { showRefusal } from '@/app/outcomes.ts';
+import { ReadingFailure } from '@/app/reading-failure.tsx';
+import { encounterItemsRepository, encountersRepository } from '@/container/index.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
+import { onBackButton } from '@/platform/back-button.ts';
+import { ConfirmDialog, LoadingWorkspace } from '@/ui/index.ts';
+import { EncounterEditor } from './editor/encounter-editor.tsx';
+import { useOpenEncounter } from './use-open-encounter.ts';
+
+interface EncounterWorkspaceProps {
+  id: string;
+  /** What was typed before the visit was left without a save. */
+  typed?: unknown;
+  onClose: () => void;
+}
+
+/** One visit, read as it is stored now and whenever that changes. */
+export function EncounterWorkspace({ id, typed, onClose }: EncounterWorkspaceProps) {
+  const visit = useLiveQuery(
+    useCallback(async () => ({ encounter: await encountersRepository.getById(id) }), [id]),
+  );
+  const lines = useLiveQuery(useCallback(() => listLines(id), [id]));
+  const encounter = visit.result?.encounter;
+  const isMissing = visit.result !== undefined && !encounter;
+
+  const close = useEffectEvent(onClose);
+  useEffect(() => {
+    if (!isMissing) return;
+    showRefusal('Atendimento não encontrado para carregamento.');
+    close();
+  }, [isMissing]);
+
+  if (visit.hasFailed || lines.hasFailed) {
+    const reload = () => {
+      visit.reload();
+      lines.reload();
+    };
+    return <ReadingFailure records="o atendimento" onRetry={reload} />;
+  }
+  if (!encounter || !lines.result) {
+    return (
+      <LoadingWorkspace
+        title="Carregando atendimento"
+        description="Preparando contexto clínico, itens lançados e decisões operacionais."
+      />
+    );
+  }
+  return <LoadedEncounter encounter={encounter} items={lines.result} typed={typed} onClose={onClose} />;
+}
+
+async function listLines(id: string): Promise<EncounterItem[]> {
+  const items = await encounterItemsRepository.listByEncounter(id);
+  return items.sort((a, b) => compareCodeUnits(a.createdAt, b.createdAt));
+}
+
+interface LoadedEncounterProps {
+  encounter: Encounter;
+  items: readonly EncounterItem[];
+  typed: unknown;
+  onClose: () => void;
+}
+
+function LoadedEncounter(props: LoadedEncounterProps) {
+  const confirmation = useConfirmation();
+  const open = useOpenEncounter({ ...props, confirmation });
+  const goBack = useEffectEvent(open.leave);
+  useEffect(() => onBackButton(goBack), []);
+  return (
+    <>
+      <EncounterEditor open={open} />
+      <ConfirmDialog {...confirmation.dialog} />
+    </>
+  );
+}

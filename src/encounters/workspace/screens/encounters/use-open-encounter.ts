@@ -1,0 +1,162 @@
+import { useEffect, useEffectEvent, useMemo } from 'react';
+import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
+import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
+import type { Confirmation } from '@/app/confirmation.ts';
+import { useLiveRecords } from '@/app/live-records.ts';
+import { attempt } from '@/app/outcomes.ts';
+import { type RecordForm, useRecordForm } from '@/app/record-form.ts';
+import { authService, encountersRepository, encounterWorkspace } from '@/container/index.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { RESPONSIBLE_CHANGE_PERMISSION } from '@/encounters/domain/model/responsible-change.ts';
+import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
+import { computeEditorTotals } from '@/encounters/workspace/model/editor-totals.ts';
+import {
+  closeForm,
+  type EncounterForm,
+  encounterToForm,
+  loadUntouched,
+} from '@/encounters/workspace/model/encounter-form.ts';
+import { useStepUp } from '@/identity/widgets/step-up.tsx';
+import type { FieldErrors } from '@/lib/refusal.ts';
+import { storedFields } from '@/lib/values.ts';
+import { ANIMALS } from '@/patients/widgets/live-patients.ts';
+import type { OpenEncounter } from './editor/open-encounter.ts';
+
+interface OpenEncounterOptions {
+  encounter: Encounter;
+  items: readonly EncounterItem[];
+  /** What was typed before the visit was left without a save. */
+  typed: unknown;
+  confirmation: Confirmation;
+  onClose: () => void;
+}
+
+/** The visit's form over what is stored of it, which other people go on changing. */
+export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
+  const { encounter, items, typed, confirmation, onClose } = options;
+  const { userId, user, permissions } = useCurrentUser();
+  const requireStepUp = useStepUp();
+  const kmRate = resolveCompanyKmRate(useAppField('companyProfile'));
+  const allAnimals = useLiveRecords(ANIMALS).records;
+  const isDraft = !encounter.encounterNumber;
+  const isClosed = !isOpenEncounterStatus(encounter.status);
+
+  const draft = useRecordForm({
+    name: 'encounters',
+    id: encounter.id,
+    createForm: () => encounterToForm(encounter, listTypedAnimals(typed)),
+    typed,
+    staysOpen: true,
+    isBegun: isDraft && items.length > 0,
+  });
+  const { animalIds, discountAmount, discountType, kmRidden } = draft.form;
+  const form = isClosed ? readOnly(draft, encounter) : draft;
+
+  const follow = useEffectEvent((stored: Encounter) => draft.countAsLoaded(loadUntouched(stored, draft)));
+  useEffect(() => follow(encounter), [encounter]);
+
+  async function saveDraft() {
+    const changesResponsible = !isDraft && draft.changes.responsibleUserId !== undefined;
+    if (changesResponsible && !authService.hasFreshReauth(RESPONSIBLE_CHANGE_PERMISSION)) {
+      const reason = `alterar veterinário responsável do atendimento ${encounter.encounterNumber}`;
+      if (!(await requireStepUp(reason))) return null;
+    }
+    const saved = await draft.save(async (_changes, edited) => {
+      const result = await encounterWorkspace.saveEncounter.execute({
+        encounterId: encounter.id,
+        edited,
+        kmRate,
+        actor: { id: userId, login: user?.login },
+        vaccinatedBy: user,
+        userPermissions: permissions,
+        actorRoleCodes: user?.roleCodes ?? [],
+        hasFreshReauth: authService.hasFreshReauth(RESPONSIBLE_CHANGE_PERMISSION),
+      });
+      if (!result.success && result.errors) await countAsRead(result.errors);
+      return result;
+    }, 'Erro ao salvar atendimento.');
+    return saved?.encounter ?? null;
+  }
+
+  /** The other person's text shows at its field: what is saved next has been written in its knowledge. */
+  async function countAsRead(errors: FieldErrors) {
+    const stored = await encountersRepository.getById(encounter.id);
+    if (!stored) return;
+    const read = Object.entries(encounterToForm(stored)).filter(([field]) => errors[field]);
+    draft.countAsLoaded(Object.fromEntries(read));
+  }
+
+  function close() {
+    draft.forget();
+    onClose();
+  }
+
+  async function discard() {
+    const actor = { id: userId, login: user?.login };
+    const discarded = await attempt(
+      () => encounterWorkspace.discardDraft.execute(encounter.id, actor),
+      'Não foi possível descartar o rascunho.',
+    );
+    if (discarded) close();
+    return discarded !== null;
+  }
+
+  return {
+    encounter,
+    items,
+    form,
+    animals: useMemo(
+      () => (allAnimals ?? []).filter(({ id }) => animalIds.includes(id)),
+      [allAnimals, animalIds],
+    ),
+    isClosed,
+    totals: useMemo(
+      () =>
+        computeEditorTotals(
+          items,
+          { discountAmount, discountType, kmRidden },
+          { kmRateApplied: encounter.kmRateApplied, defaultKmRate: kmRate },
+        ),
+      [items, discountAmount, discountType, kmRidden, encounter.kmRateApplied, kmRate],
+    ),
+    saveDraft,
+    leave() {
+      if (draft.saving) return;
+      if (isDraft && draft.hasChanges) {
+        confirmation.ask(DISCARD_DRAFT, discard);
+      } else if (isDraft) discard();
+      else if (draft.hasChanges) confirmation.ask(LEAVE_UNSAVED, close);
+      else close();
+    },
+  };
+}
+
+const DISCARD_DRAFT = {
+  title: 'Descartar rascunho?',
+  description: 'O que foi digitado, os itens e os anexos deste atendimento serão descartados.',
+  confirmLabel: 'Descartar rascunho',
+  runningLabel: 'Descartando…',
+  cancelLabel: 'Continuar no atendimento',
+};
+
+const LEAVE_UNSAVED = {
+  title: 'Sair sem salvar?',
+  description: 'O que você digitou desde o último salvamento será perdido.',
+  confirmLabel: 'Sair sem salvar',
+  cancelLabel: 'Continuar no atendimento',
+};
+
+function readOnly(draft: RecordForm<EncounterForm>, encounter: Encounter): RecordForm<EncounterForm> {
+  const form = closeForm(encounter, draft.form);
+  return {
+    ...draft,
+    form,
+    field: (name) => ({ ...draft.field(name), value: form[name], error: undefined, readOnly: true }),
+  };
+}
+
+function listTypedAnimals(typed: unknown): string[] {
+  const { animalIds } = storedFields<EncounterForm>(typed);
+  return Array.isArray(animalIds) ? animalIds.map(String) : [];
+}

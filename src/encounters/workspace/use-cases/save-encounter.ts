@@ -1,0 +1,113 @@
+import type { VaccinatingUser } from '@/clinical/model/vaccine.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { ResponsibleChangeRights } from '@/encounters/domain/model/responsible-change.ts';
+import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
+import { answer, orRefuse, refuse } from '@/lib/refusal.ts';
+import type { Stores, TransactionRunner } from '@/store/types.ts';
+import { type EncounterForm, layFormOver } from '../model/encounter-form.ts';
+import {
+  listStaleVaccineRecords,
+  listVaccinations,
+  toVaccineRecord,
+  type VaccinatingVisit,
+  type Vaccination,
+} from '../model/vaccinations.ts';
+import type { VisitOperations } from '../model/visit-operations.ts';
+
+interface EditedEncounter {
+  encounterId: string;
+  /** The form as it was opened and as it is typed. */
+  edited: { opened: EncounterForm; typed: EncounterForm };
+}
+
+export interface SaveEncounterInput extends EditedEncounter, ResponsibleChangeRights {
+  /** Next dates of the vaccines, by the vaccination's record; others keep theirs. */
+  boosters?: Readonly<Record<string, string>> | undefined;
+  /** Of the company, for a visit without a rate of its own. */
+  kmRate: number;
+  actor: { id: string; login?: string | undefined };
+  vaccinatedBy: VaccinatingUser | null;
+}
+
+interface SaveEncounterDependencies {
+  stores: Pick<Stores, 'encounters' | 'encounterItems' | 'animals' | 'products' | 'vaccineRecords'>;
+  visits: VisitOperations;
+  /** Over visits with their lines, money and stock, vaccinations, and the numbering. */
+  transaction: TransactionRunner;
+}
+
+/** Stores what is typed into a visit with its number, its vaccinations and its stock: all of it, or nothing. */
+export class SaveEncounterUseCase {
+  private readonly deps: SaveEncounterDependencies;
+
+  constructor(deps: SaveEncounterDependencies) {
+    this.deps = deps;
+  }
+
+  execute(input: SaveEncounterInput) {
+    return answer(() => this.deps.transaction.run(() => this.save(input)));
+  }
+
+  /** Whom the visit vaccinates if it is saved as typed. */
+  async listVaccinations({ encounterId, edited }: EditedEncounter): Promise<Vaccination[]> {
+    const { encounter } = layFormOver(await this.find(encounterId), edited);
+    return listVaccinations(await this.readSurroundings(encounter));
+  }
+
+  private async save(input: SaveEncounterInput) {
+    const { createEncounter, persistEncounterDraft, applyEncounterItemInventory } = this.deps.visits;
+    const { encounterId, edited, boosters = {}, kmRate, vaccinatedBy, ...rights } = input;
+    const stored = await this.find(encounterId);
+    const { editedFrom, encounter } = layFormOver(stored, edited);
+    if (!isOpenEncounterStatus(stored.status)) {
+      // Files can still be added to a closed visit; its notes and its bill stand.
+      const addendum = { ...stored, attachments: encounter.attachments };
+      return orRefuse(
+        await persistEncounterDraft.execute({ ...rights, encounter: addendum, editedFrom: stored }),
+      );
+    }
+    const visit = await this.readSurroundings(encounter);
+    const vaccineRecordsToUpsert = listVaccinations(visit).map((vaccination) => {
+      const nextBoosterAt = boosters[vaccination.recordId] ?? vaccination.nextBoosterAt;
+      return toVaccineRecord({ ...vaccination, nextBoosterAt }, encounter, vaccinatedBy);
+    });
+    const saved = orRefuse(
+      await persistEncounterDraft.execute({
+        ...rights,
+        encounter: {
+          ...encounter,
+          kmRateApplied: encounter.kmRateApplied || kmRate,
+          encounterNumber:
+            encounter.encounterNumber || (await createEncounter.reserveNumberForCommit(encounterId)),
+        },
+        editedFrom,
+        vaccineRecordsToUpsert,
+        staleVaccineRecordIds: listStaleVaccineRecords(visit),
+      }),
+    );
+    orRefuse(await applyEncounterItemInventory.execute({ encounterId }));
+    return saved;
+  }
+
+  private async find(encounterId: string): Promise<Encounter> {
+    return (await this.deps.stores.encounters.getById(encounterId)) ?? refuse('Atendimento não encontrado.');
+  }
+
+  private async readSurroundings(encounter: Encounter): Promise<VaccinatingVisit> {
+    const { stores } = this.deps;
+    const items = await stores.encounterItems.listByEncounter(encounter.id);
+    const productIds = items.filter(({ type }) => type === 'product').map((item) => item.catalogItemId);
+    const [products, animals, records] = await Promise.all([
+      Promise.all([...new Set(productIds)].map((id) => stores.products.getById(id))),
+      Promise.all(encounter.animalIds.map((id) => stores.animals.getById(id))),
+      stores.vaccineRecords.listByEncounter(encounter.id),
+    ]);
+    return {
+      encounter,
+      items,
+      records,
+      products: products.filter((product) => product !== undefined),
+      animals: animals.filter((animal) => animal !== undefined),
+    };
+  }
+}
