@@ -40,11 +40,11 @@ async function confirmClosing(page: Page): Promise<void> {
 
 test("a farm's month is closed in one batch without a network, and another device then shows it closed", async ({
   browser,
-  baseURL = '',
+  baseURL,
 }) => {
   const office = await openDevice(browser);
   const login = await registerClinic(office);
-  await sendWaitingVisits(await joinClinic(baseURL, login));
+  await sendWaitingVisits(await joinClinic(String(baseURL), login));
   await synchronize(office);
   const reception = await openDevice(browser);
   await signIn(reception, login);
@@ -74,9 +74,9 @@ test("a farm's month is closed in one batch without a network, and another devic
   await expect(reception.getByRole('checkbox', { name: /^Selecionar atendimento/ })).toHaveCount(2);
 });
 
-test('two windows that close the same visits make one batch', async ({ browser, baseURL = '' }) => {
+test('two windows that close the same visits make one batch', async ({ browser, baseURL }) => {
   const first = await openDevice(browser);
-  const colleague = await joinClinic(baseURL, await registerClinic(first));
+  const colleague = await joinClinic(String(baseURL), await registerClinic(first));
   await sendWaitingVisits(colleague);
   await synchronize(first);
   const second = await openWindow(first.context());
