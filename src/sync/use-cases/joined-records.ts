@@ -14,6 +14,7 @@ import {
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import { addStamp, hasSeenAny } from '@/sync/model/version-stamps.ts';
 import type { SharedRecord } from './kind-writer.ts';
+import { listWaitingChanges } from './record-queue.ts';
 import type { SyncedEntity, VersionChoice } from './synced-entity.ts';
 import { type RecordStore, recordsOf } from './table-records.ts';
 
@@ -80,7 +81,7 @@ class Joining<Entity extends SharedRecord> {
     const { store, read, parts } = this.kind;
     const own = await this.findOwn(record);
     if (!own) return store.upsert(read(record));
-    const waiting = await this.listWaiting(own.id);
+    const waiting = await listWaitingChanges(this.surroundings.stores.outbox, this.name, own.id);
     // Merged, the record would count as having seen the text about which somebody has yet to decide.
     if (waiting.some(({ status }) => status === 'conflict')) return;
     const versions = this.readVersions(own, record, wasRefused || waiting.length > 0);
@@ -170,11 +171,6 @@ class Joining<Entity extends SharedRecord> {
     const baseRevision = known?.remoteRevision ?? '0';
     const change = this.kind.buildChange?.(record, baseRevision);
     await outbox.enqueue(change ?? buildRecordUpsert(this.name, record, baseRevision));
-  }
-
-  private async listWaiting(id: string) {
-    const items = await this.surroundings.stores.outbox.listByAggregateId(id);
-    return items.filter((item) => item.status !== 'synced' && item.aggregateType === this.name);
   }
 }
 

@@ -4,6 +4,7 @@ import type { OutboxEnqueueInput, OutboxItem, OutboxWriter } from '@/sync/model/
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
 import type { PartStamps, StampedVersion } from '@/sync/model/version-stamps.ts';
+import { listWaitingChanges } from './record-queue.ts';
 import type { RecordStore } from './table-records.ts';
 
 export interface SharedRecord extends StampedVersion {
@@ -127,9 +128,8 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
     return Math.max(Number(baseRevision), ...taken) + 1;
   }
 
-  private async listWaiting(id: string): Promise<OutboxItem[]> {
-    const items = await this.surroundings.stores.outbox.listByAggregateId(id);
-    return items.filter((item) => item.status !== 'synced' && item.aggregateType === this.name);
+  private listWaiting(id: string): Promise<OutboxItem[]> {
+    return listWaitingChanges(this.surroundings.stores.outbox, this.name, id);
   }
 }
 

@@ -32,10 +32,19 @@ export class RecordQueue {
     await this.outbox.deleteMany(outdated.map(({ id }) => id));
   }
 
-  /** Oldest first. */
-  async listOfRecord({ aggregateType, aggregateId }: OutboxItem): Promise<OutboxItem[]> {
-    const rows = await this.outbox.listByAggregateId(aggregateId);
-    const waiting = rows.filter((row) => row.aggregateType === aggregateType && row.status !== 'synced');
-    return waiting.sort(byEnqueueOrder);
+  listOfRecord({ aggregateType, aggregateId }: OutboxItem): Promise<OutboxItem[]> {
+    return listWaitingChanges(this.outbox, aggregateType, aggregateId);
   }
+}
+
+/** All that the server has yet to take of one record, in the order in which it was saved. */
+export async function listWaitingChanges(
+  outbox: Pick<OutboxRepository, 'listByAggregateId'>,
+  aggregateType: string,
+  id: string,
+): Promise<OutboxItem[]> {
+  const rows = await outbox.listByAggregateId(id);
+  return rows
+    .filter((row) => row.aggregateType === aggregateType && row.status !== 'synced')
+    .sort(byEnqueueOrder);
 }

@@ -7,11 +7,12 @@ import {
 } from '@/catalog/model/shared-stock.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { randomId } from '@/lib/ids.ts';
-import { asPlainObject, type PlainObject } from '@/lib/values.ts';
+import type { PlainObject } from '@/lib/values.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { FollowUpWriter, OutboxItemStatus } from '@/sync/model/outbox.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
+import { listWaitingChanges } from './record-queue.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 import { markSyncedIn, recordsOf } from './table-records.ts';
 
@@ -30,8 +31,6 @@ export function syncedProducts(
   { products, syncRecords, outbox: queue }: Stores,
   outbox: FollowUpWriter,
 ): SyncedEntity {
-  const storeVersions = (records: readonly PlainObject[]) => Promise.all(records.map(storeVersion));
-
   async function storeVersion(record: PlainObject): Promise<void> {
     const version = versionOfServer(record);
     const known = (await products.getById(version.id))?.assets ?? [];
@@ -48,7 +47,7 @@ export function syncedProducts(
     ...recordsOf('products', products, normalizeProduct),
     tables: ['products', 'syncRecords'],
     markSynced: markSyncedIn(products),
-    storePulled: async (records) => void (await storeVersions(records)),
+    storePulled: async (records) => void (await Promise.all(records.map(storeVersion))),
     storeServerVersion: storeVersion,
 
     /** Whatever was queued: the product as it now stands, with a mark by which its changes are known again. */
@@ -90,10 +89,8 @@ export function syncedProducts(
       if (merged === servers) return products.putVersion(servers);
       const waiting = { ...merged, syncStatus: 'pending_update' };
       await products.putVersion(waiting, { version: servers, sent: {} });
-      const rows = await queue.listByAggregateId(servers.id);
-      const isWaiting = rows.some(
-        ({ status, aggregateType }) => aggregateType === 'products' && WAITING.includes(status),
-      );
+      const changes = await listWaitingChanges(queue, 'products', servers.id);
+      const isWaiting = changes.some(({ status }) => WAITING.includes(status));
       if (!isWaiting) await outbox.enqueue(buildRecordUpsert('products', waiting));
     },
   };
@@ -104,5 +101,5 @@ function latestOf(sent: readonly (readonly [string, LotQuantities])[]): Record<s
 }
 
 function versionOfServer(record: PlainObject): Product {
-  return { ...normalizeProduct(asPlainObject(record)), syncStatus: 'synced' };
+  return { ...normalizeProduct(record), syncStatus: 'synced' };
 }
