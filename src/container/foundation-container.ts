@@ -74,7 +74,7 @@ export function createFoundationContainer() {
     ...catalog,
     ...printing,
     ...encounters,
-    ...buildEncounterWorkspace(foundation, encounters.encountersUseCases),
+    ...buildEncounterWorkspace(foundation, { ...encounters, ...patients }),
     ...finance,
   };
 }

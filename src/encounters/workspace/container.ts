@@ -1,11 +1,19 @@
+import type { SharedOptionLists } from '@/patients/model/animal-catalogs.ts';
 import { deleteBlob, encounterAttachmentBlobKey, listBlobKeys } from '@/store/blob-store.ts';
 import { writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import type { VisitOperations } from './model/visit-operations.ts';
 import { DiscardDraftUseCase } from './use-cases/discard-draft.ts';
 import { SaveEncounterUseCase } from './use-cases/save-encounter.ts';
+import { VisitOptionLists } from './use-cases/visit-option-lists.ts';
 
-export function buildEncounterWorkspace({ stores }: Foundation, visits: VisitOperations) {
+interface WorkspaceSurroundings {
+  encountersUseCases: VisitOperations;
+  animalsUseCases: { animalOptionLists: SharedOptionLists };
+}
+
+export function buildEncounterWorkspace({ stores }: Foundation, surroundings: WorkspaceSurroundings) {
+  const visits = surroundings.encountersUseCases;
   return {
     encounterWorkspace: {
       saveEncounter: new SaveEncounterUseCase({
@@ -26,6 +34,7 @@ export function buildEncounterWorkspace({ stores }: Foundation, visits: VisitOpe
           'appState',
         ),
       }),
+      optionLists: new VisitOptionLists(stores, surroundings.animalsUseCases.animalOptionLists),
       discardDraft: new DiscardDraftUseCase({
         stores,
         visits,

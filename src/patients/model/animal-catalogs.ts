@@ -1,3 +1,4 @@
+import type { Refusal } from '@/lib/refusal.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
 import { asPlainObject, isNonBlankText, storedFields } from '@/lib/values.ts';
 
@@ -11,6 +12,16 @@ export interface AnimalCatalogs {
   locations: string[];
   encounterTags: string[];
   vitalOptions: VitalOptions;
+}
+
+export type SharedOptionList = 'breeds' | 'coats' | 'locations' | 'encounterTags';
+
+/** For modules that edit lists of their own in the shared value. */
+export interface SharedOptionLists {
+  changeList(
+    kind: SharedOptionList,
+    change: (options: readonly string[]) => string[],
+  ): Promise<{ success: true; catalogs: AnimalCatalogs } | Refusal>;
 }
 
 export interface VitalOptions {

@@ -1,6 +1,11 @@
 import { answer } from '@/lib/refusal.ts';
 import type { Animal } from '../model/animal.ts';
-import { type AnimalCatalogs, normalizeOptionList } from '../model/animal-catalogs.ts';
+import {
+  type AnimalCatalogs,
+  normalizeOptionList,
+  type SharedOptionList,
+  type SharedOptionLists,
+} from '../model/animal-catalogs.ts';
 import {
   type AnimalOptionChange,
   type AnimalOptionKind,
@@ -17,7 +22,7 @@ export interface StoredCatalogs {
 }
 
 /** The breeds and coats that the animal form offers. `animals` are all of the clinic's. */
-export class AnimalOptionLists {
+export class AnimalOptionLists implements SharedOptionLists {
   private readonly stored: StoredCatalogs;
 
   constructor(stored: StoredCatalogs) {
@@ -44,8 +49,12 @@ export class AnimalOptionLists {
     return this.change(kind, (catalogs) => removeAnimalOption(kind, catalogs[kind], animals, value));
   }
 
+  changeList(kind: SharedOptionList, change: (options: readonly string[]) => string[]) {
+    return this.change(kind, (catalogs) => ({ options: change(catalogs[kind]), feedback: '' }));
+  }
+
   /** All lists lie in one value: written from a screen's copy, it would undo what other screens changed. */
-  private change(kind: AnimalOptionKind, change: (catalogs: AnimalCatalogs) => AnimalOptionChange) {
+  private change(kind: SharedOptionList, change: (catalogs: AnimalCatalogs) => AnimalOptionChange) {
     return answer(async () => {
       const stored = await this.stored.read();
       const { options, feedback } = change(stored);
