@@ -154,7 +154,7 @@ export class BatchCloseUseCase {
     const preserved = earlier.flatMap(listPreservedPayments);
     refuseOverpayment(input, preserved, amounts.netAmount);
     const bill = buildBatchBill({ ...closing, ...input, preserved, now });
-    const { batch, charge, installments, payments, credit } = bill;
+    const { batch, charge } = bill;
 
     const superseded = await this.earlierBills.supersede(
       closing.reopenedBatches,
@@ -163,13 +163,8 @@ export class BatchCloseUseCase {
     );
     const note = 'Cancelada automaticamente ao consolidar o atendimento em fechamento em lote.';
     for (const own of closing.billed) await charges.cancel(own, { notes: appendNoteLine(own.notes, note) });
-    await Promise.all([
-      records.batchCloses.change(batch.id, () => batch),
-      records.charges.change(charge.id, () => charge),
-      ...installments.map((installment) => records.installments.change(installment.id, () => installment)),
-      ...payments.map((payment) => records.payments.change(payment.id, () => payment)),
-      ...(credit ? [records.clientCredits.change(credit.id, () => credit)] : []),
-    ]);
+    await records.batchCloses.change(batch.id, () => batch);
+    await charges.store(bill);
     // One after the other: a shared visit also writes its animals' parts, which may be in the batch themselves.
     for (const { encounter, financialSnapshot } of bill.closed) {
       const { reopenedFinancialContext: _settled, ...raw } = encounter.raw ?? {};

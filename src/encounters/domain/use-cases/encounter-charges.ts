@@ -4,7 +4,13 @@ import {
   createOpeningPayment,
   hasReceivedMoney,
 } from '@/finance/model/charge-balance.ts';
-import { type Installment, isChargeActive, pickPrimaryEncounterCharge } from '@/finance/model/receivables.ts';
+import {
+  type ClientCredit,
+  type Installment,
+  isChargeActive,
+  type Payment,
+  pickPrimaryEncounterCharge,
+} from '@/finance/model/receivables.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
@@ -14,20 +20,28 @@ import type { Charge } from '../model/charge.ts';
 import { type Encounter, isRootEncounter } from '../model/encounter.ts';
 import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
 
+/** What a bill consists of. */
+interface Bill {
+  charge: Charge;
+  installments: readonly Installment[];
+  payments: readonly Payment[];
+  credit?: ClientCredit | null;
+}
+
 /** What visits need of finance's ledger. */
-export interface ChargeReader {
+export interface ChargeLedger {
   /** The charge with all that hangs off it. */
   complete(charge: Charge): Promise<ChargeRecords>;
+  write(bill: Omit<Bill, 'credit'> & { credits: readonly ClientCredit[] }): Promise<unknown>;
 }
 
 /** Finds what a visit was billed with, and takes it out of use. Everything here belongs inside a transaction. */
 export class EncounterCharges {
   private readonly stores: Stores;
   private readonly records: RecordWriters;
+  private readonly ledger: ChargeLedger;
 
-  private readonly ledger: ChargeReader;
-
-  constructor(stores: Stores, records: RecordWriters, ledger: ChargeReader) {
+  constructor(stores: Stores, records: RecordWriters, ledger: ChargeLedger) {
     this.stores = stores;
     this.records = records;
     this.ledger = ledger;
@@ -35,6 +49,10 @@ export class EncounterCharges {
 
   complete(charge: Charge): Promise<ChargeRecords> {
     return this.ledger.complete(charge);
+  }
+
+  async store({ charge, installments, payments, credit }: Bill): Promise<void> {
+    await this.ledger.write({ charge, installments, payments, credits: credit ? [credit] : [] });
   }
 
   /** The visit's own charges that still ask for money, or hold it. */
