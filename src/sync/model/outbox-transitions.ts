@@ -48,6 +48,7 @@ export function reuseItem(open: OutboxItem, change: OutboxChange, now: string): 
 export function takeItem(item: OutboxItem, now: string): OutboxItem {
   return {
     ...withoutOutcome(normalizeLegacyOutboxItem(item)),
+    ...presentFields({ failureKind: item.failureKind }),
     status: 'processing',
     updatedAt: now,
     lastAttemptAt: now,
@@ -90,9 +91,11 @@ export function failItem(
   failureKind: OutboxFailureKind,
   now: string,
 ): OutboxItem {
-  const retryCount = (item.retryCount || 0) + 1;
   // Without a way to the server nothing is known against the change, however often it was tried.
-  const hasTriedEnough = failureKind !== 'unavailable' && retryCount >= MAX_RETRY_ATTEMPTS;
+  const isUnreached = failureKind === 'unavailable';
+  const isFirstAnswer = !isUnreached && item.failureKind === 'unavailable';
+  const retryCount = (isFirstAnswer ? 0 : item.retryCount || 0) + 1;
+  const hasTriedEnough = !isUnreached && retryCount >= MAX_RETRY_ATTEMPTS;
   const isGivenUp = failureKind === 'permanent' || hasTriedEnough;
   const nextRetryAt = new Date(Date.parse(now) + computeOutboxRetryDelay(retryCount)).toISOString();
   return {

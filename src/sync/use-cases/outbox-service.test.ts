@@ -149,6 +149,14 @@ it.each([
   expect(delay).toBeLessThanOrEqual(failure.seconds[1]);
 });
 
+it('counts the attempts anew when the server answers after it was away', async () => {
+  const row = plainRow({ id: 'outbox_1', status: 'failed', failureKind: 'unavailable', retryCount: 40 });
+  await repository.put(row);
+  const taken = await outbox.markProcessing(row);
+  if (taken) await outbox.markFailed(taken, 'HTTP 500');
+  expect(await repository.listAll()).toMatchObject([{ status: 'failed', retryCount: 1 }]);
+});
+
 it('lets one change of a causal chain out at a time', async () => {
   const second = await outbox.enqueue({ ...clientChange('ana', 'delete'), baseRevision: '42' });
   const first = await outbox.enqueue({ ...clientChange('ana'), baseRevision: '41' });
