@@ -56,7 +56,7 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
   const follow = useEffectEvent((stored: Encounter) => draft.countAsLoaded(loadUntouched(stored, draft)));
   useEffect(() => follow(encounter), [encounter]);
 
-  async function saveDraft() {
+  async function saveDraft(boosters?: Readonly<Record<string, string>>) {
     const changesResponsible = !isDraft && draft.changes.responsibleUserId !== undefined;
     if (changesResponsible && !authService.hasFreshReauth(RESPONSIBLE_CHANGE_PERMISSION)) {
       const reason = `alterar veterinário responsável do atendimento ${encounter.encounterNumber}`;
@@ -66,6 +66,7 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
       const result = await encounterWorkspace.saveEncounter.execute({
         encounterId: encounter.id,
         edited,
+        boosters,
         kmRate,
         actor: { id: userId, login: user?.login },
         vaccinatedBy: user,

@@ -1,16 +1,68 @@
-import { TextField } from '@/app/fields/text-field.tsx';
-import { Button, FootBar, Page } from '@/ui/index.ts';
+import { buildWorkflowSteps } from '@/encounters/workspace/model/workflow-steps.ts';
+import { buildAnimalIdentities } from '@/patients/model/animal-identity.ts';
+import { InlineEmptyState, joinClassNames, Page, Steps } from '@/ui/index.ts';
+import { ClientSection } from './client-section.tsx';
+import { ClinicalNotesSection } from './clinical-notes-section.tsx';
+import { ClinicalTimeline } from './clinical-timeline.tsx';
+import { EncounterFoot } from './encounter-foot.tsx';
+import { EncounterHead } from './encounter-head.tsx';
+import { FinancialSummary } from './financial-summary.tsx';
+import { IdentificationSection } from './identification-section.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
+import { scrollToSection, useActiveSection } from './sections.ts';
+import { VitalSignsBlock } from './vital-signs-block.tsx';
+import './encounter-editor.css';
 
 /** The visit with all its sections, in the order in which a visit goes. */
 export function EncounterEditor({ open }: { open: OpenEncounter }) {
+  const { encounter, form, items, animals, totals, isClosed } = open;
+  const { animalIds, animalNames, clientName } = form.form;
+  const steps = buildWorkflowSteps(form.form, items, totals.total);
+  const active = useActiveSection(steps.map(({ id }) => id));
+  const identities = buildAnimalIdentities({ animalIds, animalNames, animals, clientName });
   return (
-    <Page className="encounter">
-      <TextField {...open.form.field('clinicalRecord.anamnesis')} label="S — Anamnese" rows={4} />
-      <FootBar>
-        <Button onClick={open.leave}>Atendimentos</Button>
-        <Button onClick={open.saveDraft}>Salvar</Button>
-      </FootBar>
+    <Page className={joinClassNames('encounter', isClosed && 'is-read-only')}>
+      <EncounterHead open={open} />
+      <div className="encounter-steps">
+        <Steps
+          label="Navegação assistida da ficha clínica"
+          steps={steps}
+          current={active}
+          onSelect={scrollToSection}
+        />
+      </div>
+      {isClosed && form.hasChanges && (
+        <InlineEmptyState tone="warning">
+          Este atendimento foi encerrado enquanto você escrevia. O que você digitou está guardado e volta ao
+          reabri-lo.
+        </InlineEmptyState>
+      )}
+      <div className="encounter-columns">
+        <div className="encounter-clinical">
+          <ClinicalTimeline encounterId={encounter.id} animalIds={animalIds} />
+          <section id="enc-identificacao" aria-label="Identificação do atendimento">
+            <IdentificationSection open={open} />
+          </section>
+          <section id="enc-cliente-animal" aria-label="Cliente e animais do atendimento">
+            <ClientSection open={open} />
+          </section>
+          <section id="enc-sinais-vitais" aria-label="Sinais vitais por animal">
+            {identities.slice(0, animalIds.length).map((animal) => (
+              <VitalSignsBlock key={animal.animalId} animal={animal} form={form} />
+            ))}
+          </section>
+          <section id="enc-soap" aria-label="Dados clínicos SOAP">
+            <ClinicalNotesSection form={form} />
+          </section>
+        </div>
+        <div className="encounter-billing erp-support">
+          <section id="enc-itens" aria-label="Itens do atendimento" />
+          <section id="enc-financeiro" aria-label="Resumo financeiro do atendimento">
+            <FinancialSummary open={open} />
+          </section>
+        </div>
+      </div>
+      <EncounterFoot open={open} steps={steps} />
     </Page>
   );
 }

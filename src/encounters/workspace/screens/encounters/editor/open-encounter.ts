@@ -17,8 +17,11 @@ export interface OpenEncounter {
   /** It is only read; files can still be added to a completed visit. */
   isClosed: boolean;
   totals: EditorTotals;
-  /** Stores what is typed, without a word about it. Null when it was refused: the form or a message then says why. */
-  saveDraft: () => Promise<Encounter | null>;
+  /**
+   * Stores what is typed, without a word about it. Null when it was refused: the form or a message then says why.
+   * `boosters` are the next dates of the vaccines given, by their records.
+   */
+  saveDraft: (boosters?: Readonly<Record<string, string>>) => Promise<Encounter | null>;
   /** Back to the list; asks first if something would be lost. */
   leave: () => void;
 }

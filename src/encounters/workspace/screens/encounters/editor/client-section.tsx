@@ -1,0 +1,143 @@
+import { useState } from 'react';
+import { useConfirmation } from '@/app/confirmation.ts';
+import { useLiveRecords } from '@/app/live-records.ts';
+import {
+  activeAnimalsOfClient,
+  buildAnimalSelection,
+  hasRecordedSigns,
+} from '@/encounters/workspace/model/animal-selection.ts';
+import type { Animal } from '@/patients/model/animal.ts';
+import { buildAnimalIdentities } from '@/patients/model/animal-identity.ts';
+import { type Client, clientDisplayName } from '@/patients/model/client.ts';
+import { AnimalFormDialog } from '@/patients/widgets/animal-form/animal-form-dialog.tsx';
+import { AnimalIdentityChip } from '@/patients/widgets/animal-identity/animal-identity-chip.tsx';
+import { ClientCreateDialog } from '@/patients/widgets/client-create/client-create-dialog.tsx';
+import { ANIMALS, CLIENTS } from '@/patients/widgets/live-patients.ts';
+import { Button, ConfirmDialog, runAfterTwoFrames, Section, showToast } from '@/ui/index.ts';
+import { ClientCombobox } from './client-combobox.tsx';
+import type { OpenEncounter } from './open-encounter.ts';
+import { scrollToSection } from './sections.ts';
+import { SelectAnimalsDialog } from './select-animals-dialog.tsx';
+
+const NONE: readonly never[] = [];
+
+/** Who pays, and which of their animals are seen. Both can be registered on the way. */
+export function ClientSection({ open }: { open: OpenEncounter }) {
+  const { form, isClosed } = open;
+  const { clientId, clientName, animalIds, animalNames } = form.form;
+  const clients = useLiveRecords(CLIENTS).records ?? NONE;
+  const allAnimals = useLiveRecords(ANIMALS).records ?? NONE;
+  const confirmation = useConfirmation();
+  const [search, setSearch] = useState('');
+  const [dialog, setDialog] = useState<'animals' | 'new-animal' | 'new-client' | null>(null);
+  const close = () => setDialog(null);
+
+  function choose(client: Client, chosen: () => void) {
+    if (client.id === clientId) return;
+    const change = () => {
+      form.update({
+        clientId: client.id,
+        clientName: clientDisplayName(client),
+        animalIds: [],
+        animalNames: [],
+      });
+      chosen();
+    };
+    if (hasRecordedSigns(form.form)) confirmation.ask(CHANGE_CLIENT, change);
+    else change();
+  }
+
+  function select(ids: readonly string[], animals = allAnimals) {
+    form.update((current) => buildAnimalSelection(current, animals, ids));
+  }
+
+  function handleAnimalSaved(animal: Animal) {
+    if (animal.status === 'ativo' && animal.clientId === clientId) {
+      if (!animalIds.includes(animal.id)) select([...animalIds, animal.id], [...allAnimals, animal]);
+      showToast('Animal cadastrado e selecionado no atendimento.', 'success');
+    }
+    setDialog('animals');
+  }
+
+  return (
+    <Section>
+      <div className="encounter-client">
+        <div className="encounter-beside">
+          <ClientCombobox
+            {...{ clients, clientId, clientName, search }}
+            readOnly={isClosed}
+            autoFocus={!clientName && !isClosed}
+            onSearch={setSearch}
+            onChoose={(client) =>
+              choose(
+                client,
+                () => activeAnimalsOfClient(allAnimals, client.id).length > 0 && setDialog('animals'),
+              )
+            }
+          />
+          {!isClosed && (
+            <Button tone="ghost" onClick={() => setDialog('new-client')}>
+              Novo cliente
+            </Button>
+          )}
+        </div>
+        {clientId && (
+          <div className="encounter-tags">
+            {!isClosed && (
+              <Button onClick={() => setDialog('animals')}>
+                {animalIds.length > 0 ? 'Editar animais' : 'Adicionar animais'}
+              </Button>
+            )}
+            {buildAnimalIdentities({ animalIds, animalNames, animals: open.animals, clientName }).map(
+              (animal) => (
+                <AnimalIdentityChip key={animal.animalId} animal={animal} />
+              ),
+            )}
+          </div>
+        )}
+      </div>
+      {dialog === 'animals' && (
+        <SelectAnimalsDialog
+          clientName={clientName}
+          animals={activeAnimalsOfClient(allAnimals, clientId)}
+          selectedIds={animalIds}
+          onConfirm={(ids) => {
+            select(ids);
+            close();
+            runAfterTwoFrames(() => scrollToSection('enc-sinais-vitais'));
+          }}
+          onRegister={() => setDialog('new-animal')}
+          onClose={close}
+        />
+      )}
+      {dialog === 'new-animal' && (
+        <AnimalFormDialog
+          title="Cadastrar novo animal"
+          prefill={{ clientId }}
+          animals={allAnimals}
+          clients={clients}
+          onSaved={handleAnimalSaved}
+          onClose={() => setDialog('animals')}
+        />
+      )}
+      {dialog === 'new-client' && (
+        <ClientCreateDialog
+          clients={clients}
+          onSaved={(client) => {
+            close();
+            choose(client, () => showToast('Cliente cadastrado e selecionado.', 'success'));
+          }}
+          onClose={close}
+        />
+      )}
+      <ConfirmDialog {...confirmation.dialog} />
+    </Section>
+  );
+}
+
+const CHANGE_CLIENT = {
+  title: 'Trocar o cliente?',
+  description: 'Os animais deste atendimento saem dele, e com eles os sinais vitais já registrados.',
+  confirmLabel: 'Trocar cliente',
+  cancelLabel: 'Voltar',
+};

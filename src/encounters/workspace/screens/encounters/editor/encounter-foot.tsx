@@ -1,0 +1,51 @@
+import { useOnlineStatus, useSyncStatus } from '@/app/app-state.tsx';
+import { useIsPhone } from '@/app/window-width.ts';
+import { describeSyncIndicator } from '@/encounters/workspace/model/sync-indicator.ts';
+import { findPendingStep, type WorkflowStep } from '@/encounters/workspace/model/workflow-steps.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { ActionBar, Badge, Divider, FootBar, StatusMark } from '@/ui/index.ts';
+import type { OpenEncounter } from './open-encounter.ts';
+import { SaveButton } from './save-button.tsx';
+
+interface EncounterFootProps {
+  open: OpenEncounter;
+  steps: readonly WorkflowStep[];
+}
+
+/** How the visit stands, and what can be done with it next. */
+export function EncounterFoot({ open, steps }: EncounterFootProps) {
+  const isPhone = useIsPhone();
+  const isOnline = useOnlineStatus();
+  const { syncStatus: status, syncSummary: summary } = useSyncStatus();
+  const sync = describeSyncIndicator({ isSaving: open.form.saving, isOnline, status, summary });
+  const pending = findPendingStep(steps);
+  const readiness = pending
+    ? `Pendente obrigatório: ${pending.title}`
+    : open.isClosed
+      ? 'Atendimento protegido'
+      : 'Pronto para finalizar';
+  return (
+    <FootBar className="encounter-foot">
+      <div className="encounter-foot__state">
+        {isPhone ? (
+          <StatusMark tone={sync.tone}>
+            <span className="sr">{sync.label}</span>
+          </StatusMark>
+        ) : (
+          <Badge tone={sync.tone}>{sync.label}</Badge>
+        )}
+        <p>
+          <b>{readiness}</b>
+          <small>{pending?.detail ?? sync.detail}</small>
+        </p>
+        <strong>{formatCurrencyBRL(open.totals.total)}</strong>
+      </div>
+      {!open.isClosed && (
+        <ActionBar className="encounter-foot__work" role="group" aria-label="Ações principais do atendimento">
+          {!isPhone && <Divider />}
+          <SaveButton open={open} />
+        </ActionBar>
+      )}
+    </FootBar>
+  );
+}

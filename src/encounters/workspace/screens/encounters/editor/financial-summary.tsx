@@ -1,0 +1,74 @@
+import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
+import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
+import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { TextField } from '@/app/fields/text-field.tsx';
+import { can } from '@/identity/model/permission-checks.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { parseMoneyInput } from '@/lib/money-input.ts';
+import { Badge, Fact, Facts, InlineEmptyState, Section } from '@/ui/index.ts';
+import type { OpenEncounter } from './open-encounter.ts';
+
+const DISCOUNT_TYPES = { value: 'R$', percent: '%' };
+
+/** What the visit comes to while it is written. */
+export function FinancialSummary({ open: { form, totals, isClosed } }: { open: OpenEncounter }) {
+  const { user } = useCurrentUser();
+  const companyRate = resolveCompanyKmRate(useAppField('companyProfile'));
+  const { itemsSubtotal, discountApplied, effectiveKmRate, kmCharge, total } = totals;
+  const discountType = form.field('discountType');
+  const isDiscountFixed = isClosed || !can(user, 'atendimentos.discount.grant');
+  const hasKm = parseMoneyInput(form.form.kmRidden) > 0;
+  return (
+    <Section
+      title="Resumo Financeiro"
+      description="Prévia auditável do subtotal, desconto, deslocamento e total do atendimento."
+      actions={<Badge>{isClosed ? 'Snapshot protegido' : 'Prévia local'}</Badge>}
+    >
+      <div className="encounter-bill">
+        <Facts inRows>
+          <Fact label="Subtotal">{formatCurrencyBRL(itemsSubtotal)}</Fact>
+          <Fact label="Desconto global">
+            <TextField
+              {...form.field('discountAmount')}
+              aria-label="Valor do desconto global"
+              placeholder="0"
+              inputMode="decimal"
+              readOnly={isDiscountFixed}
+            />
+            <CodeSelect
+              {...discountType}
+              aria-label="Tipo do desconto global"
+              labels={DISCOUNT_TYPES}
+              readOnly={isDiscountFixed}
+            />
+          </Fact>
+          <Fact label="Base do desconto">{formatCurrencyBRL(itemsSubtotal)}</Fact>
+          {discountApplied > 0 && (
+            <Fact label="Desconto aplicado">− {formatCurrencyBRL(discountApplied)}</Fact>
+          )}
+          <Fact label="Deslocamento (km)">
+            <TextField
+              {...form.field('kmRidden')}
+              aria-label="Quilometragem do deslocamento"
+              placeholder="0"
+              inputMode="decimal"
+            />
+          </Fact>
+          <Fact label="Valor/km configurado">{formatCurrencyBRL(companyRate)}</Fact>
+          {(kmCharge > 0 || hasKm) && (
+            <Fact label="Total deslocamento">
+              {form.form.kmRidden || '0'} km × {formatCurrencyBRL(effectiveKmRate)} ={' '}
+              {formatCurrencyBRL(kmCharge)}
+            </Fact>
+          )}
+        </Facts>
+        {companyRate === 0 && hasKm && (
+          <InlineEmptyState tone="warning">Atenção: configure o valor/km em Configurações.</InlineEmptyState>
+        )}
+        <p className="encounter-bill__total" aria-live="polite">
+          Total <b>{formatCurrencyBRL(total)}</b>
+        </p>
+      </div>
+    </Section>
+  );
+}

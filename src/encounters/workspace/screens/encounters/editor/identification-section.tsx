@@ -1,0 +1,220 @@
+import { useCallback, useEffect, useState } from 'react';
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { OptionSelect } from '@/app/fields/option-select.tsx';
+import { TextField } from '@/app/fields/text-field.tsx';
+import { useLiveQuery } from '@/app/live-query.ts';
+import { showRefusal } from '@/app/outcomes.ts';
+import { catalogUseCases, stockLocationsRepository, usersRepository } from '@/container/index.ts';
+import { canChangeResponsibleVeterinarian } from '@/encounters/domain/model/responsible-change.ts';
+import { ENCOUNTER_STATUS_LABELS } from '@/encounters/domain/model/status.ts';
+import { can } from '@/identity/model/permission-checks.ts';
+import { useStepUp } from '@/identity/widgets/step-up.tsx';
+import { firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
+import { Button, Chip, DateField, FormGrid, Section, showToast } from '@/ui/index.ts';
+import type { OpenEncounter } from './open-encounter.ts';
+import { OptionsDialog } from './options-dialog.tsx';
+import { TagPickerDialog } from './tag-picker-dialog.tsx';
+import { useVisitOptions } from './use-visit-options.ts';
+
+const LOCATION_LABELS: Readonly<Record<string, string>> = {
+  campo: 'Campo',
+  clinica: 'Clínica',
+  haras: 'Haras',
+  outro: 'Outro',
+};
+
+const labelOf = (location: string) => LOCATION_LABELS[location] ?? location;
+
+/** When, where and by whom the animals are seen. */
+export function IdentificationSection({ open }: { open: OpenEncounter }) {
+  const { encounter, form, isClosed } = open;
+  const { user } = useCurrentUser();
+  const options = useVisitOptions(form);
+  const [isManaging, setIsManaging] = useState(false);
+  const date = form.field('encounterDate');
+  const location = form.field('location');
+  return (
+    <Section title="Identificação">
+      <FormGrid>
+        <TextField
+          className="c4"
+          label="Número do atendimento"
+          readOnly
+          value={encounter.encounterNumber || 'Rascunho — nº gerado ao salvar'}
+          onChange={ignore}
+        />
+        <DateField
+          {...date}
+          className="c4"
+          label="Data e Hora"
+          withTime
+          readOnly={date.readOnly || !can(user, 'atendimentos.date.edit')}
+        />
+        <TextField
+          className="c4"
+          label="Status"
+          readOnly
+          value={ENCOUNTER_STATUS_LABELS[encounter.status]}
+          onChange={ignore}
+        />
+        <ResponsibleField open={open} />
+        <div className="encounter-beside c4">
+          <OptionSelect
+            {...location}
+            label="Local"
+            placeholder="Selecione"
+            options={options.locations.options.map((value) => ({ value, label: labelOf(value) }))}
+          />
+          {!isClosed && (
+            <Button tone="ghost" title="Gerenciar locais" onClick={() => setIsManaging(true)}>
+              Gerenciar
+            </Button>
+          )}
+        </div>
+        <ConsumptionField open={open} />
+        {location.value === 'outro' && (
+          <TextField
+            {...form.field('locationNote')}
+            className="c12"
+            label="Detalhe do Local"
+            placeholder="Descreva o local"
+          />
+        )}
+      </FormGrid>
+      <TagsField open={open} tags={options.tags} />
+      {isManaging && (
+        <OptionsDialog
+          title="Gerenciar Locais"
+          {...options.locations}
+          format={labelOf}
+          selected={location.value}
+          onSelect={(chosen) => {
+            location.onChange(chosen);
+            setIsManaging(false);
+          }}
+          onClose={() => setIsManaging(false)}
+        />
+      )}
+    </Section>
+  );
+}
+
+function ignore() {}
+
+const listVeterinarians = async () =>
+  (await usersRepository.listActive()).filter(({ crmv }) => isNonBlankText(crmv));
+
+function ResponsibleField({ open: { encounter, form } }: { open: OpenEncounter }) {
+  const { user, permissions: userPermissions } = useCurrentUser();
+  const requireStepUp = useStepUp();
+  const { result: veterinarians = [] } = useLiveQuery(listVeterinarians);
+  const { value, error, readOnly, onChange } = form.field('responsibleUserId');
+  const actorRoleCodes = user?.roleCodes ?? [];
+  const mayChange = canChangeResponsibleVeterinarian({
+    userPermissions,
+    actorRoleCodes,
+    hasFreshReauth: true,
+  });
+  const isMissing = veterinarians.length > 0 && !veterinarians.some(({ id }) => id === value.trim());
+
+  async function change(chosen: string) {
+    if (!chosen || chosen === value) return;
+    const visit = firstNonBlankText(encounter.encounterNumber, encounter.id);
+    if (!(await requireStepUp(`alterar veterinário responsável do atendimento ${visit}`))) {
+      showRefusal('Alteração do veterinário responsável cancelada.');
+      return;
+    }
+    onChange(chosen);
+    showToast(
+      'Veterinário responsável alterado no rascunho; a auditoria será gravada ao salvar/finalizar.',
+      'success',
+    );
+  }
+
+  return (
+    <OptionSelect
+      className="c4"
+      label="Veterinário responsável"
+      placeholder="Selecione o veterinário"
+      title="Carregado automaticamente pelo login. Alteração exige administrador/master com senha e fica auditada ao salvar/finalizar."
+      value={value}
+      error={
+        error ||
+        (isMissing && !readOnly
+          ? 'Selecione o veterinário responsável pelo atendimento — é a autoria do documento clínico.'
+          : undefined)
+      }
+      disabled={readOnly || !mayChange}
+      onChange={change}
+    >
+      {isMissing && value && <option value={value}>Não cadastrado como veterinário</option>}
+      {veterinarians.map(({ id, fullName, crmv }) => (
+        <option key={id} value={id}>
+          {fullName} — {crmv}
+        </option>
+      ))}
+    </OptionSelect>
+  );
+}
+
+/** Only a clinic that keeps stock in several places has to say from where the visit takes it. */
+function ConsumptionField({ open: { form } }: { open: OpenEncounter }) {
+  const { result: places = [] } = useLiveQuery(useCallback(() => stockLocationsRepository.listActive(), []));
+  useEffect(() => {
+    // Without the clinic's own place the field stays hidden, and the visit takes stock from everywhere.
+    catalogUseCases.stockLocations.ensureDefault().catch(() => {});
+  }, []);
+  if (places.length < 2) return null;
+  return (
+    <OptionSelect
+      {...form.field('consumptionLocationId')}
+      className="c4"
+      label="Estoque (consumo)"
+      placeholder="Todos os locais (padrão)"
+      options={places.map(({ id, name }) => ({ value: id, label: name }))}
+    />
+  );
+}
+
+interface TagsFieldProps {
+  open: OpenEncounter;
+  tags: ReturnType<typeof useVisitOptions>['tags'];
+}
+
+function TagsField({ open: { form, isClosed }, tags }: TagsFieldProps) {
+  const [isPicking, setIsPicking] = useState(false);
+  const { value: chosen, onChange } = form.field('tags');
+  return (
+    <div className="encounter-tags">
+      <span className="erp-field__label">Etiquetas</span>
+      {chosen.map((tag) => (
+        <Chip
+          key={tag}
+          removeLabel={`Remover etiqueta ${tag}`}
+          onRemove={isClosed ? undefined : () => onChange(chosen.filter((other) => other !== tag))}
+        >
+          {tag}
+        </Chip>
+      ))}
+      {chosen.length === 0 && (
+        <span className="muted">{isClosed ? '—' : 'Nenhuma etiqueta selecionada'}</span>
+      )}
+      {!isClosed && (
+        <Button size="sm" tone="ghost" onClick={() => setIsPicking(true)}>
+          {chosen.length > 0 ? 'Editar etiquetas' : 'Selecionar etiquetas'}
+        </Button>
+      )}
+      {isPicking && (
+        <TagPickerDialog
+          tags={tags}
+          selected={chosen}
+          onConfirm={(next) => {
+            onChange(next);
+            setIsPicking(false);
+          }}
+          onClose={() => setIsPicking(false)}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,119 @@
+import { type KeyboardEvent, useState } from 'react';
+import { useConfirmation } from '@/app/confirmation.ts';
+import { ActionBar, Button, ConfirmDialog, InlineEmptyState, Input, Modal } from '@/ui/index.ts';
+
+interface OptionsDialogProps {
+  title: string;
+  options: readonly string[];
+  format?: (option: string) => string;
+  selected?: string;
+  /** Makes the options a choice. */
+  onSelect?: (option: string) => void;
+  /** These tell whether the list was changed. */
+  onAdd: (value: string) => Promise<boolean>;
+  onRename: (from: string, to: string) => Promise<boolean>;
+  onRemove: (value: string) => Promise<boolean>;
+  onClose: () => void;
+}
+
+/**
+ * Edits one of the clinic's lists, and chooses from it. Unlike the lists of the animal form, whose text may be
+ * anything, it asks before an option goes.
+ */
+export function OptionsDialog(props: OptionsDialogProps) {
+  const { title, options, format = String, selected, onSelect, onAdd, onRename, onRemove, onClose } = props;
+  const confirmation = useConfirmation();
+  const [added, setAdded] = useState('');
+  const [edited, setEdited] = useState<{ from: string; to: string } | null>(null);
+
+  async function add() {
+    if (await onAdd(added)) setAdded('');
+  }
+
+  async function rename() {
+    if (edited && (await onRename(edited.from, edited.to))) setEdited(null);
+  }
+
+  return (
+    <Modal open title={title} onClose={onClose} footer={<Button onClick={onClose}>Fechar</Button>}>
+      {options.length === 0 && <InlineEmptyState>Nenhuma opção cadastrada.</InlineEmptyState>}
+      <ul className="encounter-options">
+        {options.map((option) =>
+          option === edited?.from ? (
+            <li key={option}>
+              <Input
+                aria-label={`Novo nome de ${format(option)}`}
+                autoFocus
+                value={edited.to}
+                onChange={({ target }) => setEdited({ from: option, to: target.value })}
+                onKeyDown={onEnter(rename)}
+              />
+              <Button size="sm" onClick={rename}>
+                Salvar
+              </Button>
+              <Button size="sm" tone="ghost" onClick={() => setEdited(null)}>
+                Cancelar
+              </Button>
+            </li>
+          ) : (
+            <li key={option}>
+              {onSelect ? (
+                <Button tone="ghost" aria-pressed={option === selected} onClick={() => onSelect(option)}>
+                  {format(option)}
+                </Button>
+              ) : (
+                <span>{format(option)}</span>
+              )}
+              <ActionBar className="erp-actions--quiet">
+                <Button
+                  size="sm"
+                  aria-label={`Alterar ${format(option)}`}
+                  onClick={() => setEdited({ from: option, to: option })}
+                >
+                  Alterar
+                </Button>
+                <Button
+                  size="sm"
+                  tone="danger"
+                  aria-label={`Excluir ${format(option)}`}
+                  onClick={() => confirmation.ask(askRemoval(format(option)), () => onRemove(option))}
+                >
+                  Excluir
+                </Button>
+              </ActionBar>
+            </li>
+          ),
+        )}
+      </ul>
+      <div className="encounter-beside">
+        <Input
+          aria-label="Nova opção"
+          placeholder="Nova opção…"
+          value={added}
+          onChange={({ target }) => setAdded(target.value)}
+          onKeyDown={onEnter(add)}
+        />
+        <Button onClick={add}>Adicionar</Button>
+      </div>
+      <ConfirmDialog {...confirmation.dialog} />
+    </Modal>
+  );
+}
+
+function askRemoval(option: string) {
+  return {
+    title: 'Remover opção',
+    description: `A opção "${option}" será removida deste catálogo se não estiver em uso.`,
+    confirmLabel: 'Confirmar remoção',
+    runningLabel: 'Removendo…',
+    cancelLabel: 'Voltar',
+  };
+}
+
+export function onEnter(act: () => unknown) {
+  return (event: KeyboardEvent) => {
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    act();
+  };
+}

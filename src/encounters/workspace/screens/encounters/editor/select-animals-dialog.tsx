@@ -1,0 +1,87 @@
+import { useState } from 'react';
+import type { Animal } from '@/patients/model/animal.ts';
+import { formatAnimalDescriptor, toAnimalIdentity } from '@/patients/model/animal-identity.ts';
+import { AnimalAvatar } from '@/patients/widgets/animal-identity/animal-avatar.tsx';
+import { Button, CheckboxCard, InlineEmptyState, Modal, SearchInput } from '@/ui/index.ts';
+
+interface SelectAnimalsDialogProps {
+  clientName: string;
+  /** Those that can be chosen, by name. */
+  animals: readonly Animal[];
+  /** Also those that can't be chosen any more: they stay. */
+  selectedIds: readonly string[];
+  onConfirm: (animalIds: string[]) => void;
+  onRegister: () => void;
+  onClose: () => void;
+}
+
+/** Which of the client's animals are seen. Show it only while it is open: each opening begins with those of the visit. */
+export function SelectAnimalsDialog(props: SelectAnimalsDialogProps) {
+  const { clientName, animals, selectedIds, onConfirm, onRegister, onClose } = props;
+  const [chosen, setChosen] = useState<readonly string[]>(selectedIds);
+  const [search, setSearch] = useState('');
+  const sought = search.trim().toLowerCase();
+  const shown = animals.filter(({ name, breed, species }) =>
+    [name, breed, species].some((text) => text.toLowerCase().includes(sought)),
+  );
+  return (
+    <Modal
+      open
+      title="Selecionar animais"
+      description={clientName && `Animais de ${clientName}`}
+      onClose={onClose}
+      footer={
+        <>
+          <Button tone="ghost" onClick={onRegister}>
+            Cadastrar novo animal
+          </Button>
+          <Button onClick={onClose}>Cancelar</Button>
+          <Button tone="primary" disabled={chosen.length === 0} onClick={() => onConfirm([...chosen])}>
+            Confirmar ({chosen.length})
+          </Button>
+        </>
+      }
+    >
+      {animals.length === 0 ? (
+        <InlineEmptyState>Nenhum animal ativo para este cliente.</InlineEmptyState>
+      ) : (
+        <div className="encounter-picker">
+          <SearchInput value={search} placeholder="Buscar animal…" autoFocus onChange={setSearch} />
+          {shown.length === 0 && <InlineEmptyState>Nenhum animal encontrado.</InlineEmptyState>}
+          {shown.map((animal) => (
+            <AnimalChoice
+              key={animal.id}
+              animal={animal}
+              isChosen={chosen.includes(animal.id)}
+              onChange={(isChosen) =>
+                setChosen(isChosen ? [...chosen, animal.id] : chosen.filter((id) => id !== animal.id))
+              }
+            />
+          ))}
+        </div>
+      )}
+    </Modal>
+  );
+}
+
+interface AnimalChoiceProps {
+  animal: Animal;
+  isChosen: boolean;
+  onChange: (isChosen: boolean) => void;
+}
+
+function AnimalChoice({ animal, isChosen, onChange }: AnimalChoiceProps) {
+  const identity = toAnimalIdentity(animal);
+  return (
+    <CheckboxCard checked={isChosen} onChange={onChange}>
+      <span className="animal-identity">
+        <AnimalAvatar animal={identity} />
+        <span>
+          <b>{animal.name}</b>
+          <small>{formatAnimalDescriptor(identity)}</small>
+          {animal.passport && <small>Passaporte: {animal.passport}</small>}
+        </span>
+      </span>
+    </CheckboxCard>
+  );
+}

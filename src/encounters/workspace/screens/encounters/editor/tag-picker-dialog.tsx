@@ -1,0 +1,82 @@
+import { useRef, useState } from 'react';
+import { Button, CheckboxCard, InlineEmptyState, Modal, SearchInput } from '@/ui/index.ts';
+import { OptionsDialog, onEnter } from './options-dialog.tsx';
+import type { VisitOptions } from './use-visit-options.ts';
+
+interface TagPickerDialogProps {
+  tags: VisitOptions['tags'];
+  selected: readonly string[];
+  onConfirm: (tags: string[]) => void;
+  onClose: () => void;
+}
+
+const byName = new Intl.Collator('pt-BR', { sensitivity: 'base' });
+
+/** Chooses a visit's tags. Show it only while it is open: each opening begins with those of the visit. */
+export function TagPickerDialog({ tags, selected, onConfirm, onClose }: TagPickerDialogProps) {
+  const [chosen, setChosen] = useState<readonly string[]>(selected);
+  const [search, setSearch] = useState('');
+  const [isManaging, setIsManaging] = useState(false);
+  const searchBox = useRef<HTMLDivElement>(null);
+  const typed = search.trim();
+  const known = [...new Set([...tags.options, ...selected, ...chosen])].sort(byName.compare);
+  const shown = known.filter((tag) => inLowerCase(tag).includes(inLowerCase(typed)));
+  const canCreate = typed !== '' && !known.some((tag) => inLowerCase(tag) === inLowerCase(typed));
+
+  function create() {
+    if (!canCreate) return;
+    tags.onAdd(typed);
+    setChosen([...chosen, typed]);
+    setSearch('');
+    searchBox.current?.querySelector('input')?.focus();
+  }
+
+  return (
+    <Modal
+      open
+      title="Etiquetas"
+      description="Pesquise, selecione várias e crie novas etiquetas."
+      onClose={onClose}
+      footer={
+        <>
+          <Button tone="ghost" onClick={() => setIsManaging(true)}>
+            Gerenciar
+          </Button>
+          <Button onClick={onClose}>Cancelar</Button>
+          <Button tone="primary" onClick={() => onConfirm([...chosen])}>
+            Confirmar ({chosen.length})
+          </Button>
+        </>
+      }
+    >
+      <div className="encounter-picker">
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the search box within is what takes the key */}
+        <div ref={searchBox} onKeyDown={onEnter(create)}>
+          <SearchInput value={search} placeholder="Buscar ou criar etiqueta" autoFocus onChange={setSearch} />
+        </div>
+        {canCreate && <Button onClick={create}>+ Adicionar nova etiqueta: “{typed}”</Button>}
+        {shown.length === 0 && !canCreate && (
+          <InlineEmptyState>Nenhuma etiqueta. Digite acima para criar a primeira.</InlineEmptyState>
+        )}
+        {shown.map((tag) => (
+          <CheckboxCard
+            key={tag}
+            checked={chosen.includes(tag)}
+            onChange={(isChosen) =>
+              setChosen(isChosen ? [...chosen, tag] : chosen.filter((other) => other !== tag))
+            }
+          >
+            {tag}
+          </CheckboxCard>
+        ))}
+      </div>
+      {isManaging && (
+        <OptionsDialog title="Gerenciar Etiquetas" {...tags} onClose={() => setIsManaging(false)} />
+      )}
+    </Modal>
+  );
+}
+
+function inLowerCase(text: string): string {
+  return text.toLocaleLowerCase('pt-BR');
+}

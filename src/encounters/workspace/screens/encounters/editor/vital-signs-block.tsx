@@ -1,0 +1,167 @@
+import { memo, useState } from 'react';
+import { OptionSelect } from '@/app/fields/option-select.tsx';
+import type { RecordForm } from '@/app/record-form.ts';
+import {
+  HYDRATION_LABELS,
+  INTENSITY_LABELS,
+  type VitalSigns,
+} from '@/encounters/domain/model/vital-signs.ts';
+import {
+  type EncounterForm,
+  formatVitalSign,
+  readVitalSigns,
+  vitalSignField,
+} from '@/encounters/workspace/model/encounter-form.ts';
+import {
+  assessVitalRanges,
+  assessVitalSign,
+  type RangedSign,
+  VITAL_RANGES,
+} from '@/encounters/workspace/model/vital-ranges.ts';
+import { countRecordedSigns } from '@/encounters/workspace/model/workflow-steps.ts';
+import { pluralize } from '@/lib/formats.ts';
+import { parseLocaleDecimal } from '@/lib/values.ts';
+import { type AnimalIdentityView, formatAnimalDescriptor } from '@/patients/model/animal-identity.ts';
+import { AnimalSectionHeading } from '@/patients/widgets/animal-identity/animal-section-heading.tsx';
+import { Badge, FormGrid, Input, type SelectOption, VitalSignField } from '@/ui/index.ts';
+import { readVisitCatalogs } from './use-visit-options.ts';
+
+const MEASURED = [
+  { sign: 'fc', label: 'FC (bpm)', maxLength: 3, placeholder: 'Informe' },
+  { sign: 'fr', label: 'FR (mpm)', maxLength: 3, placeholder: 'Informe' },
+  { sign: 'temperature', label: 'Temperatura (°C)', maxLength: 5, placeholder: '37,5' },
+  { sign: 'tpc', label: 'TPC (s)', maxLength: 2, placeholder: 'Informe' },
+] as const;
+
+const CHOSEN = [
+  { sign: 'pulso', label: 'Pulso Periférico' },
+  { sign: 'mucosas', label: 'Mucosas' },
+  { sign: 'hydration', label: 'Hidratação' },
+  { sign: 'pain', label: 'Dor' },
+  { sign: 'abdome', label: 'Abdome' },
+  { sign: 'motility', label: 'Motilidade / TGI' },
+] as const;
+
+const WEIGHED = [
+  { sign: 'currentWeightKg', label: 'Peso Atual (kg)', maxLength: 7, placeholder: '450' },
+  { sign: 'weightVariation', label: 'Variação de Peso (kg)', maxLength: 7, placeholder: '±0' },
+  { sign: 'bodyScore', label: 'E.C.C. (1–9)', maxLength: 3, placeholder: '5' },
+] as const;
+
+interface VitalSignsBlockProps {
+  animal: AnimalIdentityView;
+  form: RecordForm<EncounterForm>;
+}
+
+/** One animal's signs. Each is a field of its own: two people can examine the same horse. */
+export function VitalSignsBlock({ animal, form }: VitalSignsBlockProps) {
+  const { animalId, nome } = animal;
+  const [options] = useState(listOptions);
+  const field = (sign: keyof VitalSigns) => form.field(vitalSignField(animalId, sign));
+  const signs = readVitalSigns(form.form, animalId);
+  const recorded = countRecordedSigns(signs);
+  return (
+    <div className="encounter-vitals">
+      <header>
+        <AnimalSectionHeading animal={animal} label="Bloco clínico" title="Sinais Vitais" />
+        <span className="muted">{formatAnimalDescriptor(animal)}</span>
+      </header>
+      <FormGrid>
+        {MEASURED.map(({ sign, ...shown }) => (
+          <NumberSign
+            key={sign}
+            {...field(sign)}
+            {...shown}
+            range={sign === 'tpc' ? undefined : sign}
+            isMeasured
+          />
+        ))}
+        {CHOSEN.map(({ sign, label }) => (
+          <OptionSelect
+            key={sign}
+            {...field(sign)}
+            className="c3"
+            label={label}
+            placeholder="Selecione"
+            options={options[sign]}
+          />
+        ))}
+        {WEIGHED.map(({ sign, ...shown }) => (
+          <NumberSign key={sign} {...field(sign)} {...shown} />
+        ))}
+        <div
+          className="encounter-vitals__state c9"
+          role="status"
+          aria-label={`Estado dos sinais vitais de ${nome}`}
+        >
+          <Badge>
+            {recorded > 0
+              ? pluralize(recorded, 'campo registrado', 'campos registrados')
+              : 'Sinais vitais ainda sem registro'}
+          </Badge>
+          {assessVitalRanges(signs).map(({ sign, severity, label }) => (
+            <Badge key={sign} tone={severity === 'critical' ? 'danger' : 'warning'}>
+              {label}
+            </Badge>
+          ))}
+        </div>
+      </FormGrid>
+    </div>
+  );
+}
+
+function listOptions(): Record<(typeof CHOSEN)[number]['sign'], SelectOption[]> {
+  const { pulso, mucosas, abdome, motility } = readVisitCatalogs().vitalOptions;
+  const asOptions = (texts: readonly string[]) => texts.map((value) => ({ value, label: value }));
+  const byKey = (labels: Readonly<Record<string, string>>) =>
+    Object.entries(labels).map(([value, label]) => ({ value, label }));
+  return {
+    pulso: asOptions(pulso),
+    mucosas: asOptions(mucosas),
+    abdome: asOptions(abdome),
+    motility: asOptions(motility),
+    hydration: byKey(HYDRATION_LABELS),
+    pain: byKey(INTENSITY_LABELS),
+  };
+}
+
+interface NumberSignProps {
+  label: string;
+  value: string;
+  readOnly: boolean;
+  maxLength: number;
+  placeholder: string;
+  /** Whose normal range shows beneath the value. */
+  range?: RangedSign | undefined;
+  /** Read from the animal, and read again from afar. */
+  isMeasured?: boolean;
+  onChange: (text: string) => void;
+}
+
+/** Shows what is typed as it is typed, and its number once the field is left. */
+const NumberSign = memo(function NumberSign({
+  range,
+  isMeasured,
+  value,
+  onChange,
+  ...input
+}: NumberSignProps) {
+  const measured = parseLocaleDecimal(value);
+  const alert = range && assessVitalSign(range, measured);
+  const shared = {
+    ...input,
+    value,
+    className: 'c3',
+    inputMode: 'decimal' as const,
+    onBlur: () => value !== '' && onChange(formatVitalSign(measured)),
+  };
+  if (!isMeasured) {
+    return <Input autoComplete="off" {...shared} onChange={({ target }) => onChange(target.value)} />;
+  }
+  const ruler = range && {
+    ...VITAL_RANGES[range],
+    measured,
+    tone: alert && (alert.severity === 'critical' ? ('danger' as const) : ('warning' as const)),
+  };
+  return <VitalSignField {...shared} range={ruler} onChange={onChange} />;
+});
