@@ -32,7 +32,7 @@ export async function closeBatch(): Promise<void> {
   await batchClosesRepository.upsert({ ...batch, status: 'completed', completedAt: now });
 }
 
-/** From the click until the document is handed to the print window, beside the raw reads of the same rows. */
+/** From the click until the document stands in its window, beside the raw reads of the same rows. */
 export async function timeDossier(): Promise<Timings> {
   const raw = await RawDatabase.open();
   const batch = await batchClosesRepository.getById(BATCH_ID);
@@ -41,7 +41,14 @@ export async function timeDossier(): Promise<Timings> {
   const frame = document.body.appendChild(document.createElement('iframe'));
   window.open = () => frame.contentWindow;
   return compare({
-    ours: () => batchDossierPrinting.orchestrateBatchCloseDossierPrint({ batchCloseId: BATCH_ID }),
+    ours: async () => {
+      await batchDossierPrinting.orchestrateBatchCloseDossierPrint({ batchCloseId: BATCH_ID });
+      while (frame.contentDocument?.readyState !== 'complete') await new Promise(requestAnimationFrame);
+      const sections = frame.contentDocument.querySelectorAll('.batch-encounter-document');
+      if (sections.length !== VISITS) throw new Error(`The dossier has ${sections.length} visits.`);
+      // Otherwise the browser would lay it out while the raw reads are being measured.
+      frame.contentDocument.body.getBoundingClientRect();
+    },
     raw: () =>
       Promise.all(
         ids.flatMap((id) => [
