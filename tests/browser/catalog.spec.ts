@@ -123,6 +123,8 @@ test('of two windows on one product neither undoes the other', async ({ browser 
 test('past sales follow a product that gets another name, once the password confirms it', async ({
   page,
 }) => {
+  // The same clinic at each run: which products it has sold goes by the day.
+  await page.clock.setSystemTime('2026-03-10T13:00:00.000Z');
   await page.goto(`${DEVELOPMENT_ORIGIN}/tests/browser/sample-clinic.html?clients=40&years=1`);
   await page.getByRole('link', { name: 'Abrir o sistema' }).click();
   await page.getByLabel('Usuário (e-mail)').fill('marina');
@@ -130,10 +132,10 @@ test('past sales follow a product that gets another name, once the password conf
   await page.keyboard.press('Enter');
   await acceptLegalDocuments(page);
   await press(page, 'Abrir módulo Produtos');
-  await page.getByRole('searchbox').fill('ivermectina');
-  await press(page, /^Abrir ficha de Ivermectina/);
+  await page.getByRole('searchbox').fill('influenza');
+  await press(page, /^Abrir ficha de Vacina influenza/);
   await press(page, 'Editar');
-  await page.getByLabel('Nome *', { exact: true }).fill('Ivermectina gel');
+  await page.getByLabel('Nome *', { exact: true }).fill('Vacina tríplice');
   await press(page, 'Salvar');
   await press(page, 'Sim, prosseguir');
   await page.getByRole('dialog').getByLabel('Senha').fill(SAMPLE_PASSWORD);
@@ -146,7 +148,7 @@ test('past sales follow a product that gets another name, once the password conf
   const renamed = page
     .getByRole('dialog')
     .getByRole('listitem')
-    .filter({ hasText: 'Ivermectina gel' })
+    .filter({ hasText: 'Vacina tríplice' })
     .first();
   await press(renamed, 'Corrigir este produto');
   await page.getByLabel('Manter este produto').check();

@@ -1,9 +1,8 @@
-import { LockKeyhole, TriangleAlert } from 'lucide-react';
 import { useCallback } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import { catalogUseCases, productsRepository } from '@/container/index.ts';
-import { ConfirmDialog, Input, showToast } from '@/ui/index.ts';
+import { ConfirmDialog, InlineEmptyState, Input, showToast } from '@/ui/index.ts';
 import type { StockDialogProps } from './write-off-dialog.tsx';
 
 interface DeleteProductDialogProps extends StockDialogProps {
@@ -46,12 +45,11 @@ export function DeleteProductDialog({ product, user, onClose, onDeleted }: Delet
             if (form.password) remove();
           }}
         >
-          <p>
-            <LockKeyhole className="icon" aria-hidden="true" />{' '}
+          <InlineEmptyState tone="warning">
             <strong>Este produto possui movimentações em atendimentos.</strong> A exclusão é permanente e
             irreversível. O histórico dos atendimentos onde ele foi lançado será preservado, mas o produto não
             estará mais disponível no catálogo.
-          </p>
+          </InlineEmptyState>
           <p>
             Digite a <strong>senha master</strong> para confirmar:
           </p>
@@ -67,11 +65,10 @@ export function DeleteProductDialog({ product, user, onClose, onDeleted }: Delet
           />
         </form>
       ) : (
-        <p>
-          <TriangleAlert className="icon" aria-hidden="true" /> Esta ação é{' '}
-          <strong>permanente e irreversível</strong>. O produto será removido do catálogo e não poderá ser
-          recuperado.
-        </p>
+        <InlineEmptyState tone="warning">
+          Esta ação é <strong>permanente e irreversível</strong>. O produto será removido do catálogo e não
+          poderá ser recuperado.
+        </InlineEmptyState>
       )}
     </ConfirmDialog>
   );

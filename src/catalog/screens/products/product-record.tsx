@@ -114,8 +114,10 @@ function SupportingPanels({ screen, product }: { screen: CatalogScreenState; pro
   const { record } = screen.open;
   return (
     <aside className="erp-support">
-      {record && <StockHealthPanel product={record} />}
-      <ProductAssetsPanel product={product} userId={screen.user?.id ?? 'unknown-user'} />
+      <div className="product-panels">
+        {record && <StockHealthPanel product={record} />}
+        <ProductAssetsPanel product={product} userId={screen.user?.id ?? 'unknown-user'} />
+      </div>
     </aside>
   );
 }

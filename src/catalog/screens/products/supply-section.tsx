@@ -47,7 +47,7 @@ export function SupplySection({
   );
   return (
     <FormSection title="Dados Venda / Estoque">
-      <Button className="c3" disabled>
+      <Button className="c3 product-web-data" disabled>
         Gerar dados no Web
       </Button>
       {flag('allowsFraction', 'Fracionado')}

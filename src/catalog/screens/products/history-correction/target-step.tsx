@@ -40,7 +40,7 @@ export function TargetStep({ correction }: { correction: HistoryCorrectionState 
         value={choice.targetSearch}
         onChange={(targetSearch) => change({ targetSearch })}
       />
-      <div role="radiogroup" aria-label="Selecione o produto destino">
+      <div className="history-correction__targets" role="radiogroup" aria-label="Selecione o produto destino">
         {targets.length === 0 && (
           <EmptyState
             title="Nenhum produto encontrado"
