@@ -4,6 +4,7 @@ import type { Device } from './installation/device.ts';
 import { textOfFile } from './installation/named-file.ts';
 import { readVersion } from './people.ts';
 import type { Story } from './story.ts';
+import { readSigns } from './visit-texts.ts';
 
 type Records = Awaited<ReturnType<typeof readRecords>>;
 
@@ -129,6 +130,7 @@ function findLostNotes({ history }: Story, clinic: string, agreed: Records): str
     const horses = Math.max(1, animalIds.length);
     return [
       ...history.findUnread(record, final),
+      ...history.findEmptied(record, readSigns(final)).map((sign) => `${record}: the ${sign} was emptied`),
       ...lostFiles.map((file) => `${record}: nobody removed ${file}, and it is gone`),
       ...lostSigns.map((text) => `${record}: the vital signs ${text} are gone`),
       ...(groupMeta.totalAnimals === horses

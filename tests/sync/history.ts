@@ -1,6 +1,6 @@
 import type { PlainObject } from '@/lib/values.ts';
 import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
-import type { Edit, Version } from './installation/work.ts';
+import type { Edit, Version, WrittenField } from './installation/work.ts';
 import { listWithoutTexts, readTexts } from './visit-texts.ts';
 
 /** What the people of all clinics saved, and on top of what. */
@@ -92,6 +92,13 @@ export class History {
   /** Readings, doses and covers: nobody takes one out again. */
   get entries(): readonly { record: string; entry: string }[] {
     return this.#entries;
+  }
+
+  /** Fields in which somebody wrote, and now nothing stands. Nobody ever empties one. */
+  findEmptied(record: string, final: readonly WrittenField[]): string[] {
+    const written = this.#editsOf(record).flatMap(({ texts = [] }) => texts);
+    const isWritten = (name: string) => written.some(({ field, after }) => field === name && after !== '');
+    return final.filter(({ field, text }) => text === '' && isWritten(field)).map(({ field }) => field);
   }
 
   /** Files that somebody added and nobody took away. */

@@ -11,6 +11,14 @@ export function readTexts(visit: PlainObject): WrittenField[] {
   ];
 }
 
+/** What several people find in the same horse. The later of two findings stands, but an empty one replaces none. */
+export const SIGNS = ['pulso', 'mucosas', 'motility'] as const;
+
+export function readSigns(visit: PlainObject): WrittenField[] {
+  const signs = normalizeEncounter(visit).vitalSigns['estrela'];
+  return SIGNS.map((sign) => ({ field: `${sign} of Estrela`, text: signs?.[sign] ?? '' }));
+}
+
 /** All else that a visit says, in an order that doesn't depend on its writer. */
 export function listWithoutTexts(visit: PlainObject): string {
   const {

@@ -16,7 +16,7 @@ import { encounterAttachmentBlobKey, putBlob } from '@/store/blob-store.ts';
 import type { RecordWriters } from '@/store/types.ts';
 import { layChangesOver } from '@/sync/model/record-parts.ts';
 import { anEncounter, aProduct } from '../../support/records.ts';
-import { readTexts } from '../visit-texts.ts';
+import { readSigns, readTexts, SIGNS } from '../visit-texts.ts';
 import { createNamedFile } from './named-file.ts';
 import type { Work } from './work.ts';
 import { workOnNotes, workOnRecords } from './written-records.ts';
@@ -46,7 +46,7 @@ export function workOnEncounters(
     // Nobody opens an animal's part of a visit.
     store: { list: async () => (await encounters.list()).filter(isRootEncounter) },
     readText: ({ locationNote }) => locationNote,
-    readTexts,
+    readTexts: (visit) => [...readTexts(visit), ...readSigns(visit)],
     listFiles: (visit) => normalizeEncounter(visit).attachments.map(({ fileName }) => fileName),
     async prepareChange(id, text, variety) {
       const encounterNumber = formatEncounterNumber(2026, (await encounters.count()) + 1);
@@ -56,6 +56,7 @@ export function workOnEncounters(
         const before = form ?? stored ?? anEncounter({ id, encounterNumber });
         if (stored && !openForms.has(id)) openForms.set(id, stored);
         if (form) openForms.delete(id);
+        const sign = SIGNS[Math.floor(variety * 10_000) % SIGNS.length] ?? 'pulso';
         const kept = variety > 0.9 ? before.attachments.slice(1) : before.attachments;
         const isNewHorse = variety > 0.2 && variety < 0.4;
         const store =
@@ -72,7 +73,11 @@ export function workOnEncounters(
           ...(Math.floor(variety * 1000) % 2 === 0 && {
             clinicalRecord: { ...before.clinicalRecord, anamnesis: text },
           }),
-          vitalSigns: { ...before.vitalSigns, [text]: { ...createEmptyVitalSigns(), pulso: text } },
+          vitalSigns: {
+            ...before.vitalSigns,
+            [text]: { ...createEmptyVitalSigns(), pulso: text },
+            estrela: { ...createEmptyVitalSigns(), ...before.vitalSigns['estrela'], [sign]: text },
+          },
           attachments: [...kept, ...attached],
         });
         return stored && form ? saveOver(stored, form, typed) : typed;
