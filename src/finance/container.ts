@@ -72,7 +72,7 @@ function buildReceivablesUseCases(foundation: Foundation, surroundings: FinanceS
       ledger,
       trail,
     ),
-    reconcileDuplicateInstallments: new ReconcileDuplicateInstallmentsUseCase(ledger, trail),
+    reconcileDuplicateInstallments: new ReconcileDuplicateInstallmentsUseCase(stores, ledger, trail),
     reconcileChargeStatus: new ReconcileChargeStatusUseCase(ledger, trail),
   };
 }

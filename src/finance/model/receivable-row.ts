@@ -44,7 +44,8 @@ export interface ReceivableRow
   batchTexts: { plan: string; due: string; status: string } | null;
 }
 
-type VisitName = Pick<Encounter, 'encounterNumber' | 'encounterDate' | 'createdAt'>;
+export type VisitName = Pick<Encounter, 'encounterNumber'> &
+  Partial<Pick<Encounter, 'encounterDate' | 'createdAt'>>;
 
 export function buildReceivableRow(balance: ChargeBalance, visit: VisitName | undefined): ReceivableRow {
   const { charge, installments } = balance;
@@ -91,12 +92,15 @@ export function isBatchInForce(batchClose: BatchClose): boolean {
 
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
 
-/** Visits of the first versions carry a bare identifier for a number. */
+/** Visits of the first versions carry a bare identifier for a number: those go by their date. */
+export function isVisitNumber(text: string): boolean {
+  return text.trim() !== '' && !UUID.test(text.trim());
+}
+
 function nameVisit({ batchCloseId }: Charge, visit: VisitName | undefined): string {
   if (!visit) return batchCloseId ? 'Fechamento em lote' : MISSING_VALUE;
-  const number = visit.encounterNumber.trim();
-  if (number !== '' && !UUID.test(number)) return number;
-  return formatDateBR(localDateOf(visit.encounterDate || visit.createdAt));
+  if (isVisitNumber(visit.encounterNumber)) return visit.encounterNumber.trim();
+  return formatDateBR(localDateOf(visit.encounterDate || visit.createdAt || ''));
 }
 
 const STATUS_RANK: Readonly<Record<ChargeStatus, number>> = { pending: 0, partial: 1, paid: 3, cancelled: 4 };

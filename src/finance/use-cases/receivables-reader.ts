@@ -9,7 +9,9 @@ import {
   buildReceivableRow,
   isBatchInForce,
   isReceivable,
+  isVisitNumber,
   type ReceivableRow,
+  type VisitName,
 } from '../model/receivable-row.ts';
 import type { Payment } from '../model/receivables.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
@@ -44,7 +46,8 @@ export class ReceivablesReader {
   }
 
   async *pages(): AsyncGenerator<ReceivableRow[]> {
-    for await (const page of this.ledger.pages()) yield this.toRows(page);
+    const numbers = await this.stores.encounters.listNumbers();
+    for await (const page of this.ledger.pages()) yield this.toRows(page, numbers);
   }
 
   async getById(chargeId: string): Promise<ReceivableRow | undefined> {
@@ -61,7 +64,7 @@ export class ReceivablesReader {
     const batchClose = batchCloseId ? await this.stores.batchCloses.getById(batchCloseId) : undefined;
     const balance = balanceOfCharge(records);
     return {
-      row: buildReceivableRow(balance, visit?.deletedAt ? undefined : visit),
+      row: buildReceivableRow(balance, visit),
       charge: balance.charge,
       installments: balance.installments,
       payments: [...records.payments],
@@ -100,16 +103,22 @@ export class ReceivablesReader {
     );
   }
 
-  private async toRows(page: readonly ChargeRecords[]): Promise<ReceivableRow[]> {
+  private async toRows(
+    page: readonly ChargeRecords[],
+    numbers: ReadonlyMap<string, string> = new Map(),
+  ): Promise<ReceivableRow[]> {
     const charges = page.map(({ charge }) => charge);
-    const visits = await this.stores.encounters.getMany(idsOf(charges, 'encounterId'));
+    const isKnown = (id: string) => isVisitNumber(numbers.get(id) ?? '');
+    const visitIds = idsOf(charges, 'encounterId');
+    const visits = await this.stores.encounters.getMany(visitIds.filter((id) => !isKnown(id)));
     const batches = await this.stores.batchCloses.getMany(idsOf(charges, 'batchCloseId'));
+    const nameOf = (id: string): VisitName | undefined =>
+      visits.get(id) ?? (isKnown(id) ? { encounterNumber: numbers.get(id) ?? '' } : undefined);
     return page
       .filter(({ charge }) => isReceivable(charge, batches.get(charge.batchCloseId ?? '')))
-      .map((records) => {
-        const visit = visits.get(records.charge.encounterId ?? '');
-        return buildReceivableRow(balanceOfCharge(records), visit?.deletedAt ? undefined : visit);
-      });
+      .map((records) =>
+        buildReceivableRow(balanceOfCharge(records), nameOf(records.charge.encounterId ?? '')),
+      );
   }
 }
 

@@ -1,3 +1,4 @@
+import type { Stores } from '@/store/types.ts';
 import { balanceOfCharge } from '../model/charge-balance.ts';
 import { dropRepeatedNumbers, hasRepeatedNumbers } from '../model/installment-numbers.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
@@ -13,25 +14,19 @@ export interface DuplicateInstallmentsResult {
 
 /** One installment for each number of a charge, counted from 1. */
 export class ReconcileDuplicateInstallmentsUseCase {
+  private readonly stores: Pick<Stores, 'charges' | 'installments'>;
   private readonly ledger: ChargeLedger;
   private readonly trail: FinanceTrail;
 
-  constructor(ledger: ChargeLedger, trail: FinanceTrail) {
+  constructor(stores: Pick<Stores, 'charges' | 'installments'>, ledger: ChargeLedger, trail: FinanceTrail) {
+    this.stores = stores;
     this.ledger = ledger;
     this.trail = trail;
   }
 
   async execute({ now = () => new Date().toISOString() } = {}): Promise<DuplicateInstallmentsResult> {
     const time = now();
-    const affectedChargeIds: string[] = [];
-    let chargesEvaluated = 0;
-    for await (const page of this.ledger.pages()) {
-      chargesEvaluated += page.length;
-      for (const { charge, installments } of page) {
-        if (charge.status !== 'cancelled' && hasRepeatedNumbers(installments))
-          affectedChargeIds.push(charge.id);
-      }
-    }
+    const affectedChargeIds = await this.findRepeatedNumbers();
     const result = { duplicateInstallmentsCancelled: 0, installmentsRenumbered: 0, chargesAdjusted: 0 };
     for (const chargeId of affectedChargeIds) {
       const changed = await this.reconcile(chargeId, time);
@@ -49,7 +44,22 @@ export class ReconcileDuplicateInstallmentsUseCase {
         counts: { duplicateInstallmentsCancelled: result.duplicateInstallmentsCancelled },
       });
     }
-    return { chargesEvaluated, ...result, affectedChargeIds };
+    return { chargesEvaluated: await this.stores.charges.count(), ...result, affectedChargeIds };
+  }
+
+  private async findRepeatedNumbers(): Promise<string[]> {
+    const seen = new Set<string>();
+    const chargeIds = new Set<string>();
+    for await (const installments of this.stores.installments.pages()) {
+      for (const { chargeId, installmentNumber, status } of installments) {
+        const place = `${chargeId} ${installmentNumber}`;
+        if (status === 'cancelled') continue;
+        if (seen.has(place)) chargeIds.add(chargeId);
+        seen.add(place);
+      }
+    }
+    const charges = await this.stores.charges.getMany([...chargeIds]);
+    return [...chargeIds].filter((id) => (charges.get(id)?.status ?? 'cancelled') !== 'cancelled');
   }
 
   private reconcile(chargeId: string, now: string) {

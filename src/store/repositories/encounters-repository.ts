@@ -4,6 +4,9 @@ import { encounterMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
 import { isNotDeleted } from './not-deleted.ts';
 
+/** A save must not wait until the numbers of ten years are read. */
+const NUMBERS_AT_ONCE = 5000;
+
 export class EncountersRepository extends EntityRepository<'encounters', Encounter> {
   constructor() {
     super('encounters', encounterMapper);
@@ -42,6 +45,22 @@ export class EncountersRepository extends EntityRepository<'encounters', Encount
   /** Read off the index alone: deleted encounters count, and so does each animal's part of a shared visit. */
   async countByStatus(status: EncounterStatus): Promise<number> {
     return this.table.where('status').equals(status).count();
+  }
+
+  /** The number of every numbered visit, by its id: read off the index, in a fraction of the time. */
+  async listNumbers(): Promise<Map<string, string>> {
+    const numbers = new Map<string, string>();
+    let from = '';
+    let known = -1;
+    while (numbers.size > known) {
+      known = numbers.size;
+      const next = this.table.where('encounterNumber').aboveOrEqual(from).limit(NUMBERS_AT_ONCE);
+      await next.eachKey((number, { primaryKey }) => {
+        from = String(number);
+        numbers.set(String(primaryKey), from);
+      });
+    }
+    return numbers;
   }
 }
 
