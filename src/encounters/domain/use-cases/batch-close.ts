@@ -8,7 +8,13 @@ import {
   computeBatchAmounts,
   computeBillableTotal,
 } from '../model/batch-amounts.ts';
-import { type BatchedEncounter, buildBatchBill, overpaymentOf, sumAmounts } from '../model/batch-bill.ts';
+import {
+  type BatchBill,
+  type BatchedEncounter,
+  buildBatchBill,
+  overpaymentOf,
+  sumAmounts,
+} from '../model/batch-bill.ts';
 import {
   appendNoteLine,
   type BatchClose,
@@ -17,7 +23,7 @@ import {
 } from '../model/batch-close.ts';
 import type { BatchTerms } from '../model/batch-receipt.ts';
 import type { Charge } from '../model/charge.ts';
-import { type Encounter, isChildEncounter } from '../model/encounter.ts';
+import { type Encounter, isChildEncounter, isRootEncounter } from '../model/encounter.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import { sumPlanned } from '../model/planned-installments.ts';
 import { EarlierBills, listPreservedPayments } from './earlier-bills.ts';
@@ -113,24 +119,23 @@ export class BatchCloseUseCase {
   /** Their own charges give way to the batch's. One that was paid can't. */
   private async listUnpaidCharges(encounters: readonly Encounter[]): Promise<Charge[]> {
     const { stores, charges } = this.deps;
-    const billed: Charge[] = [];
-    for (const { id, status, encounterNumber } of encounters) {
+    const billed = await Promise.all(encounters.map(({ id }) => charges.listLive(id)));
+    for (const [place, { status, encounterNumber }] of encounters.entries()) {
       if (status !== 'batch_pending') {
         refuse(`Atendimento #${encounterNumber} não está em status "Em Lote". Status atual: ${status}.`, {
           code: 'INVALID_ENCOUNTER_STATUS',
         });
       }
-      for (const charge of await charges.listLive(id)) {
-        if (charge.status === 'paid' || (await stores.payments.listByCharge(charge.id)).length > 0) {
-          refuse(
-            `Atendimento #${encounterNumber} já possui cobrança ativa com pagamento ou bloqueio de cancelamento. Cancele ou estorne antes de fechar em lote.`,
-            { code: 'ALREADY_FINALIZED' },
-          );
-        }
-        billed.push(charge);
+      for (const charge of billed[place] ?? []) {
+        if (charge.status !== 'paid' && (await stores.payments.listByCharge(charge.id)).length === 0)
+          continue;
+        refuse(
+          `Atendimento #${encounterNumber} já possui cobrança ativa com pagamento ou bloqueio de cancelamento. Cancele ou estorne antes de fechar em lote.`,
+          { code: 'ALREADY_FINALIZED' },
+        );
       }
     }
-    return billed;
+    return billed.flat();
   }
 
   private async readTotals(encounters: readonly Encounter[]): Promise<BatchedEncounter[]> {
@@ -165,16 +170,16 @@ export class BatchCloseUseCase {
     for (const own of closing.billed) await charges.cancel(own, { notes: appendNoteLine(own.notes, note) });
     await records.batchCloses.change(batch.id, () => batch);
     await charges.store(bill);
-    // One after the other: a shared visit also writes its animals' parts, which may be in the batch themselves.
-    for (const { encounter, financialSnapshot } of bill.closed) {
+    const markClosed = ({ encounter, financialSnapshot }: BatchBill['closed'][number]) => {
       const { reopenedFinancialContext: _settled, ...raw } = encounter.raw ?? {};
-      await encounterRecords.storeWithChildren(
-        EncounterLifecycle.markBatchFinalized(
-          { ...encounter, raw },
-          { now, batchCloseId: batch.id, financialSnapshot },
-        ),
+      const closed = { now, batchCloseId: batch.id, financialSnapshot };
+      return encounterRecords.storeWithChildren(
+        EncounterLifecycle.markBatchFinalized({ ...encounter, raw }, closed),
       );
-    }
+    };
+    await Promise.all(bill.closed.filter(({ encounter }) => isRootEncounter(encounter)).map(markClosed));
+    // A shared visit has just written its animals' parts; those that are billed for lines of their own come last.
+    await Promise.all(bill.closed.filter(({ encounter }) => isChildEncounter(encounter)).map(markClosed));
     await encounterRecords.audit(input.actor, now, {
       entityName: 'batch_close',
       entityId: batch.id,
