@@ -6,17 +6,19 @@ import { readEncounterItemStockState } from '@/encounters/domain/model/item-stoc
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
 import { isChargeActive, listEffectivePayments } from '@/finance/model/receivables.ts';
 import { sumCents, toCents } from '@/lib/money.ts';
+import type { ClinicRecord } from './clinic-day.ts';
 
 /** What must hold after every step, whoever did what; gives what doesn't. */
 export async function findWrongAccounts(
   clinic: FoundationContainer,
   openingStock: number,
-  billed: ReadonlyMap<string, number>,
+  { billed, written }: ClinicRecord,
 ): Promise<string[]> {
   return [
     ...(await checkStock(clinic, openingStock)),
     ...(await checkBills(clinic, billed)),
     ...(await checkMoney(clinic)),
+    ...(await checkNotes(clinic, written)),
   ];
 }
 
@@ -107,6 +109,14 @@ async function checkMoney(clinic: FoundationContainer): Promise<string[]> {
   if (counted > received || counted < received - letGo)
     wrong.push(`${received} cents came in, ${counted} count`);
   return wrong;
+}
+
+/** Whoever wrote in a visit finds it there. */
+async function checkNotes(clinic: FoundationContainer, written: ClinicRecord['written']): Promise<string[]> {
+  const notes = new Map((await clinic.encounters.list()).map((visit) => [visit.id, visit.clinicalRecord]));
+  return written
+    .filter(({ visitId, word }) => !JSON.stringify(notes.get(visitId) ?? '').includes(word))
+    .map(({ visitId, word }) => `${word} is missing in ${visitId}`);
 }
 
 /** Not those that a new batch took over from an earlier charge. */

@@ -52,17 +52,25 @@ export async function openClinicDay(clinic: FoundationContainer, random: SeededR
 
 type Step = (visit: Encounter, items: EncounterItem[]) => Promise<{ success: boolean } | undefined>;
 
+/** What was done, by any window. */
+export interface ClinicRecord {
+  /** What each visit was last billed for. */
+  billed: Map<string, number>;
+  written: { visitId: string; word: string }[];
+}
+
 /** One window of the clinic. What it does next is chance; what isn't allowed just then is refused. */
 export class ClinicWindow {
   private readonly window = createFoundationContainer();
   private readonly random: SeededRandom;
 
-  /** What each visit was last billed for, by any window. */
-  private readonly billed: Map<string, number>;
+  private readonly record: ClinicRecord;
+  /** Forms that were left open, as they were last loaded. */
+  private readonly forms = new Map<string, Encounter>();
 
-  constructor(random: SeededRandom, billed: Map<string, number>) {
+  constructor(random: SeededRandom, record: ClinicRecord) {
     this.random = random;
-    this.billed = billed;
+    this.record = record;
   }
 
   async doSomething(): Promise<string> {
@@ -90,6 +98,7 @@ export class ClinicWindow {
     },
     deleteLine: async (_visit, items) =>
       items[0] && this.visits.mutateEncounterItem.deleteItem({ item: items[0], actor: BY.actor }),
+    write: (visit) => this.write(visit),
     start: (visit) => this.move(visit, 'in_progress'),
     finalize: (visit, items) => this.finalize(visit, items),
     finalizeAgain: async (visit, items) => {
@@ -127,6 +136,24 @@ export class ClinicWindow {
     return this.random.chance(0.5) ? { consumptionLocationId: this.random.pick(['car', 'clinic']) } : {};
   }
 
+  /** Adds a word to the notes of a form that may have been open for long. */
+  private async write(visit: Encounter) {
+    const form = this.forms.get(visit.id) ?? visit;
+    const field = this.random.pick(['anamnesis', 'diagnosis']);
+    const word = this.random.id('word');
+    const clinicalRecord = { ...form.clinicalRecord, [field]: `${form.clinicalRecord[field]} ${word}` };
+    const result = await this.visits.persistEncounterDraft.execute({
+      encounter: { ...form, clinicalRecord },
+      editedFrom: form,
+      actor: BY.actor,
+    });
+    if (result.success) {
+      this.record.written.push({ visitId: visit.id, word });
+      this.forms.set(visit.id, result.encounter);
+    } else this.forms.delete(visit.id);
+    return result;
+  }
+
   private move({ id }: Encounter, target: EncounterStatus) {
     const reason = 'Correção';
     return this.visits.transitionEncounterStatus.execute({ ...BY, encounterId: id, target, reason });
@@ -140,7 +167,7 @@ export class ClinicWindow {
       notes: '',
       ...this.agreeOn(total),
     });
-    if (result.success) this.billed.set(visit.id, total);
+    if (result.success) this.record.billed.set(visit.id, total);
     return result;
   }
 

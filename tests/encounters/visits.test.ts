@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { SeededRandom } from '../support/clinic/random.ts';
 import { openTestClinic } from '../support/test-clinic.ts';
 import { findWrongAccounts } from './accounts.ts';
-import { ClinicWindow, OPENING_STOCK, openClinicDay } from './clinic-day.ts';
+import { type ClinicRecord, ClinicWindow, OPENING_STOCK, openClinicDay } from './clinic-day.ts';
 
 const STEPS = 60;
 const NEW_DAYS = 3;
@@ -11,23 +11,23 @@ const DAYS = Number(process.env['VISITS_TEST_DAYS'] ?? NEW_DAYS);
 /** VISITS_TEST_SEEDS=17,4711 lives those again, for whoever looks into a failure. */
 const SEEDS = (process.env['VISITS_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
 
-/** Two windows work on the same visits at once; after every step stock and money must add up. */
+/** Two windows work on the same visits at once; after every step stock and money must add up, and no word may be missing. */
 async function liveThrough(seed: number): Promise<void> {
   const random = new SeededRandom(seed);
   const clinic = await openTestClinic();
   await openClinicDay(clinic, random);
-  const billed = new Map<string, number>();
+  const record: ClinicRecord = { billed: new Map(), written: [] };
   // Chance of their own: which of them the database answers first must not change what they do.
-  const windows = [1, 2].map((number) => new ClinicWindow(new SeededRandom(seed + number), billed));
+  const windows = [1, 2].map((number) => new ClinicWindow(new SeededRandom(seed + number), record));
   const story: string[] = [];
   for (let step = 0; step < STEPS; step += 1) {
     story.push(...(await Promise.all(windows.map((window) => window.doSomething()))));
-    const wrong = await findWrongAccounts(clinic, OPENING_STOCK, billed);
+    const wrong = await findWrongAccounts(clinic, OPENING_STOCK, record);
     if (wrong.length > 0) expect.fail([`seed ${seed}:`, ...story.slice(-12), ...wrong].join('\n'));
   }
 }
 
 it.each(SEEDS.length > 0 ? SEEDS : Array.from({ length: DAYS }, () => Math.floor(Math.random() * 1_000_000)))(
-  'stock and money add up after every step, seed %i',
+  'stock, money and notes are right after every step, seed %i',
   liveThrough,
 );

@@ -85,7 +85,8 @@ export class TransitionEncounterStatusUseCase {
     const { stores, encounterRecords, inventory } = this.deps;
     const { encounter, target, now, actor, reason = null } = transition;
     const isRevert = isStatusRevertTransition(encounter.status, target);
-    const isStamped = transition.stampOpenedAtNow === true && encounter.status === 'quote';
+    const isStart = encounter.status === 'quote' && target === 'in_progress';
+    const isStamped = isStart && transition.stampOpenedAtNow === true;
     const moved = EncounterLifecycle.transitionStatus(encounter, target, {
       updatedAt: now,
       ...(target === 'in_progress' && { completedAt: null }),
