@@ -67,6 +67,7 @@ export class ClinicWindow {
   private readonly record: ClinicRecord;
   /** Forms that were left open, as they were last loaded. */
   private readonly forms = new Map<string, Encounter>();
+  private readonly lines = new Map<string, EncounterItem>();
 
   constructor(random: SeededRandom, record: ClinicRecord) {
     this.random = random;
@@ -89,21 +90,16 @@ export class ClinicWindow {
   private readonly steps: Readonly<Record<string, Step>> = {
     addLine: ({ id }) =>
       this.visits.mutateEncounterItem.addItem({ item: this.inventLine(id), ...this.somewhere() }),
-    changeLine: async (_visit, items) => {
-      const [item] = items;
-      if (!item) return undefined;
-      const quantity = this.random.between(1, 8);
-      const next = { ...item, quantity, totalPrice: priceOf(item.unitPrice, quantity) };
-      return this.visits.mutateEncounterItem.updateItem({ next, actor: BY.actor, ...this.somewhere() });
-    },
+    changeLine: async (_visit, items) => this.changeLine(items),
     deleteLine: async (_visit, items) =>
       items[0] && this.visits.mutateEncounterItem.deleteItem({ item: items[0], actor: BY.actor }),
     write: (visit) => this.write(visit),
     start: (visit) => this.move(visit, 'in_progress'),
     finalize: (visit, items) => this.finalize(visit, items),
-    finalizeAgain: async (visit, items) => {
+    correct: async (visit, items) => {
       if (visit.status === 'completed') await this.move(visit, 'in_progress');
-      return this.finalize(visit, items);
+      await this.changeLine(items);
+      return this.finalize(visit, await this.window.encounterItems.listByEncounter(visit.id));
     },
     reopen: (visit) => this.move(visit, this.random.pick(['in_progress', 'batch_pending'])),
     sendToBatch: ({ id }) => this.visits.sendEncounterToBatch.execute({ ...BY, encounterId: id }),
@@ -134,6 +130,16 @@ export class ClinicWindow {
 
   private somewhere() {
     return this.random.chance(0.5) ? { consumptionLocationId: this.random.pick(['car', 'clinic']) } : {};
+  }
+
+  /** From a form that may know the line as it was before its stock moved. */
+  private async changeLine([item]: readonly EncounterItem[]) {
+    if (!item) return undefined;
+    const opened = this.lines.get(item.id) ?? item;
+    this.lines.set(item.id, opened);
+    const quantity = this.random.between(1, 8);
+    const next = { ...opened, quantity, totalPrice: priceOf(opened.unitPrice, quantity) };
+    return this.visits.mutateEncounterItem.updateItem({ next, actor: BY.actor, ...this.somewhere() });
   }
 
   /** Adds a word to the notes of a form that may have been open for long. */
