@@ -1,7 +1,8 @@
 import { type KeyboardEvent, useDeferredValue, useId, useMemo, useRef, useState } from 'react';
 import { type Client, clientDisplayName } from '@/patients/model/client.ts';
 import { prepareClientSearch, searchClients } from '@/patients/model/client-search.ts';
-import { Field, joinClassNames } from '@/ui/index.ts';
+import { joinClassNames } from '@/ui/index.ts';
+import './client-combobox.css';
 
 const MIN_CHARS = 2;
 const MAX_RESULTS = 8;
@@ -68,68 +69,67 @@ export function ClientCombobox(props: ClientComboboxProps) {
 
   const isShown = isOpen && !readOnly;
   return (
-    <Field label="Cliente / Proprietário" htmlFor={id}>
-      <div className="client-search">
-        <input
-          id={id}
-          className="erp-control"
-          role="combobox"
-          autoComplete="off"
-          aria-expanded={isShown}
-          aria-controls={`${id}-list`}
-          aria-autocomplete="list"
-          aria-activedescendant={isShown && found[place] ? `${id}-${found[place].id}` : undefined}
-          placeholder="Pesquisar cliente pelo nome, documento ou cidade"
-          readOnly={readOnly}
-          // biome-ignore lint/a11y/noAutofocus: a new visit begins with its client
-          autoFocus={autoFocus}
-          value={isShown ? search : clientName || search}
-          onFocus={() => setIsOpen(true)}
-          onBlur={close}
-          onChange={({ target }) => {
-            onSearch(target.value);
-            setIsOpen(true);
-            setPlace(0);
-          }}
-          onKeyDown={handleKey}
-        />
-        {isShown && (
-          <div
-            ref={list}
-            id={`${id}-list`}
-            className="client-search__found"
-            role="listbox"
-            aria-label="Clientes"
-          >
-            {found.length === 0 && (
-              <p>
-                {search.trim().length < MIN_CHARS
-                  ? `Digite pelo menos ${MIN_CHARS} caracteres para pesquisar clientes.`
-                  : 'Nenhum cliente encontrado.'}
-              </p>
-            )}
-            {found.map((client, at) => (
-              // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard chooses from the input
-              <div
-                key={client.id}
-                id={`${id}-${client.id}`}
-                role="option"
-                tabIndex={-1}
-                aria-selected={at === place}
-                className={joinClassNames(client.id === clientId && 'is-current')}
-                // The focus stays in the input, which would close the list before the click.
-                onMouseDown={(event) => event.preventDefault()}
-                onMouseMove={() => setPlace(at)}
-                onClick={() => choose(client)}
-              >
-                <b>{clientDisplayName(client)}</b>
-                <small>{describeClient(client)}</small>
-              </div>
-            ))}
-          </div>
-        )}
-      </div>
-    </Field>
+    <div className="client-search">
+      <input
+        id={id}
+        className="erp-control"
+        role="combobox"
+        aria-label="Cliente / Proprietário"
+        autoComplete="off"
+        aria-expanded={isShown}
+        aria-controls={`${id}-list`}
+        aria-autocomplete="list"
+        aria-activedescendant={isShown && found[place] ? `${id}-${found[place].id}` : undefined}
+        placeholder="Pesquisar cliente pelo nome, documento ou cidade"
+        readOnly={readOnly}
+        // biome-ignore lint/a11y/noAutofocus: a new visit begins with its client
+        autoFocus={autoFocus}
+        value={isShown ? search : clientName || search}
+        onFocus={() => setIsOpen(true)}
+        onBlur={close}
+        onChange={({ target }) => {
+          onSearch(target.value);
+          setIsOpen(true);
+          setPlace(0);
+        }}
+        onKeyDown={handleKey}
+      />
+      {isShown && (
+        <div
+          ref={list}
+          id={`${id}-list`}
+          className="client-search__found"
+          role="listbox"
+          aria-label="Clientes"
+        >
+          {found.length === 0 && (
+            <p>
+              {search.trim().length < MIN_CHARS
+                ? `Digite pelo menos ${MIN_CHARS} caracteres para pesquisar clientes.`
+                : 'Nenhum cliente encontrado.'}
+            </p>
+          )}
+          {found.map((client, at) => (
+            // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard chooses from the input
+            <div
+              key={client.id}
+              id={`${id}-${client.id}`}
+              role="option"
+              tabIndex={-1}
+              aria-selected={at === place}
+              className={joinClassNames(client.id === clientId && 'is-current')}
+              // The focus stays in the input, which would close the list before the click.
+              onMouseDown={(event) => event.preventDefault()}
+              onMouseMove={() => setPlace(at)}
+              onClick={() => choose(client)}
+            >
+              <b>{clientDisplayName(client)}</b>
+              <small>{describeClient(client)}</small>
+            </div>
+          ))}
+        </div>
+      )}
+    </div>
   );
 }
 

@@ -60,7 +60,7 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
   }
 
   return (
-    <Section>
+    <Section title="Cliente / Proprietário">
       <div className="encounter-client">
         <div className="encounter-beside">
           <ClientCombobox

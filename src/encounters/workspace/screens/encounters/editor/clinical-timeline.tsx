@@ -6,6 +6,7 @@ import { listPastEncounters } from '@/encounters/workspace/model/past-encounters
 import { localDateOf } from '@/lib/dates.ts';
 import { formatDateBR, pluralize } from '@/lib/formats.ts';
 import { InlineEmptyState } from '@/ui/index.ts';
+import './clinical-timeline.css';
 
 const SHOWN_DIAGNOSIS = 80;
 

@@ -56,10 +56,12 @@ export function EncounterEditor({ open }: { open: OpenEncounter }) {
           </section>
         </div>
         <div className="encounter-billing erp-support">
-          <section id="enc-itens" aria-label="Itens do atendimento" />
-          <section id="enc-financeiro" aria-label="Resumo financeiro do atendimento">
-            <FinancialSummary open={open} />
-          </section>
+          <div className="encounter-bill-column">
+            <section id="enc-itens" aria-label="Itens do atendimento" />
+            <section id="enc-financeiro" aria-label="Resumo financeiro do atendimento">
+              <FinancialSummary open={open} />
+            </section>
+          </div>
         </div>
       </div>
       <EncounterFoot open={open} steps={steps} />

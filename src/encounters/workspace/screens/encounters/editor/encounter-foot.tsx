@@ -6,6 +6,7 @@ import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { ActionBar, Badge, Divider, FootBar, StatusMark } from '@/ui/index.ts';
 import type { OpenEncounter } from './open-encounter.ts';
 import { SaveButton } from './save-button.tsx';
+import './encounter-foot.css';
 
 interface EncounterFootProps {
   open: OpenEncounter;

@@ -6,6 +6,7 @@ import { AnimalIdentityStrip } from '@/patients/widgets/animal-identity/animal-i
 import { Button, IconButton } from '@/ui/index.ts';
 import { EncounterStatusBadge } from '../status-badge.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
+import './encounter-head.css';
 
 /** Which visit this is, whom it is for, and what it comes to. */
 export function EncounterHead({ open }: { open: OpenEncounter }) {

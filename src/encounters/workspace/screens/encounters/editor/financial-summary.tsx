@@ -7,6 +7,7 @@ import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { parseMoneyInput } from '@/lib/money-input.ts';
 import { Badge, Fact, Facts, InlineEmptyState, Section } from '@/ui/index.ts';
 import type { OpenEncounter } from './open-encounter.ts';
+import './financial-summary.css';
 
 const DISCOUNT_TYPES = { value: 'R$', percent: '%' };
 

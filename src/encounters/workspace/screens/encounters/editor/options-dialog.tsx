@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useState } from 'react';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { ActionBar, Button, ConfirmDialog, InlineEmptyState, Input, Modal } from '@/ui/index.ts';
+import './pickers.css';
 
 interface OptionsDialogProps {
   title: string;

@@ -1,8 +1,10 @@
+import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import type { Animal } from '@/patients/model/animal.ts';
 import { formatAnimalDescriptor, toAnimalIdentity } from '@/patients/model/animal-identity.ts';
 import { AnimalAvatar } from '@/patients/widgets/animal-identity/animal-avatar.tsx';
 import { Button, CheckboxCard, InlineEmptyState, Modal, SearchInput } from '@/ui/index.ts';
+import './pickers.css';
 
 interface SelectAnimalsDialogProps {
   clientName: string;
@@ -32,9 +34,6 @@ export function SelectAnimalsDialog(props: SelectAnimalsDialogProps) {
       onClose={onClose}
       footer={
         <>
-          <Button tone="ghost" onClick={onRegister}>
-            Cadastrar novo animal
-          </Button>
           <Button onClick={onClose}>Cancelar</Button>
           <Button tone="primary" disabled={chosen.length === 0} onClick={() => onConfirm([...chosen])}>
             Confirmar ({chosen.length})
@@ -42,24 +41,29 @@ export function SelectAnimalsDialog(props: SelectAnimalsDialogProps) {
         </>
       }
     >
-      {animals.length === 0 ? (
-        <InlineEmptyState>Nenhum animal ativo para este cliente.</InlineEmptyState>
-      ) : (
-        <div className="encounter-picker">
+      <div className="encounter-picker">
+        {animals.length === 0 ? (
+          <InlineEmptyState>Nenhum animal ativo para este cliente.</InlineEmptyState>
+        ) : (
           <SearchInput value={search} placeholder="Buscar animal…" autoFocus onChange={setSearch} />
-          {shown.length === 0 && <InlineEmptyState>Nenhum animal encontrado.</InlineEmptyState>}
-          {shown.map((animal) => (
-            <AnimalChoice
-              key={animal.id}
-              animal={animal}
-              isChosen={chosen.includes(animal.id)}
-              onChange={(isChosen) =>
-                setChosen(isChosen ? [...chosen, animal.id] : chosen.filter((id) => id !== animal.id))
-              }
-            />
-          ))}
-        </div>
-      )}
+        )}
+        {animals.length > 0 && shown.length === 0 && (
+          <InlineEmptyState>Nenhum animal encontrado.</InlineEmptyState>
+        )}
+        {shown.map((animal) => (
+          <AnimalChoice
+            key={animal.id}
+            animal={animal}
+            isChosen={chosen.includes(animal.id)}
+            onChange={(isChosen) =>
+              setChosen(isChosen ? [...chosen, animal.id] : chosen.filter((id) => id !== animal.id))
+            }
+          />
+        ))}
+        <Button tone="ghost" icon={<Plus className="icon" />} onClick={onRegister}>
+          Cadastrar novo animal
+        </Button>
+      </div>
     </Modal>
   );
 }

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { Button, CheckboxCard, InlineEmptyState, Modal, SearchInput } from '@/ui/index.ts';
 import { OptionsDialog, onEnter } from './options-dialog.tsx';
 import type { VisitOptions } from './use-visit-options.ts';
+import './pickers.css';
 
 interface TagPickerDialogProps {
   tags: VisitOptions['tags'];
