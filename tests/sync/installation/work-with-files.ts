@@ -76,7 +76,10 @@ export function workOnEncounters(
           vitalSigns: {
             ...before.vitalSigns,
             [text]: { ...createEmptyVitalSigns(), pulso: text },
-            estrela: { ...createEmptyVitalSigns(), ...before.vitalSigns['estrela'], [sign]: text },
+            // Not in a new visit: two people may then enter the first ones side by side.
+            ...(stored && {
+              estrela: { ...createEmptyVitalSigns(), ...before.vitalSigns['estrela'], [sign]: text },
+            }),
           },
           attachments: [...kept, ...attached],
         });
