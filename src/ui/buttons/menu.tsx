@@ -1,5 +1,13 @@
 import { Ellipsis } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useRef,
+  useState,
+} from 'react';
 import { joinClassNames } from '../class-names.ts';
 import { IconButton } from './icon-button.tsx';
 
@@ -15,13 +23,20 @@ export interface MenuProps {
   /** What the actions are for: "Mais ações de Haras Serra do Cipó". */
   label: string;
   icon?: ReactNode;
-  items: readonly MenuItem[];
+  items?: readonly MenuItem[];
+  /** Buttons that bring dialogs or menus of their own. */
+  children?: ReactNode;
 }
 
 const GAP_PX = 4;
 
 /** The actions that have no place of their own. */
-export function Menu({ label, icon = <Ellipsis className="icon icon--20" />, items }: MenuProps) {
+export function Menu({
+  label,
+  icon = <Ellipsis className="icon icon--20" />,
+  items = [],
+  children,
+}: MenuProps) {
   const id = useId();
   const trigger = useRef<HTMLButtonElement>(null);
   const list = useRef<HTMLDivElement>(null);
@@ -40,6 +55,12 @@ export function Menu({ label, icon = <Ellipsis className="icon icon--20" />, ite
     // First, so that a dialog opened by the action gives the focus back to the trigger.
     list.current?.hidePopover();
     item.onSelect();
+  }
+
+  function hideFirst({ target }: MouseEvent) {
+    // Clicks into their dialogs arrive here too, and a menu among them opens beside this one.
+    const isOwn = target instanceof Element && list.current?.contains(target);
+    if (isOwn && !target.closest('[popovertarget]')) list.current?.hidePopover();
   }
 
   return (
@@ -77,6 +98,7 @@ export function Menu({ label, icon = <Ellipsis className="icon icon--20" />, ite
             {item.label}
           </button>
         ))}
+        {children && <div onClickCapture={hideFirst}>{children}</div>}
       </div>
     </>
   );

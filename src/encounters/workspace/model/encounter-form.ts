@@ -67,8 +67,15 @@ export function vitalSignField(animalId: string, sign: keyof VitalSigns): VitalS
   return `vitalSigns.${animalId}.${sign}`;
 }
 
-export function fileField(attachmentId: string): FileField {
+function fileField(attachmentId: string): FileField {
   return `attachments.${attachmentId}`;
+}
+
+/** For `form.update`: a new or changed file, or null for one that is removed. */
+export function changeFile(attachmentId: string, file: EncounterAttachment | null): Partial<EncounterForm> {
+  const changed: Partial<EncounterForm> = {};
+  changed[fileField(attachmentId)] = file;
+  return changed;
 }
 
 /** `furtherAnimalIds` are those that were chosen before the form was left behind. */

@@ -1,0 +1,57 @@
+import { anEncounter } from '@tests/support/records.ts';
+import { describe, expect, it } from 'vitest';
+import { readAttachment } from '@/encounters/domain/model/attachment.ts';
+import { normalizeVitalSignsEntry } from '@/encounters/domain/model/vital-signs.ts';
+import {
+  changeFile,
+  type EncounterForm,
+  encounterToForm,
+  layFormOver,
+  loadUntouched,
+} from './encounter-form.ts';
+
+const xray = readAttachment({
+  id: 'xray',
+  description: 'Casco',
+  contentHash: 'sha256:1',
+  content: 'JVBERi0=',
+});
+const visit = anEncounter({
+  encounterDate: '2026-03-10T23:30:00.000Z',
+  animalIds: ['a'],
+  animalNames: ['Estrela'],
+  vitalSigns: { a: normalizeVitalSignsEntry({ temperature: 37.5 }) },
+  kmRidden: 12.125,
+  attachments: [xray],
+});
+const opened = encounterToForm(visit);
+const type = (changes: Partial<EncounterForm>) => ({ opened, typed: Object.assign({}, opened, changes) });
+
+describe('a visit and its form', () => {
+  it('are the same until something is typed', () => {
+    expect(layFormOver(visit, type({}))).toEqual({ editedFrom: visit, encounter: visit });
+    expect(opened).toMatchObject({ kmRidden: '12,125', encounterDate: '2026-03-10T20:30' });
+  });
+
+  it('keep the upload of a file whose description is changed meanwhile', () => {
+    const uploaded = { ...xray, uploadStatus: 'uploaded' as const, storageKey: 'key' };
+    const { content: _inline, ...file } = xray;
+    const described = type(changeFile('xray', { ...file, description: 'Casco esquerdo' }));
+    const { encounter } = layFormOver({ ...visit, attachments: [uploaded] }, described);
+    expect(encounter.attachments).toEqual([{ ...uploaded, description: 'Casco esquerdo' }]);
+    const removed = layFormOver(visit, type(changeFile('xray', null)));
+    expect(removed.encounter.attachments).toEqual([]);
+  });
+
+  it('show what others store, except where somebody types', () => {
+    const theirs = {
+      ...visit,
+      clinicalRecord: { ...visit.clinicalRecord, diagnosis: 'Cólica' },
+      attachments: [],
+    };
+    const changes: Partial<EncounterForm> = { 'vitalSigns.a.temperature': '38' };
+    const loaded = loadUntouched(theirs, { form: type(changes).typed, changes });
+    expect(loaded).toMatchObject({ 'clinicalRecord.diagnosis': 'Cólica', 'attachments.xray': null });
+    expect(loaded).not.toHaveProperty(['vitalSigns.a.temperature']);
+  });
+});

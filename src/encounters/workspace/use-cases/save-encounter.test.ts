@@ -1,0 +1,104 @@
+import { anAnimal, anEncounter, anEncounterItem, aProduct } from '@tests/support/records.ts';
+import { openTestClinic } from '@tests/support/test-clinic.ts';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { foundationContainer } from '@/container/foundation-container.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { type EncounterForm, encounterToForm } from '../model/encounter-form.ts';
+
+const { saveEncounter, discardDraft } = foundationContainer.encounterWorkspace;
+const draft = anEncounter({ id: 'visit', encounterNumber: '', animalIds: ['a'], animalNames: ['Estrela'] });
+const actor = { id: 'user_vet', login: 'vet' };
+const booster = '2027-03-10';
+
+let clinic: Awaited<ReturnType<typeof openTestClinic>>;
+beforeEach(async () => {
+  clinic = await openTestClinic();
+  await clinic.encounters.upsert(draft);
+  await clinic.animals.upsert(anAnimal({ id: 'a', name: 'Estrela' }));
+});
+
+async function save(typed: Partial<EncounterForm> = {}, boosters?: Record<string, string>) {
+  const opened = encounterToForm((await clinic.encounters.getById('visit')) ?? draft);
+  return saveEncounter.execute({
+    encounterId: 'visit',
+    edited: { opened, typed: Object.assign({}, opened, typed) },
+    boosters,
+    kmRate: 2,
+    actor,
+    vaccinatedBy: { id: 'user_vet', fullName: 'Ana Prado' },
+    userPermissions: [],
+    actorRoleCodes: [],
+    hasFreshReauth: false,
+  });
+}
+
+async function inject() {
+  const product = aProduct({ id: 'vaccine', name: 'Influenza', formaFarmaceutica: 'vacina' });
+  const line = anEncounterItem({
+    id: 'line',
+    encounterId: 'visit',
+    animalId: null,
+    type: 'product',
+    catalogItemId: 'vaccine',
+  });
+  await clinic.products.upsert(product);
+  await clinic.encounterItems.upsert(line);
+  return { product, line };
+}
+
+const listVaccinations = async () =>
+  (await clinic.vaccineRecords.listByEncounter('visit')).map(({ id, nextBoosterAt }) => [
+    id,
+    nextBoosterAt?.slice(0, 10),
+  ]);
+
+it('numbers a visit with its first save, and leaves a plain draft when that fails', async () => {
+  const failure = vi.spyOn(clinic.encounterItems, 'listByEncounter').mockRejectedValueOnce(new Error('disk'));
+  await expect(save({ 'clinicalRecord.anamnesis': 'Desde ontem' })).rejects.toThrow('disk');
+  failure.mockRestore();
+  expect(await clinic.encounters.getById('visit')).toEqual(draft);
+  expect(await save({ 'clinicalRecord.anamnesis': 'Desde ontem' })).toMatchObject({
+    encounter: { encounterNumber: 'ATD-2026-00001', kmRateApplied: 2 },
+  });
+});
+
+it('keeps a vaccination although its vaccine is no longer sold, until its line is removed', async () => {
+  const { product, line } = await inject();
+  const given = ['vaccine_encounter_visit_line_a', booster];
+  await save({}, { vaccine_encounter_visit_line_a: booster });
+  expect(await listVaccinations()).toEqual([given]);
+  await clinic.products.upsert({ ...product, status: 'INATIVO', deletedAt: '2026-03-10' });
+  await save({ 'clinicalRecord.diagnosis': 'Saudável' });
+  expect(await listVaccinations()).toEqual([given]);
+  await clinic.encountersUseCases.mutateEncounterItem.deleteItem({ item: line, actor });
+  await save();
+  expect(await listVaccinations()).toEqual([]);
+});
+
+it('vaccinates nobody by an offer', async () => {
+  await inject();
+  await clinic.encounters.upsert({ ...draft, status: 'quote' });
+  await save();
+  expect(await listVaccinations()).toEqual([]);
+});
+
+it('adds files to a closed visit, and changes nothing else of it', async () => {
+  const closed: Encounter = { ...draft, encounterNumber: 'ATD-2026-00007', status: 'completed' };
+  await clinic.encounters.upsert(closed);
+  const file = { id: 'xray', fileName: 'casco.pdf', contentHash: 'sha256:1', animalId: null };
+  const described = { mimeType: 'application/pdf', size: 9, description: '', createdAt: '2026-03-10' };
+  expect(
+    await save({ 'attachments.xray': { ...file, ...described }, 'clinicalRecord.diagnosis': 'Outro' }),
+  ).toMatchObject({ encounter: { attachments: [file], clinicalRecord: closed.clinicalRecord } });
+});
+
+it('gives back the stock of a draft that is discarded', async () => {
+  const { line } = await inject();
+  await clinic.encountersUseCases.mutateEncounterItem.addItem({ item: line });
+  const stockOf = async () => (await clinic.products.getById('vaccine'))?.stockQuantity;
+  const held = await stockOf();
+  await discardDraft.execute('visit', actor);
+  expect(await clinic.encounterItems.listByEncounter('visit')).toEqual([]);
+  expect(await stockOf()).toBe((held ?? 0) + line.quantity);
+  expect(await clinic.encounters.getById('visit')).toHaveProperty('deletedAt');
+});
