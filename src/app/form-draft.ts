@@ -70,7 +70,19 @@ interface Draft<Form> {
   errors: FormErrors<Form>;
 }
 
-function beginDraft<Form extends object>(opened: Form, typed: unknown): Draft<Form> {
+const beginnings = new WeakMap<object, unknown>();
+
+/**
+ * For what was typed some time ago: it changed the fields as they were then. Set against today's, a list in which one
+ * entry was typed would bring back the others' old values.
+ */
+export function withBeginning<Typed extends object>(typed: Typed, opened: unknown): Typed {
+  beginnings.set(typed, opened);
+  return typed;
+}
+
+function beginDraft<Form extends object>(loaded: Form, typed: unknown): Draft<Form> {
+  const opened = { ...loaded, ...readTypedFields(loaded, beginnings.get(asPlainObject(typed))) };
   return { form: { ...opened, ...readTypedFields(opened, typed) }, opened, errors: {} };
 }
 

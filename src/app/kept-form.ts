@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { randomId } from '@/lib/ids.ts';
-import { isNonBlankText, storedFields } from '@/lib/values.ts';
+import { asPlainObject, isNonBlankText, storedFields } from '@/lib/values.ts';
 import {
   KEPT_FORM_PREFIX,
   listPersistentKeys,
@@ -10,6 +10,7 @@ import {
 } from '@/platform/string-store.ts';
 import { showToast } from '@/ui/index.ts';
 import { useAppField } from './app-state.tsx';
+import { withBeginning } from './form-draft.ts';
 
 /*
  * A phone ends the browser while its owner holds a horse; the thumb slips to "back". What was typed into a form
@@ -22,6 +23,8 @@ interface KeptForm {
   /** The record that is edited; none for a new one. */
   id?: string | undefined;
   changes: object;
+  /** The changed fields as the form was opened with them. */
+  opened?: object;
   /** There is something to come back to, although no field was changed. */
   isBegun?: boolean;
   /** Pictures are too large to keep: whoever comes back is told to choose it again. */
@@ -63,9 +66,9 @@ export function useKeptForm(name: string | undefined, typed: KeptForm | null): (
   };
 }
 
-function describeTyped({ id, changes }: KeptForm): string {
+function describeTyped({ id, changes, opened }: KeptForm): string {
   const hadPhoto = Object.values(changes).some((value) => value instanceof File);
-  return JSON.stringify({ id, changes, hadPhoto } satisfies KeptForm);
+  return JSON.stringify({ id, changes, ...(opened && { opened }), hadPhoto } satisfies KeptForm);
 }
 
 /**
@@ -84,18 +87,25 @@ export function useFormLeftBehind<Entity>(
     const key = listPersistentKeys(prefix).find((each) => !locks.some((lock) => lock.name === each));
     const text = key && readPersistentString(key);
     if (!text) return null;
-    const { id, changes, hadPhoto } = storedFields<KeptForm>(JSON.parse(text));
-    return { key, id, changes, hadPhoto, edited: isNonBlankText(id) ? await getById?.(id) : undefined };
+    const { id, changes, opened, hadPhoto } = storedFields<KeptForm>(JSON.parse(text));
+    return {
+      key,
+      id,
+      changes,
+      opened,
+      hadPhoto,
+      edited: isNonBlankText(id) ? await getById?.(id) : undefined,
+    };
   });
 
   const openFound = useEffectEvent((found: NonNullable<Awaited<ReturnType<typeof find>>>) => {
-    const { key, id, changes, hadPhoto, edited } = found;
+    const { key, id, changes, opened, hadPhoto, edited } = found;
     // For good: a window that looks next may not yet see that the text is gone, and would open the form too.
     navigator.locks.request(key, () => new Promise(() => {})).catch(() => {});
     // Kept again with the next change; otherwise a form that was meanwhile saved elsewhere would open for ever.
     removePersistentString(key);
     if (id && !edited) return;
-    open(edited, changes);
+    open(edited, withBeginning(asPlainObject(changes), opened));
     showToast(
       hadPhoto ? `${RESTORED_FORM_MESSAGE} Escolha a foto de novo.` : RESTORED_FORM_MESSAGE,
       'warning',

@@ -1,4 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
+import { pickFields } from '@/lib/values.ts';
 import { type FormDraft, useFormDraft } from './form-draft.ts';
 import { useKeptForm } from './kept-form.ts';
 import { attempt, type Done, type FailureText } from './outcomes.ts';
@@ -57,7 +58,9 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
   const { opened, errors, changes, update, setErrors, countAsLoaded } = draft;
   const form = viewed ?? draft.form;
   const hasChanges = !viewed && (draft.hasChanges || isBegun);
-  const forget = useKeptForm(name, hasChanges ? { id, changes: omit(changes, unkept), isBegun } : null);
+  const kept = omit(changes, unkept);
+  const before = pickFields(opened, Object.keys(kept) as (keyof Form)[]);
+  const forget = useKeptForm(name, hasChanges ? { id, changes: kept, opened: before, isBegun } : null);
   const [saving, setSaving] = useState(false);
   const isSaving = useRef(false);
   const changesOf = useMemo(() => bindFields(update), [update]);

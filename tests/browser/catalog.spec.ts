@@ -118,6 +118,19 @@ test('of two windows on one product neither undoes the other', async ({ browser 
     await expect(page.getByLabel('Nome comercial')).toHaveValue('Flunixin meglumina');
     await expect(page.getByLabel('Preço', { exact: true })).toHaveValue('60');
   }
+
+  await press(second, 'Editar');
+  await second.getByLabel('Nome comercial').fill('Flunixin frasco');
+  await press(first, 'Editar');
+  await first.getByLabel('Preço de venda atual').fill('70');
+  await press(first, 'Salvar');
+  await expect(first.getByLabel('Preço', { exact: true })).toHaveValue('70');
+  // The phone ends the browser.
+  await second.reload();
+  await expect(second.getByLabel('Nome comercial')).toHaveValue('Flunixin frasco');
+  await press(second, 'Salvar');
+  await expect(first.getByLabel('Nome comercial')).toHaveValue('Flunixin frasco');
+  await expect(first.getByLabel('Preço', { exact: true })).toHaveValue('70');
 });
 
 test('past sales follow a product that gets another name, once the password confirms it', async ({
