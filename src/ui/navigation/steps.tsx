@@ -16,6 +16,13 @@ export interface StepsProps<Id extends string> {
   onSelect: (id: Id) => void;
 }
 
+/** What the colour and the tick say. */
+const STATES = {
+  done: 'concluído',
+  pending: 'pendente obrigatório',
+  optional: 'opcional sem dados',
+};
+
 export function Steps<Id extends string>({ label, steps, current, onSelect }: StepsProps<Id>) {
   return (
     <nav className="erp-steps" aria-label={label}>
@@ -25,6 +32,7 @@ export function Steps<Id extends string>({ label, steps, current, onSelect }: St
           type="button"
           className={joinClassNames('erp-step', `is-${state}`)}
           aria-current={id === current ? 'step' : undefined}
+          aria-label={`${title}: ${STATES[state]}.${detail ? ` ${detail}` : ''}`}
           title={detail ? `${title}: ${detail}` : title}
           onClick={() => onSelect(id)}
         >

@@ -57,7 +57,7 @@ const COPIED = [
 ] as const;
 
 const NOTES = Object.keys(createEmptyClinicalRecord()) as (keyof ClinicalRecord)[];
-const SIGNS = Object.keys(createEmptyVitalSigns()) as (keyof VitalSigns)[];
+export const VITAL_SIGNS = Object.keys(createEmptyVitalSigns()) as (keyof VitalSigns)[];
 
 export function noteField<Note extends keyof ClinicalRecord>(note: Note): `clinicalRecord.${Note}` {
   return `clinicalRecord.${note}`;
@@ -107,7 +107,7 @@ export function vitalSignsToForm(
   signs = createEmptyVitalSigns(),
 ): Record<VitalSignField, string> {
   return Object.fromEntries(
-    SIGNS.map((sign) => [vitalSignField(animalId, sign), formatVitalSign(signs[sign])]),
+    VITAL_SIGNS.map((sign) => [vitalSignField(animalId, sign), formatVitalSign(signs[sign])]),
   );
 }
 
@@ -118,7 +118,7 @@ export function formatVitalSign(value: string | number | null): string {
 
 export function readVitalSigns(form: EncounterForm, animalId: string): VitalSigns {
   return normalizeVitalSignsEntry(
-    Object.fromEntries(SIGNS.map((sign) => [sign, form[vitalSignField(animalId, sign)]])),
+    Object.fromEntries(VITAL_SIGNS.map((sign) => [sign, form[vitalSignField(animalId, sign)]])),
   );
 }
 

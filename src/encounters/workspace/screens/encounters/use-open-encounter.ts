@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef } from 'react';
 import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import type { Confirmation } from '@/app/confirmation.ts';
@@ -53,7 +53,11 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
   const { animalIds, discountAmount, discountType, kmRidden } = draft.form;
   const form = isClosed ? readOnly(draft, encounter) : draft;
 
-  const follow = useEffectEvent((stored: Encounter) => draft.countAsLoaded(loadUntouched(stored, draft)));
+  const savedAt = useRef('');
+  const follow = useEffectEvent((stored: Encounter) => {
+    // A reading that began before the save would put the old text back.
+    if (stored.updatedAt >= savedAt.current) draft.countAsLoaded(loadUntouched(stored, draft));
+  });
   useEffect(() => follow(encounter), [encounter]);
 
   async function saveDraft(boosters?: Readonly<Record<string, string>>) {
@@ -77,7 +81,9 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
       if (!result.success && result.errors) await countAsRead(result.errors);
       return result;
     }, 'Erro ao salvar atendimento.');
-    return saved?.encounter ?? null;
+    if (!saved) return null;
+    savedAt.current = saved.encounter.updatedAt;
+    return saved.encounter;
   }
 
   /** The other person's text shows at its field: what is saved next has been written in its knowledge. */

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import { useCallback } from 'react';
+import { memo, useCallback } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { encountersRepository } from '@/container/index.ts';
 import { listPastEncounters } from '@/encounters/workspace/model/past-encounters.ts';
@@ -16,7 +16,8 @@ interface ClinicalTimelineProps {
 }
 
 /** What was found the last times. */
-export function ClinicalTimeline({ encounterId, animalIds }: ClinicalTimelineProps) {
+export const ClinicalTimeline = memo(function ClinicalTimeline(props: ClinicalTimelineProps) {
+  const { encounterId, animalIds } = props;
   const animals = animalIds.join(' ');
   const load = useCallback(async () => {
     const visits = animals
@@ -49,4 +50,4 @@ export function ClinicalTimeline({ encounterId, animalIds }: ClinicalTimelinePro
       </ol>
     </details>
   );
-}
+});

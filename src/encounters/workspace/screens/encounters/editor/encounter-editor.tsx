@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { buildWorkflowSteps } from '@/encounters/workspace/model/workflow-steps.ts';
 import { buildAnimalIdentities } from '@/patients/model/animal-identity.ts';
 import { InlineEmptyState, joinClassNames, Page, Steps } from '@/ui/index.ts';
@@ -19,7 +20,10 @@ export function EncounterEditor({ open }: { open: OpenEncounter }) {
   const { animalIds, animalNames, clientName } = form.form;
   const steps = buildWorkflowSteps(form.form, items, totals.total);
   const active = useActiveSection(steps.map(({ id }) => id));
-  const identities = buildAnimalIdentities({ animalIds, animalNames, animals, clientName });
+  const identities = useMemo(
+    () => buildAnimalIdentities({ animalIds, animalNames, animals, clientName }),
+    [animalIds, animalNames, animals, clientName],
+  );
   return (
     <Page className={joinClassNames('encounter', isClosed && 'is-read-only')}>
       <EncounterHead open={open} />

@@ -31,6 +31,11 @@ export function OptionsDialog(props: OptionsDialogProps) {
     if (await onAdd(added)) setAdded('');
   }
 
+  /** Whether it goes or is still in use: the question has been answered. */
+  async function remove(option: string) {
+    await onRemove(option);
+  }
+
   async function rename() {
     if (edited && (await onRename(edited.from, edited.to))) setEdited(null);
   }
@@ -77,7 +82,7 @@ export function OptionsDialog(props: OptionsDialogProps) {
                   size="sm"
                   tone="danger"
                   aria-label={`Excluir ${format(option)}`}
-                  onClick={() => confirmation.ask(askRemoval(format(option)), () => onRemove(option))}
+                  onClick={() => confirmation.ask(askRemoval(format(option)), () => remove(option))}
                 >
                   Excluir
                 </Button>

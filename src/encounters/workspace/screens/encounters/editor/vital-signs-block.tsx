@@ -10,6 +10,7 @@ import {
   type EncounterForm,
   formatVitalSign,
   readVitalSigns,
+  VITAL_SIGNS,
   vitalSignField,
 } from '@/encounters/workspace/model/encounter-form.ts';
 import {
@@ -53,8 +54,20 @@ interface VitalSignsBlockProps {
   form: RecordForm<EncounterForm>;
 }
 
+/** Drawn anew only with its own animal's signs: a note typed for a dozen horses would lag behind. */
+export const VitalSignsBlock = memo(
+  AnimalVitalSigns,
+  (before, after) =>
+    before.animal === after.animal && listShown(before).every((shown, at) => shown === listShown(after)[at]),
+);
+
+function listShown({ animal: { animalId }, form }: VitalSignsBlockProps) {
+  const { readOnly } = form.field(vitalSignField(animalId, 'fc'));
+  return [readOnly, ...VITAL_SIGNS.map((sign) => form.form[vitalSignField(animalId, sign)])];
+}
+
 /** One animal's signs. Each is a field of its own: two people can examine the same horse. */
-export function VitalSignsBlock({ animal, form }: VitalSignsBlockProps) {
+function AnimalVitalSigns({ animal, form }: VitalSignsBlockProps) {
   const { animalId, nome } = animal;
   const [options] = useState(listOptions);
   const field = (sign: keyof VitalSigns) => form.field(vitalSignField(animalId, sign));
