@@ -121,6 +121,11 @@ test('a charge is paid in parts and above its balance; the credit pays another o
   await expect(page.getByText('Pagamento estornado com sucesso.')).toBeVisible();
   await press(page, 'Fechar');
   await expect(rowOf(page, '00002')).toContainText('Pendente');
+
+  // As other screens lead to a charge.
+  await page.goto('/?financeiroChargeId=charge_00002&financeiroIntent=payment#financeiro');
+  await expect(page.getByLabel('Valor recebido (R$)')).toHaveValue('80');
+  expect(new URL(page.url()).search).toBe('');
 });
 
 test('two devices take payments on one charge, one of them offline, and show the same balance after a sync', async ({

@@ -7,6 +7,7 @@ import {
   formatDateTimeBR,
   MISSING_VALUE,
 } from '@/lib/formats.ts';
+import { formatPhone } from '@/lib/input-masks.ts';
 import { html, type Markup, ownMarkup } from '@/lib/markup.ts';
 import { roundMoney } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
@@ -75,7 +76,7 @@ ${buildPrintWaitScript(title)}
 
 function describeCompany({ phone, email, city, stateCode, cnpj }: CompanyProfile): string {
   const parts = [
-    phone && `Tel: ${phone}`,
+    phone && `Tel: ${formatPhone(phone)}`,
     email,
     city && stateCode ? `${city}/${stateCode}` : city,
     cnpj && `CNPJ: ${cnpj}`,

@@ -33,7 +33,7 @@ export interface ReceivablesSummary {
   countPaid: number;
 }
 
-/** Unpaid money can't be overdue by the calendar of the day on which the list was read. */
+/** By the present day, not by that on which the list was read: it may stay open overnight. */
 export function isReceivableOverdue({ owedSince }: Pick<ReceivableRow, 'owedSince'>, today: string): boolean {
   return owedSince !== null && owedSince < today;
 }

@@ -2,6 +2,7 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { contasPagarUseCases } from '@/container/index.ts';
 import { parsePayableAmount } from '@/finance/model/payable-settlement.ts';
+import { writeAmountInput } from '@/finance/model/payment-form.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { DateField, DialogForm, MoneyField, showToast } from '@/ui/index.ts';
 
@@ -29,7 +30,7 @@ export function NewPayableDialog({ typed, onClose }: NewPayableDialogProps) {
     const created = await form.save(
       () =>
         contasPagarUseCases.createPayableTitle.execute({
-          payable: { ...payable, amount: parsePayableAmount(amount) },
+          payable: { ...payable, amount: parsePayableAmount(writeAmountInput(amount)) },
         }),
       'Falha ao lançar o título a pagar.',
     );

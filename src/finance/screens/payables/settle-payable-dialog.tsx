@@ -9,6 +9,7 @@ import {
   type PayablePaymentMethod,
   type PayableTitle,
 } from '@/finance/model/payable-title.ts';
+import { writeAmountInput } from '@/finance/model/payment-form.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { formatMoneyInput } from '@/lib/money-input.ts';
@@ -36,7 +37,12 @@ export function SettlePayableDialog({ title, typed, onClose }: SettlePayableDial
 
   async function settle() {
     const settled = await form.save(
-      () => contasPagarUseCases.settlePayableTitle.execute({ titleId: title.id, form: form.form }),
+      () =>
+        contasPagarUseCases.settlePayableTitle.execute({
+          titleId: title.id,
+          // Enter saves before the field is left, and "1.500" written out.
+          form: { ...form.form, amount: writeAmountInput(form.form.amount) },
+        }),
       'Falha ao registrar a baixa.',
     );
     if (!settled) return;

@@ -2,6 +2,7 @@ import { useIsPhone } from '@/app/window-width.ts';
 import { isSettlementBlocked, nameCharge, type ReceivableDetail } from '@/finance/model/receivable-detail.ts';
 import { sumAvailableClientCredit, sumCreditsFromCharge } from '@/finance/model/receivables.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { useBatchReport } from '@/printing/widgets/use-batch-report.ts';
 import { ActionBar, Badge, Button, Menu, type MenuItem, Modal } from '@/ui/index.ts';
 import { BatchVisits } from './batch-visits.tsx';
 import { ChargeFacts } from './charge-facts.tsx';
@@ -51,6 +52,7 @@ export function ChargeDetailDialog({ detail, work }: ChargeDetailDialogProps) {
 /** On a phone only the next step has a button; the others share a menu. */
 function DetailActions({ detail, work }: ChargeDetailDialogProps) {
   const isPhone = useIsPhone();
+  const report = useBatchReport();
   const { row, charge, batch } = detail;
   const isBlocked = isSettlementBlocked(detail);
   const credit = sumAvailableClientCredit(detail.clientCredits);
@@ -65,7 +67,8 @@ function DetailActions({ detail, work }: ChargeDetailDialogProps) {
     { label: 'Imprimir recibo', onSelect: () => work.printReceipt(detail) },
     batch && {
       label: 'Imprimir relatório do lote',
-      onSelect: () => work.printDossier(batch.batchClose.id),
+      disabled: report.isPrinting,
+      onSelect: () => report.print(batch.batchClose.id),
     },
   ];
   const others = actions.filter((action) => action !== null);
