@@ -1,4 +1,5 @@
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { groupBy } from '@/lib/group-by.ts';
 import { encounterItemMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
 import { isNotDeleted } from './not-deleted.ts';
@@ -16,6 +17,12 @@ export class EncounterItemsRepository extends EntityRepository<'encounterItems',
 
   async listByEncounter(encounterId: string): Promise<EncounterItem[]> {
     return (await this.listWhere('encounterId', encounterId)).filter(isNotDeleted);
+  }
+
+  /** Those of many visits, by visit: a query for each would take a list of ten years seconds. */
+  async listByEncounters(encounterIds: readonly string[]): Promise<Map<string, EncounterItem[]>> {
+    const rows = await this.table.where('encounterId').anyOf(encounterIds).toArray();
+    return groupBy(this.toEntities(rows).filter(isNotDeleted), ({ encounterId }) => encounterId);
   }
 
   /** All visits' lines of one product, service or exam. */

@@ -12,6 +12,8 @@ export interface RowTicks<Row> {
   onTick: (row: Row) => void;
   /** "Selecionar atendimento ATD-2026-00071" */
   label: (row: Row) => string;
+  /** False for rows that the action isn't for. */
+  isOffered?: (row: Row) => boolean;
 }
 
 export interface DataTableProps<Row> {

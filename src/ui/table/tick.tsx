@@ -4,6 +4,7 @@ import type { RowTicks } from './data-table.tsx';
 export const TICK_WIDTH = 3;
 
 export function Tick<Row>({ row, ticks }: { row: Row; ticks: RowTicks<Row> }) {
+  if (ticks.isOffered?.(row) === false) return null;
   return (
     <input
       type="checkbox"

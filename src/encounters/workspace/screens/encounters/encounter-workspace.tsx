@@ -11,16 +11,18 @@ import { onBackButton } from '@/platform/back-button.ts';
 import { ConfirmDialog, LoadingWorkspace } from '@/ui/index.ts';
 import { EncounterEditor } from './editor/encounter-editor.tsx';
 import { useOpenEncounter } from './use-open-encounter.ts';
+import type { Reopening } from './use-reopen.ts';
 
 interface EncounterWorkspaceProps {
   id: string;
   /** What was typed before the visit was left without a save. */
   typed?: unknown;
+  reopening: Reopening;
   onClose: () => void;
 }
 
 /** One visit, read as it is stored now and whenever that changes. */
-export function EncounterWorkspace({ id, typed, onClose }: EncounterWorkspaceProps) {
+export function EncounterWorkspace({ id, ...props }: EncounterWorkspaceProps) {
   const visit = useLiveQuery(
     useCallback(async () => ({ encounter: await encountersRepository.getById(id) }), [id]),
   );
@@ -28,7 +30,7 @@ export function EncounterWorkspace({ id, typed, onClose }: EncounterWorkspacePro
   const encounter = visit.result?.encounter;
   const isMissing = visit.result !== undefined && !encounter;
 
-  const close = useEffectEvent(onClose);
+  const close = useEffectEvent(props.onClose);
   useEffect(() => {
     if (!isMissing) return;
     showRefusal('Atendimento não encontrado para carregamento.');
@@ -50,7 +52,7 @@ export function EncounterWorkspace({ id, typed, onClose }: EncounterWorkspacePro
       />
     );
   }
-  return <LoadedEncounter encounter={encounter} items={lines.result} typed={typed} onClose={onClose} />;
+  return <LoadedEncounter {...props} encounter={encounter} items={lines.result} />;
 }
 
 async function listLines(id: string): Promise<EncounterItem[]> {
@@ -58,11 +60,9 @@ async function listLines(id: string): Promise<EncounterItem[]> {
   return items.sort((a, b) => compareCodeUnits(a.createdAt, b.createdAt));
 }
 
-interface LoadedEncounterProps {
+interface LoadedEncounterProps extends Omit<EncounterWorkspaceProps, 'id'> {
   encounter: Encounter;
   items: readonly EncounterItem[];
-  typed: unknown;
-  onClose: () => void;
 }
 
 function LoadedEncounter(props: LoadedEncounterProps) {

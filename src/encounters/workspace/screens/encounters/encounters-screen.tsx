@@ -2,9 +2,11 @@ import { useState } from 'react';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { scrollToTopNextFrame } from '@/app/navigation.ts';
 import { encountersRepository } from '@/container/index.ts';
-import { Button, Page, PageHeader } from '@/ui/index.ts';
+import { ConfirmDialog } from '@/ui/index.ts';
 import { EncounterWorkspace } from './encounter-workspace.tsx';
 import { NewEncounterDialog } from './new-encounter-dialog.tsx';
+import { useReopen } from './use-reopen.ts';
+import { EncountersWorklist } from './worklist/encounters-worklist.tsx';
 
 interface Selected {
   id: string;
@@ -15,11 +17,14 @@ interface Selected {
 /** The visits' worklist, or the one visit that is open. */
 export function EncountersModuleScreen() {
   const [selected, setSelected] = useState<Selected | null>(null);
+  const [lastId, setLastId] = useState<string>();
   const [isCreating, setIsCreating] = useState(false);
+  const reopening = useReopen((id) => id !== selected?.id && open({ id }));
 
   function open(next: Selected) {
     setIsCreating(false);
     setSelected(next);
+    setLastId(next.id);
     scrollToTopNextFrame();
   }
 
@@ -30,24 +35,27 @@ export function EncountersModuleScreen() {
     (encounter, typed) => encounter && open({ id: encounter.id, typed }),
   );
 
-  if (selected) {
-    return <EncounterWorkspace key={selected.id} {...selected} onClose={() => setSelected(null)} />;
-  }
   return (
     <>
-      <Page>
-        <PageHeader
-          title="Atendimentos"
-          actions={
-            <Button tone="primary" onClick={() => setIsCreating(true)}>
-              Novo atendimento
-            </Button>
-          }
+      {selected ? (
+        <EncounterWorkspace
+          key={selected.id}
+          {...selected}
+          reopening={reopening}
+          onClose={() => setSelected(null)}
         />
-      </Page>
+      ) : (
+        <EncountersWorklist
+          reopening={reopening}
+          lastId={lastId}
+          onOpen={(id) => open({ id })}
+          onCreate={() => setIsCreating(true)}
+        />
+      )}
       {isCreating && (
         <NewEncounterDialog onCreated={(id) => open({ id })} onClose={() => setIsCreating(false)} />
       )}
+      <ConfirmDialog {...reopening.dialog} />
     </>
   );
 }

@@ -22,19 +22,21 @@ import type { FieldErrors } from '@/lib/refusal.ts';
 import { storedFields } from '@/lib/values.ts';
 import { ANIMALS } from '@/patients/widgets/live-patients.ts';
 import type { OpenEncounter } from './editor/open-encounter.ts';
+import type { Reopening } from './use-reopen.ts';
 
 interface OpenEncounterOptions {
   encounter: Encounter;
   items: readonly EncounterItem[];
   /** What was typed before the visit was left without a save. */
-  typed: unknown;
+  typed?: unknown;
   confirmation: Confirmation;
+  reopening: Reopening;
   onClose: () => void;
 }
 
 /** The visit's form over what is stored of it, which other people go on changing. */
 export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
-  const { encounter, items, typed, confirmation, onClose } = options;
+  const { encounter, items, typed, confirmation, reopening, onClose } = options;
   const { userId, user, permissions } = useCurrentUser();
   const requireStepUp = useStepUp();
   const kmRate = resolveCompanyKmRate(useAppField('companyProfile'));
@@ -128,6 +130,7 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
       [items, discountAmount, discountType, kmRidden, encounter.kmRateApplied, kmRate],
     ),
     saveDraft,
+    reopen: () => reopening.ask(encounter),
     leave() {
       if (draft.saving) return;
       if (isDraft && draft.hasChanges) {

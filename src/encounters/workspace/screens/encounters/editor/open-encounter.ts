@@ -22,6 +22,8 @@ export interface OpenEncounter {
    * `boosters` are the next dates of the vaccines given, by their records.
    */
   saveDraft: (boosters?: Readonly<Record<string, string>>) => Promise<Encounter | null>;
+  /** Asks whether a billed visit is to be corrected. What was typed before it was closed comes back with it. */
+  reopen: () => void;
   /** Back to the list; asks first if something would be lost. */
   leave: () => void;
 }

@@ -1,0 +1,57 @@
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { useConfirmation } from '@/app/confirmation.ts';
+import { attempt, showRefusal } from '@/app/outcomes.ts';
+import { encountersUseCases } from '@/container/index.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
+import { showToast } from '@/ui/index.ts';
+
+type ClosedVisit = Pick<Encounter, 'id' | 'encounterNumber' | 'status'>;
+
+/** Opens a billed visit for corrections, from the list or from the visit itself. */
+export function useReopen(onReopened: (encounterId: string) => void) {
+  const { userId, user, permissions: userPermissions } = useCurrentUser();
+  const confirmation = useConfirmation();
+
+  async function reopen({ id, encounterNumber, status }: ClosedVisit): Promise<boolean> {
+    const target = status === 'batch_finalized' ? 'batch_pending' : 'in_progress';
+    const reopened = await attempt(
+      () =>
+        encountersUseCases.transitionEncounterStatus.execute({
+          encounterId: id,
+          target,
+          reason: 'Reabertura explícita pela fila de atendimentos.',
+          actor: { id: userId, login: user?.login },
+          userPermissions,
+        }),
+      'Não foi possível reabrir o atendimento.',
+    );
+    if (!reopened) return false;
+    const where = target === 'batch_pending' ? 'em lote' : 'em atendimento';
+    showToast(`Atendimento ${encounterNumber} reaberto ${where} para edição.`, 'success');
+    onReopened(id);
+    return true;
+  }
+
+  return {
+    dialog: confirmation.dialog,
+    ask(visit: ClosedVisit) {
+      if (isFinalizedEncounterStatus(visit.status)) confirmation.ask(REOPEN, () => reopen(visit));
+      else {
+        showRefusal(
+          `Atendimento ${visit.encounterNumber} está em "${visit.status}" e não é elegível para reabertura.`,
+        );
+      }
+    },
+  };
+}
+
+export type Reopening = ReturnType<typeof useReopen>;
+
+const REOPEN = {
+  title: 'Reabrir atendimento',
+  description: 'O atendimento será reaberto para edição e poderá voltar ao fluxo operacional e financeiro.',
+  confirmLabel: 'Reabrir atendimento',
+  runningLabel: 'Reabrindo…',
+  cancelLabel: 'Voltar',
+};

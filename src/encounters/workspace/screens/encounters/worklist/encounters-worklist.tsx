@@ -1,0 +1,157 @@
+import { useState } from 'react';
+import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
+import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
+import { useModuleNavigation } from '@/app/navigation.ts';
+import { attempt } from '@/app/outcomes.ts';
+import { WorklistPage } from '@/app/worklist-page.tsx';
+import { buildBatchClosingUrl } from '@/encounters/domain/widgets/batch-closing-link.ts';
+import { can } from '@/identity/model/permission-checks.ts';
+import { pluralize } from '@/lib/formats.ts';
+import { ActionBar, Button, FigureRow } from '@/ui/index.ts';
+import type { Reopening } from '../use-reopen.ts';
+import { EncounterFilters } from './encounter-filters.tsx';
+import { EncountersTable } from './encounters-table.tsx';
+import { exportEncounters } from './export-encounters.ts';
+import { type EncounterWorklist, useEncounterWorklist } from './use-encounter-worklist.ts';
+import './encounters-worklist.css';
+
+interface EncountersWorklistProps {
+  reopening: Reopening;
+  /** The visit that was just left. */
+  lastId: string | undefined;
+  onOpen: (encounterId: string) => void;
+  onCreate: () => void;
+}
+
+/** All visits, newest first. */
+export function EncountersWorklist(props: EncountersWorklistProps) {
+  const list = useEncounterWorklist();
+  return (
+    <WorklistPage
+      title="Fila clínica"
+      description="Worklist operacional com KPIs do domínio, busca rápida, filtros por criticidade e acesso direto à ficha clínica."
+      createLabel="Novo atendimento"
+      onCreate={props.onCreate}
+      onReload={list.reload}
+      reloadName="Atualizar fila"
+      tools={
+        <>
+          <EncounterFigures list={list} />
+          <EncounterFilters list={list} />
+        </>
+      }
+      listed={
+        <span className="encounters-listed">
+          {pluralize(list.visible.length, 'atendimento listado', 'atendimentos listados')}
+          <ExportButton list={list} />
+        </span>
+      }
+    >
+      {list.eligible.length > 0 && <BatchToolbar list={list} />}
+      <EncountersTable list={list} {...props} />
+    </WorklistPage>
+  );
+}
+
+function EncounterFigures({ list: { filters, countOf, updateFilters } }: { list: EncounterWorklist }) {
+  const everywhere = 'no recorte global da fila';
+  return (
+    <FigureRow
+      selected={filters.status || null}
+      onSelect={(status) => updateFilters({ status: filters.status === status ? '' : status })}
+      figures={[
+        { id: 'quote', label: 'Orçamentos', value: countOf('quote'), description: everywhere },
+        {
+          id: 'in_progress',
+          label: 'Em atendimento',
+          value: countOf('in_progress'),
+          description: everywhere,
+          tone: 'info',
+        },
+        {
+          id: 'batch_pending',
+          label: 'Lote pendente',
+          value: countOf('batch_pending'),
+          description: 'elegíveis para fechamento em lote',
+          tone: 'warning',
+        },
+        {
+          id: 'completed',
+          label: 'Finalizados',
+          value: countOf('completed'),
+          description: everywhere,
+          tone: 'success',
+        },
+        {
+          id: 'batch_finalized',
+          label: 'Lote faturado',
+          value: countOf('batch_finalized'),
+          description: 'já faturados em lote',
+          tone: 'success',
+        },
+      ]}
+    />
+  );
+}
+
+function ExportButton({ list: { visible, registries } }: { list: EncounterWorklist }) {
+  const kmRate = resolveCompanyKmRate(useAppField('companyProfile'));
+  const [isExporting, setIsExporting] = useState(false);
+
+  async function exportVisible() {
+    setIsExporting(true);
+    await attempt(async () => {
+      await exportEncounters(visible, registries, kmRate);
+      return {};
+    }, 'Não foi possível exportar os atendimentos agora.');
+    setIsExporting(false);
+  }
+
+  return (
+    <Button
+      size="sm"
+      tone="ghost"
+      disabled={visible.length === 0}
+      loading={isExporting}
+      onClick={exportVisible}
+    >
+      Exportar (CSV)
+    </Button>
+  );
+}
+
+/** Takes the chosen visits to the closing of their batch. */
+function BatchToolbar({
+  list: { eligible, tickedIds, tickEligible, clearTicks },
+}: {
+  list: EncounterWorklist;
+}) {
+  const { user } = useCurrentUser();
+  const navigate = useModuleNavigation();
+  return (
+    <section className="encounter-batch" aria-label="Seleção para lote">
+      <p>
+        {tickedIds.size} selecionados de {eligible.length} elegíveis para lote
+      </p>
+      <ActionBar>
+        <Button size="sm" tone="ghost" onClick={tickEligible}>
+          Selecionar elegíveis
+        </Button>
+        {tickedIds.size > 0 && (
+          <Button size="sm" tone="ghost" onClick={clearTicks}>
+            Limpar seleção
+          </Button>
+        )}
+        {can(user, 'atendimentos.batchclose.execute') && (
+          <Button
+            size="sm"
+            disabled={tickedIds.size === 0}
+            onClick={() => navigate('batch-closing', { href: buildBatchClosingUrl([...tickedIds]) })}
+          >
+            Fechar em lote
+          </Button>
+        )}
+      </ActionBar>
+    </section>
+  );
+}
