@@ -4,6 +4,7 @@ import { describeSyncIndicator } from '@/encounters/workspace/model/sync-indicat
 import { findPendingStep, type WorkflowStep } from '@/encounters/workspace/model/workflow-steps.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { ActionBar, Badge, Divider, FootBar, StatusMark } from '@/ui/index.ts';
+import { DocumentActions } from './document-actions.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
 import { SaveButton } from './save-button.tsx';
 import './encounter-foot.css';
@@ -41,12 +42,15 @@ export function EncounterFoot({ open, steps }: EncounterFootProps) {
         </p>
         <strong>{formatCurrencyBRL(open.totals.total)}</strong>
       </div>
-      {!open.isClosed && (
-        <ActionBar className="encounter-foot__work" role="group" aria-label="Ações principais do atendimento">
-          {!isPhone && <Divider />}
-          <SaveButton open={open} />
-        </ActionBar>
-      )}
+      <div className="encounter-foot__actions">
+        <DocumentActions open={open} />
+        {!open.isClosed && (
+          <ActionBar role="group" aria-label="Ações principais do atendimento">
+            {!isPhone && <Divider />}
+            <SaveButton open={open} />
+          </ActionBar>
+        )}
+      </div>
     </FootBar>
   );
 }

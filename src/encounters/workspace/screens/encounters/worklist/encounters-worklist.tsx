@@ -7,7 +7,7 @@ import { WorklistPage } from '@/app/worklist-page.tsx';
 import { buildBatchClosingUrl } from '@/encounters/domain/widgets/batch-closing-link.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { pluralize } from '@/lib/formats.ts';
-import { ActionBar, Button, FigureRow } from '@/ui/index.ts';
+import { ActionBar, Button, ContentStack, FigureRow } from '@/ui/index.ts';
 import type { Reopening } from '../use-reopen.ts';
 import { EncounterFilters } from './encounter-filters.tsx';
 import { EncountersTable } from './encounters-table.tsx';
@@ -35,10 +35,10 @@ export function EncountersWorklist(props: EncountersWorklistProps) {
       onReload={list.reload}
       reloadName="Atualizar fila"
       tools={
-        <>
+        <ContentStack>
           <EncounterFigures list={list} />
           <EncounterFilters list={list} />
-        </>
+        </ContentStack>
       }
       listed={
         <span className="encounters-listed">
