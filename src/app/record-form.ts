@@ -82,12 +82,13 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
       if (isSaving.current) return null;
       isSaving.current = true;
       setSaving(true);
+      // What is refused once more for the same reason has to take the user back to that field.
+      setErrors({});
       const saved = await attempt(() => operation(changes, { opened, typed: form }), failed, setErrors);
       isSaving.current = false;
       setSaving(false);
       if (saved) {
         forget();
-        setErrors({});
         if (staysOpen) countAsLoaded(changes);
       }
       return saved;

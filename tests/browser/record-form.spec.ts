@@ -45,6 +45,9 @@ test('a form that closes after its save takes no more words meanwhile, and keeps
   await press(page, 'Recusar');
   await expect(note(page, 1)).toBeFocused();
   await expect(note(page, 1)).toHaveAccessibleDescription('Recusado.');
+  await press(page, 'Salvar');
+  await press(page, 'Recusar');
+  await expect(note(page, 1)).toBeFocused();
   await note(page, 1).fill('Tosse seca');
   await expect(page.getByText('Recusado.')).toHaveCount(0);
 
