@@ -14,7 +14,7 @@ import {
 import type { ReceivableDetail } from '@/finance/model/receivable-detail.ts';
 import { PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import type { Refusal } from '@/lib/refusal.ts';
+import { type Refusal, refuseErrors } from '@/lib/refusal.ts';
 import { DateField, DialogForm, MoneyField, StatusMark, showToast } from '@/ui/index.ts';
 import { OverpaymentDecisionDialog } from './overpayment-decision-dialog.tsx';
 import type { ChargeWork } from './use-charge-work.ts';
@@ -153,8 +153,7 @@ function usePaymentForm({ detail, typed, work }: PaymentFormDialogProps) {
 
   async function register(overpaymentAction?: OverpaymentAction): Promise<Registered | Refusal> {
     const { amount, discountAmount, ...terms } = form.form;
-    const errors = validatePaymentForm(form.form);
-    if (Object.keys(errors).length > 0) return { success: false, message: '', errors };
+    refuseErrors(validatePaymentForm(form.form));
     const answer = await financeiroUseCases.registerChargePayment.execute({
       ...terms,
       chargeId,
