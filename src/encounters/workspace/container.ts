@@ -1,8 +1,9 @@
 import type { SharedOptionLists } from '@/patients/model/animal-catalogs.ts';
-import { deleteBlob, encounterAttachmentBlobKey, listBlobKeys } from '@/store/blob-store.ts';
+import { deleteBlob, encounterAttachmentBlobKey, listBlobKeys, putBlob } from '@/store/blob-store.ts';
 import { writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import type { VisitOperations } from './model/visit-operations.ts';
+import { AttachFileUseCase } from './use-cases/attach-file.ts';
 import { DiscardDraftUseCase } from './use-cases/discard-draft.ts';
 import { SaveEncounterUseCase } from './use-cases/save-encounter.ts';
 import { VisitOptionLists } from './use-cases/visit-option-lists.ts';
@@ -12,13 +13,17 @@ interface WorkspaceSurroundings {
   animalsUseCases: { animalOptionLists: SharedOptionLists };
 }
 
-export function buildEncounterWorkspace({ stores }: Foundation, surroundings: WorkspaceSurroundings) {
+export function buildEncounterWorkspace(foundation: Foundation, surroundings: WorkspaceSurroundings) {
+  const { stores } = foundation;
+  const files = { keyOf: encounterAttachmentBlobKey, put: putBlob, delete: deleteBlob };
   const visits = surroundings.encountersUseCases;
   return {
     encounterWorkspace: {
       saveEncounter: new SaveEncounterUseCase({
         stores,
         visits,
+        files,
+        audit: foundation.createAuditService(),
         transaction: writingTo(
           'encounters',
           'encounterItems',
@@ -35,6 +40,7 @@ export function buildEncounterWorkspace({ stores }: Foundation, surroundings: Wo
         ),
       }),
       optionLists: new VisitOptionLists(stores, surroundings.animalsUseCases.animalOptionLists),
+      attachFile: new AttachFileUseCase(files),
       discardDraft: new DiscardDraftUseCase({
         stores,
         visits,

@@ -1,8 +1,10 @@
+import type { AuditWriter } from '@/audit/model/event.ts';
 import type { VaccinatingUser } from '@/clinical/model/vaccine.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { ResponsibleChangeRights } from '@/encounters/domain/model/responsible-change.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { answer, orRefuse, refuse } from '@/lib/refusal.ts';
+import { logger } from '@/platform/log.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { type EncounterForm, layFormOver } from '../model/encounter-form.ts';
 import {
@@ -13,6 +15,8 @@ import {
   type Vaccination,
 } from '../model/vaccinations.ts';
 import type { VisitOperations } from '../model/visit-operations.ts';
+
+const log = logger.module('encounter-form-persistence');
 
 interface EditedEncounter {
   encounterId: string;
@@ -32,6 +36,11 @@ export interface SaveEncounterInput extends EditedEncounter, ResponsibleChangeRi
 interface SaveEncounterDependencies {
   stores: Pick<Stores, 'encounters' | 'encounterItems' | 'animals' | 'products' | 'vaccineRecords'>;
   visits: VisitOperations;
+  audit: AuditWriter;
+  files: {
+    keyOf(encounterId: string, attachmentId: string): string;
+    delete(key: string): Promise<void>;
+  };
   /** Over visits with their lines, money and stock, vaccinations, and the numbering. */
   transaction: TransactionRunner;
 }
@@ -44,8 +53,52 @@ export class SaveEncounterUseCase {
     this.deps = deps;
   }
 
-  execute(input: SaveEncounterInput) {
-    return answer(() => this.deps.transaction.run(() => this.save(input)));
+  async execute(input: SaveEncounterInput) {
+    const before = await this.deps.stores.encounters.getById(input.encounterId);
+    const saved = await answer(() => this.deps.transaction.run(() => this.save(input)));
+    if (saved.success && before) await this.deleteUnusedFiles(before, saved.encounter);
+    return saved;
+  }
+
+  /** Only now: a save that fails leaves the visit with the files it had. */
+  private async deleteUnusedFiles(before: Encounter, saved: Encounter): Promise<void> {
+    const { files } = this.deps;
+    const keysOf = ({ id, attachments }: Encounter) =>
+      attachments.map((file) => file.localBlobKey ?? files.keyOf(id, file.id));
+    const used = keysOf(saved);
+    for (const key of keysOf(before).filter((stored) => !used.includes(stored))) {
+      await files.delete(key).catch((error: unknown) => {
+        log.warn('Falha ao remover blob local de anexo clínico.', {
+          localBlobKey: key,
+          error: String(error),
+        });
+      });
+    }
+  }
+
+  /** What is added to a finalised visit, or taken from it, stays on record. */
+  private async auditAddendum(stored: Encounter, saved: Encounter, actor: SaveEncounterInput['actor']) {
+    const namesOfMissing = (from: Encounter, others: Encounter) =>
+      from.attachments
+        .filter(({ id }) => !others.attachments.some((other) => other.id === id))
+        .map(({ fileName }) => fileName);
+    const [incluidos, removidos] = [namesOfMissing(saved, stored), namesOfMissing(stored, saved)];
+    if (stored.status !== 'completed' || incluidos.length + removidos.length === 0) return;
+    await this.deps.audit.capture({
+      entityName: 'encounters',
+      entityId: saved.id,
+      eventType: 'encounter.attachment.addendum',
+      module: 'encounters',
+      actor,
+      payload: {
+        encounterNumber: saved.encounterNumber,
+        statusNoMomento: saved.status,
+        incluidos,
+        removidos,
+      },
+      sensitivity: 'confidential',
+      retentionClass: 'regulated',
+    });
   }
 
   /** Whom the visit vaccinates if it is saved as typed. */
@@ -62,9 +115,11 @@ export class SaveEncounterUseCase {
     if (!isOpenEncounterStatus(stored.status)) {
       // Files can still be added to a closed visit; its notes and its bill stand.
       const addendum = { ...stored, attachments: encounter.attachments };
-      return orRefuse(
+      const saved = orRefuse(
         await persistEncounterDraft.execute({ ...rights, encounter: addendum, editedFrom: stored }),
       );
+      await this.auditAddendum(stored, saved.encounter, rights.actor);
+      return saved;
     }
     const visit = await this.readSurroundings(encounter);
     const vaccineRecordsToUpsert = listVaccinations(visit).map((vaccination) => {

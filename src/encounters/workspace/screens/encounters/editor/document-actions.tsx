@@ -1,13 +1,17 @@
 import { useIsPhone } from '@/app/window-width.ts';
 import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { ActionBar, Button, Menu } from '@/ui/index.ts';
+import { AttachmentsButton } from '../attachments/attachments-button.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
 
 /** What can be done with a visit besides writing it on; on a phone it lies in a menu. */
 export function DocumentActions({ open }: { open: OpenEncounter }) {
   const isPhone = useIsPhone();
   const actions = (
-    <>{isFinalizedEncounterStatus(open.encounter.status) && <Button onClick={open.reopen}>Reabrir</Button>}</>
+    <>
+      <AttachmentsButton open={open} />
+      {isFinalizedEncounterStatus(open.encounter.status) && <Button onClick={open.reopen}>Reabrir</Button>}
+    </>
   );
   if (isPhone) return <Menu label="Mais ações">{actions}</Menu>;
   return <ActionBar className="erp-actions--quiet">{actions}</ActionBar>;

@@ -1,0 +1,80 @@
+import { useEffect, useState } from 'react';
+import { attachmentPreparation } from '@/container/index.ts';
+import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
+import {
+  attachmentImageAlt,
+  attachmentName,
+  describeViewerFailure,
+} from '@/encounters/workspace/model/attachment-files.ts';
+import { failureMessage } from '@/lib/failures.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import type { PreparedAttachment } from '@/printing/model/prepared-attachment.ts';
+import { Button, ErrorState, Modal, Spinner } from '@/ui/index.ts';
+
+interface AttachmentViewerProps {
+  file: EncounterAttachment;
+  onClose: () => void;
+}
+
+type Viewed = { images: readonly string[]; pageNumbers: readonly number[] } | { failure: string };
+
+/** Shows a picture, or the pages of a PDF. */
+export function AttachmentViewer({ file, onClose }: AttachmentViewerProps) {
+  const [viewed, setViewed] = useState<Viewed>();
+  useEffect(() => {
+    let hasLeft = false;
+    attachmentPreparation
+      .prepareAttachmentsForPrint([file])
+      .then(([prepared]) => readPrepared(prepared))
+      .catch((error: unknown) => ({ failure: failureMessage(error) }))
+      .then((next) => !hasLeft && setViewed(next));
+    return () => {
+      hasLeft = true;
+    };
+  }, [file]);
+
+  const name = attachmentName(file);
+  const isPdf = file.mimeType === 'application/pdf';
+  return (
+    <Modal
+      open
+      size="xl"
+      title={name}
+      closeOnOutsideClick={false}
+      onClose={onClose}
+      footer={
+        <Button tone="primary" onClick={onClose}>
+          Fechar
+        </Button>
+      }
+    >
+      {!viewed && (
+        <p role="status">
+          <Spinner /> Preparando anexo {name}
+        </p>
+      )}
+      {viewed && 'failure' in viewed && (
+        <ErrorState title="Anexo indisponível" description={describeViewerFailure(viewed.failure)} />
+      )}
+      {viewed && 'images' in viewed && (
+        <div className="attachment-pages">
+          {viewed.images.map((image, at) => {
+            const page = viewed.pageNumbers[at] ?? at + 1;
+            return (
+              <figure key={page}>
+                <img src={image} alt={isPdf ? `Página ${page} do anexo ${name}` : attachmentImageAlt(file)} />
+                {isPdf && <figcaption>Página {page}</figcaption>}
+              </figure>
+            );
+          })}
+        </div>
+      )}
+    </Modal>
+  );
+}
+
+function readPrepared(prepared: PreparedAttachment | undefined): Viewed {
+  const images = prepared?.images?.filter(isNonBlankText) ?? [];
+  if (images.length > 0) return { images, pageNumbers: prepared?.renderedPageNumbers ?? [] };
+  return { failure: prepared?.errorDetail ?? prepared?.error ?? 'attachment_view_empty' };
+}

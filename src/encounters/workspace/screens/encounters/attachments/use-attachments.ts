@@ -1,0 +1,55 @@
+import { useState } from 'react';
+import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
+import { attempt, showRefusal } from '@/app/outcomes.ts';
+import { encounterWorkspace } from '@/container/index.ts';
+import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
+import { DEFAULT_MAX_ATTACHMENT_BYTES } from '@/encounters/workspace/model/attachment-files.ts';
+import { changeFile, listFiles } from '@/encounters/workspace/model/encounter-form.ts';
+import { can } from '@/identity/model/permission-checks.ts';
+import { useStepUp } from '@/identity/widgets/step-up.tsx';
+import type { OpenEncounter } from '../editor/open-encounter.ts';
+
+/** The visit's files as they are typed: they are part of its form, and stored with its next save. */
+export function useAttachments({ encounter, form }: OpenEncounter) {
+  const { user } = useCurrentUser();
+  const requireStepUp = useStepUp();
+  const maxBytes = useAppField('health')?.maxAttachmentBytes || DEFAULT_MAX_ATTACHMENT_BYTES;
+  const [checking, setChecking] = useState(0);
+  const canRemove = can(user, 'atendimentos.attachment.delete');
+
+  async function attach(file: File, replaced?: EncounterAttachment) {
+    setChecking((count) => count + 1);
+    const stored = await attempt(
+      () =>
+        encounterWorkspace.attachFile.execute({
+          encounterId: encounter.id,
+          file,
+          maxBytes,
+          author: user,
+          replaced,
+        }),
+      'Falha ao preparar anexo local.',
+    );
+    setChecking((count) => count - 1);
+    if (stored) form.update(changeFile(stored.attachment.id, stored.attachment));
+  }
+
+  return {
+    files: listFiles(form.form),
+    maxBytes,
+    /** Reading a large file takes a moment. */
+    isChecking: checking > 0,
+    /** A finalised visit takes addenda; what was billed in a batch, or cancelled, is only read. */
+    isReadOnly: encounter.status === 'batch_finalized' || encounter.status === 'cancelled',
+    canRemove,
+    attach,
+    describe: (file: EncounterAttachment, description: string) =>
+      form.update(changeFile(file.id, { ...file, description })),
+    async remove({ id }: EncounterAttachment) {
+      if (!canRemove) showRefusal('Somente admin/master pode excluir anexos do atendimento.');
+      else if (await requireStepUp('excluir anexo')) form.update(changeFile(id, null));
+    },
+  };
+}
+
+export type Attachments = ReturnType<typeof useAttachments>;
