@@ -27,20 +27,24 @@ const REFUSAL_MS = 8000;
 
 const log = logger.module('outcomes');
 
-/** Does what the user asked for. A refusal or failure becomes a message of its own, and gives null. */
+/**
+ * Does what the user asked for. A refusal or failure becomes a message of its own, and gives null. A dialog that stays
+ * open can `show` it itself.
+ */
 export async function attempt<Result extends object>(
   operation: () => Promise<Result>,
   failed: FailureText,
   showErrors?: (errors: FieldErrors) => void,
+  show = showRefusal,
 ): Promise<Done<Result> | null> {
   try {
     const result = await operation();
     if (isDone(result)) return result;
-    tellRefusal(result, failed, showErrors);
+    tellRefusal(result, failed, showErrors, show);
   } catch (error) {
     const refusal = readRefusal(error);
-    if (refusal) tellRefusal(refusal, failed, showErrors);
-    else tellFailure(error, failed);
+    if (refusal) tellRefusal(refusal, failed, showErrors, show);
+    else tellFailure(error, failed, show);
   }
   return null;
 }
@@ -67,20 +71,21 @@ function isDone<Result extends object>(result: Result): result is Done<Result> {
 function tellRefusal(
   refusal: { message?: unknown; error?: unknown; errors?: FieldErrors },
   failed: FailureText,
-  showErrors?: (errors: FieldErrors) => void,
+  showErrors: ((errors: FieldErrors) => void) | undefined,
+  show: (message: string) => void,
 ): void {
   const { message, error, errors } = refusal;
   // Written for people, unlike a failure. Some results name only a code.
   const reason = firstNonBlankText(message, error);
   // A form says beside its fields what is wrong with them.
   if (errors && showErrors) showErrors(errors);
-  else if (typeof failed === 'string') showRefusal(reason || failed);
-  else showRefusal(failed(reason || 'operação recusada.'));
+  else if (typeof failed === 'string') show(reason || failed);
+  else show(failed(reason || 'operação recusada.'));
 }
 
-function tellFailure(error: unknown, failed: FailureText): void {
+function tellFailure(error: unknown, failed: FailureText, show: (message: string) => void): void {
   const reason = error instanceof Error ? error.message : String(error);
   const text = typeof failed === 'string' ? failed : failed(reason);
   log.error(text, { error: reason });
-  showRefusal(text);
+  show(text);
 }

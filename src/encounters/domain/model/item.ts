@@ -36,6 +36,8 @@ export interface EncounterItem {
   saleUnitPricingPolicy?: string;
   quantity: number;
   unitPrice: number;
+  /** Somebody set the price by hand. */
+  manuallyEditedPrice?: boolean;
   /** Cost of one sale unit when the line was entered; what protects its margin. */
   referenceCost?: number | null;
   discountAmount: number;

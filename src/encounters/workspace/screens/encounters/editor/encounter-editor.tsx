@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { buildWorkflowSteps } from '@/encounters/workspace/model/workflow-steps.ts';
 import { buildAnimalIdentities } from '@/patients/model/animal-identity.ts';
 import { InlineEmptyState, joinClassNames, Page, Steps } from '@/ui/index.ts';
+import { ItemsPanel } from '../items/items-panel.tsx';
 import { ClientSection } from './client-section.tsx';
 import { ClinicalNotesSection } from './clinical-notes-section.tsx';
 import { ClinicalTimeline } from './clinical-timeline.tsx';
@@ -61,7 +62,9 @@ export function EncounterEditor({ open }: { open: OpenEncounter }) {
         </div>
         <div className="encounter-billing erp-support">
           <div className="encounter-bill-column">
-            <section id="enc-itens" aria-label="Itens do atendimento" />
+            <section id="enc-itens" aria-label="Itens do atendimento">
+              <ItemsPanel open={open} />
+            </section>
             <section id="enc-financeiro" aria-label="Resumo financeiro do atendimento">
               <FinancialSummary open={open} />
             </section>

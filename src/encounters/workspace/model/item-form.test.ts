@@ -1,0 +1,83 @@
+import { anEncounterItem } from '@tests/support/records.ts';
+import { describe, expect, it } from 'vitest';
+import { createEmptyProduct, normalizeProduct } from '@/catalog/model/product.ts';
+import { describeStockImpact, findCatalogOptions, listProductOptions } from './catalog-options.ts';
+import {
+  applyItemForm,
+  buildEncounterItem,
+  canMergeItems,
+  createItemForm,
+  findDuplicateItem,
+  itemToForm,
+  validateItemForm,
+} from './item-form.ts';
+
+const SERUM = normalizeProduct({
+  ...createEmptyProduct(),
+  id: 'serum',
+  name: 'Soro antitetânico',
+  stockUnit: 'frasco',
+  realCost: 100,
+  saleUnits: [
+    { id: 'bottle', displayName: 'Soro (frasco)', saleUnit: 'FRASCO', conversionFactorToBase: 1, price: 120 },
+    {
+      id: 'ml',
+      displayName: 'Soro (ml)',
+      saleUnit: 'ML',
+      conversionFactorToBase: 50,
+      price: 3.5,
+      pricingPolicy: 'fractional_premium',
+    },
+  ],
+});
+
+describe('the choice of the catalog', () => {
+  it('offers a product in each of its sale units, at the cost of one of them', () => {
+    const [bottle, ml] = listProductOptions([SERUM, { ...SERUM, id: 'old', status: 'INATIVO' }, SERUM]);
+    expect([bottle, ml]).toMatchObject([
+      { id: 'serum::sale-unit::bottle', salePrice: 120, referenceCost: 100 },
+      { id: 'serum::sale-unit::ml', salePrice: 3.5, referenceCost: 2 },
+    ]);
+    expect(ml && describeStockImpact(ml)).toBe('1 ML baixa 0,02 frasco do estoque');
+  });
+
+  it('finds it without minding accents', () => {
+    expect(findCatalogOptions(listProductOptions([SERUM]), 'TETANICO')).toHaveLength(2);
+  });
+});
+
+describe('a billed line', () => {
+  it.each([
+    [{ quantity: '0' }, { quantity: 'Informe uma quantidade maior que zero.' }],
+    [{ quantity: '-1' }, { quantity: 'Informe uma quantidade maior que zero.' }],
+    [{ unitPrice: '0', discountAmount: '' }, {}],
+    [{ unitPrice: '-5' }, { unitPrice: 'Informe um valor unitário igual ou maior que zero.' }],
+    [{ discountAmount: '-' }, { discountAmount: 'Informe um desconto válido.' }],
+  ])('is checked: %o', (typed, errors) => {
+    expect(validateItemForm({ ...createItemForm(), ...typed })).toEqual(errors);
+  });
+
+  it('keeps exact numbers through its form', () => {
+    const item = anEncounterItem({ quantity: 1.125, unitPrice: 0.125, discountAmount: 0, totalPrice: 0.14 });
+    const form = itemToForm(item);
+    expect(form).toMatchObject({ quantity: '1,125', unitPrice: '0,125' });
+    expect(applyItemForm(item, { quantity: form.quantity, unitPrice: form.unitPrice })).toMatchObject({
+      quantity: 1.125,
+      unitPrice: 0.125,
+    });
+    expect(applyItemForm(item, { quantity: '0.250' }).quantity).toBe(0.25);
+  });
+
+  it('is the same as another one for the same animal only, and merges without losing price or note', () => {
+    const [bottle] = listProductOptions([SERUM]);
+    if (!bottle) throw new Error('the product has no sale unit');
+    const build = (typed: object) =>
+      buildEncounterItem(bottle, { ...createItemForm(bottle), ...typed }, 'visit');
+    const first = build({ animalId: 'star' });
+    expect(findDuplicateItem([first], build({ animalId: 'star' }))).toBe(first);
+    expect(findDuplicateItem([first], build({}))).toBeUndefined();
+    expect(canMergeItems(first, build({ quantity: '3' }))).toBe(true);
+    expect(canMergeItems(first, build({ unitPrice: '100' }))).toBe(false);
+    expect(canMergeItems(first, build({ notes: 'Segunda dose' }))).toBe(false);
+  });
+});

@@ -1,0 +1,150 @@
+import { ENCOUNTER_ITEM_SCHEMA_VERSION, type EncounterItem } from '@/encounters/domain/model/item.ts';
+import { createId } from '@/lib/ids.ts';
+import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
+import { presentFields } from '@/lib/stored-values.ts';
+import type { CatalogOption } from './catalog-options.ts';
+import { lineTotal } from './editor-totals.ts';
+
+/** What is typed about a billed line, beside what it is. */
+export interface ItemForm {
+  quantity: string;
+  unitPrice: string;
+  discountAmount: string;
+  notes: string;
+  /** Empty for the whole visit. */
+  animalId: string;
+}
+
+type ItemNumber = 'quantity' | 'unitPrice' | 'discountAmount';
+
+export function createItemForm(option?: CatalogOption): ItemForm {
+  const unitPrice = formatNumberInput(option?.salePrice ?? 0);
+  return { quantity: '1', unitPrice, discountAmount: '0', notes: '', animalId: '' };
+}
+
+export function itemToForm(item: EncounterItem): ItemForm {
+  return {
+    quantity: formatNumberInput(item.quantity),
+    unitPrice: formatNumberInput(item.unitPrice),
+    discountAmount: formatNumberInput(item.discountAmount),
+    notes: item.notes,
+    animalId: item.animalId ?? '',
+  };
+}
+
+export function validateItemForm(form: ItemForm): Partial<Record<ItemNumber, string>> {
+  const { quantity, unitPrice, discountAmount } = form;
+  return presentFields({
+    quantity: !hasDigit(quantity)
+      ? 'Informe a quantidade.'
+      : readNumber(quantity) <= 0
+        ? 'Informe uma quantidade maior que zero.'
+        : undefined,
+    unitPrice: !hasDigit(unitPrice)
+      ? 'Informe o valor unitário.'
+      : readNumber(unitPrice) < 0
+        ? 'Informe um valor unitário igual ou maior que zero.'
+        : undefined,
+    discountAmount:
+      discountAmount.trim() !== '' && !hasDigit(discountAmount)
+        ? 'Informe um desconto válido.'
+        : readNumber(discountAmount) < 0
+          ? 'Informe um desconto igual ou maior que zero.'
+          : undefined,
+  });
+}
+
+/** What the line comes to while it is typed. */
+export function itemFormTotal(form: ItemForm): number {
+  const [quantity, unitPrice, discountAmount] = [form.quantity, form.unitPrice, form.discountAmount].map(
+    (typed) => Math.max(0, readNumber(typed)),
+  );
+  return lineTotal({
+    quantity: quantity ?? 0,
+    unitPrice: unitPrice ?? 0,
+    discountAmount: discountAmount ?? 0,
+  });
+}
+
+/** A new line of the visit. */
+export function buildEncounterItem(
+  option: CatalogOption,
+  form: ItemForm,
+  encounterId: string,
+): EncounterItem {
+  const { type, catalogItemId, name, code, saleUnit, referenceCost } = option;
+  const now = new Date().toISOString();
+  const amounts = {
+    quantity: readNumber(form.quantity),
+    unitPrice: readNumber(form.unitPrice),
+    discountAmount: readNumber(form.discountAmount),
+  };
+  return {
+    id: createId('enc_item'),
+    schemaVersion: ENCOUNTER_ITEM_SCHEMA_VERSION,
+    encounterId,
+    ...presentFields({ animalId: form.animalId || undefined, referenceCost }),
+    type,
+    catalogItemId,
+    catalogItemName: name,
+    catalogItemCode: code,
+    ...(saleUnit && {
+      saleUnitId: saleUnit.id,
+      saleUnitName: saleUnit.displayName,
+      saleUnit: saleUnit.saleUnit,
+      saleUnitConversionFactorToBase: saleUnit.conversionFactorToBase,
+      saleUnitPricingPolicy: saleUnit.pricingPolicy,
+    }),
+    ...amounts,
+    totalPrice: lineTotal(amounts),
+    notes: form.notes,
+    inventoryReservedQuantity: 0,
+    inventoryConsumedQuantity: 0,
+    createdAt: now,
+    updatedAt: now,
+  };
+}
+
+/** The line as it now stands with what was typed into it; what nobody touched keeps its exact number. */
+export function applyItemForm(item: EncounterItem, changes: Partial<ItemForm>): EncounterItem {
+  const { quantity, unitPrice } = changes;
+  const changed = {
+    ...item,
+    ...(quantity !== undefined && { quantity: readNumber(quantity) }),
+    ...(unitPrice !== undefined && { unitPrice: readNumber(unitPrice) }),
+  };
+  return {
+    ...changed,
+    totalPrice: lineTotal(changed),
+    ...(changed.unitPrice !== item.unitPrice && { manuallyEditedPrice: true }),
+    updatedAt: new Date().toISOString(),
+  };
+}
+
+/** The line that has the same thing for the same animal already. */
+export function findDuplicateItem(
+  items: readonly EncounterItem[],
+  added: EncounterItem,
+): EncounterItem | undefined {
+  return items.find(
+    (item) =>
+      item.type === added.type &&
+      item.catalogItemId === added.catalogItemId &&
+      (item.saleUnitId ?? '') === (added.saleUnitId ?? '') &&
+      (item.animalId ?? '') === (added.animalId ?? ''),
+  );
+}
+
+/** Whether one line can stand for both: it has one price and one note. */
+export function canMergeItems(existing: EncounterItem, added: EncounterItem): boolean {
+  const note = added.notes.trim();
+  return existing.unitPrice === added.unitPrice && (note === '' || note === existing.notes.trim());
+}
+
+function readNumber(typed: string): number {
+  return parseFormNumber(typed, 0);
+}
+
+function hasDigit(typed: string): boolean {
+  return /\d/.test(typed);
+}

@@ -1,0 +1,89 @@
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { StaticFields } from '@/app/fields/static-fields.tsx';
+import { useFormDraft } from '@/app/form-draft.ts';
+import { useKeptRefusal } from '@/app/kept-refusal.ts';
+import { encountersUseCases } from '@/container/index.ts';
+import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import {
+  applyItemForm,
+  itemFormTotal,
+  itemToForm,
+  validateItemForm,
+} from '@/encounters/workspace/model/item-form.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { ActionBar, Button, FormErrorSummary, FormGrid, Modal } from '@/ui/index.ts';
+import type { OpenEncounter } from '../editor/open-encounter.ts';
+import { AmountFields, ItemTotal } from './item-fields.tsx';
+import { tellStockAlerts } from './stock-alerts.ts';
+import { useItemRights } from './use-item-rights.ts';
+
+interface EditItemDialogProps {
+  open: OpenEncounter;
+  /** As it is stored now. */
+  item: EncounterItem;
+  onRemove: () => void;
+  onClose: () => void;
+}
+
+/** Corrects quantity and price of a billed line. Show it only while it is open. */
+export function EditItemDialog({ open, item, onRemove, onClose }: EditItemDialogProps) {
+  const { userId, user } = useCurrentUser();
+  const { mayPrice, mayRemove } = useItemRights();
+  const draft = useFormDraft(() => itemToForm(item));
+  const { refusal, refuse, attempt } = useKeptRefusal();
+  const errors = validateItemForm(draft.form);
+
+  async function save() {
+    const next = applyItemForm(item, draft.changes);
+    if (!mayPrice && next.unitPrice !== item.unitPrice) {
+      return refuse('Somente admin/master pode alterar valor ou desconto do item.');
+    }
+    const { consumptionLocationId } = open.form.form;
+    const actor = { id: userId, login: user?.login };
+    const saved = await attempt(
+      () => encountersUseCases.mutateEncounterItem.updateItem({ next, actor, consumptionLocationId }),
+      'Não foi possível alterar o item.',
+    );
+    if (!saved) return;
+    tellStockAlerts(saved.stockAlerts);
+    onClose();
+  }
+
+  return (
+    <Modal
+      open
+      title="Alterar item do atendimento"
+      description="Revise quantidade e valor do item lançado antes de salvar."
+      onClose={onClose}
+      footer={
+        <ActionBar>
+          {mayRemove && (
+            <Button tone="danger" aria-label={`Remover ${item.catalogItemName}`} onClick={onRemove}>
+              Remover item
+            </Button>
+          )}
+          <Button tone="ghost" onClick={onClose}>
+            Cancelar
+          </Button>
+          <Button tone="primary" disabled={Object.keys(errors).length > 0} onClick={save}>
+            Salvar alteração — {formatCurrencyBRL(itemFormTotal(draft.form))}
+          </Button>
+        </ActionBar>
+      }
+    >
+      <FormErrorSummary title="Não foi possível alterar o item" errors={{ refusal }} />
+      <StaticFields
+        fields={[
+          [
+            'Item lançado',
+            item.catalogItemCode ? `${item.catalogItemName} (${item.catalogItemCode})` : item.catalogItemName,
+          ],
+        ]}
+      />
+      <FormGrid>
+        <AmountFields draft={draft} errors={errors} />
+        <ItemTotal form={draft.form} />
+      </FormGrid>
+    </Modal>
+  );
+}
