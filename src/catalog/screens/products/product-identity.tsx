@@ -41,11 +41,11 @@ export function ProductIdentity({ product, record }: ProductIdentityProps) {
           placeholder="Ex.: 789..."
         />
         <TextField {...field('xmlComplement')} className="c8" label="Chave adicional XML / descrição base" />
-        <TextField {...field('stockUnit')} className="c4" label="Unidade base estoque" />
+        <TextField {...field('stockUnit')} className="c3" label="Unidade base estoque" />
         <TextField {...field('unit')} className="c4" label="Unidade de estoque vendida" />
         <TextField
           {...field('conversionFactor')}
-          className="c4"
+          className="c5"
           label="Fator conversão compra → estoque"
           inputMode="decimal"
         />
