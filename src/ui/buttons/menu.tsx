@@ -9,6 +9,7 @@ import {
   useState,
 } from 'react';
 import { joinClassNames } from '../class-names.ts';
+import { Button } from './button.tsx';
 import { IconButton } from './icon-button.tsx';
 
 export interface MenuItem {
@@ -23,6 +24,9 @@ export interface MenuProps {
   /** What the actions are for: "Mais ações de Haras Serra do Cipó". */
   label: string;
   icon?: ReactNode;
+  /** Beside the icon, where the icon alone says too little. */
+  caption?: string;
+  disabled?: boolean;
   items?: readonly MenuItem[];
   /** Buttons that bring dialogs or menus of their own. */
   children?: ReactNode;
@@ -31,12 +35,15 @@ export interface MenuProps {
 const GAP_PX = 4;
 
 /** The actions that have no place of their own. */
-export function Menu({
-  label,
-  icon = <Ellipsis className="icon icon--20" />,
-  items = [],
-  children,
-}: MenuProps) {
+export function Menu(props: MenuProps) {
+  const {
+    label,
+    icon = <Ellipsis className="icon icon--20" />,
+    items = [],
+    children,
+    caption,
+    disabled = false,
+  } = props;
   const id = useId();
   const trigger = useRef<HTMLButtonElement>(null);
   const list = useRef<HTMLDivElement>(null);
@@ -63,16 +70,24 @@ export function Menu({
     if (isOwn && !target.closest('[popovertarget]')) list.current?.hidePopover();
   }
 
+  const opener = {
+    ref: trigger,
+    icon,
+    disabled,
+    'aria-haspopup': 'menu' as const,
+    'aria-expanded': open,
+    popoverTarget: id,
+  };
+
   return (
     <>
-      <IconButton
-        ref={trigger}
-        icon={icon}
-        label={label}
-        aria-haspopup="menu"
-        aria-expanded={open}
-        popoverTarget={id}
-      />
+      {caption ? (
+        <Button {...opener} aria-label={label}>
+          {caption}
+        </Button>
+      ) : (
+        <IconButton {...opener} label={label} />
+      )}
       <div
         ref={list}
         id={id}

@@ -2,6 +2,7 @@ import { useIsPhone } from '@/app/window-width.ts';
 import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { ActionBar, Button, Menu } from '@/ui/index.ts';
 import { AttachmentsButton } from '../attachments/attachments-button.tsx';
+import { PrintMenu } from '../documents/print-menu.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
 
 /** What can be done with a visit besides writing it on; on a phone it lies in a menu. */
@@ -9,6 +10,7 @@ export function DocumentActions({ open }: { open: OpenEncounter }) {
   const isPhone = useIsPhone();
   const actions = (
     <>
+      <PrintMenu open={open} />
       <AttachmentsButton open={open} />
       {isFinalizedEncounterStatus(open.encounter.status) && <Button onClick={open.reopen}>Reabrir</Button>}
     </>
