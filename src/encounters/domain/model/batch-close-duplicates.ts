@@ -5,7 +5,13 @@ import { toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { textOr } from '@/lib/stored-values.ts';
 import { parseLocaleDecimal, type Stored } from '@/lib/values.ts';
-import { appendNoteLine, type BatchClose, batchCloseSignature, normalizeBatchClose } from './batch-close.ts';
+import {
+  appendNoteLine,
+  type BatchClose,
+  batchCloseSignature,
+  normalizeBatchClose,
+  sortedUniqueIds,
+} from './batch-close.ts';
 import { type Charge, normalizeCharge } from './charge.ts';
 
 type StoredBatchClose = Stored<BatchClose>;
@@ -37,12 +43,31 @@ interface BilledBatchClose {
 }
 
 /** Finds work that was closed and billed more than once, and takes all but one of its closings out of use. */
-export function planBatchCloseDuplicateReconciliation({
-  batchCloses,
-  charges,
-  installments,
-  now,
-}: BatchCloseRecords): BatchCloseDuplicateGroup[] {
+export function planBatchCloseDuplicateReconciliation(
+  records: BatchCloseRecords,
+): BatchCloseDuplicateGroup[] {
+  return planGroups(records, batchCloseSignature, byPrecedence);
+}
+
+/**
+ * The same for work closed at different amounts, as when only one of two devices gave a discount: the last closing
+ * counts, and it is the one that corrected the others if they were made one after another.
+ */
+export function planCompetingBatchCloseReconciliation(
+  records: BatchCloseRecords,
+): BatchCloseDuplicateGroup[] {
+  return planGroups(
+    records,
+    ({ clientId, encounterIds }) => [clientId, ...sortedUniqueIds(encounterIds)].join('|'),
+    (a, b) => Number(a.charge === undefined) - Number(b.charge === undefined) || compareAge(b, a),
+  );
+}
+
+function planGroups(
+  { batchCloses, charges, installments, now }: BatchCloseRecords,
+  identify: (batchClose: BatchClose) => string,
+  compare: (a: BilledBatchClose, b: BilledBatchClose) => number,
+): BatchCloseDuplicateGroup[] {
   const chargeByBatchClose = new Map(charges.map((charge) => [textOr(charge.batchCloseId), charge]));
   const installmentsByCharge = groupBy(installments, ({ chargeId }) => textOr(chargeId));
   const billed = batchCloses.map((batchClose) => ({
@@ -50,10 +75,10 @@ export function planBatchCloseDuplicateReconciliation({
     charge: chargeByBatchClose.get(textOr(batchClose.id)),
   }));
   const groups = groupBy(billed.filter(isLiveClosing), ({ batchClose }) =>
-    batchCloseSignature(normalizeBatchClose(batchClose)),
+    identify(normalizeBatchClose(batchClose)),
   );
   return [...groups.values()].flatMap((group) => {
-    const [canonical, ...others] = group.sort(byPrecedence);
+    const [canonical, ...others] = group.sort(compare);
     return canonical && others.length > 0 ? planGroup(canonical, others, installmentsByCharge, now) : [];
   });
 }
@@ -67,7 +92,11 @@ function isLiveClosing({ batchClose, charge }: BilledBatchClose): boolean {
 
 /** The closing that holds the client's money comes first, then one that was billed, then the oldest. */
 function byPrecedence(a: BilledBatchClose, b: BilledBatchClose): number {
-  return rankOf(a) - rankOf(b) || compareCodeUnits(madeAt(a), madeAt(b));
+  return rankOf(a) - rankOf(b) || compareAge(a, b);
+}
+
+function compareAge(a: BilledBatchClose, b: BilledBatchClose): number {
+  return compareCodeUnits(madeAt(a), madeAt(b));
 }
 
 function rankOf({ charge }: BilledBatchClose): number {

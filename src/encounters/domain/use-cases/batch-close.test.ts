@@ -183,6 +183,21 @@ it('makes one batch of what two devices closed offline, with the payment that ca
   expect(await clinic.encounters.getById('a')).toMatchObject({ batchCloseGroupId: here?.id });
 });
 
+it('lets the last word count where two devices closed the same visits at different amounts', async () => {
+  await close(['a', 'b'], 300);
+  const [here] = await clinic.batchCloses.list();
+  await clinic.payments.upsert(aPayment({ chargeId: here?.chargeId ?? '', amount: 120 }));
+  const there = { id: 'there', chargeId: 'there', netAmount: 250, totalAmount: 250, createdAt: '2999' };
+  await clinic.batchCloses.upsert({ ...normalizeBatchClose(here), ...there });
+  await clinic.charges.upsert(aCharge({ id: 'there', batchCloseId: 'there', total: 250 }));
+  await clinic.installments.upsert(anInstallment({ id: 'there', chargeId: 'there', amount: 250 }));
+
+  clinic.batchCloseReconciliation.notice(['there']);
+  await clinic.batchCloseReconciliation.reconcileNoticed();
+  expect(await money()).toEqual({ billed: [250], paid: [120], credit: [] });
+  expect(await clinic.encounters.getById('a')).toMatchObject({ batchCloseGroupId: 'there' });
+});
+
 it.each([
   [{ userPermissions: [] }, 'PERMISSION_DENIED'],
   [{ encounterIds: [] }, 'NO_ENCOUNTERS_SELECTED'],

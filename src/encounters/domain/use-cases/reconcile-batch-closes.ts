@@ -1,10 +1,5 @@
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
-import {
-  type Installment,
-  listEffectivePayments,
-  normalizeInstallment,
-  type Payment,
-} from '@/finance/model/receivables.ts';
+import { listEffectivePayments, normalizeInstallment, type Payment } from '@/finance/model/receivables.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { logger } from '@/platform/log.ts';
 import { appendNoteLine, type BatchClose, normalizeBatchClose } from '../model/batch-close.ts';
@@ -12,6 +7,7 @@ import {
   type BatchCloseDuplicateGroup,
   DUPLICATE_BATCH_CLOSE_REASON,
   planBatchCloseDuplicateReconciliation,
+  planCompetingBatchCloseReconciliation,
 } from '../model/batch-close-duplicates.ts';
 import { type Charge, normalizeCharge } from '../model/charge.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
@@ -59,28 +55,20 @@ export class BatchCloseReconciliation {
 
   private async reconcile(clientId: string): Promise<void> {
     const { stores, transaction } = this.deps;
-    // Most clients have one batch a month, and none twice: that takes no transaction.
-    if (this.findDuplicates(await this.readBills(clientId)).length === 0) return;
-    await transaction.run(async () => {
-      const bills = await this.readBills(clientId);
-      const installments = await stores.installments.listByClient(clientId);
-      for (const group of this.findDuplicates({ ...bills, installments })) await this.merge(group);
-    });
-  }
-
-  private async readBills(clientId: string) {
-    const { batchCloses, charges } = this.deps.stores;
-    return {
-      batchCloses: await batchCloses.listByClient(clientId),
-      charges: await charges.listByClient(clientId),
-    };
-  }
-
-  private findDuplicates(bills: Bills): BatchCloseDuplicateGroup[] {
-    return planBatchCloseDuplicateReconciliation({
+    const now = new Date().toISOString();
+    const readBills = async () => ({
+      batchCloses: await stores.batchCloses.listByClient(clientId),
+      charges: await stores.charges.listByClient(clientId),
       installments: [],
-      ...bills,
-      now: new Date().toISOString(),
+      now,
+    });
+    // Most clients have one batch a month, and none twice: that takes no transaction.
+    if (planCompetingBatchCloseReconciliation(await readBills()).length === 0) return;
+    await transaction.run(async () => {
+      for (const plan of [planBatchCloseDuplicateReconciliation, planCompetingBatchCloseReconciliation]) {
+        const installments = await stores.installments.listByClient(clientId);
+        for (const group of plan({ ...(await readBills()), installments })) await this.merge(group);
+      }
     });
   }
 
@@ -126,7 +114,7 @@ export class BatchCloseReconciliation {
     for (const { id } of replaced) {
       for (const payment of listEffectivePayments(await stores.payments.listByCharge(id))) {
         const cents = Math.min(toCents(payment.amount), left);
-        if (cents <= 0) continue;
+        if (cents <= 0 || bill.payments.some((known) => isSameReceipt(known, payment))) continue;
         left -= cents;
         const notes = appendNoteLine(payment.notes, `Transferido da cobrança duplicada ${id}.`);
         // The same id on every device, or the payment would count once for each.
@@ -161,8 +149,7 @@ export class BatchCloseReconciliation {
   }
 }
 
-interface Bills {
-  batchCloses: readonly BatchClose[];
-  charges: readonly Charge[];
-  installments?: readonly Installment[];
+/** A batch that corrected another one took its payments along already. */
+function isSameReceipt(a: Payment, b: Payment): boolean {
+  return a.receivedAt === b.receivedAt && a.method === b.method && a.amount === b.amount;
 }
