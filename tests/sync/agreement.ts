@@ -1,4 +1,5 @@
 import { normalizeHospitalization } from '@/clinical/model/hospitalization.ts';
+import { normalizeBatchClose, sortedUniqueIds } from '@/encounters/domain/model/batch-close.ts';
 import { CHILD_ENCOUNTER_ID_SEPARATOR, normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { Device } from './installation/device.ts';
 import { textOfFile } from './installation/named-file.ts';
@@ -19,6 +20,7 @@ export async function findDisagreements(story: Story): Promise<string[]> {
       ...findLostEdits(story, clinic, agreed),
       ...findForeignRecords(clinic, agreed),
       ...findRepeatedNumbers(agreed),
+      ...findRepeatedBatches(agreed),
       ...findLostNotes(story, clinic, agreed),
       ...findLostEntries(story, clinic, agreed),
     );
@@ -58,6 +60,18 @@ function findRepeatedNumbers(agreed: Records): string[] {
   return numbers
     .filter((number, place) => numbers.indexOf(number) !== place)
     .map((number) => `${number} was given twice.`);
+}
+
+/** Nobody owes the same visits twice, whoever closed them. */
+function findRepeatedBatches(agreed: Records): string[] {
+  const batches = Object.entries(agreed).filter(([name]) => name.startsWith('batchCloses '));
+  const live = batches
+    .map(([, batch]) => normalizeBatchClose(batch))
+    .filter(({ status }) => status === 'completed');
+  const closed = live.map(({ encounterIds }) => sortedUniqueIds(encounterIds).join(', '));
+  return closed
+    .filter((visits, place) => closed.indexOf(visits) !== place)
+    .map((visits) => `${visits} stand in two batches.`);
 }
 
 async function findWrongFiles(device: Device, { history }: Story): Promise<string[]> {
