@@ -51,7 +51,7 @@ it('compares descriptions by their words, accents included', () => {
 
 it('derives costs, prices and quantities', () => {
   const line = { grossTotal: 10, allocatedExtra: 0, allocatedDiscount: 0, quantityPurchase: 0.5 };
-  expect(computeRealUnitCost(line, 0.5)).toBe(10);
+  expect(computeRealUnitCost(line, 0.5)).toBe(20);
   expect(computeRealUnitCost({ ...line, quantityPurchase: 2, allocatedExtra: 1 }, 12)).toBe(0.4583);
   expect(computeStockQuantity(3, 12)).toBe(36);
   expect(applyMarkup(10, 30)).toBe(13);
@@ -63,7 +63,7 @@ it('derives costs, prices and quantities', () => {
 it('never lets a conversion factor be zero or missing', () => {
   expect([computeTributaryConversionFactor(2, 24), computeTributaryConversionFactor(0, 24)]).toEqual([12, 1]);
   expect(computeTributaryConversionFactor(3, 1)).toBe(0.333333);
-  expect(resolveEditedConversionFactor({ conversionFactor: '12,5' }, 3)).toBe(12.5);
+  expect(resolveEditedConversionFactor({ conversionFactor: '1.200,5' }, 3)).toBe(1200.5);
   expect(resolveEditedConversionFactor({}, 3)).toBe(3);
   expect(resolveEditedConversionFactor({ conversionFactor: '' }, 3)).toBe(1);
 });

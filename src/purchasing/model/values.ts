@@ -1,7 +1,11 @@
+import { parseMoneyInput } from '@/lib/money-input.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { finiteNumberOr, isFiniteNumber, roundTo } from '@/lib/values.ts';
 
-/** Reads "R$ 10,50" and "10.5"; two separators ("1.234,56") give 0 rather than a guess. */
+/**
+ * Reads the numbers of an invoice's file. Two separators ("1.234,56") give 0 rather than a guess: what people type
+ * is read with `parseMoneyInput`.
+ */
 export function parseDecimal(value: unknown): number {
   const text = textOf(value)
     .replace(',', '.')
@@ -94,7 +98,8 @@ interface CostedLine {
 /** Cost of one stock unit, with the line's share of freight, charges and discount. */
 export function computeRealUnitCost(line: CostedLine, factor: number): number {
   const total = line.grossTotal + line.allocatedExtra - line.allocatedDiscount;
-  return roundTo(total / Math.max(line.quantityPurchase, 1) / Math.max(factor, 1), 4);
+  const quantity = line.quantityPurchase > 0 ? line.quantityPurchase : 1;
+  return roundTo(total / quantity / Math.max(factor, 1), 4);
 }
 
 export function resolveEditedConversionFactor(
@@ -102,7 +107,7 @@ export function resolveEditedConversionFactor(
   fallback: number,
 ): number {
   const { conversionFactor: edited = fallback } = edit;
-  const factor = typeof edited === 'string' ? parseDecimal(edited) : edited;
+  const factor = parseMoneyInput(edited);
   return isPositiveFinite(factor) ? factor : 1;
 }
 
