@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { appStateKV } from '@/container/index.ts';
 import { storedFields } from '@/lib/values.ts';
-import type { AnimalSex } from '@/patients/model/animal.ts';
+import { ANIMAL_SEX_LABELS, type AnimalSex } from '@/patients/model/animal.ts';
 
 /** What kind of practice this installation serves; it changes a few words and suggestions. */
 export interface VerticalProfile {
@@ -22,14 +22,6 @@ interface TenantContext {
 /** Arrives with the installation's data; the application never writes it. */
 export const TENANT_CONTEXT_KEY = 'tenant:context:v1';
 
-const GENERAL_SEX_LABELS: VerticalProfile['sexLabels'] = {
-  nao_informado: 'Não informado',
-  macho: 'Macho',
-  femea: 'Fêmea',
-  castrado: 'Castrado',
-  femea_prenha: 'Fêmea prenha',
-};
-
 const SMALL_SPECIES = ['Canino', 'Felino'];
 const LARGE_SPECIES = ['Equino', 'Muar', 'Asinino', 'Bovino'];
 
@@ -39,7 +31,7 @@ const EQUINE: VerticalProfile = {
   shortName: 'Vidoda',
   logoSrc: '/icons/ost-logo.jpg',
   ownerTerm: 'Proprietário',
-  sexLabels: { ...GENERAL_SEX_LABELS, macho: 'Garanhão' },
+  sexLabels: { ...ANIMAL_SEX_LABELS, macho: 'Garanhão' },
   speciesSuggestions: LARGE_SPECIES,
 };
 
@@ -49,7 +41,7 @@ const SMALL_ANIMALS: VerticalProfile = {
   shortName: 'Pequenos Animais',
   logoSrc: '/icons/ost-logo-small-animals.png',
   ownerTerm: 'Tutor',
-  sexLabels: GENERAL_SEX_LABELS,
+  sexLabels: ANIMAL_SEX_LABELS,
   speciesSuggestions: SMALL_SPECIES,
 };
 

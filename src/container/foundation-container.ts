@@ -74,7 +74,7 @@ export function createFoundationContainer() {
     ...catalog,
     ...printing,
     ...encounters,
-    ...buildEncounterWorkspace(foundation, { ...encounters, ...patients }),
+    ...buildEncounterWorkspace(foundation, { ...encounters, ...patients, getCurrentUser }),
     ...finance,
   };
 }

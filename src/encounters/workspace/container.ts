@@ -1,3 +1,4 @@
+import type { UserSnapshot } from '@/identity/model/user.ts';
 import type { SharedOptionLists } from '@/patients/model/animal-catalogs.ts';
 import { deleteBlob, encounterAttachmentBlobKey, listBlobKeys, putBlob } from '@/store/blob-store.ts';
 import { writingTo } from '@/store/transactions.ts';
@@ -5,12 +6,14 @@ import type { Foundation } from '@/store/types.ts';
 import type { VisitOperations } from './model/visit-operations.ts';
 import { AttachFileUseCase } from './use-cases/attach-file.ts';
 import { DiscardDraftUseCase } from './use-cases/discard-draft.ts';
+import { IssuePrescriptionUseCase } from './use-cases/issue-prescription.ts';
 import { SaveEncounterUseCase } from './use-cases/save-encounter.ts';
 import { VisitOptionLists } from './use-cases/visit-option-lists.ts';
 
 interface WorkspaceSurroundings {
   encountersUseCases: VisitOperations;
   animalsUseCases: { animalOptionLists: SharedOptionLists };
+  getCurrentUser: () => UserSnapshot | null;
 }
 
 export function buildEncounterWorkspace(foundation: Foundation, surroundings: WorkspaceSurroundings) {
@@ -41,6 +44,14 @@ export function buildEncounterWorkspace(foundation: Foundation, surroundings: Wo
       }),
       optionLists: new VisitOptionLists(stores, surroundings.animalsUseCases.animalOptionLists),
       attachFile: new AttachFileUseCase(files),
+      issuePrescription: new IssuePrescriptionUseCase({
+        stores,
+        // An entry of its own says more than the one of the queue would.
+        records: foundation.createRecordWriters(),
+        audit: foundation.createAuditService(),
+        transaction: writingTo('prescriptions'),
+        getCurrentUser: surroundings.getCurrentUser,
+      }),
       discardDraft: new DiscardDraftUseCase({
         stores,
         visits,

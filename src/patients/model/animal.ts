@@ -1,8 +1,7 @@
-import { textFields } from '@/lib/stored-values.ts';
+import { isKeyOf, textFields } from '@/lib/stored-values.ts';
 import {
   asPlainObject,
   finiteNumberOr,
-  isOneOf,
   isPlainObject,
   optionalString,
   parseLocaleDecimal,
@@ -18,8 +17,15 @@ export const ANIMAL_SCHEMA_VERSION = 2;
 export const ANIMAL_STATUS_LABELS = { ativo: 'Ativo', inativo: 'Inativo', obito: 'Óbito' } as const;
 export type AnimalStatus = keyof typeof ANIMAL_STATUS_LABELS;
 
-const KNOWN_SEXES = ['macho', 'femea', 'castrado', 'femea_prenha'] as const;
-export type AnimalSex = (typeof KNOWN_SEXES)[number] | 'nao_informado';
+/** In the order in which a form offers them. Some kinds of practice have words of their own. */
+export const ANIMAL_SEX_LABELS = {
+  nao_informado: 'Não informado',
+  macho: 'Macho',
+  femea: 'Fêmea',
+  castrado: 'Castrado',
+  femea_prenha: 'Fêmea prenha',
+} as const;
+export type AnimalSex = keyof typeof ANIMAL_SEX_LABELS;
 
 /** The clinic's patient. */
 export interface Animal {
@@ -87,7 +93,7 @@ export function normalizeAnimal(value: unknown): Animal {
 }
 
 export function normalizeSex(value: unknown): AnimalSex {
-  return isOneOf(KNOWN_SEXES, value) ? value : 'nao_informado';
+  return isKeyOf(ANIMAL_SEX_LABELS, value) ? value : 'nao_informado';
 }
 
 export function normalizeAnimalStatus(value: unknown): AnimalStatus {

@@ -55,7 +55,10 @@ export function infoRow(label: string, value: string | number | undefined): Mark
 }
 
 export function joinPresent(parts: readonly unknown[], separator: string): string {
-  return parts.filter(isNonBlankText).join(separator);
+  return parts
+    .filter(isNonBlankText)
+    .map((part) => part.trim())
+    .join(separator);
 }
 
 /** A date alone is only rearranged: read as an instant, it would be the day before in São Paulo. */

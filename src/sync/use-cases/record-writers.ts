@@ -25,7 +25,11 @@ export function createRecordWriters(surroundings: WriterSurroundings & { stores:
     }),
     encounterItems: write({ table: 'encounterItems', store: stores.encounterItems }),
     vaccineRecords: write({ table: 'vaccineRecords', store: stores.vaccineRecords }),
-    prescriptions: write({ table: 'prescriptions', store: stores.prescriptions.withDeleted }),
+    prescriptions: write({
+      table: 'prescriptions',
+      store: stores.prescriptions.withDeleted,
+      event: { create: 'upsert' },
+    }),
     hospitalizations: write({
       table: 'appState',
       store: staysIn(stores.appStateKV),

@@ -5,6 +5,8 @@ const DOSE_PER_KG = 'mg/kg';
 const MG_PER_ML = new RegExp(String.raw`${NUMBER}\s*mg\s*/\s*m\s*l`, 'i');
 const ONLY_PERCENT = new RegExp(String.raw`^${NUMBER}\s*%$`);
 const DURATION = new RegExp(String.raw`${NUMBER}\s*(dia|semana|mês|mes)`);
+/** "1.000" is one or a thousand, by whoever typed it; "0,125" can only be an eighth. */
+const UNCLEAR_NUMBER = /(?<!\d[.,]?)[1-9]\d*[.,]\d{3}(?!\d)/;
 const DAYS_PER_UNIT: Readonly<Record<string, number>> = { dia: 1, semana: 7, mês: 30, mes: 30 };
 
 /** The shortest form, as Brazilians write it: 1.1 is "1,1", 10.0 is "10". */
@@ -46,11 +48,13 @@ export interface DoseVolumeSuggestion {
   explanation: string;
 }
 
+/** None for a number that can be read in two ways: a wrong guess would be a thousandfold dose. */
 export function computeDoseVolumeMl(
   dose: string,
   concentration: string,
-  weightKg: number | undefined,
+  weightKg: number | null | undefined,
 ): DoseVolumeSuggestion | undefined {
+  if (UNCLEAR_NUMBER.test(dose) || UNCLEAR_NUMBER.test(concentration)) return undefined;
   const mgPerKg = parseDoseMgPerKg(dose);
   const mgPerMl = parseConcentrationMgPerMl(concentration);
   if (!weightKg || mgPerKg === undefined || mgPerMl === undefined) return undefined;

@@ -106,6 +106,10 @@ it.each([
   ['10 mg/kg', '10%', 100, '10 mL'],
   ['0,001 mg/kg', '50 mg/mL', 1, undefined],
   ['1,1 mg/kg', '50 mg/mL', undefined, undefined],
+  ['10 mg/kg', '1.000 mg/mL', 450, undefined],
+  ['1,250 mg/kg', '50 mg/mL', 450, undefined],
+  ['10 mg/kg', '1.500,5 mg/mL', 450, undefined],
+  ['0,125 mg/kg', '0.250 mg/mL', 10, '5 mL'],
 ])('%s of %s for %s kg is %s', (dose, concentration, weightKg, label) => {
   expect(computeDoseVolumeMl(dose, concentration, weightKg)?.label).toBe(label);
 });

@@ -3,6 +3,7 @@ import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts'
 import { ActionBar, Button, Menu } from '@/ui/index.ts';
 import { AttachmentsButton } from '../attachments/attachments-button.tsx';
 import { PrintMenu } from '../documents/print-menu.tsx';
+import { PrescriptionButton } from '../prescriptions/prescription-button.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
 
 /** What can be done with a visit besides writing it on; on a phone it lies in a menu. */
@@ -12,6 +13,7 @@ export function DocumentActions({ open }: { open: OpenEncounter }) {
     <>
       <PrintMenu open={open} />
       <AttachmentsButton open={open} />
+      <PrescriptionButton open={open} />
       {isFinalizedEncounterStatus(open.encounter.status) && <Button onClick={open.reopen}>Reabrir</Button>}
     </>
   );

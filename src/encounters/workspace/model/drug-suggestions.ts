@@ -1,0 +1,134 @@
+import { filterPosologiesBySpecies, formatDoseRange, getDoseUnit } from '@/catalog/model/posology.ts';
+import { PHARMACEUTICAL_FORM_LABELS } from '@/catalog/model/product.ts';
+import type { Posology, Product } from '@/catalog/model/types.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import type { PrescribedMedicine } from './prescription-form.ts';
+import { formatDecimalComma } from './prescription-numbers.ts';
+
+const MIN_QUERY_LENGTH = 2;
+const MAX_SUGGESTIONS = 8;
+
+/** A product of the catalog offered while a drug's name is typed. */
+export interface DrugSuggestion {
+  productId: string;
+  /** "Banamine · 50 mg/mL" */
+  label: string;
+  drugName: string;
+  concentration: string;
+  pharmaceuticalForm: string;
+  /** Needs the notification of a controlled drug. */
+  tarjaPreta: boolean;
+  /** For the animal's species. */
+  posologies: Posology[];
+}
+
+export function suggestDrugs(
+  products: readonly Product[],
+  typed: string,
+  species: string,
+  limit = MAX_SUGGESTIONS,
+): DrugSuggestion[] {
+  const query = normalize(typed);
+  if (query.length < MIN_QUERY_LENGTH) return [];
+  return products
+    .filter(({ status, name, principioAtivo }) => {
+      return status === 'ATIVO' && [name, principioAtivo].some((text) => text.toLowerCase().includes(query));
+    })
+    .slice(0, limit)
+    .map((product) => toSuggestion(products, product, species));
+}
+
+/** The product whose whole name is typed, or whose label was chosen from the suggestions. */
+export function findNamedDrug(
+  products: readonly Product[],
+  typed: string,
+  species: string,
+): DrugSuggestion | undefined {
+  const active = products.filter(({ status }) => status === 'ATIVO');
+  const named =
+    active.find((product) => labelOf(product) === typed) ?? active.find(({ name }) => name === typed);
+  return named && toSuggestion(products, named, species);
+}
+
+/** The registered doses of the drug that a medicine was picked from. */
+export function listPosologies(
+  products: readonly Product[],
+  { catalogItemId }: PrescribedMedicine,
+  species: string,
+): Posology[] {
+  const product = products.find(({ id, status }) => id === catalogItemId && status === 'ATIVO');
+  return product ? toSuggestion(products, product, species).posologies : [];
+}
+
+function toSuggestion(products: readonly Product[], product: Product, species: string): DrugSuggestion {
+  const { id, name, concentracao, formaFarmaceutica, tarja } = product;
+  return {
+    productId: id,
+    label: labelOf(product),
+    drugName: name,
+    concentration: concentracao,
+    pharmaceuticalForm: PHARMACEUTICAL_FORM_LABELS[formaFarmaceutica] ?? '',
+    tarjaPreta: tarja === 'preta',
+    posologies: filterPosologiesBySpecies(collectPosologiesByActiveIngredient(products, product), species),
+  };
+}
+
+function labelOf({ name, concentracao }: Product): string {
+  return [name, concentracao].filter(isNonBlankText).join(' · ');
+}
+
+/** A dose registered for one brand serves all those with the same active ingredient. */
+export function collectPosologiesByActiveIngredient(
+  products: readonly Product[],
+  product: Product,
+): Posology[] {
+  const ingredient = normalize(product.principioAtivo);
+  const alike = ingredient
+    ? products.filter(({ principioAtivo }) => normalize(principioAtivo) === ingredient)
+    : [product];
+  const different = new Map<string, Posology>();
+  for (const posology of alike.flatMap(({ posologies }) => posologies)) {
+    const { species, indication, minMgPerKg, maxMgPerKg } = posology;
+    const key = JSON.stringify([normalize(species), normalize(indication), minMgPerKg, maxMgPerKg]);
+    if (!different.has(key)) different.set(key, posology);
+  }
+  return [...different.values()];
+}
+
+/**
+ * What typing into a medicine's name changes. Another drug forgets the registered dose: it would judge the new one by
+ * the old one's limits.
+ */
+export function renameDrug(
+  medicine: PrescribedMedicine,
+  typed: string,
+  picked: DrugSuggestion | undefined,
+): PrescribedMedicine {
+  const { catalogItemId: _before, ...renamed } = { ...medicine, drugName: typed, posology: null };
+  if (!picked) return renamed;
+  const { productId, drugName, concentration, pharmaceuticalForm } = picked;
+  const isSameDrug = productId === medicine.catalogItemId;
+  const posology = isSameDrug ? medicine.posology : null;
+  return { ...renamed, posology, catalogItemId: productId, drugName, concentration, pharmaceuticalForm };
+}
+
+/** Begins with the lowest dose; what the literature leaves open stays as it was typed. */
+export function applyPosology(medicine: PrescribedMedicine, posology: Posology): PrescribedMedicine {
+  const { minMgPerKg, route, frequency, duration } = posology;
+  return {
+    ...medicine,
+    posology,
+    dose: minMgPerKg === null ? medicine.dose : `${formatDecimalComma(minMgPerKg)} ${getDoseUnit(posology)}`,
+    route: route || medicine.route,
+    frequency: frequency || medicine.frequency,
+    duration: duration || medicine.duration,
+  };
+}
+
+export function describePosology(posology: Posology): string {
+  return [posology.indication, formatDoseRange(posology)].filter(isNonBlankText).join(' — ');
+}
+
+function normalize(text: string): string {
+  return text.trim().toLowerCase();
+}

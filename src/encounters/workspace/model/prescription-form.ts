@@ -1,0 +1,95 @@
+import type { Posology } from '@/catalog/model/types.ts';
+import { localDateOf } from '@/lib/dates.ts';
+import { createId } from '@/lib/ids.ts';
+import { isFiniteNumber } from '@/lib/values.ts';
+import { ANIMAL_SEX_LABELS, type Animal } from '@/patients/model/animal.ts';
+import type { Client } from '@/patients/model/client.ts';
+import { joinPresent } from '@/printing/model/print-formats.ts';
+import { formatAnimalAge } from './animal-age.ts';
+import {
+  computePrescriptionExpiry,
+  normalizePrescriptionItem,
+  PRESCRIPTION_SCHEMA_VERSION,
+  type Prescription,
+  type PrescriptionItem,
+  type PrescriptionKind,
+} from './prescription.ts';
+
+/** A prescription as it is typed; animal, owner and prescriber come from their own records. */
+export interface PrescriptionForm {
+  kind: PrescriptionKind;
+  animalId: string;
+  items: readonly PrescribedMedicine[];
+  warnings: string;
+  /** Between the last administration and slaughter, consumption or competition. */
+  withdrawalPeriod: string;
+  /** One more copy is printed for the clinic. */
+  fileCopy: boolean;
+}
+
+export interface PrescribedMedicine extends PrescriptionItem {
+  /** The registered dose that it was begun from, and is compared with. */
+  posology: Posology | null;
+}
+
+export function createPrescriptionForm(animalId = ''): PrescriptionForm {
+  const items = [createEmptyPrescriptionItem()];
+  return { kind: 'simples', animalId, items, warnings: '', withdrawalPeriod: '', fileCopy: false };
+}
+
+export function createEmptyPrescriptionItem(): PrescribedMedicine {
+  const id = createId('rxitem');
+  return { ...normalizePrescriptionItem({ id, route: 'oral' }), posology: null };
+}
+
+export interface PrescriptionSource {
+  form: PrescriptionForm;
+  encounterId: string;
+  veterinarian: { id: string; fullName: string; crmv: string };
+  animal: Animal;
+  client: Client;
+}
+
+/** What will be handed out, but for its number. */
+export function writePrescription(source: PrescriptionSource, issuedAt: string): Prescription {
+  const { form, encounterId, veterinarian, animal, client } = source;
+  const { kind, items, warnings, withdrawalPeriod } = form;
+  const expiresAt = computePrescriptionExpiry(kind, issuedAt);
+  return {
+    id: createId('presc'),
+    schemaVersion: PRESCRIPTION_SCHEMA_VERSION,
+    tenantId: 'tenant-default',
+    prescriptionNumber: '',
+    kind,
+    encounterId,
+    veterinarianId: veterinarian.id,
+    veterinarianName: veterinarian.fullName,
+    veterinarianCrmv: veterinarian.crmv,
+    animalId: animal.id,
+    animalName: animal.name,
+    animalSpecies: animal.species,
+    // On a prescription a stallion is "Macho", unlike on the screens of a horse practice.
+    animalSex: ANIMAL_SEX_LABELS[animal.sex],
+    animalBreed: animal.breed,
+    animalCoat: animal.coat,
+    animalAge: formatAnimalAge(animal.birthDate, localDateOf(issuedAt)),
+    ...(isFiniteNumber(animal.weightKg) && { animalWeightKg: animal.weightKg }),
+    clientId: client.id,
+    clientName: client.name,
+    clientAddress: formatClientAddressLine(client),
+    clientDocument: client.document,
+    items: items.map(normalizePrescriptionItem),
+    warnings,
+    withdrawalPeriod,
+    issuedAt,
+    ...(expiresAt && { expiresAt }),
+    createdAt: issuedAt,
+    updatedAt: issuedAt,
+  };
+}
+
+/** "Estrada do Sol, 12 — Centro — Campinas/SP" */
+export function formatClientAddressLine({ street, streetNumber, district, city, stateCode }: Client): string {
+  const parts = [joinPresent([street, streetNumber], ', '), district, joinPresent([city, stateCode], '/')];
+  return joinPresent(parts, ' — ');
+}

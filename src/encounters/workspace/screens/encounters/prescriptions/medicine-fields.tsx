@@ -1,0 +1,182 @@
+import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
+import { TextField } from '@/app/fields/text-field.tsx';
+import { ADMINISTRATION_ROUTE_LABELS, getDoseUnit } from '@/catalog/model/posology.ts';
+import type { Product } from '@/catalog/model/types.ts';
+import { findNamedDrug, renameDrug, suggestDrugs } from '@/encounters/workspace/model/drug-suggestions.ts';
+import {
+  PRESCRIPTION_KIND_TITLES,
+  type PrescriptionKind,
+} from '@/encounters/workspace/model/prescription.ts';
+import type { PrescribedMedicine } from '@/encounters/workspace/model/prescription-form.ts';
+import {
+  checkDoseAgainstRange,
+  computeDoseVolumeMl,
+} from '@/encounters/workspace/model/prescription-rules.ts';
+import type { FieldErrors } from '@/lib/refusal.ts';
+import type { Animal } from '@/patients/model/animal.ts';
+import { Button, FormGrid, showToast } from '@/ui/index.ts';
+import { PosologyPicker } from './posology-picker.tsx';
+
+interface MedicineFieldsProps {
+  /** From 1. */
+  number: number;
+  medicine: PrescribedMedicine;
+  kind: PrescriptionKind;
+  animal: Animal | undefined;
+  products: readonly Product[];
+  errors: FieldErrors;
+  readOnly: boolean;
+  onChange: (medicine: PrescribedMedicine) => void;
+  onRemove: () => void;
+}
+
+type TextName = Exclude<keyof PrescribedMedicine, 'id' | 'catalogItemId' | 'posology'>;
+
+export function MedicineFields(props: MedicineFieldsProps) {
+  const { number, medicine, kind, animal, products, errors, readOnly, onChange, onRemove } = props;
+  const species = animal?.species ?? '';
+  const { posology, dose } = medicine;
+  const field = (name: TextName) => ({
+    value: medicine[name],
+    // Each of these errors says that the field is empty.
+    error: medicine[name].trim() === '' ? errors[`items[${number - 1}].${name}`] : undefined,
+    readOnly,
+    onChange: (text: string) => onChange({ ...medicine, [name]: text }),
+  });
+
+  function rename(typed: string) {
+    const named = findNamedDrug(products, typed, species);
+    onChange(renameDrug(medicine, typed, named));
+    if (named?.tarjaPreta && kind !== 'controlado') {
+      const title = PRESCRIPTION_KIND_TITLES.controlado;
+      showToast(`${named.drugName} é de controle especial (tarja preta): use o tipo "${title}".`, 'warning');
+    }
+  }
+
+  return (
+    <fieldset className="prescribed-medicine" aria-label={`Medicamento ${number}`}>
+      <div className="prescribed-medicine__head">
+        {number}
+        <Button
+          size="sm"
+          tone="ghost"
+          disabled={readOnly}
+          aria-label={`Remover medicamento ${number}`}
+          onClick={onRemove}
+        >
+          Remover
+        </Button>
+      </div>
+      <FormGrid>
+        <SuggestingInput
+          {...field('drugName')}
+          className="c6"
+          label="Fármaco ou nome comercial"
+          required
+          suggestions={suggestDrugs(products, medicine.drugName, species).map(({ label }) => label)}
+          helper="Digite para buscar no catálogo, ou escreva livremente."
+          onChange={rename}
+        />
+        <TextField
+          {...field('concentration')}
+          className="c3"
+          label="Concentração"
+          required
+          placeholder="50 mg/mL"
+        />
+        <TextField
+          {...field('pharmaceuticalForm')}
+          className="c3"
+          label="Forma farmacêutica"
+          required
+          placeholder="solução injetável"
+        />
+        <PosologyPicker {...{ medicine, products, species, readOnly, onChange }} />
+        <TextField
+          {...field('dose')}
+          error={
+            (posology &&
+              checkDoseAgainstRange(dose, posology.minMgPerKg, posology.maxMgPerKg, getDoseUnit(posology))
+                ?.message) ??
+            field('dose').error
+          }
+          className="c6"
+          label="Dose de referência (por peso)"
+          required
+          placeholder="1,1 mg/kg"
+          helper="Base do cálculo, exigida pela norma. Não é o que o proprietário mede."
+        />
+        <div className="c6">
+          <TextField
+            {...field('amountPerAdministration')}
+            label="Quantidade a administrar por vez"
+            required
+            placeholder="10 mL"
+            helper="O que o proprietário mede. É esta linha que sai em destaque na receita."
+          />
+          <ComputedVolume {...{ medicine, animal, readOnly, onChange }} />
+        </div>
+        <CodeSelect
+          className="c4"
+          label="Via de administração"
+          labels={ADMINISTRATION_ROUTE_LABELS}
+          value={medicine.route}
+          readOnly={readOnly}
+          onChange={(route) => onChange({ ...medicine, route })}
+        />
+        <TextField
+          {...field('frequency')}
+          className="c4"
+          label="Frequência"
+          required
+          placeholder="a cada 12 horas"
+        />
+        <TextField
+          {...field('duration')}
+          className="c4"
+          label="Duração do tratamento"
+          required
+          placeholder="5 dias"
+        />
+        <TextField
+          {...field('totalQuantity')}
+          className="c5"
+          label="Quantidade total do tratamento"
+          required
+          placeholder="1 frasco de 50 mL"
+          helper="O que o proprietário compra — não a dose."
+        />
+        <TextField
+          {...field('instructions')}
+          className="c7"
+          label="Instruções de administração"
+          rows={2}
+          placeholder="Aplicar lentamente. Conservar entre 15 °C e 30 °C."
+        />
+      </FormGrid>
+    </fieldset>
+  );
+}
+
+type ComputedVolumeProps = Pick<MedicineFieldsProps, 'medicine' | 'animal' | 'readOnly' | 'onChange'>;
+
+/** What dose, weight and concentration come to, with the sum for the veterinarian to check. */
+function ComputedVolume({ medicine, animal, readOnly, onChange }: ComputedVolumeProps) {
+  const volume = computeDoseVolumeMl(medicine.dose, medicine.concentration, animal?.weightKg);
+  if (!volume || volume.label === medicine.amountPerAdministration.trim()) return null;
+  return (
+    <p className="prescribed-volume">
+      <span>
+        Cálculo para {animal?.name}: <b>{volume.label}</b> ({volume.explanation})
+      </span>
+      <Button
+        size="sm"
+        disabled={readOnly}
+        onClick={() => onChange({ ...medicine, amountPerAdministration: volume.label })}
+      >
+        Usar
+      </Button>
+    </p>
+  );
+}

@@ -1,0 +1,49 @@
+import { formatClientAddressLine } from '@/encounters/workspace/model/prescription-form.ts';
+import { formatCrmvSp } from '@/lib/formats.ts';
+import { formatDocument } from '@/lib/input-masks.ts';
+import { isFiniteNumber } from '@/lib/values.ts';
+import { ANIMAL_SEX_LABELS } from '@/patients/model/animal.ts';
+import { formatWeightKg } from '@/patients/model/animal-texts.ts';
+import { Badge, Fact, Facts } from '@/ui/index.ts';
+import type { PrescriptionState } from './use-prescription.ts';
+
+/** What the prescription copies from other records, where alone it can be corrected. */
+export function PrescribedData({ prescription }: { prescription: PrescriptionState }) {
+  return (
+    <section className="erp-form-section">
+      <h3>Conferência — dados exigidos pela norma</h3>
+      <div>
+        <p className="erp-desc">
+          Vêm do cadastro. Se algo estiver faltando, corrija no cadastro do animal ou do proprietário: é lá
+          que o dado vale.
+        </p>
+        <Facts>
+          {listFacts(prescription).map(([label, value = '']) => (
+            <Fact key={label} label={label}>
+              {value.trim() || <Badge tone="warning">Não informado</Badge>}
+            </Fact>
+          ))}
+        </Facts>
+      </div>
+    </section>
+  );
+}
+
+function listFacts({ form, animal, client, veterinarian }: PrescriptionState) {
+  const facts: [label: string, value: string | undefined][] = [
+    ['Animal', animal?.name],
+    ['Espécie', animal?.species],
+    ['Sexo', animal && ANIMAL_SEX_LABELS[animal.sex]],
+    ['Raça', animal?.breed],
+    ['Pelagem', animal?.coat],
+    ['Peso', animal && isFiniteNumber(animal.weightKg) ? formatWeightKg(animal.weightKg) : ''],
+    ['Proprietário', client?.name],
+    ['Endereço', client && formatClientAddressLine(client)],
+  ];
+  if (form.form.kind === 'controlado') {
+    facts.push(['CPF/CNPJ', client && formatDocument(client.document, client.type)]);
+  }
+  const names = [veterinarian?.fullName, formatCrmvSp(veterinarian?.crmv ?? '')];
+  facts.push(['Veterinário', names.filter(Boolean).join(' — ')]);
+  return facts;
+}

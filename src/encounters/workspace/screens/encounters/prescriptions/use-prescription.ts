@@ -1,0 +1,84 @@
+import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
+import { useLiveRecords } from '@/app/live-records.ts';
+import { useRecordForm } from '@/app/record-form.ts';
+import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
+import { encounterWorkspace } from '@/container/index.ts';
+import type { Prescription } from '@/encounters/workspace/model/prescription.ts';
+import {
+  createPrescriptionForm,
+  type PrescriptionForm,
+} from '@/encounters/workspace/model/prescription-form.ts';
+import { CLIENTS } from '@/patients/widgets/live-patients.ts';
+import { closeWindowQuietly, openPrintWindow } from '@/platform/printing.ts';
+import { showToast } from '@/ui/index.ts';
+import type { OpenEncounter } from '../editor/open-encounter.ts';
+import { printPrescription } from './print-prescription.ts';
+
+const NONE: readonly never[] = [];
+
+interface PrescriptionOptions {
+  open: OpenEncounter;
+  /** What was typed before the dialog was left without a word. */
+  typed?: unknown;
+  onIssued: () => void;
+}
+
+/** Each visit keeps its own. */
+export function keptFormName({ encounter }: OpenEncounter): string {
+  return `prescription-${encounter.id}`;
+}
+
+/** A prescription being written, over the records that it copies. */
+export function usePrescription({ open, typed, onIssued }: PrescriptionOptions) {
+  const { encounter, animals } = open;
+  const { clientId } = open.form.form;
+  const { user } = useCurrentUser();
+  const company = useAppField('companyProfile');
+  const products = useLiveRecords(PRODUCTS).records ?? NONE;
+  const client = useLiveRecords(CLIENTS).records?.find(({ id }) => id === clientId);
+  const form = useRecordForm<PrescriptionForm>({
+    name: keptFormName(open),
+    createForm: () => createPrescriptionForm(animals[0]?.id),
+    typed,
+  });
+  const animal = animals.find(({ id }) => id === form.form.animalId) ?? animals[0];
+
+  async function issue() {
+    if (!animal || !client) return;
+    let printWindow: Window | null = null;
+    const issued = await form.save(
+      () =>
+        encounterWorkspace.issuePrescription.execute({
+          form: form.form,
+          encounterId: encounter.id,
+          animal,
+          client,
+          onAccepted: () => {
+            printWindow = openPrintWindow();
+          },
+        }),
+      'Não foi possível emitir a receita.',
+    );
+    if (!issued) return closeWindowQuietly(printWindow);
+    for (const { message } of issued.warnings) showToast(message, 'warning');
+    showToast(`Receita ${issued.prescription.prescriptionNumber} emitida.`, 'success');
+    onIssued();
+    await printPrescription(issued.prescription, company, {
+      fileCopy: form.form.fileCopy,
+      printWindow,
+    });
+  }
+
+  return {
+    form,
+    animals,
+    animal,
+    client,
+    products,
+    veterinarian: user,
+    issue,
+    reprint: (prescription: Prescription) => printPrescription(prescription, company),
+  };
+}
+
+export type PrescriptionState = ReturnType<typeof usePrescription>;
