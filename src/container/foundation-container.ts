@@ -74,7 +74,7 @@ export function createFoundationContainer() {
     ...catalog,
     ...printing,
     ...encounters,
-    ...buildEncounterWorkspace(foundation, { ...encounters, ...patients, getCurrentUser }),
+    ...buildEncounterWorkspace(foundation, { ...encounters, ...patients, ...clinical, getCurrentUser }),
     ...finance,
   };
 }

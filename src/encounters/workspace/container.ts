@@ -3,15 +3,18 @@ import type { SharedOptionLists } from '@/patients/model/animal-catalogs.ts';
 import { deleteBlob, encounterAttachmentBlobKey, listBlobKeys, putBlob } from '@/store/blob-store.ts';
 import { writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
-import type { VisitOperations } from './model/visit-operations.ts';
+import type { BillingOperations, VisitOperations } from './model/visit-operations.ts';
 import { AttachFileUseCase } from './use-cases/attach-file.ts';
 import { DiscardDraftUseCase } from './use-cases/discard-draft.ts';
+import { FinalizeVisitUseCase } from './use-cases/finalize-visit.ts';
 import { IssuePrescriptionUseCase } from './use-cases/issue-prescription.ts';
+import { type ReturnAgenda, ReturnVisits } from './use-cases/return-visits.ts';
 import { SaveEncounterUseCase } from './use-cases/save-encounter.ts';
 import { VisitOptionLists } from './use-cases/visit-option-lists.ts';
 
 interface WorkspaceSurroundings {
-  encountersUseCases: VisitOperations;
+  encountersUseCases: VisitOperations & BillingOperations;
+  agenda: ReturnAgenda;
   animalsUseCases: { animalOptionLists: SharedOptionLists };
   getCurrentUser: () => UserSnapshot | null;
 }
@@ -43,6 +46,8 @@ export function buildEncounterWorkspace(foundation: Foundation, surroundings: Wo
         ),
       }),
       optionLists: new VisitOptionLists(stores, surroundings.animalsUseCases.animalOptionLists),
+      finalizeVisit: new FinalizeVisitUseCase({ stores, visits }),
+      returnVisits: new ReturnVisits(stores, surroundings.agenda),
       attachFile: new AttachFileUseCase(files),
       issuePrescription: new IssuePrescriptionUseCase({
         stores,

@@ -54,6 +54,8 @@ export const MONEY_PAYMENT_METHODS = [
   'other',
 ] as const satisfies readonly PaymentMethod[];
 export type MoneyPaymentMethod = (typeof MONEY_PAYMENT_METHODS)[number];
+const { client_credit: _credit, ...moneyLabels } = PAYMENT_METHOD_LABELS;
+export const MONEY_PAYMENT_METHOD_LABELS: Readonly<Record<MoneyPaymentMethod, string>> = moneyLabels;
 
 /** Money that is in the clinic's hands at once: such an installment is settled on the day it falls due. */
 export const IMMEDIATE_PAYMENT_METHODS = [

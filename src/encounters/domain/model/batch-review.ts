@@ -1,11 +1,12 @@
 import type { PaymentMethod } from '@/finance/model/receivable-labels.ts';
-import { todayLocalDate, toLocalDateString } from '@/lib/dates.ts';
+import { todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
 import type { CollectionMode } from './batch-allocation.ts';
 import { type BatchAmounts, computeBatchAmounts } from './batch-amounts.ts';
 import type { BatchPaymentType } from './batch-receipt.ts';
 import type { BatchDiscountMode, SettlementMode } from './charge.ts';
+import { addDays, type InstallmentLine, splitInstallments } from './installment-schedule.ts';
 
 export const BATCH_PAYMENT_TYPE_LABELS: Record<BatchPaymentType, string> = {
   receivable: 'Gerar conta a receber',
@@ -24,7 +25,6 @@ export const OVERPAYMENT_ACTION_LABELS = {
   manual: 'Bloquear e exigir ação manual',
   create_credit: 'Gerar crédito somente após esta confirmação',
 } as const;
-export const MOST_INSTALLMENTS = 24;
 
 /** The terms under which a batch is closed, as they stand in its review. */
 export interface BatchCloseFinancialForm {
@@ -47,14 +47,6 @@ export interface BatchCloseFinancialForm {
   discountValue: number;
   discountReason: string;
   notes: string;
-}
-
-/** One line of the plan, which can be edited before the closing. */
-export interface BatchInstallmentLine {
-  amount: number;
-  dueAt: string;
-  autoSettle: boolean;
-  paymentMethod: PaymentMethod;
 }
 
 export function createBatchCloseForm(): BatchCloseFinancialForm {
@@ -110,7 +102,7 @@ function receivedCentsOf(form: BatchCloseFinancialForm, netCents: number): numbe
 export function buildBatchInstallmentPlan(
   selectedTotal: number,
   form: BatchCloseFinancialForm,
-): BatchInstallmentLine[] {
+): InstallmentLine[] {
   const { paymentMethod, intervalDays } = form;
   const netCents = toCents(computeBatchAmounts(selectedTotal, form).netAmount);
   const receivedCents = receivedCentsOf(form, netCents);
@@ -122,14 +114,13 @@ export function buildBatchInstallmentPlan(
 
   const before = receivedCents > 0 ? [received] : [];
   const count = form.billingType === 'single' ? 1 : Math.max(1, form.installmentsCount - before.length);
-  const part = Math.floor((netCents - receivedCents) / count);
-  const rest = Array.from({ length: count }, (_, index) => ({
-    amount: fromCents(index === count - 1 ? netCents - receivedCents - part * (count - 1) : part),
-    dueAt: addDays(firstDueAt, (index + before.length) * intervalDays),
-    autoSettle,
-    paymentMethod,
-  }));
-  return [...before, ...rest];
+  const rest = splitInstallments({
+    total: fromCents(netCents - receivedCents),
+    firstDueAt: addDays(firstDueAt, before.length * intervalDays),
+    count,
+    intervalDays,
+  });
+  return [...before, ...rest.map((line) => ({ ...line, autoSettle, paymentMethod }))];
 }
 
 const PLAN_SHAPING_FIELDS = [
@@ -169,7 +160,7 @@ export interface BatchCloseReview extends BatchAmounts {
 export function computeBatchCloseReview(
   selectedTotal: number,
   form: BatchCloseFinancialForm,
-  lines: readonly BatchInstallmentLine[],
+  lines: readonly InstallmentLine[],
 ): BatchCloseReview {
   const amounts = computeBatchAmounts(selectedTotal, form);
   const { netAmount, discountAmount, discountReason } = amounts;
@@ -195,12 +186,6 @@ export function computeBatchCloseReview(
   };
 }
 
-function sumLines(lines: readonly BatchInstallmentLine[]): number {
+function sumLines(lines: readonly InstallmentLine[]): number {
   return fromCents(sumCents(lines.map(({ amount }) => amount)));
-}
-
-function addDays(calendarDate: string, days: number): string {
-  const date = new Date(`${calendarDate}T12:00:00`);
-  date.setDate(date.getDate() + days);
-  return toLocalDateString(date);
 }

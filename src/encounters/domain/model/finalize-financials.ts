@@ -120,6 +120,8 @@ export interface BilledTerms extends BillingTerms {
   encounter: Encounter;
   installments: readonly PlannedInstallment[];
   settlementMode: SettlementMode;
+  /** As agreed with the client: "28 dias". */
+  paymentCondition?: string | undefined;
 }
 
 /** How the encounter remembers its bill: it names the encounter's client, whoever pays. */
@@ -127,13 +129,14 @@ export function buildSnapshot(
   terms: BilledTerms,
   charge: Pick<Charge, 'id' | 'totalAmount' | 'paidAmount' | 'billingType'>,
 ): EncounterFinancialSnapshot {
-  const { encounter, installments, paymentMethod, settlementMode, now } = terms;
+  const { encounter, installments, paymentMethod, paymentCondition = '', settlementMode, now } = terms;
   const { clientId, clientName } = encounter;
   return {
     ...createEncounterFinancialSnapshot(clientId, clientName, 'encounter_finalize'),
     ...receivedSoFar(charge.totalAmount, charge.paidAmount),
     chargeId: charge.id,
     paymentMethod,
+    paymentCondition: paymentCondition.trim(),
     billingType: charge.billingType,
     installmentsCount: installments.length,
     firstDueAt: installments[0]?.dueAt ?? '',

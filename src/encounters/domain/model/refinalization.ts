@@ -147,11 +147,10 @@ function preserveInstallments(installments: readonly Installment[], atMost: numb
 }
 
 /** What of the plan is still to be paid: the money that is there covers the first installments. */
-export function buildRefinalizationInstallments(
-  input: Omit<BilledTerms, 'settlementMode'> & Pick<RefinalizationInput, 'kept'>,
+export function listUnpaid(
+  installments: readonly PlannedInstallment[],
   alreadyPaid: number,
-) {
-  const { kept, encounter, installments, paymentMethod, now } = input;
+): PlannedInstallment[] {
   let spread = toCents(alreadyPaid);
   return installments.flatMap((planned) => {
     const [amount, fee] = [toCents(planned.amount), toCents(planned.feeAmount)];
@@ -160,20 +159,25 @@ export function buildRefinalizationInstallments(
     const left = amount + fee - covered;
     if (left <= 0) return [];
     const amountLeft = Math.max(0, amount - covered);
-    const rest: PlannedInstallment = {
-      ...planned,
-      amount: fromCents(amountLeft),
-      feeAmount: fromCents(left - amountLeft),
-    };
-    const { clientId, clientName } = encounter;
+    return [{ ...planned, amount: fromCents(amountLeft), feeAmount: fromCents(left - amountLeft) }];
+  });
+}
+
+export function buildRefinalizationInstallments(
+  input: Omit<BilledTerms, 'settlementMode'> & Pick<RefinalizationInput, 'kept'>,
+  alreadyPaid: number,
+) {
+  const { kept, encounter, installments, paymentMethod, now } = input;
+  const { clientId, clientName } = encounter;
+  return listUnpaid(installments, alreadyPaid).map((rest) => {
     const place = { number: 1, total: 1 };
     const open = buildInstallment({ id: kept.charge.id, clientId, clientName }, rest, place, now);
     const installment = settleInstallment(
       // The charge's earlier installments have the ids that follow from its own.
       { ...open, id: createId('inst') },
-      settlementTimeOf(planned, input),
+      settlementTimeOf(rest, input),
     );
-    return [{ installment, method: planned.paymentMethod ?? paymentMethod }];
+    return { installment, method: rest.paymentMethod ?? paymentMethod };
   });
 }
 

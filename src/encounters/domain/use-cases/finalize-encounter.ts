@@ -18,6 +18,7 @@ export interface FinalizeEncounterInput extends Omit<BillingTerms, 'now'> {
   installments: readonly PlannedInstallment[];
   ownerShares?: readonly OwnerShare[] | undefined;
   settlementMode?: SettlementMode | undefined;
+  paymentCondition?: string | undefined;
   notes: string;
   grossAmount?: number | undefined;
   /** In reais. */

@@ -1,8 +1,11 @@
 import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
+import type { DiscountType, PlannedInstallment, SettlementMode } from '@/encounters/domain/model/charge.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import type { ResponsibleChangeRights } from '@/encounters/domain/model/responsible-change.ts';
+import type { PaymentMethod } from '@/finance/model/receivable-labels.ts';
 import type { Refusal } from '@/lib/refusal.ts';
+import type { OwnerShare } from '@/patients/model/animal.ts';
 
 interface Actor {
   id: string;
@@ -28,5 +31,31 @@ export interface VisitOperations {
   applyEncounterItemInventory: { execute(input: { encounterId: string }): Answer };
   mutateEncounterItem: {
     deleteItem(input: { item: Pick<EncounterItem, 'id' | 'encounterId'>; actor: Actor }): Answer;
+  };
+}
+
+export interface BilledVisitInput {
+  encounterId: string;
+  installments: readonly PlannedInstallment[];
+  ownerShares?: readonly OwnerShare[] | undefined;
+  paymentMethod: PaymentMethod;
+  paymentCondition: string;
+  autoSettle: boolean;
+  settlementMode: SettlementMode;
+  notes: string;
+  grossAmount: number;
+  discountAmount: number;
+  discountType: DiscountType;
+  discountReason?: string | undefined;
+  netAmount: number;
+  actor: Actor;
+  userPermissions: readonly string[];
+}
+
+/** What ending a visit needs of them. */
+export interface BillingOperations {
+  loadEncounterChargeSnapshot: { loadAlreadyPaid(encounterId: string, total: number): Promise<number> };
+  finalizeEncounter: {
+    execute(input: BilledVisitInput): Answer<{ encounter: Encounter; stockAlerts: readonly string[] }>;
   };
 }

@@ -12,7 +12,7 @@ import {
   writeAmountInput,
 } from '@/finance/model/payment-form.ts';
 import type { ReceivableDetail } from '@/finance/model/receivable-detail.ts';
-import { PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
+import { MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { type Refusal, refuseErrors } from '@/lib/refusal.ts';
 import { DateField, DialogForm, MoneyField, StatusMark, showToast } from '@/ui/index.ts';
@@ -25,8 +25,6 @@ interface PaymentFormDialogProps {
   typed: unknown;
   work: ChargeWork;
 }
-
-const { client_credit: _credit, ...METHODS } = PAYMENT_METHOD_LABELS;
 
 export function PaymentFormDialog({ detail, typed, work }: PaymentFormDialogProps) {
   const form = usePaymentForm({ detail, typed, work });
@@ -79,7 +77,7 @@ export function PaymentFormDialog({ detail, typed, work }: PaymentFormDialogProp
           id="financeiro-payment-method"
           className="c6"
           label="Forma de pagamento"
-          labels={METHODS}
+          labels={MONEY_PAYMENT_METHOD_LABELS}
         />
         <DateField
           {...form.field('receivedAt')}

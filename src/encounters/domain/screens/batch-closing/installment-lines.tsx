@@ -1,11 +1,10 @@
-import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { InstallmentTable } from '@/encounters/domain/widgets/installment-table.tsx';
 import { PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { Badge, DateField, Section } from '@/ui/index.ts';
-import { AmountField } from './typed-number-field.tsx';
+import { Badge, Section } from '@/ui/index.ts';
 import type { BatchClosing } from './use-batch-closing.ts';
 
-/** The installments as they will be billed; each can be edited. */
+/** The installments of the batch, and whether they ask for what is billed. */
 export function InstallmentLines({ closing }: { closing: BatchClosing }) {
   const { review, lines, changeLine } = closing;
   return (
@@ -23,63 +22,7 @@ export function InstallmentLines({ closing }: { closing: BatchClosing }) {
         )
       }
     >
-      <table className="erp-table batch-installments">
-        <thead>
-          <tr>
-            <th scope="col">Parcela</th>
-            <th scope="col" className="right">
-              Valor
-            </th>
-            <th scope="col">Vencimento</th>
-            <th scope="col">Baixa automática</th>
-            <th scope="col">Pagamento</th>
-          </tr>
-        </thead>
-        <tbody>
-          {lines.map((line, place) => {
-            const number = place + 1;
-            return (
-              <tr key={number}>
-                <th scope="row">
-                  {number} de {lines.length}
-                </th>
-                <td data-title="Valor">
-                  <AmountField
-                    aria-label={`Valor da parcela ${number}`}
-                    value={line.amount}
-                    onChange={(amount) => changeLine(place, { amount })}
-                  />
-                </td>
-                <td data-title="Vencimento">
-                  <DateField
-                    aria-label={`Vencimento da parcela ${number}`}
-                    value={line.dueAt}
-                    onChange={(dueAt) => changeLine(place, { dueAt })}
-                  />
-                </td>
-                <td data-title="Baixa automática">
-                  <label>
-                    <input
-                      type="checkbox"
-                      checked={line.autoSettle}
-                      onChange={({ target }) => changeLine(place, { autoSettle: target.checked })}
-                    />
-                    Somente esta parcela
-                  </label>
-                </td>
-                <td data-title="Pagamento">
-                  <CodeSelect
-                    aria-label={`Tipo de pagamento da parcela ${number}`}
-                    labels={PAYMENT_METHOD_LABELS}
-                    value={line.paymentMethod}
-                    onChange={(paymentMethod) => changeLine(place, { paymentMethod })}
-                  />
-                </td>
-              </tr>
-            );
-          })}
-        </tbody>
-      </table>
+      <InstallmentTable lines={lines} methods={PAYMENT_METHOD_LABELS} onChange={changeLine} />
     </Section>
   );
 }

@@ -1,20 +1,20 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { AmountField, CountField } from '@/app/fields/typed-number-fields.tsx';
 import {
   BATCH_BILLING_TYPE_LABELS,
   BATCH_DISCOUNT_MODE_LABELS,
   BATCH_PAYMENT_TYPE_LABELS,
   type BatchCloseFinancialForm,
   canReceivePart,
-  MOST_INSTALLMENTS,
   OVERPAYMENT_ACTION_LABELS,
   SETTLEMENT_MODE_LABELS,
 } from '@/encounters/domain/model/batch-review.ts';
+import { MOST_INSTALLMENTS } from '@/encounters/domain/model/installment-schedule.ts';
 import { PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { CheckboxCard, DateField, FormGrid } from '@/ui/index.ts';
-import { AmountField, CountField } from './typed-number-field.tsx';
 import type { BatchClosing } from './use-batch-closing.ts';
 
 /** The terms of the batch. */

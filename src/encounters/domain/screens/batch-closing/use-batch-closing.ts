@@ -4,13 +4,13 @@ import { type Question, useConfirmation } from '@/app/confirmation.ts';
 import { encountersUseCases } from '@/container/index.ts';
 import {
   type BatchCloseFinancialForm,
-  type BatchInstallmentLine,
   buildBatchInstallmentPlan,
   changeBatchCloseForm,
   computeBatchCloseReview,
   createBatchCloseForm,
   identifyPlan,
 } from '@/encounters/domain/model/batch-review.ts';
+import type { InstallmentLine } from '@/encounters/domain/model/installment-schedule.ts';
 import { takeTickedVisits } from '@/encounters/domain/widgets/batch-closing-link.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { formatCurrencyBRL, pluralize } from '@/lib/formats.ts';
@@ -19,7 +19,7 @@ import { useBatchSelection } from './use-batch-selection.ts';
 /** Installments as somebody edited them, for as long as the plan that they were made from holds. */
 interface EditedPlan {
   identity: string;
-  lines: readonly BatchInstallmentLine[];
+  lines: readonly InstallmentLine[];
 }
 
 interface LastClosed {
@@ -77,7 +77,7 @@ export function useBatchClosing() {
       setForm(changeBatchCloseForm(form, change));
     },
     lines,
-    changeLine(place: number, change: Partial<BatchInstallmentLine>) {
+    changeLine(place: number, change: Partial<InstallmentLine>) {
       setRefusal('');
       setEdited({
         identity,

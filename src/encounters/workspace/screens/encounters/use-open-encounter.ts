@@ -131,6 +131,7 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
     ),
     saveDraft,
     reopen: () => reopening.ask(encounter),
+    close,
     leave() {
       if (draft.saving) return;
       if (isDraft && draft.hasChanges) {

@@ -2,6 +2,7 @@ import { useIsPhone } from '@/app/window-width.ts';
 import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { ActionBar, Button, Menu } from '@/ui/index.ts';
 import { AttachmentsButton } from '../attachments/attachments-button.tsx';
+import { CancelButton } from '../closing/cancel-button.tsx';
 import { PrintMenu } from '../documents/print-menu.tsx';
 import { PrescriptionButton } from '../prescriptions/prescription-button.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
@@ -11,6 +12,7 @@ export function DocumentActions({ open }: { open: OpenEncounter }) {
   const isPhone = useIsPhone();
   const actions = (
     <>
+      {!open.isClosed && <CancelButton open={open} />}
       <PrintMenu open={open} />
       <AttachmentsButton open={open} />
       <PrescriptionButton open={open} />

@@ -4,6 +4,9 @@ import { describeSyncIndicator } from '@/encounters/workspace/model/sync-indicat
 import { findPendingStep, type WorkflowStep } from '@/encounters/workspace/model/workflow-steps.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { ActionBar, Badge, Divider, FootBar, StatusMark } from '@/ui/index.ts';
+import { ClosingActions } from '../closing/closing-actions.tsx';
+import { ClosingDialogs } from '../closing/closing-dialogs.tsx';
+import { useClosing } from '../closing/use-closing.ts';
 import { DocumentActions } from './document-actions.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
 import { SaveButton } from './save-button.tsx';
@@ -21,6 +24,7 @@ export function EncounterFoot({ open, steps }: EncounterFootProps) {
   const { syncStatus: status, syncSummary: summary } = useSyncStatus();
   const sync = describeSyncIndicator({ isSaving: open.form.saving, isOnline, status, summary });
   const pending = findPendingStep(steps);
+  const closing = useClosing(open, steps);
   const readiness = pending
     ? `Pendente obrigatório: ${pending.title}`
     : open.isClosed
@@ -48,9 +52,11 @@ export function EncounterFoot({ open, steps }: EncounterFootProps) {
           <ActionBar role="group" aria-label="Ações principais do atendimento">
             {!isPhone && <Divider />}
             <SaveButton open={open} />
+            <ClosingActions closing={closing} />
           </ActionBar>
         )}
       </div>
+      <ClosingDialogs closing={closing} />
     </FootBar>
   );
 }

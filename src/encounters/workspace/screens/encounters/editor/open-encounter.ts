@@ -26,4 +26,6 @@ export interface OpenEncounter {
   reopen: () => void;
   /** Back to the list; asks first if something would be lost. */
   leave: () => void;
+  /** Back to the list once the work on the visit is done and stored. */
+  close: () => void;
 }

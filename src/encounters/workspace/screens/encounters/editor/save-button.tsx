@@ -2,10 +2,9 @@ import { useState } from 'react';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { encounterWorkspace } from '@/container/index.ts';
-import { checkMarginProtection } from '@/encounters/domain/model/margin-protection.ts';
+import { findMarginRefusal } from '@/encounters/workspace/model/editor-margin.ts';
 import { hasClinicalContent, listFiles } from '@/encounters/workspace/model/encounter-form.ts';
 import type { Vaccination } from '@/encounters/workspace/model/vaccinations.ts';
-import { parseMoneyInput } from '@/lib/money-input.ts';
 import { Button, ConfirmDialog, showToast } from '@/ui/index.ts';
 import { BoosterDialog } from './booster-dialog.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
@@ -25,10 +24,8 @@ export function SaveButton({ open }: { open: OpenEncounter }) {
   }
 
   async function check() {
-    const { discountAmount, discountType } = form.form;
-    const discount = { discountAmount: parseMoneyInput(discountAmount), discountType };
-    const violation = checkMarginProtection({ items, ...discount });
-    if (violation) return showRefusal(violation.message);
+    const refusal = findMarginRefusal(items, form.form);
+    if (refusal) return showRefusal(refusal);
     setIsChecking(true);
     const edited = { opened: form.opened, typed: form.form };
     const given = await attempt(

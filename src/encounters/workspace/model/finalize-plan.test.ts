@@ -1,0 +1,120 @@
+import { describe, expect, it } from 'vitest';
+import {
+  buildFinalizePlan,
+  changeFinalizeForm,
+  createFinalizeForm,
+  type FinalizeForm,
+  identifyFinalizePlan,
+  splitIntoLines,
+} from './finalize-plan.ts';
+
+const NOW = '2026-03-10T15:00:00.000Z';
+const TODAY = '2026-03-10';
+const LATER = '2026-04-10';
+
+function plan(change: Partial<FinalizeForm>, bill: { total: number; alreadyPaid?: number }) {
+  const terms = { alreadyPaid: 0, ...bill };
+  const form = { ...createFinalizeForm(), firstDueAt: TODAY, ...change };
+  return buildFinalizePlan(form, terms, splitIntoLines(form, terms), NOW);
+}
+
+describe('one payment', () => {
+  it.each<[string, Partial<FinalizeForm>, number, object[], [received: number, open: number]]>([
+    ['a PIX of today is there at once', {}, 0, [{ amount: 100 }], [100, 0]],
+    ['a PIX of another day stays open', { firstDueAt: LATER }, 0, [{ amount: 100 }], [0, 100]],
+    ['a credit card is paid later', { method: 'credit_card' }, 0, [{ amount: 100 }], [0, 100]],
+    [
+      'unless its payment is registered now',
+      { method: 'credit_card', receivesNow: true },
+      0,
+      [{ amount: 100, autoSettle: true }],
+      [100, 0],
+    ],
+    [
+      'nothing received keeps even a PIX open',
+      { paymentType: 'cash_sale', receivedPart: 0 },
+      0,
+      [{ amount: 100, autoSettle: false }],
+      [0, 100],
+    ],
+    [
+      'a part is booked, the rest stays open',
+      { paymentType: 'cash_sale', receivedPart: 40, firstDueAt: LATER },
+      0,
+      [
+        { amount: 40, dueAt: TODAY, autoSettle: true },
+        { amount: 60, dueAt: LATER, autoSettle: false },
+      ],
+      [40, 60],
+    ],
+    ['a corrected visit asks for the difference', {}, 70, [{ amount: 100 }], [30, 0]],
+    [
+      'and for part of the difference',
+      { paymentType: 'cash_sale', receivedPart: 10 },
+      70,
+      [
+        { amount: 80, autoSettle: true },
+        { amount: 20, autoSettle: false },
+      ],
+      [10, 20],
+    ],
+    ['nothing is asked for twice', { paymentType: 'cash_sale' }, 120, [{ amount: 100 }], [0, 0]],
+  ])('%s', (_, change, alreadyPaid, installments, [receivedNow, openAmount]) => {
+    expect(plan(change, { total: 100, alreadyPaid })).toMatchObject({
+      installments,
+      receivedNow,
+      openAmount,
+      error: undefined,
+    });
+  });
+
+  it('leaves it to the method to settle where nobody said more', () => {
+    expect(plan({}, { total: 100 }).installments[0]?.autoSettle).toBeUndefined();
+  });
+});
+
+describe('several installments', () => {
+  const IN_THREE = { billingType: 'installment', installmentsCount: 3 } as const;
+
+  it('splits whole cents over the days of the interval', () => {
+    const { lines } = plan({ ...IN_THREE, firstDueAt: '2026-01-31' }, { total: 8.2 });
+    expect(lines.map(({ amount, dueAt }) => [amount, dueAt])).toEqual([
+      [2.73, '2026-01-31'],
+      [2.73, '2026-03-02'],
+      [2.74, '2026-04-01'],
+    ]);
+  });
+
+  it('ticks those that are paid at once until somebody decides otherwise', () => {
+    const ticksOf = (change: Partial<FinalizeForm>) =>
+      plan({ ...IN_THREE, ...change }, { total: 90 }).lines.map(({ autoSettle }) => autoSettle);
+    expect(ticksOf({})).toEqual([true, false, false]);
+    expect(ticksOf({ method: 'credit_card' })).toEqual([false, false, false]);
+    expect(ticksOf({ method: 'credit_card', receivesNow: true })).toEqual([true, true, true]);
+
+    const bill = { total: 90, alreadyPaid: 0 };
+    const form = { ...createFinalizeForm(), ...IN_THREE, firstDueAt: TODAY };
+    const [first, ...others] = splitIntoLines(form, bill);
+    if (!first) throw new Error('the plan is empty');
+    const edited = buildFinalizePlan(form, bill, [{ ...first, autoSettle: false }, ...others], NOW);
+    expect(edited).toMatchObject({ receivedNow: 0, openAmount: 90 });
+  });
+
+  it('is refused where the lines ask for another sum', () => {
+    const bill = { total: 100, alreadyPaid: 0 };
+    const form = { ...createFinalizeForm(), ...IN_THREE };
+    const lines = splitIntoLines(form, bill).map((line) => ({ ...line, amount: 30 }));
+    expect(buildFinalizePlan(form, bill, lines, NOW).error).toMatch(
+      /^As parcelas somam R\$\s90,00, mas o total é R\$\s100,00\.$/,
+    );
+  });
+
+  it('keeps edited lines until the terms change that they were made for', () => {
+    const bill = { total: 100, alreadyPaid: 0 };
+    const form = createFinalizeForm();
+    const before = identifyFinalizePlan(form, bill);
+    expect(identifyFinalizePlan(changeFinalizeForm(form, { notes: 'Ligar antes' }), bill)).toBe(before);
+    expect(identifyFinalizePlan(changeFinalizeForm(form, { method: 'cash' }), bill)).not.toBe(before);
+    expect(identifyFinalizePlan(form, { ...bill, total: 90 })).not.toBe(before);
+  });
+});

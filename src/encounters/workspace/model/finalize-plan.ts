@@ -1,0 +1,178 @@
+import type { PlannedInstallment } from '@/encounters/domain/model/charge.ts';
+import { type InstallmentLine, splitInstallments } from '@/encounters/domain/model/installment-schedule.ts';
+import { settlementTimeOf, settlesAtOnce } from '@/encounters/domain/model/planned-installments.ts';
+import { listUnpaid } from '@/encounters/domain/model/refinalization.ts';
+import { isImmediatePaymentMethod, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
+import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+
+export const FINALIZE_PAYMENT_TYPES = {
+  receivable: 'Gerar contas a receber',
+  cash_sale: 'Recebimento imediato',
+} as const;
+export const FINALIZE_BILLING_TYPES = {
+  single: 'Cobrança única',
+  installment: 'Parcelado',
+  recurring: 'Recorrente',
+} as const;
+
+/** The terms under which a visit is billed, as its closing dialog edits them. */
+export interface FinalizeForm {
+  paymentType: keyof typeof FINALIZE_PAYMENT_TYPES;
+  method: MoneyPaymentMethod;
+  paymentCondition: string;
+  billingType: keyof typeof FINALIZE_BILLING_TYPES;
+  /** A calendar date. */
+  firstDueAt: string;
+  installmentsCount: number;
+  installmentIntervalDays: number;
+  /** Money changes hands while the visit is closed. */
+  receivesNow: boolean;
+  /** Null for all that is still owed. */
+  receivedPart: number | null;
+  notes: string;
+}
+
+/** What the visit comes to, and what its next bill counts as paid before. */
+export interface BilledTotal {
+  total: number;
+  alreadyPaid: number;
+}
+
+export interface FinalizePlan {
+  /** They ask for the whole total, also where part of it was paid before: less would become a credit. */
+  installments: readonly PlannedInstallment[];
+  /** Those that can be edited; none where there is only one. */
+  lines: readonly InstallmentLine<MoneyPaymentMethod>[];
+  /** Everything is paid while it is billed. */
+  autoSettle: boolean;
+  /** What closing the visit will book as received, and what it will leave open. */
+  receivedNow: number;
+  openAmount: number;
+  error: string | undefined;
+}
+
+/** A line as somebody edited it; nobody has touched an `autoSettle` that isn't there. */
+export type EditedLine = Omit<InstallmentLine<MoneyPaymentMethod>, 'autoSettle'> & { autoSettle?: boolean };
+
+export function createFinalizeForm(): FinalizeForm {
+  return {
+    paymentType: 'receivable',
+    method: 'pix',
+    paymentCondition: 'À vista',
+    billingType: 'single',
+    firstDueAt: todayLocalDate(),
+    installmentsCount: 1,
+    installmentIntervalDays: 30,
+    receivesNow: false,
+    receivedPart: null,
+    notes: '',
+  };
+}
+
+/** Keeps together what belongs together, whichever of it was changed. */
+export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeForm>): FinalizeForm {
+  return {
+    ...form,
+    ...(change.billingType === 'single' && { installmentsCount: 1 }),
+    ...(change.paymentType && { receivesNow: change.paymentType === 'cash_sale', receivedPart: null }),
+    ...(change.receivesNow !== undefined && { receivedPart: null }),
+    // Such a method says by itself that the money is there.
+    ...(change.method &&
+      isImmediatePaymentMethod(change.method) && { receivesNow: form.paymentType === 'cash_sale' }),
+    ...change,
+  };
+}
+
+export function hasSeveralInstallments({ billingType, installmentsCount }: FinalizeForm): boolean {
+  return billingType !== 'single' && installmentsCount > 1;
+}
+
+export function isReceivedNow({ receivesNow, paymentType }: FinalizeForm): boolean {
+  return receivesNow || paymentType === 'cash_sale';
+}
+
+/** What edited lines were made for: they hold until it changes. */
+export function identifyFinalizePlan(form: FinalizeForm, { total }: BilledTotal): string {
+  const { firstDueAt, installmentsCount, installmentIntervalDays, method, paymentType, billingType } = form;
+  return JSON.stringify([
+    total,
+    firstDueAt,
+    installmentsCount,
+    installmentIntervalDays,
+    method,
+    paymentType,
+    billingType === 'single',
+  ]);
+}
+
+export function splitIntoLines(form: FinalizeForm, { total }: BilledTotal): EditedLine[] {
+  const { firstDueAt, installmentsCount: count, installmentIntervalDays: intervalDays, method } = form;
+  const schedule = { total, firstDueAt: firstDueAt || todayLocalDate(), count, intervalDays };
+  return splitInstallments(schedule).map((line) => ({ ...line, paymentMethod: method }));
+}
+
+/** The one plan: what the review shows is what the bill will do. */
+export function buildFinalizePlan(
+  form: FinalizeForm,
+  bill: BilledTotal,
+  edited: readonly EditedLine[],
+  now: string,
+): FinalizePlan {
+  const lines = hasSeveralInstallments(form)
+    ? edited.map((line) => ({ ...line, autoSettle: isTicked(line, form, now) }))
+    : [];
+  const installments = lines.length > 0 ? lines : planSinglePayment(form, bill, now);
+  const unpaid = listUnpaid(installments, bill.alreadyPaid);
+  const booked = unpaid.filter(
+    (planned) => settlementTimeOf(planned, { paymentMethod: form.method, now }) !== null,
+  );
+  const receivedNow = sum(booked);
+  return {
+    installments,
+    lines,
+    autoSettle: bill.total > 0 && installments.every(({ autoSettle }) => autoSettle === true),
+    receivedNow,
+    openAmount: fromCents(toCents(sum(unpaid)) - toCents(receivedNow)),
+    error: findError(installments, bill.total),
+  };
+}
+
+function isTicked(line: EditedLine, form: FinalizeForm, now: string): boolean {
+  return line.autoSettle ?? (isReceivedNow(form) || settlesAtOnce(line, form.method, localDateOf(now)));
+}
+
+function planSinglePayment(
+  form: FinalizeForm,
+  { total, alreadyPaid }: BilledTotal,
+  now: string,
+): PlannedInstallment[] {
+  const { method: paymentMethod, receivedPart } = form;
+  const today = localDateOf(now);
+  const dueAt = form.firstDueAt || today;
+  // The method then decides: a PIX that is due today is there at once.
+  if (!isReceivedNow(form)) return [{ amount: total, dueAt, paymentMethod }];
+  const owed = Math.max(0, toCents(total) - toCents(alreadyPaid));
+  const received = receivedPart === null ? owed : Math.min(owed, toCents(receivedPart));
+  if (received === owed || received === 0) {
+    return [{ amount: total, dueAt, autoSettle: received === owed, paymentMethod }];
+  }
+  // The first installment takes in what was paid before, which covers the first ones.
+  const first = toCents(alreadyPaid) + received;
+  return [
+    { amount: fromCents(first), dueAt: today, autoSettle: true, paymentMethod },
+    { amount: fromCents(toCents(total) - first), dueAt, autoSettle: false, paymentMethod },
+  ];
+}
+
+function findError(installments: readonly PlannedInstallment[], total: number): string | undefined {
+  const planned = sum(installments);
+  return toCents(planned) === toCents(total)
+    ? undefined
+    : `As parcelas somam ${formatCurrencyBRL(planned)}, mas o total é ${formatCurrencyBRL(total)}.`;
+}
+
+function sum(installments: readonly PlannedInstallment[]): number {
+  return fromCents(sumCents(installments.map(({ amount }) => amount)));
+}

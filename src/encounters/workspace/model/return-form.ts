@@ -1,0 +1,45 @@
+import {
+  type AgendaAppointment,
+  type AppointmentForm,
+  appointmentToForm,
+  createEmptyAppointmentForm,
+} from '@/clinical/model/agenda.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { toLocalDateString } from '@/lib/dates.ts';
+import { firstNonBlankText, isOneOf } from '@/lib/values.ts';
+
+export interface ReturnProposal {
+  encounterId: string;
+  form: AppointmentForm;
+  /** The billed services that ask for a return. */
+  serviceIds: string[];
+}
+
+const DAYS_UNTIL_RETURN = 30;
+
+/** Whether the return still lies ahead. One that was missed, called off or made leaves room for the next. */
+export function isReturnAhead({ status }: AgendaAppointment): boolean {
+  return isOneOf(['scheduled', 'confirmed'], status);
+}
+
+/** Proposes the visit's return: the one that is in the agenda already, or one in a month. */
+export function buildReturnForm(encounter: Encounter, ahead: AgendaAppointment | undefined): AppointmentForm {
+  const { clientId, clientName, animalIds, animalNames } = encounter;
+  const day = new Date();
+  day.setDate(day.getDate() + DAYS_UNTIL_RETURN);
+  const form = ahead
+    ? appointmentToForm(ahead)
+    : { ...createEmptyAppointmentForm(), startDate: toLocalDateString(day), startTime: '09:00' };
+  const number = firstNonBlankText(encounter.encounterNumber, encounter.id);
+  return {
+    ...form,
+    type: 'followup',
+    clientId,
+    clientName,
+    animalIds,
+    animalNames,
+    title: form.title || `Retorno — ${animalNames.join(', ') || clientName}`.trim(),
+    location: form.location || encounter.location,
+    notes: form.notes || `Retorno gerado automaticamente a partir do atendimento ${number}.`,
+  };
+}

@@ -1,0 +1,126 @@
+import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { TextField } from '@/app/fields/text-field.tsx';
+import { AmountField, CountField } from '@/app/fields/typed-number-fields.tsx';
+import { MOST_INSTALLMENTS } from '@/encounters/domain/model/installment-schedule.ts';
+import { InstallmentTable } from '@/encounters/domain/widgets/installment-table.tsx';
+import {
+  FINALIZE_BILLING_TYPES,
+  FINALIZE_PAYMENT_TYPES,
+  type FinalizeForm,
+  hasSeveralInstallments,
+  isReceivedNow,
+} from '@/encounters/workspace/model/finalize-plan.ts';
+import { isImmediatePaymentMethod, MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
+import { todayLocalDate } from '@/lib/dates.ts';
+import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
+import { fromCents, toCents } from '@/lib/money.ts';
+import { CheckboxCard, DateField, FormGrid, Section } from '@/ui/index.ts';
+import type { Finalizing } from './use-finalizing.ts';
+
+/** How the client pays. */
+export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
+  const { form, change, changeLine, bill, plan } = finalizing;
+  const isPlanned = form.billingType !== 'single';
+  const field = <Name extends keyof FinalizeForm>(name: Name) => ({
+    value: form[name],
+    onChange: (value: FinalizeForm[Name]) => change({ [name]: value }),
+  });
+  const owed = fromCents(Math.max(0, toCents(bill.total) - toCents(bill.alreadyPaid)));
+  return (
+    <>
+      <FormGrid>
+        <CodeSelect
+          label="Tipo de fechamento"
+          className="c4"
+          labels={FINALIZE_PAYMENT_TYPES}
+          {...field('paymentType')}
+        />
+        <CodeSelect
+          label="Forma de pagamento"
+          className="c4"
+          labels={MONEY_PAYMENT_METHOD_LABELS}
+          {...field('method')}
+        />
+        <DateField label="Primeiro vencimento" className="c4" {...field('firstDueAt')} />
+        <CodeSelect
+          label="Tipo de cobrança"
+          className="c4"
+          labels={FINALIZE_BILLING_TYPES}
+          {...field('billingType')}
+        />
+        {isPlanned && (
+          <>
+            <CountField
+              label="Quantidade de parcelas"
+              className="c4"
+              max={MOST_INSTALLMENTS}
+              fallback={1}
+              {...field('installmentsCount')}
+            />
+            <CountField
+              label="Intervalo entre parcelas"
+              className="c4"
+              fallback={30}
+              {...field('installmentIntervalDays')}
+            />
+          </>
+        )}
+        <TextField
+          label="Condição de pagamento"
+          className={isPlanned ? 'c12' : 'c8'}
+          placeholder="Ex.: à vista, 28 dias, mensal"
+          {...field('paymentCondition')}
+        />
+        {!isReceivedNow(form) && <p className="erp-desc c12">{describeMethod(form)}</p>}
+        {!isImmediatePaymentMethod(form.method) && form.paymentType !== 'cash_sale' && (
+          <CheckboxCard
+            className="c6"
+            checked={form.receivesNow}
+            onChange={(receivesNow) => change({ receivesNow })}
+          >
+            Registrar recebimento imediato
+          </CheckboxCard>
+        )}
+        {isReceivedNow(form) && (
+          <AmountField
+            label="Valor recebido agora"
+            className="c4"
+            readOnly={hasSeveralInstallments(form)}
+            max={owed}
+            value={plan.receivedNow}
+            onChange={(receivedPart) => change({ receivedPart })}
+            helper={`Saldo em aberto: ${formatCurrencyBRL(plan.openAmount)}`}
+          />
+        )}
+      </FormGrid>
+      {plan.lines.length > 0 && (
+        <Section
+          title="Parcelas geradas"
+          description="Ajuste vencimento, valor, baixa automática da parcela e forma de pagamento antes da revisão."
+        >
+          <InstallmentTable lines={plan.lines} methods={MONEY_PAYMENT_METHOD_LABELS} onChange={changeLine} />
+        </Section>
+      )}
+      <FormGrid>
+        <TextField
+          label="Observações financeiras"
+          className="c12"
+          rows={3}
+          placeholder="Observações opcionais para a cobrança."
+          {...field('notes')}
+        />
+      </FormGrid>
+    </>
+  );
+}
+
+/** What the method by itself says about the money. */
+function describeMethod({ method, firstDueAt }: FinalizeForm): string {
+  const label = MONEY_PAYMENT_METHOD_LABELS[method];
+  if (!isImmediatePaymentMethod(method)) {
+    return `${label}: recebimento futuro — a cobrança fica EM ABERTO no contas a receber.`;
+  }
+  return firstDueAt > todayLocalDate()
+    ? `${label} com vencimento futuro (${formatDateBR(firstDueAt)}): fica EM ABERTO até a data.`
+    : `${label}: recebido no ato — a cobrança já nasce BAIXADA (paga).`;
+}

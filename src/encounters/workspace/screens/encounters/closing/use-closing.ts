@@ -1,0 +1,119 @@
+import { useState } from 'react';
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { type Question, useConfirmation } from '@/app/confirmation.ts';
+import { attempt, showRefusal } from '@/app/outcomes.ts';
+import { encountersUseCases, encounterWorkspace } from '@/container/index.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { ReturnProposal } from '@/encounters/workspace/model/return-form.ts';
+import { findPendingStep, type WorkflowStep } from '@/encounters/workspace/model/workflow-steps.ts';
+import { showToast } from '@/ui/index.ts';
+import type { OpenEncounter } from '../editor/open-encounter.ts';
+import { scrollToSection } from '../editor/sections.ts';
+
+export type ClosingMode = 'normal' | 'batch';
+
+const ALERT_MS = 8000;
+
+/** What moves a visit on: from an offer to the work, back from a batch, and to its end. */
+export function useClosing(open: OpenEncounter, steps: readonly WorkflowStep[]) {
+  const { userId, user, permissions: userPermissions } = useCurrentUser();
+  const { encounter, form } = open;
+  const withoutAnimal = useConfirmation();
+  const [finalizing, setFinalizing] = useState<ClosingMode | null>(null);
+  const [isConverting, setIsConverting] = useState(false);
+  const [returnProposal, setReturnProposal] = useState<ReturnProposal | null>(null);
+
+  function finalize() {
+    const pending = findPendingStep(steps);
+    if (pending) {
+      scrollToSection(pending.id);
+      showRefusal(describePending(pending));
+    } else if (form.form.animalIds.length === 0) {
+      withoutAnimal.ask(FINALIZE_WITHOUT_ANIMAL, () => setFinalizing('normal'));
+    } else setFinalizing('normal');
+  }
+
+  /** Stores the notes first: the visit is read anew once it has moved on. */
+  async function start(stampOpenedAtNow = false): Promise<boolean> {
+    const reason = START_REASONS[encounter.status];
+    const saved = await open.saveDraft();
+    const started =
+      saved &&
+      (await attempt(
+        () =>
+          encountersUseCases.transitionEncounterStatus.execute({
+            encounterId: saved.id,
+            target: 'in_progress',
+            reason,
+            stampOpenedAtNow,
+            actor: { id: userId, login: user?.login },
+            userPermissions,
+          }),
+        'Não foi possível iniciar o atendimento.',
+      ));
+    if (!started) return false;
+    tellDone('Atendimento iniciado.', 'Estoque reservado para os itens estocáveis.', started.stockAlerts);
+    return true;
+  }
+
+  /** After the bill the next appointment is made, if a service asks for it; then the list is back. */
+  async function finish(finalized: Encounter, stockAlerts: readonly string[]) {
+    tellDone('Atendimento finalizado.', 'Cobrança gerada em Contas a Receber.', stockAlerts);
+    const found = await attempt(
+      () => encounterWorkspace.returnVisits.propose(finalized),
+      'O atendimento foi finalizado, mas não foi possível preparar o retorno. Agende-o na Agenda.',
+    );
+    setFinalizing(null);
+    if (found?.proposal) setReturnProposal(found.proposal);
+    else open.close();
+  }
+
+  return {
+    open,
+    finalize,
+    sendToBatch: () => setFinalizing('batch'),
+    start,
+    askToConvert: () => setIsConverting(true),
+    withoutAnimal,
+    finalizing,
+    pendingStep: findPendingStep(steps),
+    finish,
+    finishBatch: () => {
+      setFinalizing(null);
+      open.close();
+    },
+    cancelFinalizing: () => setFinalizing(null),
+    isConverting,
+    stopConverting: () => setIsConverting(false),
+    returnProposal,
+    leaveReturn() {
+      setReturnProposal(null);
+      open.close();
+    },
+  };
+}
+
+export type Closing = ReturnType<typeof useClosing>;
+
+export function describePending({ title }: WorkflowStep): string {
+  return `Complete ${title} antes de finalizar.`;
+}
+
+/** What is missing on the shelf has to be read, so that somebody looks for it. */
+export function tellDone(done: string, detail: string, stockAlerts: readonly string[]): void {
+  const [alert] = stockAlerts;
+  if (alert) showToast(`${done} Atenção: ${alert}`, 'warning', ALERT_MS);
+  else showToast(`${done} ${detail}`, 'success');
+}
+
+const START_REASONS: Partial<Record<Encounter['status'], string>> = {
+  batch_pending: 'Reclassificação de lote pendente antes do fechamento financeiro.',
+  quote: 'Orçamento convertido em atendimento.',
+};
+
+const FINALIZE_WITHOUT_ANIMAL: Question = {
+  title: 'Finalizar sem animal?',
+  description: 'Este atendimento não tem animal selecionado. Deseja finalizar mesmo assim?',
+  confirmLabel: 'Finalizar mesmo assim',
+  cancelLabel: 'Cancelar',
+};

@@ -1,0 +1,142 @@
+import { useCallback, useState } from 'react';
+import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
+import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
+import { useConfirmation } from '@/app/confirmation.ts';
+import { useKeptRefusal } from '@/app/kept-refusal.ts';
+import { useLiveQuery } from '@/app/live-query.ts';
+import { encountersUseCases, encounterWorkspace } from '@/container/index.ts';
+import { isReopenedForBatchEdit } from '@/encounters/domain/model/inventory-state.ts';
+import { findMarginRefusal } from '@/encounters/workspace/model/editor-margin.ts';
+import {
+  buildFinalizePlan,
+  changeFinalizeForm,
+  createFinalizeForm,
+  type EditedLine,
+  type FinalizeForm,
+  identifyFinalizePlan,
+  splitIntoLines,
+} from '@/encounters/workspace/model/finalize-plan.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { showToast } from '@/ui/index.ts';
+import { type Closing, type ClosingMode, describePending, tellDone } from './use-closing.ts';
+
+/** Lines as somebody edited them, for as long as the terms hold that they were made for. */
+interface EditedPlan {
+  identity: string;
+  lines: readonly EditedLine[];
+}
+
+/** The terms of a visit's bill, the one plan that follows from them, and the closing itself. */
+export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
+  const { open, pendingStep } = closing;
+  const { encounter, items, totals } = open;
+  const { userId, user, permissions: userPermissions } = useCurrentUser();
+  const kmRate = resolveCompanyKmRate(useAppField('companyProfile'));
+  const by = { actor: { id: userId, login: user?.login }, userPermissions };
+  const confirmation = useConfirmation();
+  const { refusal, refuse, attempt } = useKeptRefusal();
+  const [mode, setMode] = useState(initialMode);
+  const [form, setForm] = useState(createFinalizeForm);
+  const [edited, setEdited] = useState<EditedPlan | null>(null);
+
+  const { total } = totals;
+  const paid = useLiveQuery(
+    useCallback(
+      () => encountersUseCases.loadEncounterChargeSnapshot.loadAlreadyPaid(encounter.id, total),
+      [encounter.id, total],
+    ),
+  );
+  const bill = { total, alreadyPaid: paid.result ?? 0 };
+  const identity = identifyFinalizePlan(form, bill);
+  const lines = edited?.identity === identity ? edited.lines : splitIntoLines(form, bill);
+  const plan = buildFinalizePlan(form, bill, lines, new Date().toISOString());
+
+  function findRefusal(): string | undefined {
+    if (mode === 'normal' && pendingStep) return describePending(pendingStep);
+    if (!open.form.form.clientId) return 'Selecione um cliente para salvar o atendimento.';
+    return findMarginRefusal(items, open.form.form) ?? (mode === 'normal' ? plan.error : undefined);
+  }
+
+  async function close() {
+    const saved = await open.saveDraft();
+    if (!saved)
+      return refuse('O atendimento não foi salvo. Volte à ficha, confira os campos e finalize de novo.');
+    if (mode === 'batch') return sendToBatch(saved);
+    const finalized = await attempt(
+      () =>
+        encounterWorkspace.finalizeVisit.execute({
+          ...by,
+          encounterId: saved.id,
+          reviewed: bill,
+          plan,
+          form,
+          kmRate,
+        }),
+      'Não foi possível finalizar o atendimento.',
+    );
+    if (finalized) await closing.finish(finalized.encounter, finalized.stockAlerts);
+  }
+
+  async function sendToBatch(saved: typeof encounter) {
+    if (saved.status === 'batch_pending' && !isReopenedForBatchEdit(saved)) {
+      showToast('Atendimento salvo e mantido para fechamento em lote.', 'success');
+      return closing.finishBatch();
+    }
+    const sent = await attempt(
+      () => encountersUseCases.sendEncounterToBatch.execute({ ...by, encounterId: saved.id }),
+      'Não foi possível enviar o atendimento para o lote.',
+    );
+    if (!sent) return;
+    tellDone('Atendimento marcado para', 'fechamento em lote.', sent.stockAlerts);
+    closing.finishBatch();
+  }
+
+  return {
+    mode,
+    setMode(next: ClosingMode) {
+      refuse('');
+      setMode(next);
+    },
+    form,
+    change(change: Partial<FinalizeForm>) {
+      refuse('');
+      setForm(changeFinalizeForm(form, change));
+    },
+    changeLine(place: number, change: Partial<EditedLine>) {
+      refuse('');
+      const changed = lines.map((line, index) => (index === place ? { ...line, ...change } : line));
+      setEdited({ identity, lines: changed });
+    },
+    bill,
+    /** Until then nobody can say what is still owed. */
+    isReady: paid.result !== undefined,
+    totals,
+    plan,
+    refusal,
+    confirmation,
+    review() {
+      const found = findRefusal();
+      refuse(found ?? '');
+      if (!found) confirmation.ask(mode === 'batch' ? SEND_TO_BATCH : describeFinalizing(total), close);
+    },
+  };
+}
+
+export type Finalizing = ReturnType<typeof useFinalizing>;
+
+const SEND_TO_BATCH = {
+  title: 'Confirmar envio para lote',
+  description:
+    'O atendimento será encerrado agora e o faturamento ficará pendente para o fluxo de fechamento em lote.',
+  confirmLabel: 'Confirmar envio',
+  cancelLabel: 'Voltar para revisão',
+};
+
+function describeFinalizing(total: number) {
+  return {
+    title: 'Confirmar finalização do atendimento',
+    description: `O atendimento será finalizado com total de ${formatCurrencyBRL(total)} e seguirá as condições financeiras revisadas.`,
+    confirmLabel: 'Confirmar finalização',
+    cancelLabel: 'Voltar para revisão',
+  };
+}
