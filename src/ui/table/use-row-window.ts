@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { type RowWindow, rowsWithin } from './row-window.ts';
 
 /** Shorter lists are drawn whole: the browser's own search then finds every row. */
-const ROWS_DRAWN_WHOLE = 100;
+const ROWS_DRAWN_WHOLE = 40;
 /** The list is drawn anew each time it has moved this far; as much more than is in sight is drawn. */
 const STEP_PX = 240;
 const FIRST_GUESS_PX = 48;
