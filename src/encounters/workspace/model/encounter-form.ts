@@ -12,7 +12,8 @@ import {
   type VitalSigns,
 } from '@/encounters/domain/model/vital-signs.ts';
 import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
-import { isNonBlankText, pickFields } from '@/lib/values.ts';
+import { listOf } from '@/lib/stored-values.ts';
+import { asPlainObject, isNonBlankText, pickFields } from '@/lib/values.ts';
 
 type Notes = { [Note in keyof ClinicalRecord as `clinicalRecord.${Note}`]: string };
 type VitalSignField = `vitalSigns.${string}`;
@@ -78,7 +79,7 @@ export function changeFile(attachmentId: string, file: EncounterAttachment | nul
   return changed;
 }
 
-/** `furtherAnimalIds` are those that were chosen before the form was left behind. */
+/** `furtherAnimalIds` are those that the form has chosen and nobody has saved yet. */
 export function encounterToForm(
   encounter: Encounter,
   furtherAnimalIds: readonly string[] = [],
@@ -99,6 +100,14 @@ export function encounterToForm(
     Object.assign(form, vitalSignsToForm(animalId, vitalSigns[animalId]));
   }
   for (const { content: _inline, ...file } of attachments) form[fileField(file.id)] = file;
+  return form;
+}
+
+/** With a place for all that was typed before the form was left behind: new animals' signs, new files. */
+export function reopenForm(encounter: Encounter, left: unknown): EncounterForm {
+  const typed = asPlainObject(left);
+  const form = encounterToForm(encounter, listOf(typed['animalIds'], String));
+  for (const file of Object.keys(typed).filter(isFileField)) form[file] ??= null;
   return form;
 }
 

@@ -16,10 +16,10 @@ import {
   type EncounterForm,
   encounterToForm,
   loadUntouched,
+  reopenForm,
 } from '@/encounters/workspace/model/encounter-form.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import type { FieldErrors } from '@/lib/refusal.ts';
-import { storedFields } from '@/lib/values.ts';
 import { ANIMALS } from '@/patients/widgets/live-patients.ts';
 import type { OpenEncounter } from './editor/open-encounter.ts';
 import type { Reopening } from './use-reopen.ts';
@@ -47,7 +47,7 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
   const draft = useRecordForm({
     name: 'encounters',
     id: encounter.id,
-    createForm: () => encounterToForm(encounter, listTypedAnimals(typed)),
+    createForm: () => reopenForm(encounter, typed),
     typed,
     staysOpen: true,
     isBegun: isDraft && items.length > 0,
@@ -165,9 +165,4 @@ function readOnly(draft: RecordForm<EncounterForm>, encounter: Encounter): Recor
     form,
     field: (name) => ({ ...draft.field(name), value: form[name], error: undefined, readOnly: true }),
   };
-}
-
-function listTypedAnimals(typed: unknown): string[] {
-  const { animalIds } = storedFields<EncounterForm>(typed);
-  return Array.isArray(animalIds) ? animalIds.map(String) : [];
 }
