@@ -113,14 +113,14 @@ function describeFurtherSigns(reading: HospitalizationVitalSigns): string {
 
 function writeTasks({ treatmentTasks }: Hospitalization, now: string): Markup {
   if (treatmentTasks.length === 0) return html`<p>Nenhuma tarefa terapêutica registrada.</p>`;
-  return html`${inOrder(treatmentTasks, ({ dueAt }) => dueAt).map(
-    (task) => html`<article>
+  return html`${inOrder(treatmentTasks, ({ dueAt }) => dueAt).map((task) => {
+    const status = treatmentTaskStatusLabel(resolveTaskStatus(task, now));
+    const details = [task.doseText, task.route, status, task.assignedTo, task.instructions];
+    return html`<article>
 <b>${formatDateTimeBR(task.dueAt)} · ${treatmentTaskTypeLabel(task.type)} — ${task.title}</b>
-<p class="text">${[treatmentTaskStatusLabel(resolveTaskStatus(task, now)), task.assignedTo, task.instructions]
-      .filter(isNonBlankText)
-      .join(' · ')}</p>
-</article>`,
-  )}`;
+<p class="text">${details.filter(isNonBlankText).join(' · ')}</p>
+</article>`;
+  })}`;
 }
 
 function writeNotes({ clinicalNotes }: Hospitalization): Markup {
@@ -136,7 +136,7 @@ function writeNotes({ clinicalNotes }: Hospitalization): Markup {
 }
 
 function showNumber(value: number | undefined): string {
-  return isFiniteNumber(value) ? String(value) : MISSING_VALUE;
+  return isFiniteNumber(value) ? String(value).replace('.', ',') : MISSING_VALUE;
 }
 
 function inOrder<Entry>(entries: readonly Entry[], timeOf: (entry: Entry) => string): Entry[] {

@@ -48,7 +48,7 @@ export function AppointmentContext({ screen }: { screen: AgendaState }) {
         <WeekCapacity screen={screen} />
         <NextSteps screen={screen} />
       </SupportingPanel>
-      {isPhone && selected && (
+      {isPhone && selected && !screen.form && (
         <Modal open title={appointmentDisplayTitle(selected)} onClose={screen.clearSelection}>
           <AppointmentDetails screen={screen} appointment={selected} />
           <QuickStatus screen={screen} />

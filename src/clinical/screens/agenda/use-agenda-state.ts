@@ -112,10 +112,7 @@ export function useAgendaState() {
       const typed: Partial<AppointmentForm> = day ? { startDate: toLocalDateString(day) } : {};
       setForm({ typed });
     },
-    openEdit(appointment: AgendaAppointment) {
-      setSelectedId(undefined);
-      setForm({ appointment });
-    },
+    openEdit: (appointment: AgendaAppointment) => setForm({ appointment }),
     closeForm: () => setForm(null),
 
     confirmation,

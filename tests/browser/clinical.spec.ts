@@ -1,0 +1,114 @@
+import { type Browser, expect, type Locator, type Page, test } from '@playwright/test';
+import { aClient, anAnimal } from '@tests/support/records.ts';
+import { joinClinic, openDevice, openWindow, registerClinic, synchronize } from './clinic-devices.ts';
+import { readPrinted } from './print-windows.ts';
+
+const OWNER = { clientId: 'client_haras', clientName: 'Haras Serra do Cipó' };
+
+/** A clinic that looks after one farm and its mare. */
+async function openClinic(browser: Browser, address: string | undefined): Promise<Page> {
+  const page = await openDevice(browser);
+  const colleague = await joinClinic(address ?? '', await registerClinic(page));
+  const { clientId: id, clientName: name } = OWNER;
+  await colleague.push('clients', { ...aClient({ id, name }) });
+  await colleague.push('animals', { ...anAnimal({ ...OWNER, name: 'Estrela' }) });
+  await synchronize(page);
+  return page;
+}
+
+async function press(root: Page | Locator, name: string): Promise<void> {
+  await root.getByRole('button', { name, exact: true }).first().click();
+}
+
+function detailsOf(page: Page): Locator {
+  return page.getByRole('region', { name: 'Contexto do compromisso selecionado' });
+}
+
+test('two windows change one appointment, and both changes stay', async ({ browser, baseURL }) => {
+  const first = await openClinic(browser, baseURL);
+  await first.goto('/#agenda');
+  await press(first, 'Novo agendamento');
+  const form = first.getByRole('dialog', { name: 'Novo agendamento' });
+  await form.getByLabel('Título').fill('Retorno da cólica');
+  await form.getByLabel('Cliente').selectOption({ label: OWNER.clientName });
+  await form.getByLabel('Horário').fill('0930');
+  await press(form, 'Continuar');
+  await form.getByRole('checkbox', { name: 'Estrela' }).check();
+  await press(form, 'Salvar agendamento');
+  await expect(first.getByText('Agendamento criado.')).toBeVisible();
+  const second = await openWindow(first.context());
+  await second.goto('/#agenda');
+
+  const windows = [first, second];
+  for (const page of windows) {
+    await page.getByTitle('Abrir detalhes de Retorno da cólica').first().click();
+    await press(detailsOf(page), 'Editar');
+  }
+  await first.getByRole('dialog').getByLabel('Horário').fill('1100');
+  await press(first.getByRole('dialog'), 'Continuar');
+  await press(first.getByRole('dialog'), 'Salvar alterações');
+  await press(second.getByRole('dialog'), 'Continuar');
+  await second.getByRole('dialog').getByLabel('Observações').fill('Levar a sonda.');
+  await press(second.getByRole('dialog'), 'Salvar alterações');
+
+  for (const page of windows) {
+    await expect(detailsOf(page)).toContainText('11:00');
+    await expect(detailsOf(page)).toContainText('Levar a sonda.');
+  }
+  await press(detailsOf(second), 'Confirmado');
+  await expect(detailsOf(first)).toContainText('Confirmado');
+});
+
+test('a vaccination is registered, printed, removed and brought back', async ({ browser, baseURL }) => {
+  const page = await openClinic(browser, baseURL);
+  await page.goto('/#vacinas');
+  await press(page, 'Registrar vacina');
+  const form = page.getByRole('dialog', { name: 'Registrar vacina' });
+  await form.getByLabel('Animal').selectOption({ label: `Estrela — ${OWNER.clientName}` });
+  await form.getByLabel('Vacina').fill('Tétano');
+  await form.getByLabel('Próximo reforço').fill('01/02/2020');
+  await press(form, 'Continuar');
+  await form.getByLabel('Lote').fill('LT-77');
+  await press(form, 'Registrar vacina');
+  const row = page.getByRole('table', { name: 'Registros vacinais' }).getByRole('row', { name: /Tétano/ });
+  await expect(row).toContainText('Estrela');
+
+  expect(await readPrinted(page, () => press(page, 'Certificado'))).toContain('LT-77');
+
+  await press(page, 'Remover');
+  await press(page.getByRole('alertdialog'), 'Remover registro');
+  await expect(row).toBeHidden();
+  await press(page, 'Desfazer ação');
+  await expect(row).toBeVisible();
+});
+
+test("a mare's season goes from its cover to the foal", async ({ browser, baseURL }) => {
+  const page = await openClinic(browser, baseURL);
+  const form = page.getByRole('dialog');
+  await page.goto('/#reproducao');
+  await press(page, 'Nova ficha');
+  await page.getByLabel('Égua').selectOption({ label: `Estrela — ${OWNER.clientName}` });
+  await press(page, 'Criar ficha');
+
+  await press(page, 'Registrar cobertura');
+  await form.getByLabel('Data', { exact: true }).fill('10/01/2026');
+  await form.getByLabel('Garanhão').fill('Trovão do Cipó');
+  await press(form, 'Continuar');
+  await press(form, 'Salvar');
+  await expect(page.getByRole('table', { name: /^Coberturas/ })).toContainText('Trovão do Cipó');
+
+  await press(page, 'Registrar USG');
+  await form.getByLabel('Data do exame').fill('25/01/2026');
+  await form.getByLabel('Resultado').selectOption('positivo');
+  await press(form, 'Continuar');
+  await form.getByLabel('Embrião presente').check();
+  await press(form, 'Salvar');
+  await press(page, 'Registrar parto');
+  await form.getByLabel('Data/Hora do parto').fill('16/12/2026 04:30');
+  await press(form, 'Continuar');
+  await form.getByLabel('Nome do potro').fill('Relâmpago');
+  await press(form, 'Salvar');
+
+  await expect(page.getByText('340', { exact: true })).toBeVisible();
+  await expect(page.getByText(/Relâmpago/)).toBeVisible();
+});

@@ -1,0 +1,128 @@
+import { type Browser, expect, type Page, test } from '@playwright/test';
+import { aClient, anAnimal, anEncounter, aProduct } from '@tests/support/records.ts';
+import type { TestDevice } from '../../server/central/test-device.ts';
+import { joinClinic, openWindow, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+import { readPrinted } from './print-windows.ts';
+
+const MARE = { animalId: 'animal_estrela', animalName: 'Estrela' };
+const OWNER = { clientId: 'client_haras', clientName: 'Haras Serra do Cipó' };
+const FLUNIXIN = 'Flunixina 50 mg/mL';
+
+async function openPhone(browser: Browser): Promise<Page> {
+  return openWindow(await browser.newContext({ viewport: { width: 390, height: 844 }, hasTouch: true }));
+}
+
+async function sendVisit(device: TestDevice): Promise<void> {
+  const animal = anAnimal({
+    ...OWNER,
+    id: MARE.animalId,
+    name: MARE.animalName,
+    normalizedSearch: 'estrela',
+  });
+  const visit = anEncounter({
+    ...OWNER,
+    id: 'visit',
+    encounterNumber: 'ATD-2026-00041',
+    animalIds: [MARE.animalId],
+    animalNames: [MARE.animalName],
+  });
+  await device.push('clients', { ...aClient({ id: OWNER.clientId, name: OWNER.clientName }) });
+  await device.push('animals', { ...animal });
+  await device.push('encounters', { ...visit });
+  await device.push('products', { ...aProduct({ id: 'flunixin', name: FLUNIXIN, salePrice: 48 }) });
+}
+
+async function press(page: Page, name: string | RegExp): Promise<void> {
+  await page
+    .getByRole('button', { name, exact: typeof name === 'string' })
+    .first()
+    .click();
+}
+
+async function openHospital(page: Page): Promise<void> {
+  await page.goto('/#internacao');
+  await expect(page.getByRole('heading', { level: 1, name: 'Internação' })).toBeVisible();
+}
+
+async function admit(page: Page): Promise<void> {
+  await press(page, 'Nova internação');
+  const dialog = page.getByRole('dialog', { name: 'Nova internação' });
+  await dialog.getByLabel('Buscar animal').fill('estrela');
+  await dialog.getByRole('button', { name: `Selecionar Estrela de ${OWNER.clientName}` }).click();
+  await dialog.getByRole('button', { name: 'Vincular ATD-2026-00041' }).click();
+  await dialog.getByLabel('Veterinário responsável').fill('Ana Prado');
+  await dialog.getByLabel('Motivo da internação').fill('Cólica');
+  await dialog.getByRole('button', { name: 'Admitir' }).click();
+  await expect(page.getByText('Internação registrada no atendimento ATD-2026-00041.')).toBeVisible();
+}
+
+async function prescribe(page: Page): Promise<void> {
+  await page.getByLabel('Tipo', { exact: true }).selectOption('medication');
+  await page.getByLabel('Medicamento / item (catálogo)').fill('flunix');
+  await press(page, new RegExp(FLUNIXIN));
+  await page.getByLabel('Dose', { exact: true }).fill('1,1 mg/kg');
+  await press(page, 'Registrar tarefa');
+  await expect(page.getByRole('button', { name: /^Concluir: Flunixina/ }).first()).toBeVisible();
+}
+
+async function completeDose(page: Page): Promise<void> {
+  await press(page, /^Concluir: Flunixina/);
+  await expect(page.getByText(/^Tarefa concluída com trilha local\./)).toBeVisible();
+}
+
+test('two phones look after one mare, one of them without a network, and its visit bills each dose once', async ({
+  browser,
+  baseURL,
+}) => {
+  const stable = await openPhone(browser);
+  const login = await registerClinic(stable);
+  const office = await joinClinic(baseURL ?? '', login);
+  await sendVisit(office);
+  await synchronize(stable);
+  await openHospital(stable);
+  await admit(stable);
+  await press(stable, /^Estrela/);
+  await synchronize(stable);
+  await prescribe(stable);
+  await synchronize(stable);
+  const night = await openPhone(browser);
+  await signIn(night, login);
+  await openHospital(night);
+  await press(night, /^Estrela/);
+
+  await stable.context().setOffline(true);
+  await stable.getByLabel('Temperatura °C').fill('38,4');
+  await stable.getByLabel('Registrado por').fill('Ana Prado');
+  await press(stable, 'Registrar sinais vitais');
+  await expect(stable.getByText('Sinais vitais registrados.')).toBeVisible();
+  await completeDose(stable);
+  await night.getByLabel('Evolução clínica / passagem de plantão').fill('Comeu o feno.');
+  await press(night, 'Adicionar evolução');
+  await synchronize(night);
+  await completeDose(night);
+  await synchronize(night);
+  await stable.context().setOffline(false);
+  await synchronize(stable);
+  await synchronize(night);
+
+  for (const phone of [stable, night]) {
+    await expect(phone.getByText('Total acumulado: R$ 48,00')).toBeVisible();
+  }
+  const report = await readPrinted(stable, () => press(stable, 'Imprimir relatório'));
+  expect(report).toContain('38,4');
+  expect(report).toContain('1,1 mg/kg · Concluída');
+  expect(report).toContain('Comeu o feno.');
+  const bill = (await office.pullAll()).filter(({ aggregateType }) => aggregateType === 'encounterItems');
+  expect(new Set(bill.map(({ record }) => record['id'])).size).toBe(1);
+  expect(bill.at(-1)?.record).toMatchObject({ encounterId: 'visit', quantity: 1, totalPrice: 48 });
+
+  await stable.getByLabel('Resumo de alta').fill('Alta clínica.');
+  await press(stable, 'Registrar alta');
+  await stable.getByRole('dialog').getByLabel('Senha').fill(PASSWORD);
+  await stable.keyboard.press('Enter');
+  await expect(stable.getByText(/^Alta registrada; baia marcada para higienização\./)).toBeVisible();
+  await synchronize(stable);
+  await synchronize(night);
+  await press(night, 'Voltar ao mural');
+  await expect(night.getByRole('button', { name: /^Estrela/ })).toContainText('Alta');
+});
