@@ -1,6 +1,7 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { ADMINISTRATION_ROUTE_LABELS } from '@/catalog/model/posology.ts';
 import { formatCrmvSp, MISSING_VALUE } from '@/lib/formats.ts';
+import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
 import { html, type Markup, ownMarkup } from '@/lib/markup.ts';
 import { joinPresent } from '@/printing/model/print-formats.ts';
 import { buildPrintWaitScript } from '@/printing/model/print-when-ready.ts';
@@ -71,7 +72,7 @@ function renderHeader({ kind, prescriptionNumber }: Prescription, company: Compa
   const lines = [
     cnpj && `CNPJ ${cnpj}`,
     addressOf(company),
-    joinPresent([phone || mobilePhone, email], ' · '),
+    joinPresent([formatPhone(phone || mobilePhone), email], ' · '),
   ];
   return html`<header>
 <div>${name && html`<p class="company">${name}</p>`}${lines.filter(Boolean).map((line) => html`<p>${line}</p>`)}</div>
@@ -97,7 +98,8 @@ ${fact('Peso', required(animalWeightKg > 0 ? `${formatDecimalComma(animalWeightK
 </dl></section>`;
 }
 
-function renderResponsible({ kind, clientName, clientDocument, clientAddress }: Prescription): Markup {
+function renderResponsible({ kind, clientName, clientAddress, ...prescription }: Prescription): Markup {
+  const clientDocument = formatTaxNumber(prescription.clientDocument);
   return html`<section><h2>Responsável pelo animal</h2><dl>
 ${fact('Nome', required(clientName))}
 ${fact('CPF / CNPJ', kind === 'controlado' ? required(clientDocument) : optional(clientDocument))}
@@ -154,6 +156,12 @@ function optional(value: string): string {
   return value.trim() || MISSING_VALUE;
 }
 
+/** Clients hold it as digits; what a foreigner gave instead stays as it is. */
+function formatTaxNumber(stored: string): string {
+  if (/^\d{14}$/.test(stored)) return formatDocument(stored, 'PJ');
+  return /^\d{11}$/.test(stored) ? formatDocument(stored, 'PF') : stored;
+}
+
 function formatPrescriptionDate(time: string): string {
   const instant = new Date(time);
   return Number.isNaN(instant.getTime()) ? MISSING_VALUE : date.format(instant);
@@ -183,7 +191,8 @@ li { margin-bottom: 3mm; padding: 3mm; border: 1px solid #000; page-break-inside
 .give > strong:first-child { font-size: 13pt; }
 .dose { color: #555; font-size: 9pt; }
 .instructions { font-size: 9.5pt; font-style: italic; white-space: pre-wrap; }
-.warnings { padding: 3mm; border: 2px solid #000; white-space: pre-line; break-inside: avoid; }
+.warnings { padding: 3mm; border: 2px solid #000; break-inside: avoid; }
+.warnings p { white-space: pre-line; }
 footer { display: flex; align-items: flex-end; justify-content: space-between; gap: 8mm; margin-top: 10mm; page-break-inside: avoid; break-inside: avoid; }
 .signature { min-width: 62mm; padding-top: 1mm; text-align: center; }
 .signature::before { content: ''; display: block; height: 18mm; margin-bottom: 1mm; border-bottom: 1px solid #000; }

@@ -3,7 +3,12 @@ import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { ADMINISTRATION_ROUTE_LABELS, getDoseUnit } from '@/catalog/model/posology.ts';
 import type { Product } from '@/catalog/model/types.ts';
-import { findNamedDrug, renameDrug, suggestDrugs } from '@/encounters/workspace/model/drug-suggestions.ts';
+import {
+  findNamedDrug,
+  listPosologies,
+  renameDrug,
+  suggestDrugs,
+} from '@/encounters/workspace/model/drug-suggestions.ts';
 import {
   PRESCRIPTION_KIND_TITLES,
   type PrescriptionKind,
@@ -37,6 +42,7 @@ export function MedicineFields(props: MedicineFieldsProps) {
   const { number, medicine, kind, animal, products, errors, readOnly, onChange, onRemove } = props;
   const species = animal?.species ?? '';
   const { posology, dose } = medicine;
+  const posologies = listPosologies(products, medicine, species);
   const field = (name: TextName) => ({
     value: medicine[name],
     // Each of these errors says that the field is empty.
@@ -92,7 +98,15 @@ export function MedicineFields(props: MedicineFieldsProps) {
           required
           placeholder="solução injetável"
         />
-        <PosologyPicker {...{ medicine, products, species, readOnly, onChange }} />
+        <TextField
+          {...field('totalQuantity')}
+          className={posologies.length > 0 ? 'c5' : 'c12'}
+          label="Quantidade total do tratamento"
+          required
+          placeholder="1 frasco de 50 mL"
+          helper="O que o proprietário compra — não a dose."
+        />
+        {posologies.length > 0 && <PosologyPicker {...{ medicine, posologies, readOnly, onChange }} />}
         <TextField
           {...field('dose')}
           error={
@@ -140,16 +154,8 @@ export function MedicineFields(props: MedicineFieldsProps) {
           placeholder="5 dias"
         />
         <TextField
-          {...field('totalQuantity')}
-          className="c5"
-          label="Quantidade total do tratamento"
-          required
-          placeholder="1 frasco de 50 mL"
-          helper="O que o proprietário compra — não a dose."
-        />
-        <TextField
           {...field('instructions')}
-          className="c7"
+          className="c12"
           label="Instruções de administração"
           rows={2}
           placeholder="Aplicar lentamente. Conservar entre 15 °C e 30 °C."

@@ -1,28 +1,22 @@
 import { OptionSelect } from '@/app/fields/option-select.tsx';
-import type { Posology, Product } from '@/catalog/model/types.ts';
-import {
-  applyPosology,
-  describePosology,
-  listPosologies,
-} from '@/encounters/workspace/model/drug-suggestions.ts';
+import type { Posology } from '@/catalog/model/types.ts';
+import { applyPosology, describePosology } from '@/encounters/workspace/model/drug-suggestions.ts';
 import type { PrescribedMedicine } from '@/encounters/workspace/model/prescription-form.ts';
 import { isWebAddress } from '@/lib/values.ts';
 
 interface PosologyPickerProps {
   medicine: PrescribedMedicine;
-  products: readonly Product[];
-  species: string;
+  /** At least one. */
+  posologies: readonly Posology[];
   readOnly: boolean;
   onChange: (medicine: PrescribedMedicine) => void;
 }
 
-/** Fills dose, route and times as the literature has them; shown where the catalog knows doses of the drug. */
-export function PosologyPicker({ medicine, products, species, readOnly, onChange }: PosologyPickerProps) {
-  const posologies = listPosologies(products, medicine, species);
-  if (posologies.length === 0) return null;
+/** Fills dose, route and times as the literature has them. */
+export function PosologyPicker({ medicine, posologies, readOnly, onChange }: PosologyPickerProps) {
   const { posology } = medicine;
   return (
-    <div className="c12">
+    <div className="c7">
       <OptionSelect
         label="Indicação (posologia cadastrada)"
         placeholder="Escolha a indicação para preencher dose, via e frequência"

@@ -12,7 +12,7 @@ export function PrescribedData({ prescription }: { prescription: PrescriptionSta
   return (
     <section className="erp-form-section">
       <h3>Conferência — dados exigidos pela norma</h3>
-      <div>
+      <div className="prescribed-data">
         <p className="erp-desc">
           Vêm do cadastro. Se algo estiver faltando, corrija no cadastro do animal ou do proprietário: é lá
           que o dado vale.

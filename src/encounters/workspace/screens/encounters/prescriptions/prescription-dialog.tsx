@@ -93,7 +93,7 @@ export function PrescriptionDialog({ open, typed, onClose }: PrescriptionDialogP
             helper="A receita é sempre de um animal — emita uma para cada."
           />
         )}
-        <CheckboxField {...field('fileCopy')} className="c12">
+        <CheckboxField {...field('fileCopy')} className="c12 prescription-file-copy">
           Imprimir uma cópia a mais para arquivo
           <small>
             Sai carimbada como <b>sem valor para dispensação</b>, para não ser confundida com a via da
