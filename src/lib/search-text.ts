@@ -12,3 +12,17 @@ export function findsWords(search: string): (foldedText: string) => boolean {
   const words = foldSearchText(search).split(/\s+/);
   return (foldedText) => words.every((word) => foldedText.includes(word));
 }
+
+/** Folds what a record is found by only once: all records at each letter would hold up the typing. */
+export function foldOnce<Entity extends object>(
+  textsOf: (record: Entity) => readonly string[],
+): (record: Entity) => string {
+  const folded = new WeakMap<Entity, string>();
+  return (record) => {
+    const known = folded.get(record);
+    if (known !== undefined) return known;
+    const text = foldSearchText(textsOf(record).join('\n'));
+    folded.set(record, text);
+    return text;
+  };
+}

@@ -29,6 +29,38 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
     record: openFirstRow,
     new: (page) => press(page, 'Novo animal'),
   },
+  agenda: {
+    selected: selectAppointment,
+    edit: async (page) => {
+      await selectAppointment(page);
+      await page.getByRole('button', { name: 'Editar', exact: true }).last().click();
+    },
+    list: (page) => press(page, 'Lista'),
+    new: (page) => press(page, 'Novo agendamento'),
+  },
+  vacinas: {
+    record: openFirstRow,
+    new: (page) => press(page, 'Registrar vacina'),
+  },
+  reproducao: {
+    record: openFirstRow,
+    cover: async (page) => {
+      await openFirstRow(page);
+      await press(page, 'Registrar cobertura');
+    },
+    new: (page) => press(page, 'Nova ficha'),
+  },
+  internacao: {
+    record: openStay,
+    prescription: async (page) => {
+      await openStay(page);
+      await page.getByLabel('Tipo', { exact: true }).selectOption('medication');
+      await page.getByLabel('Frequência').selectOption('bid');
+      await page.getByLabel('Medicamento / item (catálogo)').fill('flunix');
+    },
+    places: (page) => press(page, 'Gerenciar baias'),
+    new: (page) => press(page, 'Nova internação'),
+  },
   catalogo: {
     record: openFirstRow,
     edit: async (page) => {
@@ -111,6 +143,17 @@ async function openFirstRow(page: Page): Promise<void> {
   const content = page.locator('#erp-main-content');
   const opener = content.getByRole('button', { name: /^Abrir / });
   await opener.or(content.locator('button.erp-items__lines')).first().click();
+}
+
+async function selectAppointment(page: Page): Promise<void> {
+  await page
+    .getByTitle(/^Abrir detalhes de/)
+    .first()
+    .click();
+}
+
+async function openStay(page: Page): Promise<void> {
+  await page.locator('.stay-row button').first().click();
 }
 
 async function openCharge(page: Page): Promise<void> {

@@ -1,3 +1,4 @@
+import { foldOnce, foldSearchText } from '@/lib/search-text.ts';
 import { AGENDA_TYPE_LABELS, type AgendaAppointment, type AgendaAppointmentStatus } from './appointment.ts';
 
 export interface AgendaFilters {
@@ -38,21 +39,23 @@ export function countActiveFilters({ search, status, type }: AgendaFilters): num
   return [search, status, type].filter(Boolean).length;
 }
 
+const searchTextOf = foldOnce(({ title, clientName, animalNames }: AgendaAppointment) => [
+  title,
+  clientName,
+  ...animalNames,
+]);
+
 export function filterAppointments(
   appointments: readonly AgendaAppointment[],
   { search, status, type }: AgendaFilters,
 ): AgendaAppointment[] {
-  const text = search.toLowerCase();
+  const text = foldSearchText(search);
   return appointments.filter(
     (appointment) =>
       (status === '' || appointment.status === status) &&
       (type === '' || appointment.type === type) &&
-      (text === '' || textsOf(appointment).some((each) => each.toLowerCase().includes(text))),
+      (text === '' || searchTextOf(appointment).includes(text)),
   );
-}
-
-function textsOf({ title, clientName, animalNames }: AgendaAppointment): string[] {
-  return [title, clientName, ...animalNames];
 }
 
 export function appointmentDisplayTitle({ title, animalNames, type }: AgendaAppointment): string {

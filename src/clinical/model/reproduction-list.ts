@@ -1,4 +1,5 @@
 import { todayLocalDate } from '@/lib/dates.ts';
+import { foldOnce, foldSearchText } from '@/lib/search-text.ts';
 import { gestationDays, type ReproductionFicha, type ReproductionFichaStatus } from './reproduction.ts';
 
 const FOALING_SOON_DAYS = 30;
@@ -8,18 +9,21 @@ export interface ReproductionFilters {
   status: ReproductionFichaStatus | '';
 }
 
+const searchTextOf = foldOnce((ficha: ReproductionFicha) => [
+  ficha.animalNome,
+  ficha.proprietarioNome,
+  ficha.garanhaoNome,
+  ficha.temporada,
+]);
+
 export function filterFichas(
   fichas: readonly ReproductionFicha[],
   { search, status }: ReproductionFilters,
 ): ReproductionFicha[] {
-  const text = search.toLowerCase();
+  const text = foldSearchText(search);
   return fichas.filter(
     (ficha) =>
-      (status === '' || ficha.status === status) &&
-      [ficha.animalNome, ficha.proprietarioNome, ficha.garanhaoNome, ficha.temporada]
-        .join(' ')
-        .toLowerCase()
-        .includes(text),
+      (status === '' || ficha.status === status) && (text === '' || searchTextOf(ficha).includes(text)),
   );
 }
 

@@ -1,4 +1,4 @@
-import { foldSearchText } from '@/lib/search-text.ts';
+import { foldOnce, foldSearchText } from '@/lib/search-text.ts';
 import {
   countDelayedTasks,
   type Hospitalization,
@@ -20,18 +20,10 @@ export const DEFAULT_STAY_FILTERS: StayFilters = {
   onlyDelayed: false,
 };
 
-const searchTexts = new WeakMap<Hospitalization, string>();
-
-/** Folded once for each stay: ten years of them at each letter would hold up the typing. */
-function searchTextOf(stay: Hospitalization): string {
-  const known = searchTexts.get(stay);
-  if (known !== undefined) return known;
+const searchTextOf = foldOnce((stay: Hospitalization) => {
   const { animalName, clientName, responsibleVet, admissionReason, bed, ward } = stay;
-  const texts = [animalName, clientName, responsibleVet, admissionReason, bed.label, ward.name];
-  const folded = foldSearchText(texts.join(' '));
-  searchTexts.set(stay, folded);
-  return folded;
-}
+  return [animalName, clientName, responsibleVet, admissionReason, bed.label, ward.name];
+});
 
 export function filterStays(
   stays: readonly Hospitalization[],

@@ -23,7 +23,7 @@ const records = withBoosterStatuses(
 
 it.each([
   [{ search: 'l-77' }, ['old']],
-  [{ search: 'LUA' }, ['old', 'new']],
+  [{ search: 'LÚA' }, ['old', 'new']],
   [{ overdue: true }, ['new']],
   [{ overdue: true, dueSoon: true }, []],
   [{ dateFrom: '2025-03-10', dateTo: '2025-03-10' }, ['new']],

@@ -1,4 +1,5 @@
 import { localDateOf } from '@/lib/dates.ts';
+import { foldOnce, foldSearchText } from '@/lib/search-text.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import type { VaccineWithBooster } from './vaccination-document.ts';
 import { findLastApplications, isBoosterOpen, type VaccineRecord, withBoosterStatus } from './vaccine.ts';
@@ -34,19 +35,26 @@ export function withBoosterStatuses(
   );
 }
 
+const animalTextOf = foldOnce(({ animalName }: VaccineWithBooster) => [animalName]);
+const searchTextOf = foldOnce(({ vaccineName, animalName, batchNumber }: VaccineWithBooster) => [
+  vaccineName,
+  animalName,
+  batchNumber,
+]);
+
 export function filterVaccineRecords(
   records: readonly VaccineWithBooster[],
   filters: VaccineFilters,
 ): VaccineWithBooster[] {
-  const search = filters.search.toLowerCase();
-  const animalName = filters.animalName.toLowerCase();
+  const search = foldSearchText(filters.search);
+  const animalName = foldSearchText(filters.animalName);
   const { dateFrom, dateTo } = filters;
   return records.filter(
     (record) =>
       (!filters.overdue || record.isBoosterOverdue) &&
       (!filters.dueSoon || record.isBoosterDueSoon) &&
-      [record.vaccineName, record.animalName, record.batchNumber].some((text) => contains(text, search)) &&
-      contains(record.animalName, animalName) &&
+      (search === '' || searchTextOf(record).includes(search)) &&
+      (animalName === '' || animalTextOf(record).includes(animalName)) &&
       (!dateFrom || localDateOf(record.appliedAt) >= dateFrom) &&
       (!dateTo || localDateOf(record.appliedAt) <= dateTo),
   );
@@ -66,8 +74,4 @@ export function vaccineBoosterState(record: VaccineWithBooster) {
   if (record.isBoosterOverdue) return { label: 'Reforço vencido', tone: 'danger' } as const;
   if (record.isBoosterDueSoon) return { label: 'Reforço próximo', tone: 'warning' } as const;
   return { label: 'Em dia', tone: 'success' } as const;
-}
-
-function contains(text: string, search: string): boolean {
-  return search === '' || text.toLowerCase().includes(search);
 }
