@@ -62,6 +62,7 @@ export const {
   financeiroUseCases,
   contasPagarUseCases,
   notaFiscalUseCases,
+  importacaoXmlUseCases,
   clientsUseCases,
   animalsUseCases,
   catalogUseCases,

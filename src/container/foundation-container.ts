@@ -11,6 +11,7 @@ import type { UserSnapshot } from '@/identity/model/user.ts';
 import { buildPatientsUseCases } from '@/patients/container.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import { buildPrintingUseCases } from '@/printing/container.ts';
+import { buildPurchasingUseCases } from '@/purchasing/container.ts';
 import type { Foundation } from '@/store/foundation.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
 import { createStores, type Stores } from '@/store/stores.ts';
@@ -76,6 +77,7 @@ export function createFoundationContainer() {
     ...encounters,
     ...buildEncounterWorkspace(foundation, { ...encounters, ...patients, ...clinical, getCurrentUser }),
     ...finance,
+    ...buildPurchasingUseCases(foundation),
   };
 }
 

@@ -6,14 +6,23 @@ export type RowWithId = PlainObject & { id: string };
 /** All encounters of ten years at once would fill a phone's memory, and hold up whoever saves meanwhile. */
 const PAGE_ROWS = 500;
 
-/** All rows of a table in the order of their ids, each page read by itself. */
-export async function* readPages<Row>(table: Table<Row, string>): AsyncGenerator<Row[]> {
-  let page = await table.limit(PAGE_ROWS).toArray();
-  while (page.length > 0) {
+interface PageOptions<Row> {
+  /** Fewer, for rows that carry whole files. */
+  rows?: number;
+  /** For tables whose primary key isn't `id`. */
+  keyOf?: (row: Row) => unknown;
+}
+
+/** All rows of a table in the order of their keys, each page read by itself. */
+export async function* readPages<Row>(
+  table: Table<Row, string>,
+  { rows = PAGE_ROWS, keyOf = (row) => storedFields<RowWithId>(row).id }: PageOptions<Row> = {},
+): AsyncGenerator<Row[]> {
+  let page = await table.limit(rows).toArray();
+  for (let last = page.at(-1); last; last = page.at(-1)) {
     yield page;
-    if (page.length < PAGE_ROWS) return;
-    const { id } = storedFields<RowWithId>(page.at(-1));
-    page = await table.where(':id').above(id).limit(PAGE_ROWS).toArray();
+    if (page.length < rows) return;
+    page = await table.where(':id').above(keyOf(last)).limit(rows).toArray();
   }
 }
 

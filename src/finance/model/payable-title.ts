@@ -73,9 +73,18 @@ export function normalizePayableTitle(value: unknown): PayableTitle {
   const title = storedFields<PayableTitle>(value) as PayableTitle;
   return {
     ...title,
-    dueDate: title.dueDate ?? title.dueAt,
+    dueAt: readDueDate(title.dueAt),
+    dueDate: readDueDate(title.dueDate ?? title.dueAt),
     lastPaymentAt: optionalString(title.lastPaymentAt),
     lastPaymentMethod: optionalString(title.lastPaymentMethod),
     lastPaymentNotes: optionalString(title.lastPaymentNotes) ?? '',
   };
+}
+
+/**
+ * Invoices' files name a day, which was stored as its midnight in UTC. In Brazil that is still the evening before, and
+ * the bill would be due a day early.
+ */
+export function readDueDate(dueAt: string): string {
+  return /T00:00(:00(\.0+)?)?Z$/.test(dueAt) ? dueAt.slice(0, 10) : dueAt;
 }

@@ -1,5 +1,6 @@
 import { compareInRootCollation } from '@/lib/sorting.ts';
-import { roundTo } from '@/lib/values.ts';
+import { readRecords, textOr } from '@/lib/stored-values.ts';
+import { asPlainObject, roundTo } from '@/lib/values.ts';
 import type { ManualDuplicateCheck, PurchaseDocument } from './document.ts';
 import { normalizeForMatching } from './values.ts';
 
@@ -22,13 +23,43 @@ export function computeManualSemanticFingerprint(entry: FingerprintSource): stri
     quantityPurchase: roundTo(item.quantityPurchase, 4),
     xmlUnitCost: roundTo(item.xmlUnitCost, 4),
   }));
-  const sortText = (item: (typeof items)[number]) => `${item.description}:${item.supplierItemCode}`;
   return JSON.stringify({
     supplierDocumentDigits: entry.supplierDocumentDigits,
     documentDate: entry.documentDate.slice(0, 10),
     totalAmount: roundTo(entry.totals.totalAmount, 2),
-    items: items.sort((a, b) => compareInRootCollation(sortText(a), sortText(b))),
+    items: sortLines(items),
   });
+}
+
+/**
+ * Whether two fingerprints are of one invoice. Codes don't count: the first entry may have created its products, and
+ * then the second one's lines carry their codes.
+ */
+export function isSameManualEntry(a: string, b: string): boolean {
+  return a !== '' && b !== '' && withoutCodes(a) === withoutCodes(b);
+}
+
+function withoutCodes(fingerprint: string): string {
+  const entry = asPlainObject(parseJson(fingerprint));
+  const items = readRecords(entry['items'], (item) => ({
+    ...item,
+    description: textOr(item['description']),
+    supplierItemCode: '',
+  }));
+  return items.length > 0 ? JSON.stringify({ ...entry, items: sortLines(items) }) : fingerprint;
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+function sortLines<Line extends { description: string; supplierItemCode: string }>(lines: Line[]): Line[] {
+  const textOf = ({ description, supplierItemCode }: Line) => `${description}:${supplierItemCode}`;
+  return lines.sort((a, b) => compareInRootCollation(textOf(a), textOf(b)));
 }
 
 export function buildManualDuplicateCheck(

@@ -1,4 +1,5 @@
 import type { PermissionCode } from '@/identity/model/permissions.ts';
+import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, isOneOf, isPlainObject, type Stored, storedFields } from '@/lib/values.ts';
 import type { PurchaseDocument, PurchaseDocumentOrigin } from './document.ts';
 
@@ -133,7 +134,7 @@ export function canTransitionPurchaseDocument(from: string, to: string): boolean
 
 export function assertPurchaseDocumentTransition(from: string, to: string): void {
   if (!canTransitionPurchaseDocument(from, to)) {
-    throw new Error(`Transição de status inválida: ${from} -> ${to}.`);
+    refuse(`Transição de status inválida: ${from} -> ${to}.`);
   }
 }
 

@@ -11,6 +11,12 @@ export class InventoryMovementsRepository extends EntityRepository<'inventoryMov
     return this.listWhere('productId', productId);
   }
 
+  /** All that a supplier's invoice has moved. */
+  async listByPurchase(documentKey: string): Promise<InventoryMovement[]> {
+    const prefix = `purchase:${documentKey}:`;
+    return this.listBetween('idempotencyKey', prefix, `${prefix}\uffff`);
+  }
+
   async findByIdempotencyKey(key: string): Promise<InventoryMovement | undefined> {
     return (await this.listWhere('idempotencyKey', key))[0];
   }

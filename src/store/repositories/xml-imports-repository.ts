@@ -6,6 +6,7 @@ import {
   type PurchaseDocumentRow,
   toPurchaseDocumentRow,
 } from '../purchase-document-row.ts';
+import { readPages } from '../row-pages.ts';
 import type { IndexName } from '../tables.ts';
 
 export interface PurchaseDocumentEntry {
@@ -27,6 +28,23 @@ export class XmlImportsRepository {
   async list(): Promise<PurchaseDocumentEntry[]> {
     const rows = await this.table.toArray();
     return rows.map((row) => ({ key: row.key, value: fromPurchaseDocumentRow(row) }));
+  }
+
+  /** All of `list`, a page at a time: each holds the supplier's whole file. */
+  async *pages(): AsyncGenerator<PurchaseDocument[]> {
+    for await (const rows of readPages(this.table, { rows: 50, keyOf: ({ key }) => key })) {
+      yield rows.map(fromPurchaseDocumentRow);
+    }
+  }
+
+  async listBySupplierDocument(digits: string): Promise<PurchaseDocument[]> {
+    const rows = await this.table
+      .where('supplierDocumentDigits')
+      .equals(digits)
+      .or('fornecedorId')
+      .equals(digits)
+      .toArray();
+    return rows.map(fromPurchaseDocumentRow);
   }
 
   async put(key: string, document: PurchaseDocument): Promise<void> {

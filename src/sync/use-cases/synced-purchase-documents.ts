@@ -14,8 +14,13 @@ export function syncedPurchaseDocuments(documents: Stores['xmlImportsKV']): Sync
     storePulled: eachOf(async (record) => {
       const document = asSent<PurchaseDocument>(record);
       const stored = await store.getById(keyOf(document));
-      const isOutdated = stored && stored.updatedAt > document.updatedAt;
-      if (!isOutdated) await store.upsert(document);
+      if (!stored || givesWay(stored, document)) await store.upsert(document);
     }),
   };
+}
+
+/** A reopening is never sent: what another device did with the invoice since outweighs one that was left here. */
+function givesWay(stored: PurchaseDocument, pulled: PurchaseDocument): boolean {
+  const isLeftOpen = stored.status === 'REABERTO' && pulled.revisionNumber >= stored.revisionNumber;
+  return isLeftOpen || stored.updatedAt <= pulled.updatedAt;
 }

@@ -1,0 +1,44 @@
+import { parseXml } from '@/platform/xml.ts';
+import {
+  PurchaseFinalizeTransaction,
+  PurchaseReverseTransaction,
+  transactionOver,
+} from '@/store/transactions.ts';
+import type { Foundation } from '@/store/types.ts';
+import { NfeXmlAnalyzer } from './use-cases/analyze-nfe.ts';
+import { FinalizePurchaseDocumentUseCase } from './use-cases/finalize-purchase-document.ts';
+import { PrepareManualEntryUseCase } from './use-cases/prepare-manual-entry.ts';
+import { PurchaseTrail } from './use-cases/purchase-trail.ts';
+import { ReopenPurchaseDocumentUseCase } from './use-cases/reopen-purchase-document.ts';
+import { ReprocessPurchaseDocumentUseCase } from './use-cases/reprocess-purchase-document.ts';
+import { ReversePurchaseDocumentUseCase } from './use-cases/reverse-purchase-document.ts';
+
+export function buildPurchasingUseCases(foundation: Foundation) {
+  return {
+    importacaoXmlUseCases: buildInvoiceUseCases(foundation),
+  };
+}
+
+/** What becomes of a supplier's invoice. */
+function buildInvoiceUseCases({ stores, createRecordWriters, createAuditService }: Foundation) {
+  const trail = new PurchaseTrail(createAuditService());
+  const work = {
+    stores,
+    records: createRecordWriters(),
+    trail,
+    transaction: PurchaseFinalizeTransaction,
+  };
+  const finalize = new FinalizePurchaseDocumentUseCase(work);
+  return {
+    analyze: new NfeXmlAnalyzer(stores.products, parseXml),
+    prepareManualEntry: new PrepareManualEntryUseCase(stores),
+    finalize,
+    reopen: new ReopenPurchaseDocumentUseCase({
+      documents: stores.xmlImportsKV,
+      trail,
+      transaction: transactionOver('xmlImports', 'auditEvents'),
+    }),
+    reprocess: new ReprocessPurchaseDocumentUseCase({ ...work, finalize }),
+    reverse: new ReversePurchaseDocumentUseCase({ ...work, transaction: PurchaseReverseTransaction }),
+  };
+}

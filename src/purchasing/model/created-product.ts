@@ -1,0 +1,106 @@
+import { createEmptyProduct } from '@/catalog/model/product.ts';
+import type { Product, SaleUnit } from '@/catalog/model/types.ts';
+import { createId } from '@/lib/ids.ts';
+import { roundTo } from '@/lib/values.ts';
+import type { PurchaseDocument } from './document.ts';
+import type { PurchaseDocumentItem } from './document-item.ts';
+import type { Supplier } from './supplier.ts';
+
+interface CreatingLine {
+  document: PurchaseDocument;
+  item: PurchaseDocumentItem;
+  supplier: Supplier;
+  /** Codes that no new product may bear. */
+  takenCodes: ReadonlySet<string>;
+  now: string;
+}
+
+/** The product that the reviewer had made of a line. */
+export function createProductFromPurchaseItem(line: CreatingLine): Product {
+  const { document, item, supplier, takenCodes, now } = line;
+  return {
+    ...createEmptyProduct(),
+    id: createdProductId(document, item),
+    name: item.description,
+    code: generateProductCode(takenCodes, new Date(now)),
+    category: item.category.trim() || 'Produto XML',
+    manufacturer: item.commercialManufacturer || item.commercialBrand,
+    canonicalName: item.canonicalProductName || item.description,
+    equivalencePolicy: 'OPERACIONAL_EQUIVALENTE',
+    ean: item.ean,
+    saleUnits: buildSaleUnits(item, now),
+    ncm: item.ncm,
+    cest: item.cest,
+    cfop: item.cfop,
+    especie: 'Equino',
+    unit: item.stockUnit,
+    stockUnit: item.stockUnit,
+    purchaseUnit: item.purchaseUnit,
+    conversionFactor: item.conversionFactor,
+    allowsFraction: item.fractionalSale !== undefined || item.conversionFactor > 1,
+    supplierId: supplier.id,
+    supplierName: supplier.legalName,
+    baseCost: item.xmlUnitCost,
+    realCost: item.realUnitCost,
+    avgCost: item.realUnitCost,
+    lastCost: item.realUnitCost,
+    markupPercent: item.markupSuggestion,
+    salePrice: item.salePriceSuggestion,
+    xmlComplement: item.xmlComplement,
+    notes: `Criado por ${document.origin === 'manual' ? 'entrada manual' : 'NF-e'} ${document.documentKey}.`,
+    createdAt: now,
+    updatedAt: now,
+  };
+}
+
+/** Two devices that enter the same NF-e make one product of its line, not two of the same name. */
+export function createdProductId(
+  { origin, accessKey }: Pick<PurchaseDocument, 'origin' | 'accessKey'>,
+  { lineNumber }: Pick<PurchaseDocumentItem, 'lineNumber'>,
+): string {
+  return origin === 'xml_nfe' && accessKey ? `product_${accessKey}_${lineNumber}` : createId('product');
+}
+
+/** "PRD-202603" and six digits of the time; the lines of one invoice come within one millisecond. */
+function generateProductCode(taken: ReadonlySet<string>, now: Date): string {
+  const month = `PRD-${now.getFullYear()}${String(now.getMonth() + 1).padStart(2, '0')}`;
+  for (let time = now.getTime(); ; time += 1) {
+    const code = `${month}${String(time).slice(-6)}`;
+    if (!taken.has(code)) return code;
+  }
+}
+
+function buildSaleUnits(item: PurchaseDocumentItem, now: string): SaleUnit[] {
+  const { fractionalSale, description, markupSuggestion } = item;
+  if (!fractionalSale) return [];
+  const { saleUnit, unitsPerStock, price } = fractionalSale;
+  const unit = { id: '', code: '', active: true, createdAt: now, updatedAt: now };
+  const cost = unitsPerStock > 0 ? item.realUnitCost / unitsPerStock : 0;
+  const markup = cost > 0 ? roundTo((price / cost - 1) * 100, 2) : 0;
+  return [
+    {
+      ...unit,
+      id: createId('product-sale-unit'),
+      displayName: description,
+      saleUnit: item.stockUnit.trim().toUpperCase() || 'UN',
+      conversionFactorToBase: 1,
+      price: item.salePriceSuggestion,
+      markupPercent: markupSuggestion,
+      minMarkupPercent: markupSuggestion,
+      pricingPolicy: 'standard',
+      isDefault: true,
+    },
+    {
+      ...unit,
+      id: createId('product-sale-unit'),
+      displayName: `${description} (${saleUnit})`,
+      saleUnit,
+      conversionFactorToBase: unitsPerStock > 0 ? unitsPerStock : 1,
+      price,
+      markupPercent: markup,
+      minMarkupPercent: markup,
+      pricingPolicy: 'fractional_premium',
+      isDefault: false,
+    },
+  ];
+}

@@ -1,0 +1,148 @@
+import { ensureLegacyBaselineBatch } from '@/catalog/model/batches.ts';
+import { coverLotsBelowZero } from '@/catalog/model/lots-below-zero.ts';
+import { roundQuantity, STOCK_QUANTITY_EPSILON } from '@/catalog/model/quantity.ts';
+import type { InventoryMovement, Product, ProductBatch } from '@/catalog/model/types.ts';
+import { roundTo } from '@/lib/values.ts';
+import type { PurchaseDocument } from './document.ts';
+import type { PurchaseDocumentItem } from './document-item.ts';
+import { buildPurchaseBatch, putInLot, withLots } from './received-lots.ts';
+
+interface PostedLine {
+  document: PurchaseDocument;
+  item: PurchaseDocumentItem;
+  product: Product;
+  /** As the line's goods came in. */
+  movement: InventoryMovement;
+  /** Another line of the invoice brought goods of the same lot. */
+  sharesLot: boolean;
+  now: string;
+}
+
+export interface LineCorrection {
+  product: Product;
+  movement: InventoryMovement;
+  coveredDeficit: number;
+}
+
+/**
+ * What changes in stock when an invoice that already brought its goods is finalized again. Only the difference moves:
+ * what was used meanwhile stays used. Null when the line says what it said before.
+ */
+export function correctPostedLine(line: PostedLine): LineCorrection | null {
+  const { document, item, movement, now } = line;
+  const base = ensureLegacyBaselineBatch(line.product, now, 'purchase-document');
+  const ownLots = base.batches.filter((lot) => isOwnLot(lot, document, movement.batchNumber));
+  const isInOthersLot =
+    ownLots.length === 0 && base.batches.some(({ batchNumber }) => batchNumber === movement.batchNumber);
+  const typedNumber = item.lotNumber.trim();
+  const batchNumber = isInOthersLot || !typedNumber ? movement.batchNumber : typedNumber;
+  const difference = roundQuantity(item.quantityStock - movement.quantity);
+  const isMoved = batchNumber !== movement.batchNumber;
+  const isRecounted = Math.abs(difference) >= STOCK_QUANTITY_EPSILON;
+  const isRepriced = Math.abs(movement.unitCost - item.realUnitCost) >= STOCK_QUANTITY_EPSILON;
+  const isRedated = !line.sharesLot && ownLots.some((lot) => !hasDatesOf(lot, item));
+  if (!isMoved && !isRecounted && !isRepriced && !isRedated) return null;
+
+  const described = line.sharesLot
+    ? separate(base.batches, line, batchNumber)
+    : base.batches.map((lot) => (ownLots.includes(lot) ? describeLot(lot, item, batchNumber, now) : lot));
+  const covered = coverLotsBelowZero({ batches: described, quantity: difference, occurredAt: now });
+  const rest = difference > 0 ? covered.remaining : difference;
+  return {
+    product: withLots(base, addToLot(covered.batches, { ...line, batchNumber }, rest)),
+    coveredDeficit: roundQuantity(difference - rest),
+    movement: isMoved || isRecounted || isRepriced ? correctMovement(line, batchNumber) : movement,
+  };
+}
+
+export function isOwnLot(
+  lot: ProductBatch,
+  { documentKey }: Pick<PurchaseDocument, 'documentKey'>,
+  batchNumber: string,
+): boolean {
+  return lot.batchNumber === batchNumber && lot.sourceReferenceId === documentKey;
+}
+
+/** Of a lot that lies at several places, the part that holds enough. */
+export function chooseLot(lots: readonly ProductBatch[], taken: number): ProductBatch | undefined {
+  return lots.find(({ quantity }) => quantity + STOCK_QUANTITY_EPSILON >= taken) ?? lots[0];
+}
+
+function hasDatesOf(lot: ProductBatch, { manufacturingDate, expiryDate }: PurchaseDocumentItem): boolean {
+  return (
+    (!manufacturingDate || lot.manufacturingDate === manufacturingDate) &&
+    (!expiryDate || lot.expiryDate === expiryDate)
+  );
+}
+
+function describeLot(
+  lot: ProductBatch,
+  item: PurchaseDocumentItem,
+  batchNumber: string,
+  updatedAt: string,
+): ProductBatch {
+  return {
+    ...lot,
+    batchNumber,
+    manufacturingDate: item.manufacturingDate || lot.manufacturingDate,
+    expiryDate: item.expiryDate || lot.expiryDate,
+    unitCost: roundTo(item.realUnitCost, 4),
+    updatedAt,
+  };
+}
+
+/** Takes the line's goods out of the lot that it shared: the other line's keep their number. */
+function separate(
+  batches: readonly ProductBatch[],
+  { document, item, movement, now }: PostedLine,
+  batchNumber: string,
+): ProductBatch[] {
+  const shared = chooseLot(
+    batches.filter((lot) => isOwnLot(lot, document, movement.batchNumber)),
+    movement.quantity,
+  );
+  if (!shared || batchNumber === movement.batchNumber) return [...batches];
+  const quantity = Math.min(shared.quantity, movement.quantity);
+  const left = { ...shared, quantity: roundQuantity(shared.quantity - quantity), updatedAt: now };
+  const taken = { ...buildPurchaseBatch(document, item, now), quantity };
+  return putInLot(
+    batches.map((lot) => (lot === shared ? left : lot)),
+    taken,
+    now,
+  );
+}
+
+function addToLot(
+  batches: readonly ProductBatch[],
+  { document, item, now, batchNumber }: PostedLine & { batchNumber: string },
+  quantity: number,
+): ProductBatch[] {
+  if (Math.abs(quantity) < STOCK_QUANTITY_EPSILON) return [...batches];
+  const sameNumber = batches.filter((lot) => lot.batchNumber === batchNumber);
+  const own = sameNumber.filter((lot) => isOwnLot(lot, document, batchNumber));
+  const lot = chooseLot(own.length > 0 ? own : sameNumber, -quantity);
+  if (!lot) return [...batches, { ...buildPurchaseBatch(document, item, now), batchNumber, quantity }];
+  const changed = { ...lot, quantity: roundQuantity(lot.quantity + quantity), updatedAt: now };
+  return batches.map((other) => (other === lot ? changed : other));
+}
+
+function correctMovement({ item, movement }: PostedLine, batchNumber: string): InventoryMovement {
+  const quantity = roundQuantity(item.quantityStock);
+  const unitCost = roundTo(item.realUnitCost, 4);
+  const expiry = item.expiryDate && `, validade ${item.expiryDate}`;
+  const isRecounted = movement.quantity !== quantity || movement.unitCost !== unitCost;
+  return {
+    ...movement,
+    batchNumber,
+    quantity,
+    unitCost,
+    note: [
+      movement.note,
+      batchNumber !== movement.batchNumber && `Rastreabilidade NF-e aplicada: lote ${batchNumber}${expiry}.`,
+      isRecounted &&
+        `Snapshot operacional de entrada corrigido sem duplicar estoque: quantidade ${quantity} ${item.stockUnit}, custo unitário ${unitCost}.`,
+    ]
+      .filter(Boolean)
+      .join(' '),
+  };
+}

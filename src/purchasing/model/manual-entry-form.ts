@@ -1,0 +1,72 @@
+import { todayLocalDate } from '@/lib/dates.ts';
+import { randomId } from '@/lib/ids.ts';
+import type { SupplierPayload } from './supplier.ts';
+
+/** An invoice as it is typed from paper: all texts, as they stand in their fields. */
+export interface ManualEntryForm {
+  internalDocumentNumber: string;
+  supplierLegalName: string;
+  supplierDocument: string;
+  invoiceNumber: string;
+  issuedAt: string;
+  freightAmount: string;
+  discountAmount: string;
+  otherAmount: string;
+  /** Of the known supplier that was picked. */
+  supplierPayload: SupplierPayload | null;
+  items: readonly ManualEntryItemInput[];
+  installments: readonly ManualInstallmentInput[];
+}
+
+export interface ManualEntryItemInput {
+  id: string;
+  supplierItemCode: string;
+  description: string;
+  ean: string;
+  ncm: string;
+  cfop: string;
+  quantity: string;
+  purchaseUnit: string;
+  unitCost: string;
+}
+
+export interface ManualInstallmentInput {
+  id: string;
+  number: string;
+  dueAt: string;
+  amount: string;
+}
+
+export function createManualEntryForm(): ManualEntryForm {
+  return {
+    internalDocumentNumber: '',
+    supplierLegalName: '',
+    supplierDocument: '',
+    invoiceNumber: '',
+    issuedAt: todayLocalDate(),
+    freightAmount: '0',
+    discountAmount: '0',
+    otherAmount: '0',
+    supplierPayload: null,
+    items: [createManualEntryItem()],
+    installments: [createManualInstallment(1)],
+  };
+}
+
+export function createManualEntryItem(): ManualEntryItemInput {
+  return {
+    id: randomId(),
+    supplierItemCode: '',
+    description: '',
+    ean: '',
+    ncm: '',
+    cfop: '',
+    quantity: '1',
+    purchaseUnit: 'UN',
+    unitCost: '0',
+  };
+}
+
+export function createManualInstallment(number: number): ManualInstallmentInput {
+  return { id: randomId(), number: String(number), dueAt: todayLocalDate(), amount: '0' };
+}

@@ -1,0 +1,182 @@
+import { refuse } from '@/lib/refusal.ts';
+import { roundTo } from '@/lib/values.ts';
+import { findElement, findElements, readText, type XmlElement } from '@/lib/xml-elements.ts';
+import {
+  createEmptyPurchaseDocument,
+  createPurchaseInstallment,
+  type PurchaseDocument,
+  type PurchaseInstallment,
+  type PurchaseTotals,
+  purchaseCorrelationKey,
+  purchaseRevisionIdempotencyKey,
+} from './document.ts';
+import { createEmptyPurchaseDocumentItem, type PurchaseDocumentItem } from './document-item.ts';
+import { allocatePurchaseCosts } from './item-costs.ts';
+import { INVALID_NFE, readNumber, toIsoDateTimeOrNow } from './nfe-elements.ts';
+import { readTraceability } from './nfe-traceability.ts';
+import { describeWay, isSameUnit } from './operational-profile.ts';
+import { createDefaultSupplierPayload, type SupplierPayload } from './supplier.ts';
+import { computeTributaryConversionFactor, digitsOnly, normalizeGtin } from './values.ts';
+
+/** The invoice in a supplier's file, ready for review; its lines know no products yet. */
+export function readNfe(file: XmlElement | null): PurchaseDocument {
+  const invoice = file?.name === 'infNFe' ? file : findElement(file ?? undefined, 'infNFe');
+  if (!invoice) return refuse(INVALID_NFE);
+  const accessKey = (invoice.attributes['Id'] ?? '').replace(/^NFe/, '').trim();
+  if (!accessKey) refuse('Chave de acesso da NF-e não encontrada.');
+  const issued = readText(findElement(invoice, 'ide'), 'dhEmi', 'dEmi');
+  const issuedAt = toIsoDateTimeOrNow(issued);
+  const supplierPayload = readSupplier(findElement(invoice, 'emit'));
+  const lines = findElements(invoice, 'det').map((det, place) => readLine(det, place, accessKey, issued));
+  const totals = readTotals(invoice, lines);
+  return {
+    ...createEmptyPurchaseDocument('xml_nfe'),
+    aggregateId: accessKey,
+    documentKey: accessKey,
+    accessKey,
+    correlationId: purchaseCorrelationKey(accessKey),
+    idempotencyKey: purchaseRevisionIdempotencyKey(accessKey, 0),
+    invoiceNumber: readText(findElement(invoice, 'ide'), 'nNF'),
+    issuedAt,
+    documentDate: issuedAt,
+    supplierDocumentDigits: supplierPayload.documentDigits,
+    supplierPayload,
+    totals,
+    installments: readInstallments(invoice, issuedAt, totals.totalAmount),
+    items: allocatePurchaseCosts(lines, totals),
+    status: 'EM_ANALISE',
+  };
+}
+
+function readSupplier(issuer: XmlElement | undefined): SupplierPayload {
+  const address = findElement(issuer, 'enderEmit');
+  const document = readText(issuer, 'CNPJ', 'CPF');
+  return {
+    ...createDefaultSupplierPayload(),
+    legalName: readText(issuer, 'xNome'),
+    tradeName: readText(issuer, 'xFant'),
+    document,
+    documentDigits: digitsOnly(document),
+    stateRegistration: readText(issuer, 'IE'),
+    email: readText(issuer, 'email'),
+    zipCode: readText(address, 'CEP'),
+    street: readText(address, 'xLgr'),
+    streetNumber: readText(address, 'nro'),
+    complement: readText(address, 'xCpl'),
+    district: readText(address, 'xBairro'),
+    city: readText(address, 'xMun'),
+    stateCode: readText(address, 'UF'),
+    phone: readText(address, 'fone'),
+    source: 'xml',
+    notes: 'Fornecedor identificado na análise da NF-e.',
+  };
+}
+
+function readInstallments(invoice: XmlElement, issuedAt: string, total: number): PurchaseInstallment[] {
+  const installments = findElements(findElement(invoice, 'cobr'), 'dup').map((installment, place) => {
+    const dueDate = readText(installment, 'dVenc');
+    return createPurchaseInstallment({
+      number: readText(installment, 'nDup') || String(place + 1),
+      dueAt: dueDate ? toIsoDateTimeOrNow(dueDate) : issuedAt,
+      amount: readNumber(installment, 'vDup'),
+      source: 'xml',
+    });
+  });
+  if (installments.length > 0) return installments;
+  return [createPurchaseInstallment({ dueAt: issuedAt, amount: total, source: 'xml' })];
+}
+
+function readTotals(invoice: XmlElement, lines: readonly PurchaseDocumentItem[]): PurchaseTotals {
+  const totals = findElement(findElement(invoice, 'total'), 'ICMSTot');
+  const read = (name: string) => readNumber(totals, name);
+  return {
+    productsAmount: roundTo(
+      lines.reduce((sum, { grossTotal }) => sum + grossTotal, 0),
+      2,
+    ),
+    freightAmount: read('vFrete'),
+    discountAmount: read('vDesc'),
+    otherAmount: read('vOutro'),
+    insuranceAmount: read('vSeg'),
+    taxAmount: roundTo(read('vIPI') + read('vII') + read('vST'), 2),
+    totalAmount: read('vNF'),
+  };
+}
+
+function readLine(det: XmlElement, place: number, accessKey: string, issued: string): PurchaseDocumentItem {
+  const product = findElement(det, 'prod');
+  const taxes = findElement(det, 'imposto');
+  const text = (...names: readonly string[]) => readText(product, ...names);
+  const number = (name: string) => readNumber(product, name);
+  const lineNumber = Number(det.attributes['nItem'] ?? place + 1);
+  const quantity = number('qCom');
+  const description = text('xProd');
+  const gtins = { commercial: normalizeGtin(text('cEAN')), tributary: normalizeGtin(text('cEANTrib')) };
+  const traceability = readTraceability({ det, lineNumber, quantity, accessKey, issued });
+  return createEmptyPurchaseDocumentItem({
+    lineNumber,
+    supplierItemCode: text('cProd'),
+    description,
+    rawDescription: description,
+    xmlComplement: description + traceability.remark,
+    ean: gtins.commercial || gtins.tributary,
+    eanTributary: gtins.tributary,
+    ncm: text('NCM'),
+    cfop: text('CFOP'),
+    cest: text('CEST'),
+    ...readUnits(product),
+    quantityPurchase: quantity,
+    xmlUnitCost: number('vUnCom'),
+    grossTotal: number('vProd') || roundTo(quantity * number('vUnCom'), 2),
+    itemDiscountAmount: number('vDesc'),
+    itemFreightAmount: number('vFrete'),
+    itemOtherAmount: number('vOutro'),
+    taxAmount: roundTo(
+      ['vIPI', 'vII', 'vICMSST'].reduce((sum, name) => sum + readNumber(taxes, name), 0),
+      2,
+    ),
+    ...traceability.fields,
+    rawPayload: {
+      supplierItemCode: text('cProd'),
+      eanCommercial: gtins.commercial,
+      eanTributary: gtins.tributary,
+      unitTrib: text('uTrib', 'uCom') || 'UN',
+      quantityTrib: number('qTrib'),
+      totalTributeEstimate: readNumber(taxes, 'vTotTrib'),
+      ...traceability.payload,
+    },
+  });
+}
+
+/** An invoice is taxed by the piece and billed by the box: the two quantities tell how many are in one. */
+function readUnits(product: XmlElement | undefined): Partial<PurchaseDocumentItem> {
+  const purchaseUnit = readText(product, 'uCom') || 'UN';
+  const tributaryUnit = readText(product, 'uTrib') || purchaseUnit;
+  const [commercial, tributary] = [readNumber(product, 'qCom'), readNumber(product, 'qTrib')];
+  const ratio = computeTributaryConversionFactor(commercial, tributary);
+  const isOtherUnit = Math.abs(ratio - 1) > 1e-6 || !isSameUnit(purchaseUnit, tributaryUnit);
+  // Below 1 the taxes go by weight: ten bottles of half a kilo are ten bottles.
+  if (tributary > 0 && ratio >= 1 && isOtherUnit) {
+    return {
+      purchaseUnit,
+      stockUnit: tributaryUnit,
+      tributaryUnit,
+      conversionFactor: ratio,
+      conversionFactorSource: 'XML_TRIBUTARY_RATIO',
+      conversionFactorValidationStatus: 'INFERIDO_DO_XML',
+      conversionFactorNotes: `Fator inferido da NF-e por qTrib/qCom (${tributary}/${commercial}).`,
+      packagingDescription: describeWay({ purchaseUnit, stockUnit: tributaryUnit }),
+      quantityStock: tributary,
+      quantityTributary: tributary,
+    };
+  }
+  return {
+    purchaseUnit,
+    stockUnit: purchaseUnit,
+    tributaryUnit,
+    conversionFactorNotes: 'NF-e não trouxe quantidade tributável utilizável para inferir fator.',
+    packagingDescription: describeWay({ purchaseUnit, stockUnit: purchaseUnit }),
+    quantityStock: commercial,
+    quantityTributary: commercial,
+  };
+}

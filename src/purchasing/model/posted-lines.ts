@@ -1,0 +1,210 @@
+import { roundQuantity } from '@/catalog/model/quantity.ts';
+import { weightedAverageCost } from '@/catalog/model/sale-units.ts';
+import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
+import { refuse } from '@/lib/refusal.ts';
+import { numberOr } from '@/lib/stored-values.ts';
+import { roundTo } from '@/lib/values.ts';
+import { applyApprovedPrices } from './approved-prices.ts';
+import { createdProductId, createProductFromPurchaseItem } from './created-product.ts';
+import type { PurchaseDocument } from './document.ts';
+import type { PurchaseDocumentItem } from './document-item.ts';
+import { correctPostedLine } from './line-correction.ts';
+import { isSameUnit } from './operational-profile.ts';
+import { buildPurchaseInMovement, purchaseMovementKey } from './purchase-movements.ts';
+import { registerPurchasePackaging } from './purchase-packaging.ts';
+import { buildPurchaseBatch, receiveGoods } from './received-lots.ts';
+import type { Supplier } from './supplier.ts';
+import { normalizeGtinDigits } from './values.ts';
+
+export const STOCK_ALREADY_POSTED =
+  'O documento já impactou estoque e os itens operacionais foram alterados. Execute estorno compensatório antes do reprocessamento.';
+
+export interface PurchasePosting {
+  document: PurchaseDocument;
+  /** As it is stored, when it has brought its goods before. */
+  posted: PurchaseDocument | null;
+  supplier: Supplier;
+  /** Whatever their status; all of the catalog's when a line is to become a product. */
+  products: Iterable<Product>;
+  /** Those that this invoice has made so far. */
+  movements: readonly InventoryMovement[];
+  now: string;
+}
+
+export interface PostedLines {
+  items: PurchaseDocumentItem[];
+  /** What has to be stored. */
+  products: Product[];
+  movements: InventoryMovement[];
+  warnings: string[];
+}
+
+/** Turns an invoice's lines into goods, costs and prices; a line that already brought its goods is only corrected. */
+export function postPurchaseLines(posting: PurchasePosting): PostedLines {
+  const work: Work = {
+    ...posting,
+    catalog: new Map([...posting.products].map((product) => [product.id, product])),
+    changed: new Map(),
+    moved: [],
+    warnings: [],
+  };
+  if (posting.posted && posting.posted.items.length !== posting.document.items.length) {
+    refuse(STOCK_ALREADY_POSTED);
+  }
+  const items = posting.document.items.map((item) => postLine(work, item));
+  return { items, products: [...work.changed.values()], movements: work.moved, warnings: work.warnings };
+}
+
+interface Work extends PurchasePosting {
+  /** As the lines so far have left it. */
+  catalog: Map<string, Product>;
+  changed: Map<string, Product>;
+  moved: InventoryMovement[];
+  warnings: string[];
+}
+
+function postLine(work: Work, item: PurchaseDocumentItem): PurchaseDocumentItem {
+  const before = work.posted?.items.find(({ lineNumber }) => lineNumber === item.lineNumber);
+  if (work.posted && before?.productId !== item.productId) refuse(STOCK_ALREADY_POSTED);
+  const product = before ? work.catalog.get(before.productId) : findOrCreateProduct(work, item);
+  // Its product is no longer on this device: nothing of it can be corrected.
+  if (!product) return item;
+  const movement = findMovement(work, before ?? item, product, before !== undefined);
+  const coveredDeficit = movement
+    ? correctLine(work, item, product, movement)
+    : enterLine(work, item, product);
+  return {
+    ...item,
+    productId: product.id,
+    selectedProductName: product.name,
+    rawPayload: {
+      ...item.rawPayload,
+      coveredDeficit: roundQuantity(numberOr(item.rawPayload['coveredDeficit'], 0) + coveredDeficit),
+    },
+  };
+}
+
+function findOrCreateProduct(work: Work, item: PurchaseDocumentItem): Product {
+  const { document, catalog, now } = work;
+  const linked = catalog.get(item.productId);
+  if (linked && isOffered(linked)) return linked;
+  const known = findByGtin(catalog, item.ean) ?? findByGtin(catalog, item.eanTributary);
+  if (known) return known;
+  if (item.resolutionStatus !== 'CRIADO_DO_DOCUMENTO') {
+    refuse(`Item ${item.lineNumber} ainda não possui produto resolvido.`);
+  }
+  const takenCodes = new Set([...catalog.values()].map(({ code }) => code));
+  return (
+    catalog.get(createdProductId(document, item)) ??
+    createProductFromPurchaseItem({ ...work, item, takenCodes, now })
+  );
+}
+
+/** Of several that bear it, the one that was added last. */
+function findByGtin(catalog: ReadonlyMap<string, Product>, code: string): Product | undefined {
+  const gtin = normalizeGtinDigits(code);
+  if (!gtin) return undefined;
+  return [...catalog.values()].findLast((product) => isOffered(product) && listGtins(product).includes(gtin));
+}
+
+function listGtins({ ean, eanAliases, packagings, commercialAliases }: Product): string[] {
+  return [
+    ean,
+    ...eanAliases.map(({ code }) => code),
+    ...packagings.flatMap(({ gtin, gtinTributary }) => [gtin, gtinTributary]),
+    ...commercialAliases.map(({ gtin }) => gtin),
+  ].map(normalizeGtinDigits);
+}
+
+function isOffered({ status, deletedAt }: Product): boolean {
+  return status === 'ATIVO' && !deletedAt;
+}
+
+/** Goods that came in under an older version's key, or on another device, are those that the line told of then. */
+function findMovement(
+  { document, movements, now }: Work,
+  item: PurchaseDocumentItem,
+  product: Product,
+  isPosted: boolean,
+): InventoryMovement | undefined {
+  const key = purchaseMovementKey(document, item, product.id);
+  const found = movements.find(({ idempotencyKey }) => idempotencyKey === key);
+  if (found || !isPosted) return found;
+  const { batchNumber } = buildPurchaseBatch(document, item, now);
+  return buildPurchaseInMovement({ document, item, product, batchNumber, now });
+}
+
+function correctLine(
+  work: Work,
+  item: PurchaseDocumentItem,
+  product: Product,
+  movement: InventoryMovement,
+): number {
+  const { document, movements, now } = work;
+  const sharesLot = movements.some(
+    ({ id, productId, batchNumber, movementType }) =>
+      id !== movement.id &&
+      movementType === 'IN' &&
+      productId === movement.productId &&
+      batchNumber === movement.batchNumber,
+  );
+  const correction = correctPostedLine({ document, item, product, movement, sharesLot, now });
+  const corrected = correction?.product ?? product;
+  const priced = applyApprovedPrices(corrected, item, now);
+  if (priced !== product) keep(work, priced);
+  const isCorrected = correction !== null && correction.movement !== movement;
+  if (isCorrected) work.moved.push(correction.movement);
+  work.warnings.push(
+    isCorrected
+      ? `Item ${item.lineNumber} recebeu rastreabilidade NF-e em movimento de estoque já aplicado sem duplicar entrada.`
+      : `Item ${item.lineNumber} já possuía movimento aplicado; a finalização permaneceu idempotente.`,
+  );
+  return correction?.coveredDeficit ?? 0;
+}
+
+function enterLine(work: Work, item: PurchaseDocumentItem, product: Product): number {
+  const { document, now } = work;
+  const lot = buildPurchaseBatch(document, item, now);
+  const received = receiveGoods(product, lot, now);
+  const known = registerPurchasePackaging(received.product, { ...work, item });
+  keep(work, learnCosts(work, item, product, applyApprovedPrices(known, item, now)));
+  work.moved.push(buildPurchaseInMovement({ document, item, product, batchNumber: lot.batchNumber, now }));
+  if (item.expiryDate || item.lotNumber) {
+    work.warnings.push(
+      `Item ${item.lineNumber} possui informação de lote/validade e exige rastreabilidade operacional.`,
+    );
+  }
+  return received.coveredDeficit;
+}
+
+function learnCosts(
+  { supplier }: Work,
+  item: PurchaseDocumentItem,
+  before: Product,
+  product: Product,
+): Product {
+  const { purchaseUnit, stockUnit, conversionFactor, realUnitCost } = item;
+  // Bought loose for once: the next box is a box again.
+  const isBoughtLoose = isSameUnit(purchaseUnit, stockUnit) && conversionFactor === 1;
+  const heldCost = before.avgCost > 0 ? before.avgCost : before.realCost;
+  return {
+    ...product,
+    supplierId: product.supplierId || supplier.id,
+    supplierName: product.supplierName || supplier.legalName,
+    stockUnit,
+    ...(!isBoughtLoose && { purchaseUnit, conversionFactor }),
+    baseCost: item.xmlUnitCost,
+    realCost: realUnitCost,
+    lastCost: realUnitCost,
+    avgCost: roundTo(
+      weightedAverageCost(before.stockQuantity, heldCost, item.quantityStock, realUnitCost),
+      4,
+    ),
+    ean: product.ean || item.ean,
+  };
+}
+
+function keep({ catalog, changed }: Work, product: Product): void {
+  catalog.set(product.id, product);
+  changed.set(product.id, product);
+}

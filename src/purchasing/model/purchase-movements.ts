@@ -1,0 +1,70 @@
+import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
+import { roundQuantity } from '@/catalog/model/quantity.ts';
+import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
+import { createId } from '@/lib/ids.ts';
+import { roundTo } from '@/lib/values.ts';
+import type { PurchaseDocument } from './document.ts';
+import type { PurchaseDocumentItem } from './document-item.ts';
+
+interface MovedLine {
+  document: PurchaseDocument;
+  item: PurchaseDocumentItem;
+  product: Pick<Product, 'id' | 'name'>;
+  batchNumber: string;
+  now: string;
+}
+
+export function buildPurchaseInMovement(line: MovedLine): InventoryMovement {
+  const { document, item, product } = line;
+  const origin = document.origin === 'manual' ? 'manual' : 'NF-e';
+  return {
+    ...buildMovement(line),
+    movementType: 'IN',
+    sourceItemId: `${document.documentKey}:${item.lineNumber}`,
+    note: `Entrada de compras ${origin} ${document.documentKey}.`,
+    idempotencyKey: purchaseMovementKey(document, item, product.id),
+  };
+}
+
+export function buildPurchaseReversalMovement(line: MovedLine): InventoryMovement {
+  const { document, item, product } = line;
+  return {
+    ...buildMovement(line),
+    movementType: 'REVERSAL',
+    sourceItemId: `${document.documentKey}:${item.lineNumber}:REVERSAL`,
+    note: `Estorno compensatório do documento ${document.documentKey}.`,
+    idempotencyKey: purchaseMovementKey(document, item, product.id, 'REVERSAL'),
+  };
+}
+
+/** By it a line's goods are found again: they come in once, however often the invoice is finalized. */
+export function purchaseMovementKey(
+  { documentKey }: Pick<PurchaseDocument, 'documentKey'>,
+  { lineNumber }: Pick<PurchaseDocumentItem, 'lineNumber'>,
+  productId: string,
+  way: 'IN' | 'REVERSAL' = 'IN',
+): string {
+  return `purchase:${documentKey}:${lineNumber}:${productId}:${way}`;
+}
+
+function buildMovement({ document, item, product, batchNumber, now }: MovedLine): InventoryMovement {
+  const { documentKey, aggregateId, correlationId } = document;
+  return {
+    ...createEmptyInventoryMovement(),
+    id: createId('inventory-movement'),
+    productId: product.id,
+    productName: product.name,
+    batchNumber,
+    quantity: roundQuantity(item.quantityStock),
+    unitCost: roundTo(item.realUnitCost, 4),
+    sourceType: document.origin === 'manual' ? 'purchase_manual' : 'xml_import',
+    sourceId: documentKey,
+    sourceDocumentId: documentKey,
+    documentoEntradaId: documentKey,
+    aggregateId: aggregateId || documentKey,
+    correlationId,
+    occurredAt: now,
+    createdAt: now,
+    updatedAt: now,
+  };
+}

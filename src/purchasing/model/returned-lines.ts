@@ -1,0 +1,90 @@
+import { ensureLegacyBaselineBatch, normalizeProductBatch } from '@/catalog/model/batches.ts';
+import { roundQuantity, STOCK_QUANTITY_EPSILON } from '@/catalog/model/quantity.ts';
+import type { InventoryMovement, Product, ProductBatch } from '@/catalog/model/types.ts';
+import { refuse } from '@/lib/refusal.ts';
+import { numberOr } from '@/lib/stored-values.ts';
+import type { PurchaseDocument } from './document.ts';
+import type { PurchaseDocumentItem } from './document-item.ts';
+import { chooseLot, isOwnLot } from './line-correction.ts';
+import { buildPurchaseReversalMovement, purchaseMovementKey } from './purchase-movements.ts';
+import { buildPurchaseBatch, withLots } from './received-lots.ts';
+
+interface PurchaseReversal {
+  document: PurchaseDocument;
+  products: ReadonlyMap<string, Product>;
+  /** Those that this invoice has made. */
+  movements: readonly InventoryMovement[];
+  now: string;
+}
+
+/** Takes the invoice's goods out of stock again. Refuses when some were used, moved or mixed with others since. */
+export function returnPurchaseLines(reversal: PurchaseReversal) {
+  const { document, now } = reversal;
+  const products = new Map<string, Product>();
+  const movements: InventoryMovement[] = [];
+  for (const item of document.items) {
+    const stored = products.get(item.productId) ?? reversal.products.get(item.productId);
+    if (!stored || !(item.quantityStock > 0)) continue;
+    const key = purchaseMovementKey(document, item, stored.id);
+    const batchNumber =
+      reversal.movements.find(({ idempotencyKey }) => idempotencyKey === key)?.batchNumber ??
+      buildPurchaseBatch(document, item, now).batchNumber;
+    const product = ensureLegacyBaselineBatch(stored, now, 'purchase-document');
+    products.set(product.id, takeBack(product, { document, item, batchNumber, now }));
+    movements.push(buildPurchaseReversalMovement({ document, item, product, batchNumber, now }));
+  }
+  return { products: [...products.values()], movements };
+}
+
+interface ReturnedLine {
+  document: PurchaseDocument;
+  item: PurchaseDocumentItem;
+  batchNumber: string;
+  now: string;
+}
+
+function takeBack(product: Product, line: ReturnedLine): Product {
+  const { document, item, batchNumber, now } = line;
+  const covered = numberOr(item.rawPayload['coveredDeficit'], 0);
+  const quantity = roundQuantity(item.quantityStock - covered);
+  const own = product.batches.filter((lot) => isOwnLot(lot, document, batchNumber));
+  const lot = chooseLot(own, quantity);
+  if (quantity > STOCK_QUANTITY_EPSILON) requireGoods(product, line, lot, quantity);
+  const kept = product.batches.flatMap((other) => {
+    if (other !== lot) return [other];
+    const left = { ...lot, quantity: roundQuantity(lot.quantity - quantity), updatedAt: now };
+    return Math.abs(left.quantity) <= STOCK_QUANTITY_EPSILON ? [] : [left];
+  });
+  return withLots(product, covered === 0 ? kept : reopenDeficit(product, kept, covered, now));
+}
+
+function requireGoods(
+  { name }: Product,
+  { item }: ReturnedLine,
+  lot: ProductBatch | undefined,
+  quantity: number,
+): void {
+  const refused = `Não foi possível estornar o item ${item.lineNumber}:`;
+  if (!lot) refuse(`${refused} lote de origem não encontrado no produto "${name}".`);
+  if (lot.quantity + STOCK_QUANTITY_EPSILON >= quantity) return;
+  refuse(
+    `${refused} o lote "${lot.batchNumber}" possui saldo ${lot.quantity.toFixed(4)}, menor que a quantidade de entrada ${quantity.toFixed(4)}. Há consumo posterior e é necessário estorno compensatório específico.`,
+  );
+}
+
+/** What had been used before it was entered is missing again. */
+function reopenDeficit(
+  { id }: Product,
+  batches: readonly ProductBatch[],
+  covered: number,
+  now: string,
+): ProductBatch[] {
+  const batchNumber = `NEGATIVE-${id}`;
+  const lot = batches.find((other) => other.batchNumber === batchNumber);
+  if (!lot) {
+    const missing = { batchNumber, quantity: -covered, source: 'adjustment', sourceReferenceId: id } as const;
+    return [...batches, normalizeProductBatch(missing, now)];
+  }
+  const reopened = { ...lot, quantity: roundQuantity(lot.quantity - covered), updatedAt: now };
+  return batches.map((other) => (other === lot ? reopened : other));
+}

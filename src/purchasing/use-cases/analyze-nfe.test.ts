@@ -1,0 +1,150 @@
+import { type Nfe, type NfeLine, writeNfe } from '@tests/support/nfe.ts';
+import { analyzeNfe } from '@tests/support/purchasing-at-work.ts';
+import { aProduct } from '@tests/support/records.ts';
+import { openTestClinic } from '@tests/support/test-clinic.ts';
+import { readXml } from '@tests/support/xml.ts';
+import { expect, it } from 'vitest';
+import type { Product } from '@/catalog/model/types.ts';
+import { NFE_XML_MAX_BYTES, NfeXmlAnalyzer } from './analyze-nfe.ts';
+
+const BOTTLE = '7891000100103';
+const BOX: NfeLine = {
+  name: 'SORO',
+  unit: 'CX',
+  quantity: 2,
+  unitCost: 120,
+  taxed: { unit: 'UN', quantity: 24 },
+};
+
+async function analyzeLine(line: NfeLine, product?: Partial<Product>) {
+  const clinic = await openTestClinic();
+  if (product) await clinic.products.upsert(aProduct({ id: 'soro', name: 'Soro', ...product }));
+  const document = await analyzeNfe(clinic, { lines: [line] });
+  return document.items[0];
+}
+
+it('reads the supplier, the bills on their days and what each unit cost with the freight', async () => {
+  const clinic = await openTestClinic();
+  const nfe: Nfe = {
+    lines: [BOX, { name: 'SERINGA', quantity: 10, unitCost: 6 }],
+    freight: 30,
+    installments: [
+      { due: '2026-04-05', amount: 165 },
+      { due: '2026-05-05', amount: 165 },
+    ],
+  };
+  expect(await analyzeNfe(clinic, nfe)).toMatchObject({
+    status: 'EM_ANALISE',
+    supplierDocumentDigits: '12884310000157',
+    supplierPayload: { legalName: 'Campo Alto Distribuidora', city: 'Campinas', source: 'xml' },
+    totals: { productsAmount: 300, freightAmount: 30, totalAmount: 330 },
+    installments: [
+      { number: '001', dueAt: '2026-04-05T00:00:00.000Z', amount: 165 },
+      { number: '002', dueAt: '2026-05-05T00:00:00.000Z', amount: 165 },
+    ],
+    items: [
+      { quantityStock: 24, stockUnit: 'UN', conversionFactor: 12, realUnitCost: 11 },
+      { quantityStock: 10, stockUnit: 'UN', conversionFactor: 1, realUnitCost: 6.6 },
+    ],
+  });
+});
+
+it.each<[string, Partial<NfeLine>, Partial<Product> | undefined, number, string]>([
+  ['boxes of a product bought by the piece', {}, { ean: BOTTLE }, 24, 'UN'],
+  [
+    'pieces of a product bought by the dozen',
+    { unit: 'UN', quantity: 24, taxed: { unit: 'UN', quantity: 24 } },
+    { ean: BOTTLE, purchaseUnit: 'DZ', conversionFactor: 12 },
+    24,
+    'UN',
+  ],
+  [
+    'boxes that the catalog counts itself',
+    {},
+    { ean: BOTTLE, purchaseUnit: 'CX', conversionFactor: 10 },
+    20,
+    'UN',
+  ],
+  [
+    'bottles stocked by the millilitre',
+    { unit: 'FR', taxed: { unit: 'FR', quantity: 2 } },
+    { ean: BOTTLE, purchaseUnit: 'FR', stockUnit: 'ML', conversionFactor: 500 },
+    1000,
+    'ML',
+  ],
+  [
+    'bottles taxed by their weight',
+    { unit: 'FR', quantity: 10, taxed: { unit: 'KG', quantity: 5 } },
+    undefined,
+    10,
+    'FR',
+  ],
+])('counts %s', async (_case, line, product, quantityStock, stockUnit) => {
+  const item = await analyzeLine({ ...BOX, ean: BOTTLE, ...line }, product);
+  expect(item).toMatchObject({ quantityStock, stockUnit });
+});
+
+it.each<[string, Partial<NfeLine>, Partial<Product>, object]>([
+  ['its barcode', { ean: BOTTLE }, { ean: BOTTLE }, { productId: 'soro', resolutionStrategy: 'ean' }],
+  [
+    'the barcode of its packaging',
+    { ean: BOTTLE },
+    { eanAliases: [{ code: BOTTLE, source: 'xml', createdAt: '' }] },
+    { productId: 'soro', resolutionStrategy: 'ean_alias' },
+  ],
+  [
+    'its code',
+    { code: ' pr-9 ' },
+    { code: 'PR-9' },
+    { productId: 'soro', resolutionStrategy: 'supplier_code' },
+  ],
+  [
+    'its name, as a guess',
+    { name: 'Soro fisiológico' },
+    { name: 'Soro fisiológico 500' },
+    { productId: '', suggestionProductId: 'soro', resolutionStatus: 'SUGERIDO_PENDENTE_CONFIRMACAO' },
+  ],
+])('finds a product by %s', async (_by, line, product, expected) => {
+  expect(await analyzeLine({ name: 'X', quantity: 1, unitCost: 1, ...line }, product)).toMatchObject(
+    expected,
+  );
+});
+
+it('leaves a barcode that two products bear to a person', async () => {
+  const clinic = await openTestClinic();
+  for (const id of ['a', 'b']) await clinic.products.upsert(aProduct({ id, ean: BOTTLE }));
+  const { items } = await analyzeNfe(clinic, { lines: [{ ...BOX, ean: BOTTLE }] });
+  expect(items[0]).toMatchObject({ productId: '', resolutionStatus: 'DIVERGENTE' });
+});
+
+it('takes lots as they are printed, and makes up a number where the supplier filled in nothing', async () => {
+  const lots = [
+    { number: 'L1', quantity: 1, expiry: '2028-01-31' },
+    { number: 'L2', quantity: 1, expiry: '2027-06-30' },
+  ];
+  expect(await analyzeLine({ ...BOX, lots })).toMatchObject({
+    lotNumber: 'L1 / L2',
+    expiryDate: '2027-06-30',
+    rotationPolicy: 'FEFO',
+    xmlComplement: 'SORO [2 lotes: L1, L2]',
+  });
+  const expired = [{ number: 'X', quantity: 2, expiry: '2020-01-01' }];
+  expect(await analyzeLine({ ...BOX, lots: expired })).toMatchObject({
+    lotNumber: 'SEM-LOTE-NFE-00048213-IT001',
+    expiryDate: '',
+    requiresLotTracking: true,
+    rawPayload: { rastroIsPlaceholder: true },
+  });
+});
+
+it.each([
+  ['a file that is too large', 'x'.repeat(NFE_XML_MAX_BYTES + 1), /tamanho máximo/],
+  ['entities', '<!doctype x><a/>', /política de segurança/],
+  ['something else than an invoice', '<a></a>', 'XML NF-e inválido.'],
+  ['an invoice that was cut off', writeNfe({ lines: [BOX] }).slice(0, -60), 'XML NF-e inválido.'],
+  ['an impossible date', writeNfe({ lines: [BOX], issued: '2026-02-31' }), 'XML NF-e inválido.'],
+  ['an invoice without its key', writeNfe({ lines: [BOX], accessKey: '' }), /Chave de acesso/],
+])('refuses %s', async (_what, xmlContent, message) => {
+  const analyzer = new NfeXmlAnalyzer((await openTestClinic()).products, readXml);
+  await expect(analyzer.analyzeXml({ xmlContent, fileName: '' })).rejects.toThrow(message);
+});

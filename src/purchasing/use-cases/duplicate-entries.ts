@@ -1,0 +1,19 @@
+import { isOneOf } from '@/lib/values.ts';
+import type { Stores } from '@/store/types.ts';
+import { isSameManualEntry, type PurchaseDocument } from '../model/document.ts';
+
+/** The same paper invoice, if it was entered before and still counts. */
+export async function findDuplicateEntry(
+  documents: Pick<Stores['xmlImportsKV'], 'listBySupplierDocument'>,
+  { documentKey, origin, supplierDocumentDigits, manualSemanticFingerprint }: PurchaseDocument,
+): Promise<PurchaseDocument | undefined> {
+  if (origin !== 'manual') return undefined;
+  const sameSupplier = await documents.listBySupplierDocument(supplierDocumentDigits);
+  return sameSupplier.find(
+    (other) =>
+      other.origin === 'manual' &&
+      other.documentKey !== documentKey &&
+      !isOneOf(['ESTORNADO_COMPENSATORIAMENTE', 'CANCELADO'], other.status) &&
+      isSameManualEntry(other.manualSemanticFingerprint, manualSemanticFingerprint),
+  );
+}

@@ -1,0 +1,203 @@
+import { can } from '@/identity/model/permission-checks.ts';
+import type { ActingUser } from '@/identity/model/user.ts';
+import { answer, refuse } from '@/lib/refusal.ts';
+import { isOneOf } from '@/lib/values.ts';
+import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import {
+  buildPurchaseRevisionSnapshot,
+  PURCHASE_DOCUMENT_PERMISSIONS,
+  type PurchaseDocument,
+} from '../model/document.ts';
+import { collectFinalizeBlockers } from '../model/finalize-blockers.ts';
+import { mergeSupplierFromDocument } from '../model/invoice-supplier.ts';
+import { planInvoiceTitles } from '../model/invoice-titles.ts';
+import { haveItemsChanged } from '../model/item-changes.ts';
+import { recomputePurchaseDocumentItems } from '../model/item-costs.ts';
+import { type PostedLines, postPurchaseLines } from '../model/posted-lines.ts';
+import type { Supplier } from '../model/supplier.ts';
+import { findDuplicateEntry } from './duplicate-entries.ts';
+import { type PurchaseTrail, purchaseActor } from './purchase-trail.ts';
+
+export interface PurchaseWorkDependencies {
+  stores: Pick<Stores, 'xmlImportsKV' | 'products' | 'suppliers' | 'inventoryMovements' | 'payableTitles'>;
+  records: Pick<
+    RecordWriters,
+    'purchaseDocuments' | 'products' | 'suppliers' | 'inventoryMovements' | 'payableTitles'
+  >;
+  trail: PurchaseTrail;
+  transaction: TransactionRunner;
+}
+
+export interface FinalizePurchaseInput {
+  document: PurchaseDocument;
+  user: ActingUser;
+  mode?: 'finalize' | 'reprocess';
+}
+
+interface Finalization extends FinalizePurchaseInput {
+  stored: PurchaseDocument | null;
+  now: string;
+}
+
+export const PURCHASE_CONFLICT =
+  'Conflito de concorrência detectado. Reabra o documento para carregar a revisão mais recente antes de efetivar.';
+
+/** Makes a reviewed invoice take effect: goods, costs and prices, the supplier, and what the clinic owes. */
+export class FinalizePurchaseDocumentUseCase {
+  private readonly deps: PurchaseWorkDependencies;
+
+  constructor(deps: PurchaseWorkDependencies) {
+    this.deps = deps;
+  }
+
+  execute({ document: reviewed, user, mode = 'finalize' }: FinalizePurchaseInput) {
+    return answer(async () => {
+      if (!can(user, PURCHASE_DOCUMENT_PERMISSIONS.finalize)) {
+        refuse('Você não tem permissão para finalizar entradas de compras.');
+      }
+      const document = recomputePurchaseDocumentItems(reviewed);
+      return this.deps.transaction.run(async () => {
+        const stored = await this.deps.stores.xmlImportsKV.get(document.documentKey, null);
+        if (mode === 'finalize' && stored && isEnteredAlready(document, stored)) {
+          return { document: stored, warnings: ['Documento já finalizado.'], alreadyFinalized: true };
+        }
+        await this.refuseUnready(document, stored, user);
+        const now = new Date().toISOString();
+        return this.post({ document, stored, user, mode, now });
+      });
+    });
+  }
+
+  private async refuseUnready(
+    document: PurchaseDocument,
+    stored: PurchaseDocument | null,
+    user: ActingUser,
+  ): Promise<void> {
+    const isOutdated = stored && stored.revisionNumber !== document.revisionNumber;
+    const isEnded = isOneOf(['ESTORNADO_COMPENSATORIAMENTE', 'CANCELADO'], stored?.status);
+    if (isOutdated || isEnded) refuse(PURCHASE_CONFLICT);
+    const blockers = collectFinalizeBlockers(document, user?.permissionSnapshot);
+    if (blockers.length > 0) refuse(blockers.join(' '));
+    const duplicate = await findDuplicateEntry(this.deps.stores.xmlImportsKV, document);
+    if (duplicate && !document.manualDuplicateCheck?.approvedOverride) {
+      refuse(`Entrada manual semanticamente duplicada detectada com o documento ${duplicate.documentKey}.`);
+    }
+  }
+
+  private async post(finalization: Finalization) {
+    const { document, stored, user, mode, now } = finalization;
+    const { records, stores, trail } = this.deps;
+    const supplier = await this.saveSupplier(finalization);
+    const lines = await this.postLines(finalization, supplier);
+    const titles = planInvoiceTitles({
+      document,
+      supplier,
+      titles: await stores.payableTitles.getBySourceKey(document.documentKey),
+      now,
+    });
+    for (const title of titles.changed) await records.payableTitles.change(title.id, () => title);
+    const finalized = await records.purchaseDocuments.change(document.documentKey, () =>
+      describeFinalized(finalization, supplier, lines, titles.hasPayments),
+    );
+    const isReprocessed = stored !== null && mode === 'reprocess';
+    await trail.record(user, {
+      eventType: isReprocessed ? 'purchase_document.reprocessed' : 'purchase_document.finalized',
+      before: stored ?? document,
+      after: finalized,
+      payload: {
+        movementCount: lines.movements.length,
+        payableCount: titles.count,
+        obsoletePayableCount: titles.surplusCount,
+        origin: document.origin,
+        revisionNumber: finalized.revisionNumber,
+        previousRevisionNumber: stored?.revisionNumber ?? null,
+        operationalItemsChanged: stored !== null && haveItemsChanged(stored.items, lines.items),
+      },
+    });
+    return { document: finalized, warnings: lines.warnings, alreadyFinalized: false };
+  }
+
+  private async saveSupplier({ document, now }: Finalization): Promise<Supplier> {
+    const { stores, records } = this.deps;
+    const known = await stores.suppliers.getByDocumentDigits(document.supplierDocumentDigits);
+    const supplier = mergeSupplierFromDocument(known, document, now);
+    return supplier === known ? known : records.suppliers.change(supplier.id, () => supplier);
+  }
+
+  private async postLines({ document, stored, now }: Finalization, supplier: Supplier): Promise<PostedLines> {
+    const { stores, records } = this.deps;
+    const posted = stored?.downstreamImpact.inventoryApplied ? stored : null;
+    const lines = postPurchaseLines({
+      document,
+      posted,
+      supplier,
+      products: await this.readProducts(posted ?? document, posted === null),
+      movements: await stores.inventoryMovements.listByPurchase(document.documentKey),
+      now,
+    });
+    for (const product of lines.products) await records.products.change(product.id, () => product);
+    for (const movement of lines.movements) {
+      await records.inventoryMovements.change(movement.id, () => movement);
+    }
+    return lines;
+  }
+
+  /** The whole catalog only where a line may create a product, or find one by its barcode. */
+  private async readProducts({ items }: PurchaseDocument, mayCreate: boolean) {
+    const { products } = this.deps.stores;
+    const linked = await products.getMany([...new Set(items.map(({ productId }) => productId))]);
+    const isComplete = items.every(({ productId }) => linked.has(productId));
+    return mayCreate && !isComplete ? products.list() : linked.values();
+  }
+}
+
+/** Whether somebody finalized this very entry; an older revision of it, or another one's number, is a conflict. */
+function isEnteredAlready(document: PurchaseDocument, stored: PurchaseDocument): boolean {
+  return (
+    stored.status === 'FINALIZADO' &&
+    [0, stored.revisionNumber].includes(document.revisionNumber) &&
+    stored.manualSemanticFingerprint === document.manualSemanticFingerprint
+  );
+}
+
+function describeFinalized(
+  { document, stored, user, mode, now }: Finalization,
+  supplier: Supplier,
+  lines: PostedLines,
+  partialPaymentsDetected: boolean,
+): PurchaseDocument {
+  const { documentKey } = document;
+  const isReprocessed = stored !== null && mode === 'reprocess';
+  const status = isReprocessed ? 'REPROCESSADO' : 'FINALIZADO';
+  const revisionNumber = (stored ?? document).revisionNumber + 1;
+  const { legalName, tradeName, document: supplierDocument, documentDigits } = supplier;
+  const finalized: PurchaseDocument = {
+    ...document,
+    aggregateId: stored?.aggregateId || document.aggregateId || documentKey,
+    revisionNumber,
+    idempotencyKey: `${documentKey}:revision:${revisionNumber}:finalize`,
+    supplierPayload: {
+      ...document.supplierPayload,
+      legalName,
+      tradeName,
+      document: supplierDocument,
+      documentDigits,
+    },
+    supplierDocumentDigits: documentDigits,
+    items: lines.items,
+    status,
+    finalizedAt: now,
+    effectiveAt: now,
+    ...(isReprocessed && { lastReprocessedAt: now }),
+    downstreamImpact: { inventoryApplied: true, financialApplied: true, partialPaymentsDetected },
+    updatedAt: now,
+  };
+  const revision = buildPurchaseRevisionSnapshot(finalized, {
+    revisionNumber,
+    status,
+    capturedAt: now,
+    ...purchaseActor(user),
+    reason: mode === 'reprocess' ? 'reprocessamento consolidado' : 'finalizacao inicial',
+  });
+  return { ...finalized, revisions: [...(stored ?? document).revisions, revision] };
+}

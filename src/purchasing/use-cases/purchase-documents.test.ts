@@ -1,0 +1,298 @@
+import { analyzeNfe, BUYER, typeEntry, withItem } from '@tests/support/purchasing-at-work.ts';
+import { aProduct } from '@tests/support/records.ts';
+import { openTestClinic } from '@tests/support/test-clinic.ts';
+import { describe, expect, it } from 'vitest';
+import type { Product } from '@/catalog/model/types.ts';
+import type { PurchaseDocument } from '@/purchasing/model/document.ts';
+
+const SORO = '7891000100103';
+const user = BUYER;
+
+async function openClinic(known: Partial<Product> = {}) {
+  const clinic = await openTestClinic();
+  await clinic.products.upsert(aProduct({ id: 'soro', name: 'Soro', ean: SORO, code: 'S1', ...known }));
+  const { finalize, reopen, reprocess, reverse, prepareManualEntry } = clinic.importacaoXmlUseCases;
+  return {
+    clinic,
+    prepareManualEntry,
+    finalize: (document: PurchaseDocument) => finalize.execute({ document, user }),
+    reprocess: (document: PurchaseDocument) => reprocess.execute({ document, user }),
+    reverse: ({ documentKey }: PurchaseDocument) =>
+      reverse.execute({ documentKey, reason: 'Devolvida', user }),
+    /** The invoice as it is after the step, which has to succeed. */
+    finalized: async (document: PurchaseDocument) => done(await finalize.execute({ document, user })),
+    reopened: async ({ documentKey }: PurchaseDocument) =>
+      done(await reopen.execute({ documentKey, reason: 'Conferir', user })),
+    soro: async () => (await clinic.products.getById('soro')) ?? aProduct(),
+    lots: async () =>
+      ((await clinic.products.getById('soro'))?.batches ?? []).map((lot) => [lot.batchNumber, lot.quantity]),
+    titles: async (document: PurchaseDocument) =>
+      (await clinic.payableTitles.getBySourceKey(document.documentKey)).map((title) => [
+        title.installmentLabel,
+        title.dueAt,
+        title.netAmount,
+        title.status,
+      ]),
+    use: (quantity: number) =>
+      clinic.catalogUseCases.writeOffStock.execute({
+        productId: 'soro',
+        quantity,
+        reasonCode: 'other',
+        note: '',
+        batchNumber: '',
+        locationId: '',
+        user,
+      }),
+  };
+}
+
+function done(result: { success: boolean; message?: string; document?: PurchaseDocument }): PurchaseDocument {
+  if (!result.document) throw new Error(result.message);
+  return result.document;
+}
+
+function nfe(quantity = 10, number = '48213') {
+  return {
+    number,
+    lines: [{ name: 'SORO', ean: SORO, quantity, unitCost: 10 }],
+    installments: [
+      { due: '2026-04-05', amount: quantity * 5 },
+      { due: '2026-05-05', amount: quantity * 5 },
+    ],
+  };
+}
+
+it('turns two boxes into bottles, their cost, a supplier and bills on their days', async () => {
+  const { clinic, finalized, soro, titles } = await openClinic({
+    stockQuantity: 24,
+    avgCost: 8,
+    realCost: 8,
+  });
+  const lots = [{ number: 'L1', quantity: 24, expiry: '2027-12-31' }];
+  const taxed = { unit: 'UN', quantity: 24 };
+  const line = { name: 'SORO', ean: SORO, unit: 'CX', quantity: 2, unitCost: 120, taxed, lots };
+  const document = await finalized(
+    await analyzeNfe(clinic, { lines: [line], installments: [{ due: '2026-04-05', amount: 240 }] }),
+  );
+  expect(document).toMatchObject({ status: 'FINALIZADO', revisionNumber: 1 });
+  expect(await soro()).toMatchObject({
+    stockQuantity: 48,
+    avgCost: 9,
+    lastCost: 10,
+    supplierName: 'Campo Alto Distribuidora',
+  });
+  expect((await soro()).batches.at(-1)).toMatchObject({ batchNumber: 'L1', quantity: 24, unitCost: 10 });
+  expect(await titles(document)).toEqual([['001', '2026-04-05', 240, 'approved']]);
+  expect(await clinic.suppliers.getByDocumentDigits('12884310000157')).toMatchObject({ status: 'approved' });
+});
+
+it('corrects a quantity after some was used, and only that', async () => {
+  const { clinic, finalized, reopened, use, lots } = await openClinic();
+  const document = await finalized(await analyzeNfe(clinic, nfe(10)));
+  await use(4);
+  await finalized(await reopened(document));
+  expect(await lots()).toEqual([['DOC-48213-001', 6]]);
+  const corrected = withItem(await reopened(document), 0, { quantityPurchase: 8, lotNumber: 'L7' });
+  await finalized(corrected);
+  expect(await lots()).toEqual([['L7', 4]]);
+  const [movement] = await clinic.inventoryMovements.listByPurchase(document.documentKey);
+  expect(movement).toMatchObject({ quantity: 8, batchNumber: 'L7' });
+});
+
+it('keeps two lines of one lot apart when the number of one is corrected', async () => {
+  const { clinic, finalized, reopened, lots, reverse } = await openClinic();
+  const line = { name: 'SORO', ean: SORO, quantity: 5, unitCost: 10, lots: [{ number: 'L1', quantity: 5 }] };
+  const document = await finalized(await analyzeNfe(clinic, { lines: [line, line] }));
+  expect(await lots()).toEqual([['L1', 10]]);
+  await finalized(withItem(await reopened(document), 0, { lotNumber: 'L2' }));
+  expect(await lots()).toEqual([
+    ['L1', 5],
+    ['L2', 5],
+  ]);
+  expect(await reverse(document)).toMatchObject({ success: true });
+  expect(await lots()).toEqual([]);
+});
+
+it('first covers what was used before it was entered, and misses it again after a reversal', async () => {
+  const { clinic, finalized, use, lots, reverse } = await openClinic();
+  await use(5);
+  const document = await finalized(await analyzeNfe(clinic, nfe(10)));
+  expect(await lots()).toEqual([
+    ['NEGATIVE-soro', 0],
+    ['DOC-48213-001', 5],
+  ]);
+  await reverse(document);
+  expect(await lots()).toEqual([['NEGATIVE-soro', -5]]);
+});
+
+it('reverses nothing of an invoice whose goods were used', async () => {
+  const { clinic, finalized, use, lots, reverse, titles } = await openClinic();
+  const document = await finalized(await analyzeNfe(clinic, nfe(10)));
+  await use(1);
+  expect(await reverse(document)).toMatchObject({ message: expect.stringMatching(/saldo 9.0000.*10.0000/) });
+  expect(await lots()).toEqual([['DOC-48213-001', 9]]);
+  expect((await titles(document)).map(([, , , status]) => status)).toEqual(['approved', 'approved']);
+});
+
+it('brings in no line anew: neither with another product nor after its own was taken out of use', async () => {
+  const { clinic, finalize, finalized, reopened, soro } = await openClinic();
+  const document = await finalized(await analyzeNfe(clinic, nfe(10)));
+  await clinic.products.upsert({ ...(await soro()), status: 'INATIVO' });
+  const again = await finalized(await reopened(document));
+  expect(await soro()).toMatchObject({ stockQuantity: 10 });
+  await clinic.products.upsert(aProduct({ id: 'other' }));
+  const relinked = withItem(await reopened(again), 0, { productId: 'other' });
+  expect(await finalize(relinked)).toMatchObject({ message: expect.stringMatching(/já impactou estoque/) });
+});
+
+it('makes one product of two lines with the same new barcode', async () => {
+  const { clinic, finalized } = await openClinic();
+  const line = { name: 'LUVA', ean: '7891000200209', quantity: 3, unitCost: 2 };
+  const analyzed = await analyzeNfe(clinic, { lines: [line, line, { ...line, name: 'GAZE', ean: '' }] });
+  const items = analyzed.items.map((item) => ({ ...item, resolutionStatus: 'CRIADO_DO_DOCUMENTO' as const }));
+  const { items: posted } = await finalized({ ...analyzed, items });
+  const created = await clinic.products.getMany(posted.map(({ productId }) => productId));
+  expect([...created.values()].map(({ name, stockQuantity }) => [name, stockQuantity])).toEqual([
+    ['LUVA', 6],
+    ['GAZE', 3],
+  ]);
+  expect(new Set([...created.values()].map(({ code }) => code)).size).toBe(2);
+});
+
+it('sells the product at the approved price of its bottle, not at that of a dose', async () => {
+  const { clinic, finalized, reopened, soro } = await openClinic({
+    saleUnits: [
+      saleUnit('dose', { conversionFactorToBase: 50, price: 1 }),
+      saleUnit('bottle', { isDefault: true, price: 20 }),
+    ],
+  });
+  const approve = (bottle: number) => ({
+    priceReviewApproved: true,
+    salePriceSuggestion: 2,
+    priceReviewSaleUnits: [approved('dose', 2), approved('bottle', bottle)],
+  });
+  const document = await finalized(withItem(await analyzeNfe(clinic, nfe()), 0, approve(30)));
+  expect(await soro()).toMatchObject({ salePrice: 30, saleUnits: [{ price: 2 }, { price: 30 }] });
+  await finalized(withItem(await reopened(document), 0, approve(35)));
+  expect(await soro()).toMatchObject({ salePrice: 35 });
+});
+
+describe('what the clinic owes', () => {
+  it('leaves a payment with its bill, and opens a paid one that grew', async () => {
+    const { clinic, finalized, reopened, titles } = await openClinic();
+    const document = await finalized(await analyzeNfe(clinic, nfe(20)));
+    const [first] = await clinic.payableTitles.getBySourceKey(document.documentKey);
+    await clinic.payableTitles.upsert({ ...(first ?? never()), paidAmount: 100, status: 'paid' });
+    const unchanged = await finalized(await reopened(document));
+    expect((await titles(document)).map(([, , , status]) => status)).toEqual(['paid', 'approved']);
+    const installments = unchanged.installments.map((each, place) => ({
+      ...each,
+      amount: place === 0 ? 150 : 50,
+    }));
+    await finalized({ ...(await reopened(unchanged)), installments });
+    expect(await titles(document)).toEqual([
+      ['001', '2026-04-05', 150, 'partial'],
+      ['002', '2026-05-05', 50, 'approved'],
+    ]);
+  });
+
+  it('refuses other amounts for an invoice that is final and partly paid', async () => {
+    const { clinic, finalized, reprocess } = await openClinic();
+    const document = await finalized(await analyzeNfe(clinic, nfe(20)));
+    const [first] = await clinic.payableTitles.getBySourceKey(document.documentKey);
+    await clinic.payableTitles.upsert({ ...(first ?? never()), paidAmount: 40, status: 'partial' });
+    const installments = document.installments.map((each, place) => ({
+      ...each,
+      amount: place === 0 ? 150 : 50,
+    }));
+    expect(await reprocess({ ...document, installments })).toMatchObject({
+      message: expect.stringMatching(/baixas parciais/),
+    });
+    expect(await reprocess(document)).toMatchObject({
+      document: { status: 'REPROCESSADO', revisionNumber: 2 },
+    });
+  });
+});
+
+it('never stores half an invoice, an older revision or a reversed one', async () => {
+  const { clinic, finalize, finalized, reopened, reverse, soro, titles } = await openClinic();
+  const unresolved = { name: 'ALGO', quantity: 1, unitCost: 0 };
+  const analyzed = await analyzeNfe(clinic, { ...nfe(), lines: [...nfe().lines, unresolved] });
+  const broken = withItem(analyzed, 1, { productId: 'gone' });
+  expect(await finalize(broken)).toMatchObject({ message: 'Item 2 ainda não possui produto resolvido.' });
+  expect([await soro(), await titles(broken), await clinic.suppliers.list()]).toMatchObject([
+    { stockQuantity: 0 },
+    [],
+    [],
+  ]);
+
+  const document = await finalized(await analyzeNfe(clinic, nfe()));
+  expect(await finalize(await analyzeNfe(clinic, nfe()))).toMatchObject({ alreadyFinalized: true });
+  const left = await reopened(document);
+  await finalized(left);
+  expect(await finalize(left)).toMatchObject({ message: expect.stringMatching(/Conflito/) });
+  await reverse(document);
+  expect(await finalize({ ...left, revisionNumber: 4 })).toMatchObject({
+    message: expect.stringMatching(/Conflito/),
+  });
+});
+
+it('notices a paper invoice that was typed before, also once its products bear codes', async () => {
+  const { finalized, prepareManualEntry } = await openClinic();
+  const lines = [
+    { description: 'Luva', quantity: '2,5', unitCost: '1.234,56' },
+    { description: 'Gaze', quantity: '1', unitCost: '3' },
+  ];
+  const prepared = done(await prepareManualEntry.execute(typeEntry(lines, { internalDocumentNumber: '77' })));
+  expect(prepared.totals.totalAmount).toBe(3089.4);
+  const items = prepared.items.map((item) => ({ ...item, resolutionStatus: 'CRIADO_DO_DOCUMENTO' as const }));
+  await finalized({ ...prepared, items });
+  const coded = [...lines].reverse().map((line, place) => ({ ...line, supplierItemCode: `PRD-${place}` }));
+  const again = await prepareManualEntry.execute(typeEntry(coded));
+  expect(again).toMatchObject({ duplicate: { documentKey: '77' } });
+  const other = typeEntry([{ description: 'Soro', quantity: '1', unitCost: '1' }], {
+    internalDocumentNumber: '77',
+  });
+  expect(await prepareManualEntry.execute(other)).toMatchObject({
+    message: 'Já existe uma entrada com este número interno.',
+  });
+});
+
+function saleUnit(id: string, known: Partial<Product['saleUnits'][number]>): Product['saleUnits'][number] {
+  const prices = { price: 0, markupPercent: 30, minMarkupPercent: 30 };
+  const names = { id, code: id, displayName: id, saleUnit: 'UN', pricingPolicy: 'standard' as const };
+  return {
+    ...names,
+    ...prices,
+    conversionFactorToBase: 1,
+    isDefault: false,
+    active: true,
+    createdAt: '',
+    updatedAt: '',
+    ...known,
+  };
+}
+
+function approved(saleUnitId: string, selectedPrice: number) {
+  const unit = { saleUnitId, saleUnitCode: '', saleUnitName: '', saleUnit: 'UN', conversionFactorToBase: 1 };
+  const before = {
+    previousPrice: 0,
+    previousMarkupPercent: 0,
+    minMarkupPercent: 0,
+    pricingPolicy: 'standard' as const,
+  };
+  const costs = { newBaseUnitCost: 0, newSaleUnitCost: 0, suggestedPrice: 0, selectedMarkupPercent: 0 };
+  return {
+    ...unit,
+    ...before,
+    ...costs,
+    selectedPrice,
+    approved: true,
+    decision: 'manual' as const,
+    reason: '',
+  };
+}
+
+function never(): never {
+  throw new Error('The invoice has no title.');
+}

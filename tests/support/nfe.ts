@@ -1,0 +1,61 @@
+/** One line of a supplier's invoice: only what the test is about. */
+export interface NfeLine {
+  name: string;
+  code?: string;
+  ean?: string;
+  unit?: string;
+  quantity: number;
+  unitCost: number;
+  /** What is in one unit, as taxes count it. */
+  taxed?: { unit: string; quantity: number; ean?: string };
+  lots?: readonly { number: string; quantity: number; expiry?: string; made?: string }[];
+}
+
+export interface Nfe {
+  /** The 44 digits of its key. */
+  accessKey?: string;
+  number?: string;
+  issued?: string;
+  supplier?: { name: string; cnpj: string };
+  lines: readonly NfeLine[];
+  freight?: number;
+  discount?: number;
+  /** Empty: all is due at once. */
+  installments?: readonly { due: string; amount: number; number?: string }[];
+}
+
+const SUPPLIER = { name: 'Campo Alto Distribuidora', cnpj: '12884310000157' };
+
+/** The file that a supplier sends with an invoice. */
+export function writeNfe(nfe: Nfe): string {
+  const { number = '48213', issued = '2026-03-05T10:00:00-03:00', supplier = SUPPLIER } = nfe;
+  const { accessKey = accessKeyOf(number), freight = 0, discount = 0, installments = [] } = nfe;
+  const products = nfe.lines.reduce((sum, { quantity, unitCost }) => sum + quantity * unitCost, 0);
+  const total = (products + freight - discount).toFixed(2);
+  const bills = installments.map(
+    ({ due, amount, number: label }, place) =>
+      `<dup><nDup>${label ?? String(place + 1).padStart(3, '0')}</nDup><dVenc>${due}</dVenc><vDup>${amount.toFixed(2)}</vDup></dup>`,
+  );
+  return `<?xml version="1.0" encoding="UTF-8"?>
+<nfeProc versao="4.00"><NFe><infNFe Id="NFe${accessKey}" versao="4.00">
+<ide><nNF>${number}</nNF><dhEmi>${issued}</dhEmi></ide>
+<emit><CNPJ>${supplier.cnpj}</CNPJ><xNome>${supplier.name}</xNome><enderEmit><xMun>Campinas</xMun><UF>SP</UF></enderEmit></emit>
+${nfe.lines.map(writeLine).join('\n')}
+<total><ICMSTot><vFrete>${freight}</vFrete><vDesc>${discount}</vDesc><vNF>${total}</vNF></ICMSTot></total>
+${bills.length > 0 ? `<cobr>${bills.join('')}</cobr>` : ''}
+</infNFe></NFe></nfeProc>`;
+}
+
+/** Its key in place of the number, as the authorities give it. */
+export function accessKeyOf(number: string): string {
+  return `3526031288431000015755001${number.padStart(19, '0')}`;
+}
+
+function writeLine(line: NfeLine, place: number): string {
+  const { name, code = '', ean = 'SEM GTIN', unit = 'UN', quantity, unitCost, taxed, lots = [] } = line;
+  const traces = lots.map(
+    (lot) =>
+      `<rastro><nLote>${lot.number}</nLote><qLote>${lot.quantity}</qLote><dFab>${lot.made ?? ''}</dFab><dVal>${lot.expiry ?? ''}</dVal></rastro>`,
+  );
+  return `<det nItem="${place + 1}"><prod><cProd>${code}</cProd><cEAN>${ean}</cEAN><xProd>${name}</xProd><uCom>${unit}</uCom><qCom>${quantity}</qCom><vUnCom>${unitCost}</vUnCom><vProd>${(quantity * unitCost).toFixed(2)}</vProd><cEANTrib>${taxed?.ean ?? ean}</cEANTrib><uTrib>${taxed?.unit ?? unit}</uTrib><qTrib>${taxed?.quantity ?? quantity}</qTrib>${traces.join('')}</prod></det>`;
+}

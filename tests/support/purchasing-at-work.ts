@@ -1,0 +1,57 @@
+import type { ActingUser } from '@/identity/model/user.ts';
+import {
+  PURCHASE_DOCUMENT_PERMISSIONS,
+  type PurchaseDocument,
+  type PurchaseDocumentItem,
+} from '@/purchasing/model/document.ts';
+import { createManualEntryForm, createManualEntryItem } from '@/purchasing/model/manual-entry-form.ts';
+import { NfeXmlAnalyzer } from '@/purchasing/use-cases/analyze-nfe.ts';
+import { CATALOG_MASTER } from './catalog-at-work.ts';
+import { type Nfe, writeNfe } from './nfe.ts';
+import type { openTestClinic } from './test-clinic.ts';
+import { readXml } from './xml.ts';
+
+type Clinic = Awaited<ReturnType<typeof openTestClinic>>;
+
+/** May do everything with products and suppliers' invoices. */
+export const BUYER = {
+  ...CATALOG_MASTER,
+  permissionSnapshot: [...CATALOG_MASTER.permissionSnapshot, ...Object.values(PURCHASE_DOCUMENT_PERMISSIONS)],
+} satisfies ActingUser;
+
+/** The invoice as its file tells it, against the clinic's catalog. */
+export function analyzeNfe(clinic: Clinic, nfe: Nfe): Promise<PurchaseDocument> {
+  const analyzer = new NfeXmlAnalyzer(clinic.products, readXml);
+  return analyzer.analyzeXml({ xmlContent: writeNfe(nfe), fileName: 'nota.xml' });
+}
+
+/** With one change in one of its lines, as a reviewer makes it. */
+export function withItem(
+  document: PurchaseDocument,
+  place: number,
+  change: Partial<PurchaseDocumentItem>,
+): PurchaseDocument {
+  const items = document.items.map((item, each) => (each === place ? { ...item, ...change } : item));
+  return { ...document, items };
+}
+
+interface TypedLine {
+  description: string;
+  quantity: string;
+  unitCost: string;
+  supplierItemCode?: string;
+}
+
+/** What somebody typed from paper. */
+export function typeEntry(
+  lines: readonly TypedLine[],
+  known: Partial<ReturnType<typeof createManualEntryForm>> = {},
+) {
+  return {
+    ...createManualEntryForm(),
+    supplierLegalName: 'Casa do Campo',
+    supplierDocument: '12.884.310/0001-57',
+    items: lines.map((line) => ({ ...createManualEntryItem(), ...line })),
+    ...known,
+  };
+}
