@@ -71,7 +71,9 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
           placeholder="Ex.: à vista, 28 dias, mensal"
           {...field('paymentCondition')}
         />
-        {!isReceivedNow(form) && <p className="erp-desc c12">{describeMethod(form)}</p>}
+        {!isReceivedNow(form) && plan.lines.length === 0 && (
+          <p className="erp-desc c12">{describeMethod(form)}</p>
+        )}
         {!isImmediatePaymentMethod(form.method) && form.paymentType !== 'cash_sale' && (
           <CheckboxCard
             className="c6"

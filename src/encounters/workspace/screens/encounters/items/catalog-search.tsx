@@ -62,7 +62,7 @@ export function CatalogSearch({ type, search, onSearch, chosenId, onChoose }: Ca
 
   if (hasFailed && !found) return <ReadingFailure records="o catálogo" onRetry={reload} />;
   return (
-    <div className="catalog-search">
+    <div className={joinClassNames('catalog-search', chosenId !== undefined && 'has-choice')}>
       <Input
         id="enc-item-search-input"
         label="Buscar item"

@@ -1,5 +1,4 @@
 import { useCurrentUser } from '@/app/app-state.tsx';
-import { StaticFields } from '@/app/fields/static-fields.tsx';
 import { useFormDraft } from '@/app/form-draft.ts';
 import { useKeptRefusal } from '@/app/kept-refusal.ts';
 import { encountersUseCases } from '@/container/index.ts';
@@ -11,7 +10,7 @@ import {
   validateItemForm,
 } from '@/encounters/workspace/model/item-form.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { ActionBar, Button, FormErrorSummary, FormGrid, Modal } from '@/ui/index.ts';
+import { ActionBar, Button, Fact, Facts, FormErrorSummary, FormGrid, Modal } from '@/ui/index.ts';
 import type { OpenEncounter } from '../editor/open-encounter.ts';
 import { AmountFields, ItemTotal } from './item-fields.tsx';
 import { tellStockAlerts } from './stock-alerts.ts';
@@ -57,11 +56,6 @@ export function EditItemDialog({ open, item, onRemove, onClose }: EditItemDialog
       onClose={onClose}
       footer={
         <ActionBar>
-          {mayRemove && (
-            <Button tone="danger" aria-label={`Remover ${item.catalogItemName}`} onClick={onRemove}>
-              Remover item
-            </Button>
-          )}
           <Button tone="ghost" onClick={onClose}>
             Cancelar
           </Button>
@@ -72,14 +66,21 @@ export function EditItemDialog({ open, item, onRemove, onClose }: EditItemDialog
       }
     >
       <FormErrorSummary title="Não foi possível alterar o item" errors={{ refusal }} />
-      <StaticFields
-        fields={[
-          [
-            'Item lançado',
-            item.catalogItemCode ? `${item.catalogItemName} (${item.catalogItemCode})` : item.catalogItemName,
-          ],
-        ]}
-      />
+      <header className="edited-item">
+        <Facts>
+          <Fact label="Item lançado">
+            {item.catalogItemName}
+            {item.catalogItemCode && ` (${item.catalogItemCode})`}
+          </Fact>
+        </Facts>
+        {mayRemove && (
+          <ActionBar className="erp-actions--quiet">
+            <Button tone="danger" aria-label={`Remover ${item.catalogItemName}`} onClick={onRemove}>
+              Remover item
+            </Button>
+          </ActionBar>
+        )}
+      </header>
       <FormGrid>
         <AmountFields draft={draft} errors={errors} />
         <ItemTotal form={draft.form} />
