@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useRef } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import type { Confirmation } from '@/app/confirmation.ts';
@@ -41,7 +41,9 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
   const requireStepUp = useStepUp();
   const kmRate = resolveCompanyKmRate(useAppField('companyProfile'));
   const allAnimals = useLiveRecords(ANIMALS).records;
-  const isDraft = !encounter.encounterNumber;
+  const [isNumbered, setIsNumbered] = useState(false);
+  // Saved a moment ago, it is read as a draft once more: leaving it then would keep or discard it as one.
+  const isDraft = !encounter.encounterNumber && !isNumbered;
   const isClosed = !isOpenEncounterStatus(encounter.status);
 
   const draft = useRecordForm({
@@ -85,6 +87,7 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
     }, 'Erro ao salvar atendimento.');
     if (!saved) return null;
     savedAt.current = saved.encounter.updatedAt;
+    setIsNumbered(true);
     return saved.encounter;
   }
 
