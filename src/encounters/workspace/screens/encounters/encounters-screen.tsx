@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
-import { scrollToTopNextFrame } from '@/app/navigation.ts';
+import { scrollContentToTop, scrollToTopNextFrame } from '@/app/navigation.ts';
 import { encountersRepository } from '@/container/index.ts';
 import { ConfirmDialog } from '@/ui/index.ts';
 import { EncounterWorkspace } from './encounter-workspace.tsx';
@@ -28,6 +28,12 @@ export function EncountersModuleScreen() {
     scrollToTopNextFrame();
   }
 
+  function close() {
+    // A visit is long: from its foot one would come back to the oldest visits.
+    scrollContentToTop();
+    setSelected(null);
+  }
+
   // Drafts are in no list: they are looked up by their id.
   useFormLeftBehind(
     'encounters',
@@ -38,12 +44,7 @@ export function EncountersModuleScreen() {
   return (
     <>
       {selected ? (
-        <EncounterWorkspace
-          key={selected.id}
-          {...selected}
-          reopening={reopening}
-          onClose={() => setSelected(null)}
-        />
+        <EncounterWorkspace key={selected.id} {...selected} reopening={reopening} onClose={close} />
       ) : (
         <EncountersWorklist
           reopening={reopening}
