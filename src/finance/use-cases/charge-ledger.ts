@@ -62,12 +62,16 @@ export class ChargeLedger {
     }
   }
 
+  /** All at once: one after the other, a payment on many installments would take as many times as long. */
   async write({ charge, installments = [], payments = [], credits = [] }: ChargeChange): Promise<Charge> {
-    for (const payment of payments)
-      if (payment) await this.records.payments.change(payment.id, () => payment);
-    for (const credit of credits) await this.records.clientCredits.change(credit.id, () => credit);
-    for (const each of installments) await this.records.installments.change(each.id, () => each);
-    return this.records.charges.change(charge.id, () => charge);
+    const { records } = this;
+    const [written] = await Promise.all([
+      records.charges.change(charge.id, () => charge),
+      ...payments.filter((each) => each !== null).map((each) => records.payments.change(each.id, () => each)),
+      ...credits.map((each) => records.clientCredits.change(each.id, () => each)),
+      ...installments.map((each) => records.installments.change(each.id, () => each)),
+    ]);
+    return written;
   }
 
   private async completeAll(charges: readonly Charge[], firstId: string, lastId: string) {

@@ -173,8 +173,7 @@ function usePaymentForm({ detail, typed, work }: PaymentFormDialogProps) {
     async confirm(overpaymentAction?: OverpaymentAction) {
       const registered = await form.save(() => register(overpaymentAction), 'Erro ao registrar pagamento.');
       if (!registered) return;
-      work.offerReceipt();
-      work.close('payment');
+      work.afterPayment();
       showToast(describePayment(registered), 'success');
     },
     close() {

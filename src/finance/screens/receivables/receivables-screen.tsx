@@ -21,7 +21,7 @@ import './receivables.css';
 
 export function FinanceiroModuleScreen() {
   const list = useReceivables();
-  const work = useChargeWork();
+  const work = useChargeWork(list.show);
   const isPhone = useIsPhone();
   const { charge, open } = work;
   useDueSettlements();

@@ -5,13 +5,14 @@ import { useLiveQuery } from '@/app/live-query.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { financeiroUseCases } from '@/container/index.ts';
 import { isSettlementBlocked, type ReceivableDetail } from '@/finance/model/receivable-detail.ts';
+import type { ReceivableRow } from '@/finance/model/receivable-row.ts';
 import { type Payment, sumCreditsFromCharge } from '@/finance/model/receivables.ts';
+import { RECEIVABLES } from '@/finance/widgets/live-receivables.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { isNativePlatform } from '@/platform/native/bridge.ts';
 import { openPrintWindow } from '@/platform/printing.ts';
-import { useBatchReport } from '@/printing/widgets/use-batch-report.ts';
 import { showToast } from '@/ui/index.ts';
 
 const RECEIPT_WINDOW = 'width=820,height=680,scrollbars=yes';
@@ -29,11 +30,10 @@ interface OpenCharge {
 }
 
 /** The charge that somebody works on, and all that can be done with it. */
-export function useChargeWork() {
+export function useChargeWork(show: (row: ReceivableRow) => void) {
   const { user } = useCurrentUser();
   const requireStepUp = useStepUp();
   const confirmation = useConfirmation();
-  const batchReport = useBatchReport(PRINT_FAILED);
   const [open, setOpen] = useState<OpenCharge | null>(null);
   const [isApplyingCredit, setIsApplyingCredit] = useState(false);
   const chargeId = open?.chargeId;
@@ -57,6 +57,12 @@ export function useChargeWork() {
     setOpen((shown) => ({ ...(shown?.chargeId === id && shown), chargeId: id, payment: { typed } }));
   }
 
+  /** At once: the list may still be reading ten years of charges. */
+  async function showChanged(id: string) {
+    const row = await RECEIVABLES.getById(id);
+    if (row) show(row);
+  }
+
   function close(part: 'detail' | 'payment' | 'receiptOffer') {
     setOpen((shown) => {
       if (!shown) return null;
@@ -71,7 +77,9 @@ export function useChargeWork() {
       () => operations.removeChargePayment.execute({ chargeId: id, paymentId, user }),
       'Erro ao estornar pagamento.',
     );
-    if (reversed) showToast('Pagamento estornado com sucesso.', 'success');
+    if (!reversed) return;
+    showToast('Pagamento estornado com sucesso.', 'success');
+    await showChanged(id);
   }
 
   async function cancel(id: string): Promise<boolean> {
@@ -107,7 +115,13 @@ export function useChargeWork() {
     openDetail: (id: string) => setOpen({ chargeId: id, detail: true }),
     openPayment,
     close,
-    offerReceipt: () => setOpen((shown) => shown && { ...shown, receiptOffer: true }),
+    afterPayment() {
+      setOpen(
+        (shown) =>
+          shown && { chargeId: shown.chargeId, ...(shown.detail && { detail: true }), receiptOffer: true },
+      );
+      if (chargeId) void showChanged(chargeId);
+    },
     isApplyingCredit,
     async applyCredit(id: string) {
       setIsApplyingCredit(true);
@@ -116,8 +130,9 @@ export function useChargeWork() {
         'Erro ao aplicar haver.',
       );
       setIsApplyingCredit(false);
-      if (applied)
-        showToast(`Haver de ${formatCurrencyBRL(applied.appliedAmount)} aplicado à cobrança.`, 'success');
+      if (!applied) return;
+      showToast(`Haver de ${formatCurrencyBRL(applied.appliedAmount)} aplicado à cobrança.`, 'success');
+      await showChanged(id);
     },
     askReversal(payment: Payment) {
       confirmation.ask(
@@ -148,7 +163,6 @@ export function useChargeWork() {
     printReceipt: (detail: ReceivableDetail) =>
       printReceipt(detail, sumCreditsFromCharge(detail.clientCredits, detail.charge.id)),
     printOfferedReceipt: (detail: ReceivableDetail) => printReceipt(detail, 0),
-    printDossier: batchReport.print,
   };
 }
 
