@@ -14,6 +14,12 @@ export function AmountField({ value, max, onChange, helper, ...input }: TypedNum
   const [typed, setTyped] = useState<string | null>(null);
   const amount = typed === null ? value : parseMoneyInput(typed);
   const isTooMuch = max !== undefined && amount > max;
+
+  function report() {
+    setTyped(null);
+    if (typed !== null) onChange(isTooMuch ? max : amount);
+  }
+
   return (
     <MoneyField
       {...input}
@@ -22,10 +28,9 @@ export function AmountField({ value, max, onChange, helper, ...input }: TypedNum
       error={isTooMuch && `O valor máximo permitido é ${formatCurrencyBRL(max)}.`}
       helper={helper}
       onChange={setTyped}
-      onBlur={() => {
-        setTyped(null);
-        if (typed !== null) onChange(isTooMuch ? max : amount);
-      }}
+      onBlur={report}
+      // In a dialog it presses the button, which would go by the amount before.
+      onKeyDown={({ key }) => key === 'Enter' && report()}
     />
   );
 }
