@@ -1,3 +1,4 @@
+import type { FoundationContainer } from '@/container/foundation-container.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import {
   PURCHASE_DOCUMENT_PERMISSIONS,
@@ -8,10 +9,7 @@ import { createManualEntryForm, createManualEntryItem } from '@/purchasing/model
 import { NfeXmlAnalyzer } from '@/purchasing/use-cases/analyze-nfe.ts';
 import { CATALOG_MASTER } from './catalog-at-work.ts';
 import { type Nfe, writeNfe } from './nfe.ts';
-import type { openTestClinic } from './test-clinic.ts';
 import { readXml } from './xml.ts';
-
-type Clinic = Awaited<ReturnType<typeof openTestClinic>>;
 
 /** May do everything with products and suppliers' invoices. */
 export const BUYER = {
@@ -20,7 +18,10 @@ export const BUYER = {
 } satisfies ActingUser;
 
 /** The invoice as its file tells it, against the clinic's catalog. */
-export function analyzeNfe(clinic: Clinic, nfe: Nfe): Promise<PurchaseDocument> {
+export function analyzeNfe(
+  clinic: Pick<FoundationContainer, 'products'>,
+  nfe: Nfe,
+): Promise<PurchaseDocument> {
   const analyzer = new NfeXmlAnalyzer(clinic.products, readXml);
   return analyzer.analyzeXml({ xmlContent: writeNfe(nfe), fileName: 'nota.xml' });
 }
