@@ -1,4 +1,5 @@
-import { expect, type Page, test } from '@playwright/test';
+import { type Browser, expect, type Page, test } from '@playwright/test';
+import { openDevice, openWindow, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { enterNewClinic } from './first-access.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click();
@@ -9,6 +10,8 @@ async function addService(page: Page, name: string, price: string): Promise<void
   const form = page.getByRole('dialog');
   await form.getByLabel('Nome').fill(name);
   await form.getByLabel('Preço de venda (R$)').fill(price);
+  // Its visits ask for a return.
+  await form.getByLabel('Grade operacional').selectOption('Agendamento');
   await form.getByRole('button', { name: 'Salvar' }).click();
   await expect(form).toBeHidden();
 }
@@ -81,4 +84,104 @@ test('a browser that is killed in mid-sentence gives back words, lines and files
   await row.getByRole('button', { name: /^Abrir ficha/ }).click();
   await expect(later.getByLabel('S — Anamnese')).toHaveValue('Cólica desde ontem, não comeu.');
   await expect(later.getByRole('button', { name: /^Anexos \(1\)/ })).toBeVisible();
+});
+
+/** The office, and a phone that the vet takes along. */
+async function openClinic(browser: Browser): Promise<{ office: Page; phone: Page }> {
+  const office = await openDevice(browser);
+  const login = await registerClinic(office);
+  await addService(office, 'Sondagem nasogástrica', '260,00');
+  await addProduct(office, 'Flunixin 50 mL', '57,90');
+  await synchronize(office);
+  const phone = await openWindow(
+    await browser.newContext({ viewport: { width: 390, height: 844 }, hasTouch: true }),
+  );
+  await signIn(phone, login);
+  await openVisits(phone);
+  return { office, phone };
+}
+
+async function addProduct(page: Page, name: string, price: string): Promise<void> {
+  await press(page, 'Abrir módulo Produtos');
+  await press(page, 'Novo produto');
+  await page.getByLabel('DCB / categoria').fill('AINE´s');
+  await page.getByLabel('Nome *', { exact: true }).fill(name);
+  await page.getByLabel('Preço de venda atual', { exact: true }).fill(price);
+  await press(page, 'Salvar');
+  await expect(page.getByText('Produto cadastrado com sucesso.')).toBeVisible();
+}
+
+async function openVisits(phone: Page): Promise<void> {
+  await press(phone, 'Abrir navegação');
+  await press(phone, 'Abrir módulo Atendimentos');
+}
+
+test('a vet runs a whole visit on a phone without a network, and the office has it afterwards', async ({
+  browser,
+}) => {
+  test.slow();
+  const { office, phone } = await openClinic(browser);
+  await phone.context().setOffline(true);
+  await press(phone, 'Novo atendimento');
+  await press(phone, 'Iniciar atendimento');
+  await registerClientAndHorse(phone, 'Haras Serra do Cipó', 'Trovão');
+  await phone.getByLabel('FC (bpm)').fill('52');
+  await phone.getByLabel('S — Anamnese').fill('Cólica desde ontem.');
+  await billService(phone, 'Sondagem nasogástrica');
+  await press(phone, 'Finalizar');
+  await press(phone, 'Revisar finalização');
+  await press(phone, 'Confirmar finalização');
+  const followUp = phone.getByRole('dialog', { name: 'Agendar próximo retorno' });
+  await expect(followUp.getByLabel('Título')).toHaveValue('Retorno — Trovão');
+  await followUp.getByRole('button', { name: 'Continuar' }).click();
+  await followUp.getByRole('button', { name: 'Salvar retorno na Agenda' }).click();
+  await expect(phone.getByText('Próximo retorno salvo na Agenda.')).toBeVisible();
+  await expect(phone.getByRole('heading', { name: 'Fila clínica' })).toBeVisible();
+
+  await phone.context().setOffline(false);
+  await synchronize(phone);
+  await synchronize(office);
+  await press(office, 'Abrir módulo Atendimentos');
+  const row = office.getByRole('row', { name: /Trovão/ });
+  await expect(row).toContainText('Finalizado');
+  await expect(row).toContainText('R$ 260,00');
+  await row.getByRole('button', { name: /^Abrir ficha/ }).click();
+  await expect(office.getByLabel('S — Anamnese')).toHaveValue('Cólica desde ontem.');
+  await expect(office.getByLabel('FC (bpm)')).toHaveValue('52');
+});
+
+test('notes from the stable and a product from the office meet in one visit, and the product is billed', async ({
+  browser,
+}) => {
+  test.slow();
+  const { office, phone } = await openClinic(browser);
+  await beginVisit(office);
+  await registerClientAndHorse(office, 'Haras Boa Vista', 'Estrela');
+  await press(office, 'Salvar');
+  await expect(office.getByText('Atendimento salvo.')).toBeVisible();
+  await synchronize(office);
+  await synchronize(phone);
+  await phone.getByText('Estrela', { exact: true }).click();
+  await phone.context().setOffline(true);
+  await phone.getByLabel('S — Anamnese').fill('Cólica desde ontem.');
+  await press(phone, 'Salvar');
+  await expect(phone.getByText('Atendimento salvo.')).toBeVisible();
+
+  await press(office, 'Incluir item');
+  const catalog = office.getByRole('dialog');
+  await catalog.getByRole('option', { name: 'Flunixin' }).click();
+  await catalog.getByRole('button', { name: /^Adicionar / }).click();
+  await catalog.getByRole('button', { name: 'Cancelar' }).click();
+  await office.getByLabel('A — Diagnóstico').fill('Cólica espasmódica');
+  await synchronize(office);
+  await phone.context().setOffline(false);
+  await synchronize(phone);
+  await synchronize(office);
+
+  // What others wrote shows beside what is being typed.
+  await expect(office.getByLabel('S — Anamnese')).toHaveValue('Cólica desde ontem.');
+  await expect(office.getByLabel('A — Diagnóstico')).toHaveValue('Cólica espasmódica');
+  await expect(phone.getByText('Flunixin 50 mL')).toBeVisible();
+  await press(phone, 'Finalizar');
+  await expect(phone.getByRole('dialog')).toContainText('R$ 57,90');
 });
