@@ -77,6 +77,14 @@ export function AddItemDialog({ open, onClose }: AddItemDialogProps) {
     else await store(added);
   }
 
+  /** Added to a line that somebody has removed meanwhile, it would vanish with it. */
+  function merge({ existing, added }: NonNullable<typeof duplicate>) {
+    return store(
+      added,
+      items.find(({ id }) => id === existing.id),
+    );
+  }
+
   async function store(added: EncounterItem, existing?: EncounterItem) {
     const { mutateEncounterItem } = encountersUseCases;
     // The place that is chosen on the screen, also when the visit isn't saved yet.
@@ -133,7 +141,7 @@ export function AddItemDialog({ open, onClose }: AddItemDialogProps) {
       {duplicate && (
         <DuplicateItemDialog
           {...duplicate}
-          onMerge={() => store(duplicate.added, duplicate.existing)}
+          onMerge={() => merge(duplicate)}
           onSeparate={() => store(duplicate.added)}
           onClose={() => setDuplicate(null)}
         />
