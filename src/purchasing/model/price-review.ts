@@ -1,0 +1,222 @@
+import {
+  computeSaleUnitPrice,
+  normalizeProductSaleUnits,
+  pricePerBaseUnit,
+} from '@/catalog/model/sale-units.ts';
+import type { Product, SaleUnit } from '@/catalog/model/types.ts';
+import { groupBy } from '@/lib/group-by.ts';
+import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
+import { compareAlphaNumeric } from '@/lib/sorting.ts';
+import { roundTo } from '@/lib/values.ts';
+import type { PurchaseDocument } from './document.ts';
+import type { PriceReviewSaleUnit, PurchaseDocumentItem } from './document-item.ts';
+import { recomputePurchaseItemCosts } from './item-costs.ts';
+import { applyMarkup, computeMarkupPercent } from './values.ts';
+
+const DEFAULT_MARKUP = 30;
+
+/** What one way of selling a product costs and earns now that it was bought dearer. */
+export interface PriceReviewDraft {
+  /** Of the product and its sale unit. */
+  reviewKey: string;
+  itemLineNumber: number;
+  productId: string;
+  productName: string;
+  saleUnitId: string;
+  saleUnitCode: string;
+  saleUnitName: string;
+  saleUnit: string;
+  saleUnitConversionFactorToBase: number;
+  pricingPolicy: SaleUnit['pricingPolicy'];
+  selected: boolean;
+  decision: PriceReviewSaleUnit['decision'];
+  reason: string;
+  documentQuantity: number;
+  documentUnit: string;
+  documentUnitCost: number;
+  documentTotalCost: number;
+  conversionFactor: number;
+  stockQuantity: number;
+  stockUnit: string;
+  previousUnitCost: number;
+  nextUnitCost: number;
+  costDeltaPercent: number;
+  newSaleUnitCost: number;
+  previousSalePrice: number;
+  previousMarkupPercent: number;
+  minMarkupPercent: number;
+  suggestedSalePrice: number;
+  /** As it is typed. */
+  nextSalePrice: string;
+  nextMarkupPercent: string;
+}
+
+export type PriceReviewEdit =
+  | { readonly field: 'selected'; readonly value: boolean }
+  | { readonly field: 'nextSalePrice' | 'nextMarkupPercent'; readonly value: string };
+
+/** The products that cost more with this invoice. `maySuggest`: without the right to it, no price comes selected. */
+export function buildPriceReviewDrafts(
+  document: PurchaseDocument,
+  products: readonly Product[],
+  maySuggest = true,
+): PriceReviewDraft[] {
+  const byId = new Map(products.map((product) => [product.id, product]));
+  const drafts = new Map<string, PriceReviewDraft>();
+  for (const item of document.items) {
+    const product = byId.get(item.productId);
+    if (!product || item.resolutionStatus === 'CRIADO_DO_DOCUMENTO') continue;
+    for (const draft of reviewItem(recomputePurchaseItemCosts(item), product, maySuggest)) {
+      const known = drafts.get(draft.reviewKey);
+      if (!known || draft.nextUnitCost > known.nextUnitCost) drafts.set(draft.reviewKey, draft);
+    }
+  }
+  return [...drafts.values()].sort(
+    (a, b) => a.itemLineNumber - b.itemLineNumber || compareAlphaNumeric(a.saleUnitName, b.saleUnitName),
+  );
+}
+
+export function editPriceReviewDraft(draft: PriceReviewDraft, edit: PriceReviewEdit): PriceReviewDraft {
+  if (edit.field === 'selected') {
+    return { ...draft, selected: edit.value, decision: edit.value ? 'apply_suggested' : 'keep_current' };
+  }
+  const typed = { ...draft, decision: 'manual', [edit.field]: edit.value } as const;
+  const value = parseMoneyInput(edit.value);
+  if (value <= 0) return typed;
+  const { newSaleUnitCost } = draft;
+  return edit.field === 'nextMarkupPercent'
+    ? { ...typed, nextSalePrice: writePrice(applyMarkup(newSaleUnitCost, value)) }
+    : { ...typed, nextMarkupPercent: writeMarkup(computeMarkupPercent(newSaleUnitCost, value)) };
+}
+
+/** Whether the price would be written as it was typed. */
+export function hasUsablePrice({ nextSalePrice }: PriceReviewDraft): boolean {
+  return parseMoneyInput(nextSalePrice) > 0;
+}
+
+/** Writes the decisions into all lines of their products. */
+export function applyPriceReviewDrafts(
+  items: readonly PurchaseDocumentItem[],
+  drafts: readonly PriceReviewDraft[],
+): PurchaseDocumentItem[] {
+  const byProduct = groupBy(drafts, ({ productId }) => productId);
+  return items.map((item) => {
+    const decided = byProduct.get(item.productId)?.map(toDecision);
+    if (!decided) return item;
+    const approved = decided.find((entry) => entry.approved);
+    return {
+      ...item,
+      priceReviewSaleUnits: decided,
+      priceReviewApproved: approved !== undefined,
+      ...(approved && {
+        salePriceSuggestion: approved.selectedPrice,
+        markupSuggestion: approved.selectedMarkupPercent,
+      }),
+    };
+  });
+}
+
+/** Last year's decisions would bring last year's prices back. */
+export function withoutPriceDecisions(item: PurchaseDocumentItem): PurchaseDocumentItem {
+  return { ...item, priceReviewApproved: false, priceReviewSaleUnits: [] };
+}
+
+function reviewItem(item: PurchaseDocumentItem, product: Product, maySuggest: boolean): PriceReviewDraft[] {
+  const { realCost, avgCost, lastCost, baseCost } = product;
+  const previousUnitCost = roundTo([realCost, avgCost, lastCost].find((cost) => cost > 0) ?? baseCost, 4);
+  const nextUnitCost = roundTo(item.realUnitCost, 4);
+  // Rounded: the difference of 10.0001 and 10 is a little more than it looks.
+  const increase = roundTo(nextUnitCost - previousUnitCost, 6);
+  if (increase <= 1e-4) return [];
+  const figures = {
+    ...describePurchase(item),
+    previousUnitCost,
+    nextUnitCost,
+    costDeltaPercent: previousUnitCost > 0 ? roundTo((increase / previousUnitCost) * 100, 2) : 100,
+  };
+  return normalizeProductSaleUnits(product).map((unit) => ({
+    ...figures,
+    ...reviewSaleUnit(unit, product, nextUnitCost, maySuggest),
+    itemLineNumber: item.lineNumber,
+    productId: product.id,
+    productName: item.selectedProductName || product.name,
+    reason: '',
+  }));
+}
+
+function describePurchase(item: PurchaseDocumentItem) {
+  const { grossTotal, allocatedExtra, allocatedDiscount, xmlUnitCost, quantityPurchase } = item;
+  const charged = roundTo(grossTotal + allocatedExtra - allocatedDiscount, 2);
+  const documentTotalCost = charged > 0 ? charged : roundTo(xmlUnitCost * quantityPurchase, 2);
+  return {
+    documentQuantity: quantityPurchase,
+    documentUnit: item.purchaseUnit,
+    documentUnitCost: roundTo(quantityPurchase > 0 ? documentTotalCost / quantityPurchase : xmlUnitCost, 4),
+    documentTotalCost,
+    conversionFactor: item.conversionFactor,
+    stockQuantity: item.quantityStock,
+    stockUnit: item.stockUnit,
+  };
+}
+
+function reviewSaleUnit(unit: SaleUnit, product: Product, unitCost: number, maySuggest: boolean) {
+  const newSaleUnitCost = pricePerBaseUnit(unitCost, unit);
+  const suggestedSalePrice = computeSaleUnitPrice(unitCost, unit);
+  const selected = maySuggest && roundTo(suggestedSalePrice - unit.price, 4) > 0.009;
+  const price = selected ? suggestedSalePrice : unit.price;
+  const markup =
+    computeMarkupPercent(newSaleUnitCost, price) ||
+    unit.markupPercent ||
+    unit.minMarkupPercent ||
+    product.markupPercent;
+  return {
+    reviewKey: `${product.id}:${unit.id}`,
+    saleUnitId: unit.id,
+    saleUnitCode: unit.code || product.code,
+    saleUnitName: unit.displayName || product.name,
+    saleUnit: unit.saleUnit,
+    saleUnitConversionFactorToBase: unit.conversionFactorToBase,
+    pricingPolicy: unit.pricingPolicy,
+    selected,
+    decision: selected ? ('apply_suggested' as const) : ('keep_current' as const),
+    newSaleUnitCost,
+    previousSalePrice: unit.price,
+    previousMarkupPercent: unit.markupPercent,
+    minMarkupPercent: unit.minMarkupPercent,
+    suggestedSalePrice,
+    nextSalePrice: writePrice(price),
+    nextMarkupPercent: writeMarkup(markup),
+  };
+}
+
+function toDecision(draft: PriceReviewDraft): PriceReviewSaleUnit {
+  const { saleUnitId, saleUnitCode, saleUnitName, saleUnit, pricingPolicy, decision, reason } = draft;
+  const { previousMarkupPercent, minMarkupPercent, newSaleUnitCost } = draft;
+  return {
+    saleUnitId,
+    saleUnitCode,
+    saleUnitName,
+    saleUnit,
+    conversionFactorToBase: draft.saleUnitConversionFactorToBase,
+    pricingPolicy,
+    previousPrice: draft.previousSalePrice,
+    previousMarkupPercent,
+    minMarkupPercent,
+    newBaseUnitCost: draft.nextUnitCost,
+    newSaleUnitCost,
+    suggestedPrice: draft.suggestedSalePrice,
+    selectedPrice: parseMoneyInput(draft.nextSalePrice) || draft.previousSalePrice,
+    selectedMarkupPercent: parseMoneyInput(draft.nextMarkupPercent) || previousMarkupPercent,
+    approved: draft.selected && hasUsablePrice(draft),
+    decision,
+    reason,
+  };
+}
+
+function writePrice(price: number): string {
+  return price > 0 ? formatNumberInput(roundTo(price, 2)) : '';
+}
+
+function writeMarkup(percent: number): string {
+  return formatNumberInput(percent > 0 ? roundTo(percent, 2) : DEFAULT_MARKUP);
+}

@@ -1,0 +1,116 @@
+import type { Product } from '@/catalog/model/types.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
+import { roundTo } from '@/lib/values.ts';
+import type { ManualEntryItemInput } from './manual-entry-form.ts';
+
+/** "Flunixina meglumina — Vetnil · 7896017919317 · PRD-104" */
+export function productOptionLabel({ canonicalName, name, code, ean, manufacturer }: Product): string {
+  const [title = ''] = trimmed([canonicalName, name, code]);
+  const extras = trimmed([manufacturer, ean, code]);
+  return extras.length > 0 ? `${title} — ${extras.join(' · ')}` : title;
+}
+
+/** All that a product can be found by, each once, whatever its case. */
+export function productSearchKeys(product: Product): string[] {
+  const { id, name, canonicalName, code, ean, eanAliases, packagings, commercialAliases } = product;
+  return distinct([
+    id,
+    productOptionLabel(product),
+    name,
+    canonicalName,
+    code,
+    ean,
+    ...eanAliases.flatMap((alias) => [alias.code, alias.supplierItemCode]),
+    ...packagings.flatMap((packaging) => [
+      packaging.id,
+      packaging.description,
+      packaging.gtin,
+      packaging.gtinTributary,
+      packaging.supplierItemCode,
+    ]),
+    ...commercialAliases.flatMap((alias) => [
+      alias.name,
+      alias.gtin,
+      alias.supplierItemCode,
+      alias.sourceDescription,
+    ]),
+  ]);
+}
+
+/** The clinic's code of the product, then its suppliers'. */
+export function productCodeCandidates(product: Product): string[] {
+  const { code, eanAliases, packagings, commercialAliases } = product;
+  const known = [...eanAliases, ...packagings, ...commercialAliases];
+  return distinct([code, ...known.map(({ supplierItemCode }) => supplierItemCode)]);
+}
+
+/** What was typed has to be just what the list offers: half a name must not link a line. */
+export function findProductByLookup(products: readonly Product[], text: string): Product | undefined {
+  const sought = text.trim();
+  if (!sought) return undefined;
+  return products.find((product) => {
+    const { id, name, canonicalName, code, ean } = product;
+    return [id, productOptionLabel(product), name, canonicalName, code, ean].some(
+      (key) => key.trim() === sought,
+    );
+  });
+}
+
+export function findProductByAnyKey(products: readonly Product[], text: string): Product | undefined {
+  return findByKeys(products, text, productSearchKeys);
+}
+
+export function findProductBySupplierCode(products: readonly Product[], text: string): Product | undefined {
+  return findByKeys(products, text, productCodeCandidates);
+}
+
+/** The row of a paper invoice, filled from the catalog. Its cost is that of one purchase unit, a box of twelve. */
+export function applyProductToManualItem(
+  row: ManualEntryItemInput,
+  product: Product,
+  typedCode = '',
+): ManualEntryItemInput {
+  const { name, canonicalName, code, ean, purchaseUnit, unit, ncm, cfop } = product;
+  const first = (...texts: readonly (string | undefined)[]) => trimmed(texts)[0] ?? '';
+  const cost = manualItemUnitCost(product);
+  return {
+    ...row,
+    supplierItemCode: first(typedCode, productCodeCandidates(product)[0], row.supplierItemCode),
+    description: first(name, canonicalName, code, row.description),
+    ean: first(ean, row.ean),
+    purchaseUnit: first(purchaseUnit, unit, row.purchaseUnit, 'UN'),
+    unitCost: cost > 0 ? formatNumberInput(cost) : row.unitCost,
+    ncm: first(ncm, row.ncm),
+    cfop: first(cfop, row.cfop),
+  };
+}
+
+function manualItemUnitCost({ lastCost, realCost, avgCost, baseCost, conversionFactor }: Product): number {
+  const cost = [lastCost, realCost, avgCost].find((each) => each > 0) ?? baseCost;
+  return roundTo(cost * (conversionFactor > 0 ? conversionFactor : 1), 4);
+}
+
+function findByKeys(
+  products: readonly Product[],
+  text: string,
+  listKeys: (product: Product) => string[],
+): Product | undefined {
+  const sought = fold(text);
+  return sought
+    ? products.find((product) => listKeys(product).some((key) => fold(key) === sought))
+    : undefined;
+}
+
+function distinct(texts: readonly (string | undefined)[]): string[] {
+  const known = new Map<string, string>();
+  for (const text of trimmed(texts)) if (!known.has(fold(text))) known.set(fold(text), text);
+  return [...known.values()];
+}
+
+function trimmed(texts: readonly (string | undefined)[]): string[] {
+  return texts.map((text) => text?.trim() ?? '').filter(Boolean);
+}
+
+function fold(text: string): string {
+  return text.trim().toLocaleLowerCase('pt-BR');
+}

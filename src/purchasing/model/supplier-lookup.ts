@@ -1,0 +1,60 @@
+import { compareAlphaNumeric, compareCodeUnits } from '@/lib/sorting.ts';
+import { pickFields } from '@/lib/values.ts';
+import type { ManualEntryForm } from './manual-entry-form.ts';
+import { createDefaultSupplierPayload, type Supplier, type SupplierPayload } from './supplier.ts';
+import { digitsOnly } from './values.ts';
+
+export function supplierDisplayName({ legalName, tradeName, document, id }: Supplier): string {
+  return [legalName, tradeName, document, id].map(trim).find(Boolean) ?? '';
+}
+
+/** "Campo Alto Distribuidora — 12.884.310/0001-57 · Campinas · supplier_1": no two suppliers have the same. */
+export function supplierOptionLabel(supplier: Supplier): string {
+  const name = supplierDisplayName(supplier);
+  const tradeName = trim(supplier.tradeName);
+  const extras = [tradeName === name ? '' : tradeName, supplier.document, supplier.city, supplier.id];
+  const told = extras.map(trim).filter(Boolean);
+  return told.length > 0 ? `${name} — ${told.join(' · ')}` : name;
+}
+
+/** By anything that names it, in whatever case; documents also by their digits alone. */
+export function findSupplier(suppliers: readonly Supplier[], text: string): Supplier | undefined {
+  const sought = fold(text);
+  const digits = digitsOnly(text);
+  if (!sought) return undefined;
+  return suppliers.find((supplier) => {
+    const { id, legalName, tradeName, document, documentDigits } = supplier;
+    const names = [id, supplierOptionLabel(supplier), legalName, tradeName, document, documentDigits];
+    return names.some((name) => fold(name) === sought) || (digits !== '' && documentDigits === digits);
+  });
+}
+
+/** What of a registered supplier an invoice carries. */
+export function toSupplierPayload(supplier: Supplier): SupplierPayload {
+  const fields = Object.keys(createDefaultSupplierPayload()) as (keyof SupplierPayload)[];
+  return pickFields(supplier, fields);
+}
+
+export function fillSupplier(supplier: Supplier): Partial<ManualEntryForm> {
+  return {
+    supplierLegalName: supplierDisplayName(supplier),
+    supplierDocument: supplier.document,
+    supplierPayload: toSupplierPayload(supplier),
+  };
+}
+
+export function compareSuppliers(a: Supplier, b: Supplier): number {
+  return (
+    compareAlphaNumeric(supplierDisplayName(a), supplierDisplayName(b)) ||
+    compareCodeUnits(a.documentDigits, b.documentDigits) ||
+    compareCodeUnits(a.id, b.id)
+  );
+}
+
+function trim(text: string): string {
+  return text.trim();
+}
+
+function fold(text: string): string {
+  return text.trim().toLocaleLowerCase('pt-BR');
+}
