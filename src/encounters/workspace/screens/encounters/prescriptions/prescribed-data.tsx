@@ -1,10 +1,13 @@
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { useModuleNavigation } from '@/app/navigation.ts';
 import { formatClientAddressLine } from '@/encounters/workspace/model/prescription-form.ts';
+import { canRoute } from '@/identity/model/permission-checks.ts';
 import { formatCrmvSp } from '@/lib/formats.ts';
 import { formatDocument } from '@/lib/input-masks.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 import { ANIMAL_SEX_LABELS } from '@/patients/model/animal.ts';
 import { formatWeightKg } from '@/patients/model/animal-texts.ts';
-import { Badge, Fact, Facts } from '@/ui/index.ts';
+import { Badge, Fact, Facts, PlainButton } from '@/ui/index.ts';
 import type { PrescriptionState } from './use-prescription.ts';
 
 /** What the prescription copies from other records, where alone it can be corrected. */
@@ -14,8 +17,9 @@ export function PrescribedData({ prescription }: { prescription: PrescriptionSta
       <h3>Conferência — dados exigidos pela norma</h3>
       <div className="prescribed-data">
         <p className="erp-desc">
-          Vêm do cadastro. Se algo estiver faltando, corrija no cadastro do animal ou do proprietário: é lá
-          que o dado vale.
+          Vêm do cadastro. Se algo estiver faltando, corrija no{' '}
+          <RegisterLink to="animais">cadastro do animal</RegisterLink> ou{' '}
+          <RegisterLink to="clientes">do proprietário</RegisterLink>: é lá que o dado vale.
         </p>
         <Facts>
           {listFacts(prescription).map(([label, value = '']) => (
@@ -26,6 +30,18 @@ export function PrescribedData({ prescription }: { prescription: PrescriptionSta
         </Facts>
       </div>
     </section>
+  );
+}
+
+/** What is written so far waits until the user is back at the visit. */
+function RegisterLink({ to, children }: { to: 'animais' | 'clientes'; children: string }) {
+  const navigate = useModuleNavigation();
+  const { user } = useCurrentUser();
+  if (!canRoute(user, to)) return children;
+  return (
+    <PlainButton className="link" onClick={() => navigate(to)}>
+      {children}
+    </PlainButton>
   );
 }
 
