@@ -170,6 +170,13 @@ it('keeps trying what only a person could settle, and says so', async () => {
   });
 });
 
+it('sends an edit again that is newer than what the server has, whatever the kind of record', async () => {
+  await save('company', { id: 'company_profile', updatedAt: TEST_NOW });
+  await push(() => refuse({ id: 'company_profile', updatedAt: '2020-01-01T00:00:00.000Z' }, '3'));
+  const open = (await stores.outbox.listAll()).filter(({ status }) => status !== 'synced');
+  expect(open).toMatchObject([{ status: 'pending', baseRevision: '3' }]);
+});
+
 it('leaves everything waiting where no server is configured, or none answers', async () => {
   for (let count = 0; count < 8; count += 1) await save('clients', aClient());
   const { received } = await push(() => ({ kind: 'unavailable', reason: 'fetch failed' }));

@@ -3,6 +3,7 @@ import { logger } from '@/platform/log.ts';
 import type { EncountersRepository } from '@/store/types.ts';
 import { syncConflictPolicy } from '../model/conflict.ts';
 import type { SyncConflictOutcome, SyncDispatchOutcome } from '../model/dispatch.ts';
+import { judgeConflict, readRemoteUpdatedAt } from '../model/lww-verdict.ts';
 import type { OutboxFailureKind, OutboxItem } from '../model/outbox.ts';
 import { findStandingVersion } from '../model/passed-over-change.ts';
 import type { LwwSettlement } from './lww-settlement.ts';
@@ -101,7 +102,9 @@ export class OutcomeSettlement {
     const { error, remoteRevision } = outcome;
     const policy = syncConflictPolicy.resolve({ entityName: aggregateType, eventType });
     const isJoined = findEntityOf(item, this.deps.entities)?.join !== undefined;
-    if (policy === 'manual-review' && !isJoined) {
+    // The edit after one whose receipt got lost is refused for this device's own version: nobody has to settle that.
+    const isNewest = readRemoteUpdatedAt(outcome) !== '' && judgeConflict(item, outcome) === 'local-newer';
+    if (policy === 'manual-review' && !isJoined && !isNewest) {
       log.warn('Conflito requer revisão manual', { aggregateType, aggregateId, policy });
       return this.fail(item, {
         kind: 'conflict',
