@@ -62,6 +62,7 @@ export const {
   financeiroUseCases,
   contasPagarUseCases,
   notaFiscalUseCases,
+  fornecedoresUseCases,
   importacaoXmlUseCases,
   clientsUseCases,
   animalsUseCases,

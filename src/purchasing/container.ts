@@ -7,6 +7,7 @@ import {
 import type { Foundation } from '@/store/types.ts';
 import { NfeXmlAnalyzer } from './use-cases/analyze-nfe.ts';
 import { FinalizePurchaseDocumentUseCase } from './use-cases/finalize-purchase-document.ts';
+import { PersistSupplierUseCase } from './use-cases/persist-supplier.ts';
 import { PrepareManualEntryUseCase } from './use-cases/prepare-manual-entry.ts';
 import { PurchaseTrail } from './use-cases/purchase-trail.ts';
 import { ReopenPurchaseDocumentUseCase } from './use-cases/reopen-purchase-document.ts';
@@ -15,6 +16,7 @@ import { ReversePurchaseDocumentUseCase } from './use-cases/reverse-purchase-doc
 
 export function buildPurchasingUseCases(foundation: Foundation) {
   return {
+    fornecedoresUseCases: { persistSupplier: new PersistSupplierUseCase(foundation.createRecordWriters()) },
     importacaoXmlUseCases: buildInvoiceUseCases(foundation),
   };
 }

@@ -1,0 +1,54 @@
+import { openTestClinic } from '@tests/support/test-clinic.ts';
+import { expect, it } from 'vitest';
+import type { SupplierForm } from '../model/supplier-form.ts';
+
+async function openSuppliers() {
+  const { fornecedoresUseCases, suppliers, outbox } = await openTestClinic();
+  async function save(changes: Partial<SupplierForm>, id?: string) {
+    const saved = await fornecedoresUseCases.persistSupplier.execute({ id, changes });
+    if (!saved.success) throw new Error(saved.message);
+    return saved.record;
+  }
+  return { save, persistSupplier: fornecedoresUseCases.persistSupplier, suppliers, outbox };
+}
+
+it('saves what was typed and keeps what another window, or an invoice, knows of the supplier', async () => {
+  const { save, suppliers, outbox } = await openSuppliers();
+  const { id } = await save({
+    legalName: ' Campo Alto ',
+    document: '11.222.333/0001-81',
+    stateCode: 'sp',
+    paymentTermDays: '0',
+  });
+  await save({ phone: '(19) 3232-1010', paymentTermDays: '15' }, id);
+  await suppliers.upsert({
+    ...(await save({ city: 'Campinas' }, id)),
+    complement: 'Galpão 2',
+    source: 'xml',
+  });
+  await save({ city: 'Valinhos' }, id);
+  expect(await suppliers.getByDocumentDigits('11222333000181')).toMatchObject({
+    legalName: 'Campo Alto',
+    stateCode: 'SP',
+    status: 'approved',
+    phone: '(19) 3232-1010',
+    paymentTermDays: 15,
+    complement: 'Galpão 2',
+    city: 'Valinhos',
+    source: 'manual',
+  });
+  expect((await outbox.list()).map(({ type }) => type)).toContain('sync.suppliers.create');
+});
+
+it.each([
+  ['', 'Campo Alto', {}],
+  ['123', 'Campo Alto', {}],
+  ['111.111.111-11', 'Campo Alto', { document: 'CPF inválido — confira os dígitos.' }],
+  ['11.222.333/0001-82', 'Campo Alto', { document: 'CNPJ inválido — confira os dígitos.' }],
+  ['', '  ', { legalName: 'Razão social obrigatória.' }],
+])('judges the document "%s" of "%s"', async (document, legalName, errors) => {
+  const { persistSupplier, suppliers } = await openSuppliers();
+  const result = await persistSupplier.execute({ changes: { document, legalName } });
+  expect('errors' in result ? result.errors : {}).toEqual(errors);
+  expect(await suppliers.list()).toHaveLength(result.success ? 1 : 0);
+});
