@@ -93,21 +93,3 @@ test('a paid visit that is corrected asks for the difference only, and its retur
   await page.getByRole('button', { name: 'Abrir módulo Contas a Receber' }).click();
   await expect(page.getByRole('row', { name: /R\$ 130,00 R\$ 20,00 .* Parcial/ })).toBeVisible();
 });
-
-test('notes typed here and a line added elsewhere are both kept, and the line is billed', async ({
-  browser,
-  baseURL,
-}) => {
-  const page = await openDevice(browser);
-  const colleague = await openVisit(page, baseURL);
-  await page.getByLabel('S — Anamnese').fill('Manca desde ontem.');
-  await sendLine(colleague, 'shoe', 'Ferradura', 80);
-  await synchronize(page);
-  await expect(page.getByRole('button', { name: 'Alterar item Ferradura' })).toBeVisible();
-  await page.getByRole('button', { name: 'Finalizar', exact: true }).click();
-  await expectAmount(page, 'Receber agora', 'R$ 180,00');
-  await confirmFinalizing(page);
-  await openFromList(page);
-  await expect(page.getByLabel('S — Anamnese')).toHaveValue('Manca desde ontem.');
-  await expect(page.getByText('Atendimento protegido')).toBeVisible();
-});

@@ -7,7 +7,7 @@ import {
 } from '@/catalog/model/billables.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { examsRepository, productsRepository, serviceRecordsRepository } from '@/container/index.ts';
-import { compareAlphaNumeric, compareCodeUnits } from '@/lib/sorting.ts';
+import { compareAlphaNumeric } from '@/lib/sorting.ts';
 
 /** Inactive ones too; what a screen offers for sale or use is up to it. */
 export const PRODUCTS: RecordSource<Product> = {
@@ -42,11 +42,11 @@ function isListed(record: { deletedAt?: string }): boolean {
 }
 
 interface Named {
-  id: string;
   name: string;
+  code: string;
 }
 
 /** Of the same name, a product would jump behind the others whenever its stock changes. */
 function compareByName(a: Named, b: Named): number {
-  return compareAlphaNumeric(a.name, b.name) || compareCodeUnits(a.id, b.id);
+  return compareAlphaNumeric(a.name, b.name) || compareAlphaNumeric(a.code, b.code);
 }

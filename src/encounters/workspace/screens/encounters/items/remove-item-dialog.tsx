@@ -1,0 +1,40 @@
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { useKeptRefusal } from '@/app/kept-refusal.ts';
+import { encountersUseCases } from '@/container/index.ts';
+import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { ConfirmDialog } from '@/ui/index.ts';
+import { tellStockAlerts } from './stock-alerts.ts';
+
+interface RemoveItemDialogProps {
+  item: EncounterItem;
+  onClose: () => void;
+}
+
+/** Takes a line off the bill; its stock goes back to the shelf. Show it only while it is open. */
+export function RemoveItemDialog({ item, onClose }: RemoveItemDialogProps) {
+  const { userId, user } = useCurrentUser();
+  const { refusal, attempt } = useKeptRefusal();
+
+  async function remove() {
+    const actor = { id: userId, login: user?.login };
+    const removed = await attempt(
+      () => encountersUseCases.mutateEncounterItem.deleteItem({ item, actor }),
+      'Não foi possível remover o item.',
+    );
+    if (!removed) return;
+    tellStockAlerts(removed.stockAlerts);
+    onClose();
+  }
+
+  return (
+    <ConfirmDialog
+      open
+      title="Remover item lançado"
+      description={`Deseja remover o item ${item.catalogItemName} deste atendimento?`}
+      confirmLabel="Remover item"
+      errorMessage={refusal}
+      onConfirm={remove}
+      onCancel={onClose}
+    />
+  );
+}
