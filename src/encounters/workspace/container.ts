@@ -1,6 +1,12 @@
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import type { SharedOptionLists } from '@/patients/model/animal-catalogs.ts';
-import { deleteBlob, encounterAttachmentBlobKey, listBlobKeys, putBlob } from '@/store/blob-store.ts';
+import {
+  base64ToBlob,
+  deleteBlob,
+  encounterAttachmentBlobKey,
+  listBlobKeys,
+  putBlob,
+} from '@/store/blob-store.ts';
 import { writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import type { BillingOperations, VisitOperations } from './model/visit-operations.ts';
@@ -21,7 +27,7 @@ interface WorkspaceSurroundings {
 
 export function buildEncounterWorkspace(foundation: Foundation, surroundings: WorkspaceSurroundings) {
   const { stores } = foundation;
-  const files = { keyOf: encounterAttachmentBlobKey, put: putBlob, delete: deleteBlob };
+  const files = { keyOf: encounterAttachmentBlobKey, put: putBlob, delete: deleteBlob, base64ToBlob };
   const visits = surroundings.encountersUseCases;
   return {
     encounterWorkspace: {

@@ -12,6 +12,17 @@ export interface AttachmentBackendLimits {
   maxAttachmentBytes: number;
 }
 
+const D1_MAX_ATTACHMENT_BYTES = 2_000_000;
+export const R2_MAX_ATTACHMENT_BYTES = 10_485_760;
+
+export function normalizeAttachmentLimits(health: ServerHealth): AttachmentBackendLimits {
+  const attachmentBackend = health.attachmentBackend === 'r2' ? 'r2' : 'd1';
+  const backendDefault = attachmentBackend === 'r2' ? R2_MAX_ATTACHMENT_BYTES : D1_MAX_ATTACHMENT_BYTES;
+  const { maxAttachmentBytes = 0 } = health;
+  const isStated = Number.isFinite(maxAttachmentBytes) && maxAttachmentBytes > 0;
+  return { attachmentBackend, maxAttachmentBytes: isStated ? maxAttachmentBytes : backendDefault };
+}
+
 /** One push run as the server recorded it. */
 export interface SyncRunSummary {
   id: string;

@@ -1,9 +1,6 @@
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
 import { firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
 
-/** Until the server has said what it takes. */
-export const DEFAULT_MAX_ATTACHMENT_BYTES = 10 * 1024 * 1024;
-
 /** What the file pickers offer. */
 export const ATTACHMENT_PICKER_TYPES =
   'image/png,image/jpeg,image/webp,application/pdf,.png,.jpg,.jpeg,.webp,.pdf';

@@ -3,6 +3,7 @@ import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { foundationContainer } from '@/container/foundation-container.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { getBlob, putBlob } from '@/store/blob-store.ts';
 import { type EncounterForm, encounterToForm } from '../model/encounter-form.ts';
 
 const { saveEncounter, discardDraft } = foundationContainer.encounterWorkspace;
@@ -90,6 +91,42 @@ it('adds files to a closed visit, and changes nothing else of it', async () => {
   expect(
     await save({ 'attachments.xray': { ...file, ...described }, 'clinicalRecord.diagnosis': 'Outro' }),
   ).toMatchObject({ encounter: { attachments: [file], clinicalRecord: closed.clinicalRecord } });
+});
+
+it('moves files out of old records, and removes what was replaced only once the visit is saved', async () => {
+  const described = {
+    mimeType: 'application/pdf',
+    size: 3,
+    description: '',
+    animalId: null,
+    contentHash: '',
+  };
+  const xray = {
+    ...described,
+    id: 'xray',
+    fileName: 'casco.pdf',
+    createdAt: '2016-03-10',
+    content: btoa('old'),
+  };
+  await clinic.encounters.upsert({ ...draft, attachments: [xray, { ...xray, id: 'broken', content: '%' }] });
+  const stored = async () => (await clinic.encounters.getById('visit'))?.attachments ?? [];
+  const textOf = async (key = '') => (await getBlob(key))?.text();
+
+  await save();
+  const [moved, broken] = await stored();
+  expect(moved).not.toHaveProperty('content');
+  expect(await textOf(moved?.localBlobKey)).toBe('old');
+  expect(broken).toMatchObject({ content: '%' });
+
+  await putBlob('new-version', new Blob(['new']));
+  const replaced = { ...xray, content: '', contentHash: 'sha256:2', localBlobKey: 'new-version' };
+  const failure = vi.spyOn(clinic.encounterItems, 'listByEncounter').mockRejectedValueOnce(new Error('disk'));
+  await expect(save({ 'attachments.xray': replaced })).rejects.toThrow('disk');
+  failure.mockRestore();
+  expect(await textOf(moved?.localBlobKey)).toBe('old');
+  await save({ 'attachments.xray': replaced });
+  expect(await textOf(moved?.localBlobKey)).toBeUndefined();
+  expect((await stored())[0]).toMatchObject({ localBlobKey: 'new-version' });
 });
 
 it('gives back the stock of a draft that is discarded', async () => {

@@ -4,7 +4,6 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { ResponsibleChangeRights } from '@/encounters/domain/model/responsible-change.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { answer, orRefuse, refuse } from '@/lib/refusal.ts';
-import { logger } from '@/platform/log.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { type EncounterForm, layFormOver } from '../model/encounter-form.ts';
 import {
@@ -15,8 +14,7 @@ import {
   type Vaccination,
 } from '../model/vaccinations.ts';
 import type { VisitOperations } from '../model/visit-operations.ts';
-
-const log = logger.module('encounter-form-persistence');
+import { dropInlineFile, type VisitFileStore, VisitFiles } from './visit-files.ts';
 
 interface EditedEncounter {
   encounterId: string;
@@ -37,10 +35,7 @@ interface SaveEncounterDependencies {
   stores: Pick<Stores, 'encounters' | 'encounterItems' | 'animals' | 'products' | 'vaccineRecords'>;
   visits: VisitOperations;
   audit: AuditWriter;
-  files: {
-    keyOf(encounterId: string, attachmentId: string): string;
-    delete(key: string): Promise<void>;
-  };
+  files: VisitFileStore;
   /** Over visits with their lines, money and stock, vaccinations, and the numbering. */
   transaction: TransactionRunner;
 }
@@ -48,32 +43,20 @@ interface SaveEncounterDependencies {
 /** Stores what is typed into a visit with its number, its vaccinations and its stock: all of it, or nothing. */
 export class SaveEncounterUseCase {
   private readonly deps: SaveEncounterDependencies;
+  private readonly files: VisitFiles;
 
   constructor(deps: SaveEncounterDependencies) {
     this.deps = deps;
+    this.files = new VisitFiles(deps.files);
   }
 
   async execute(input: SaveEncounterInput) {
     const before = await this.deps.stores.encounters.getById(input.encounterId);
-    const saved = await answer(() => this.deps.transaction.run(() => this.save(input)));
-    if (saved.success && before) await this.deleteUnusedFiles(before, saved.encounter);
+    // A file is stored before the transaction: waiting for it inside would end that early.
+    const fileKeys = before ? await this.files.storeInlineFiles(before) : new Map<string, string>();
+    const saved = await answer(() => this.deps.transaction.run(() => this.save(input, fileKeys)));
+    if (saved.success && before) await this.files.deleteUnused(before, saved.encounter);
     return saved;
-  }
-
-  /** Only now: a save that fails leaves the visit with the files it had. */
-  private async deleteUnusedFiles(before: Encounter, saved: Encounter): Promise<void> {
-    const { files } = this.deps;
-    const keysOf = ({ id, attachments }: Encounter) =>
-      attachments.map((file) => file.localBlobKey ?? files.keyOf(id, file.id));
-    const used = keysOf(saved);
-    for (const key of keysOf(before).filter((stored) => !used.includes(stored))) {
-      await files.delete(key).catch((error: unknown) => {
-        log.warn('Falha ao remover blob local de anexo clínico.', {
-          localBlobKey: key,
-          error: String(error),
-        });
-      });
-    }
   }
 
   /** What is added to a finalised visit, or taken from it, stays on record. */
@@ -107,14 +90,16 @@ export class SaveEncounterUseCase {
     return listVaccinations(await this.readSurroundings(encounter));
   }
 
-  private async save(input: SaveEncounterInput) {
+  private async save(input: SaveEncounterInput, fileKeys: ReadonlyMap<string, string>) {
     const { createEncounter, persistEncounterDraft, applyEncounterItemInventory } = this.deps.visits;
     const { encounterId, edited, boosters = {}, kmRate, vaccinatedBy, ...rights } = input;
     const stored = await this.find(encounterId);
-    const { editedFrom, encounter } = layFormOver(stored, edited);
+    const { editedFrom, encounter: written } = layFormOver(stored, edited);
+    const attachments = written.attachments.map((file) => dropInlineFile(file, fileKeys));
+    const encounter = { ...written, attachments };
     if (!isOpenEncounterStatus(stored.status)) {
       // Files can still be added to a closed visit; its notes and its bill stand.
-      const addendum = { ...stored, attachments: encounter.attachments };
+      const addendum = { ...stored, attachments };
       const saved = orRefuse(
         await persistEncounterDraft.execute({ ...rights, encounter: addendum, editedFrom: stored }),
       );

@@ -1,10 +1,11 @@
 import { logger } from '@/platform/log.ts';
-import type { AttachmentBackendLimits, ServerHealth } from '@/sync/model/server.ts';
+import {
+  type AttachmentBackendLimits,
+  normalizeAttachmentLimits,
+  type ServerHealth,
+} from '@/sync/model/server.ts';
 import { readServerHealth } from '@/sync/model/server-replies.ts';
 import { requestSyncApi } from './request.ts';
-
-export const D1_MAX_ATTACHMENT_BYTES = 2_000_000;
-export const R2_MAX_ATTACHMENT_BYTES = 10_485_760;
 
 let lastHealth: ServerHealth | null = null;
 
@@ -30,12 +31,4 @@ export async function getServerHealth(): Promise<ServerHealth | null> {
 export async function getAttachmentBackendLimits(): Promise<AttachmentBackendLimits | null> {
   const health = await getServerHealth();
   return health && normalizeAttachmentLimits(health);
-}
-
-export function normalizeAttachmentLimits(health: ServerHealth): AttachmentBackendLimits {
-  const attachmentBackend = health.attachmentBackend === 'r2' ? 'r2' : 'd1';
-  const backendDefault = attachmentBackend === 'r2' ? R2_MAX_ATTACHMENT_BYTES : D1_MAX_ATTACHMENT_BYTES;
-  const { maxAttachmentBytes = 0 } = health;
-  const isStated = Number.isFinite(maxAttachmentBytes) && maxAttachmentBytes > 0;
-  return { attachmentBackend, maxAttachmentBytes: isStated ? maxAttachmentBytes : backendDefault };
 }

@@ -28,13 +28,14 @@ export function AttachmentThumbnail({ file, onOpen }: AttachmentThumbnailProps) 
 }
 
 /** The picture's address while it shows; its memory is given back afterwards. */
-function usePicture({ id, mimeType, contentHash, localBlobKey, storageKey, content }: EncounterAttachment) {
+function usePicture(file: EncounterAttachment) {
+  const { id, mimeType, size, contentHash, localBlobKey, storageKey, publicUrl, content } = file;
   const [address, setAddress] = useState<string>();
   useEffect(() => {
     if (!mimeType.startsWith('image/')) return;
     let created: string | undefined;
     let hasLeft = false;
-    const source = { id, mimeType, contentHash, localBlobKey, storageKey, content };
+    const source = { id, mimeType, size, contentHash, localBlobKey, storageKey, publicUrl, content };
     attachmentContents
       .loadImageAttachmentBlob(source)
       .then(({ blob }) => {
@@ -49,6 +50,6 @@ function usePicture({ id, mimeType, contentHash, localBlobKey, storageKey, conte
       if (created) URL.revokeObjectURL(created);
       setAddress(undefined);
     };
-  }, [id, mimeType, contentHash, localBlobKey, storageKey, content]);
+  }, [id, mimeType, size, contentHash, localBlobKey, storageKey, publicUrl, content]);
   return address;
 }

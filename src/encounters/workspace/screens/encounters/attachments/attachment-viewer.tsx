@@ -23,8 +23,10 @@ export function AttachmentViewer({ file, onClose }: AttachmentViewerProps) {
   const [viewed, setViewed] = useState<Viewed>();
   useEffect(() => {
     let hasLeft = false;
+    // On the screen a report has all its pages, whichever of them are printed.
+    const { printPageNumbers, printMaxPages, ...source } = file;
     attachmentPreparation
-      .prepareAttachmentsForPrint([file])
+      .prepareAttachmentsForPrint([source])
       .then(([prepared]) => readPrepared(prepared))
       .catch((error: unknown) => ({ failure: failureMessage(error) }))
       .then((next) => !hasLeft && setViewed(next));

@@ -1,5 +1,6 @@
 import { type ReactNode, useRef, useState } from 'react';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import {
   ATTACHMENT_PICKER_TYPES,
   formatAttachmentLimit,
@@ -33,8 +34,9 @@ export function AttachmentsDialog({ open, onClose }: AttachmentsDialogProps) {
   }
 
   async function save() {
-    if (!(await open.saveDraft())) return;
-    const isAddendum = open.encounter.status === 'completed';
+    const saved = await open.saveDraft();
+    if (!saved) return;
+    const isAddendum = saved.status === 'completed' && listIds(saved) !== listIds(open.encounter);
     showToast(
       isAddendum ? 'Adendo de anexo registrado no prontuário.' : 'Anexos salvos no atendimento.',
       'success',
@@ -102,6 +104,10 @@ export function AttachmentsDialog({ open, onClose }: AttachmentsDialogProps) {
       {viewed && <AttachmentViewer key={viewed.id} file={viewed} onClose={() => setViewed(null)} />}
     </Modal>
   );
+}
+
+function listIds({ attachments }: Encounter): string {
+  return attachments.map(({ id }) => id).join();
 }
 
 interface DropZoneProps {

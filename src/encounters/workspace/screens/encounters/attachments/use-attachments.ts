@@ -3,17 +3,19 @@ import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { encounterWorkspace } from '@/container/index.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
-import { DEFAULT_MAX_ATTACHMENT_BYTES } from '@/encounters/workspace/model/attachment-files.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { changeFile, listFiles } from '@/encounters/workspace/model/encounter-form.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
+import { normalizeAttachmentLimits, R2_MAX_ATTACHMENT_BYTES } from '@/sync/model/server.ts';
 import type { OpenEncounter } from '../editor/open-encounter.ts';
 
 /** The visit's files as they are typed: they are part of its form, and stored with its next save. */
 export function useAttachments({ encounter, form }: OpenEncounter) {
   const { user } = useCurrentUser();
   const requireStepUp = useStepUp();
-  const maxBytes = useAppField('health')?.maxAttachmentBytes || DEFAULT_MAX_ATTACHMENT_BYTES;
+  const health = useAppField('health');
+  const maxBytes = health ? normalizeAttachmentLimits(health).maxAttachmentBytes : R2_MAX_ATTACHMENT_BYTES;
   const [checking, setChecking] = useState(0);
   const canRemove = can(user, 'atendimentos.attachment.delete');
 
@@ -35,7 +37,7 @@ export function useAttachments({ encounter, form }: OpenEncounter) {
   }
 
   return {
-    files: listFiles(form.form),
+    files: listFiles(form.form).map((file) => withInlineContent(file, encounter)),
     maxBytes,
     /** Reading a large file takes a moment. */
     isChecking: checking > 0,
@@ -43,7 +45,7 @@ export function useAttachments({ encounter, form }: OpenEncounter) {
     isReadOnly: encounter.status === 'batch_finalized' || encounter.status === 'cancelled',
     canRemove,
     attach,
-    describe: (file: EncounterAttachment, description: string) =>
+    describe: ({ content: _inline, ...file }: EncounterAttachment, description: string) =>
       form.update(changeFile(file.id, { ...file, description })),
     async remove({ id }: EncounterAttachment) {
       if (!canRemove) showRefusal('Somente admin/master pode excluir anexos do atendimento.');
@@ -53,3 +55,9 @@ export function useAttachments({ encounter, form }: OpenEncounter) {
 }
 
 export type Attachments = ReturnType<typeof useAttachments>;
+
+/** Records of early versions hold their files as text, which is too long for a form. */
+function withInlineContent(file: EncounterAttachment, { attachments }: Encounter): EncounterAttachment {
+  const stored = file.localBlobKey ? undefined : attachments.find(({ id }) => id === file.id);
+  return stored?.content ? { ...file, content: stored.content } : file;
+}

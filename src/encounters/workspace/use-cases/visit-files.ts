@@ -1,0 +1,69 @@
+import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { logger } from '@/platform/log.ts';
+
+const log = logger.module('encounter-form-persistence');
+
+export interface VisitFileStore {
+  keyOf(encounterId: string, attachmentId: string): string;
+  put(key: string, content: Blob): Promise<void>;
+  delete(key: string): Promise<void>;
+  base64ToBlob(text: string, mimeType?: string): Blob;
+}
+
+/** The contents of a visit's attachments on this device. */
+export class VisitFiles {
+  private readonly files: VisitFileStore;
+
+  constructor(files: VisitFileStore) {
+    this.files = files;
+  }
+
+  /**
+   * Records of early versions hold their files as text. Gives the keys under which these now lie, by attachment; one
+   * that can't be read stays where it is, and keeps nobody from saving the visit.
+   */
+  async storeInlineFiles({ id, attachments }: Encounter): Promise<ReadonlyMap<string, string>> {
+    const keys = new Map<string, string>();
+    for (const file of attachments.filter(({ content, localBlobKey }) => content && !localBlobKey)) {
+      const key = this.files.keyOf(id, file.id);
+      try {
+        await this.files.put(key, this.files.base64ToBlob(file.content ?? '', file.mimeType || undefined));
+        keys.set(file.id, key);
+      } catch (error) {
+        log.warn('Falha ao mover anexo antigo para o armazenamento de arquivos.', {
+          attachmentId: file.id,
+          error: String(error),
+        });
+      }
+    }
+    return keys;
+  }
+
+  /** Only after a save: one that fails leaves the visit with the files it had. */
+  async deleteUnused(before: Encounter, saved: Encounter): Promise<void> {
+    const used = this.listKeys(saved);
+    for (const key of this.listKeys(before).filter((stored) => !used.includes(stored))) {
+      await this.files.delete(key).catch((error: unknown) => {
+        log.warn('Falha ao remover blob local de anexo clínico.', {
+          localBlobKey: key,
+          error: String(error),
+        });
+      });
+    }
+  }
+
+  private listKeys({ id, attachments }: Encounter): string[] {
+    return attachments.map((file) => file.localBlobKey ?? this.files.keyOf(id, file.id));
+  }
+}
+
+/** A file that lies under a key needs no text in the record; after a replacement that would be the file before. */
+export function dropInlineFile(
+  file: EncounterAttachment,
+  storedKeys: ReadonlyMap<string, string>,
+): EncounterAttachment {
+  const { content, ...named } = file;
+  const localBlobKey = file.localBlobKey ?? storedKeys.get(file.id);
+  return content && localBlobKey ? { ...named, localBlobKey } : file;
+}
