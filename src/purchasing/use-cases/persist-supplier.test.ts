@@ -37,7 +37,7 @@ it('saves what was typed and keeps what another window, or an invoice, knows of 
     city: 'Valinhos',
     source: 'manual',
   });
-  expect((await outbox.list()).map(({ type }) => type)).toContain('sync.suppliers.create');
+  expect((await outbox.listAll()).map(({ type }) => type)).toContain('sync.suppliers.create');
 });
 
 it.each([
