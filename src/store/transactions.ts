@@ -35,6 +35,14 @@ export function transactionOver(...tables: readonly StoreName[]): TransactionRun
   };
 }
 
+/** Many small look-ups take a fraction of the time when they share one transaction. */
+export function readTogether<Result>(
+  tables: readonly StoreName[],
+  look: () => Promise<Result>,
+): Promise<Result> {
+  return getDatabase().transaction('r', [...tables], async () => look());
+}
+
 /** With the tables that every change of a record writes and reads besides its own. */
 export function writingTo(...tables: readonly StoreName[]): TransactionRunner {
   return transactionOver(...tables, 'outbox', 'syncRecords', 'auditEvents');

@@ -54,6 +54,17 @@ export class ChargeLedger {
     return { charge, installments, payments, credits };
   }
 
+  /** Any number of charges, in a few readings. */
+  async completeMany(charges: readonly Charge[]): Promise<ChargeRecords[]> {
+    const ids = charges.map(({ id }) => id);
+    const [installments, payments, credits] = await Promise.all([
+      this.stores.installments.listOfCharges(ids),
+      this.stores.payments.listOfCharges(ids),
+      this.stores.clientCredits.listOfOriginCharges(ids),
+    ]);
+    return joinRecords(charges, { installments, payments, credits });
+  }
+
   /** All charges of the clinic, a few hundred at a time. */
   async *pages(): AsyncGenerator<ChargeRecords[]> {
     for await (const charges of this.stores.charges.pages()) {
@@ -80,14 +91,21 @@ export class ChargeLedger {
       this.stores.payments.listByCharges(firstId, lastId),
       this.stores.clientCredits.listByOriginCharges(firstId, lastId),
     ]);
-    const installmentsOf = groupBy(installments, ({ chargeId }) => chargeId);
-    const paymentsOf = groupBy(payments, ({ chargeId }) => chargeId);
-    const creditsOf = groupBy(credits, ({ originChargeId }) => originChargeId);
-    return charges.map((charge) => ({
-      charge,
-      installments: installmentsOf.get(charge.id) ?? [],
-      payments: paymentsOf.get(charge.id) ?? [],
-      credits: creditsOf.get(charge.id) ?? [],
-    }));
+    return joinRecords(charges, { installments, payments, credits });
   }
+}
+
+function joinRecords(
+  charges: readonly Charge[],
+  { installments, payments, credits }: Omit<ChargeRecords, 'charge'>,
+): ChargeRecords[] {
+  const installmentsOf = groupBy(installments, ({ chargeId }) => chargeId);
+  const paymentsOf = groupBy(payments, ({ chargeId }) => chargeId);
+  const creditsOf = groupBy(credits, ({ originChargeId }) => originChargeId);
+  return charges.map((charge) => ({
+    charge,
+    installments: installmentsOf.get(charge.id) ?? [],
+    payments: paymentsOf.get(charge.id) ?? [],
+    credits: creditsOf.get(charge.id) ?? [],
+  }));
 }

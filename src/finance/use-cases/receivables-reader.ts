@@ -76,6 +76,17 @@ export class ReceivablesReader {
     };
   }
 
+  /** With all that hangs off them, for `balanceOfCharge`. */
+  readRecords(charges: readonly Charge[]): Promise<ChargeRecords[]> {
+    return this.ledger.completeMany(charges);
+  }
+
+  /** Of the charges those that are a row in the receivables. */
+  async keepReceivable(charges: readonly Charge[]): Promise<Charge[]> {
+    const batches = await this.stores.batchCloses.getMany(idsOf(charges, 'batchCloseId'));
+    return charges.filter((charge) => isReceivable(charge, batches.get(charge.batchCloseId ?? '')));
+  }
+
   /** Of the payments since a day, those that stand count as received. */
   listPaymentsSince(calendarDate: string): Promise<Payment[]> {
     return this.stores.payments.listReceivedSince(calendarDate);
@@ -111,11 +122,11 @@ export class ReceivablesReader {
     const isKnown = (id: string) => isVisitNumber(numbers.get(id) ?? '');
     const visitIds = idsOf(charges, 'encounterId');
     const visits = await this.stores.encounters.getMany(visitIds.filter((id) => !isKnown(id)));
-    const batches = await this.stores.batchCloses.getMany(idsOf(charges, 'batchCloseId'));
+    const receivable = new Set(await this.keepReceivable(charges));
     const nameOf = (id: string): VisitName | undefined =>
       visits.get(id) ?? (isKnown(id) ? { encounterNumber: numbers.get(id) ?? '' } : undefined);
     return page
-      .filter(({ charge }) => isReceivable(charge, batches.get(charge.batchCloseId ?? '')))
+      .filter(({ charge }) => receivable.has(charge))
       .map((records) =>
         buildReceivableRow(balanceOfCharge(records), nameOf(records.charge.encounterId ?? '')),
       );

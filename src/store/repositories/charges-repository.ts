@@ -22,6 +22,10 @@ export class ChargesRepository extends EntityRepository<'charges', Charge> {
     return this.listWhere('encounterId', encounterId);
   }
 
+  async listByEncounters(encounterIds: readonly string[]): Promise<Charge[]> {
+    return this.listWhereAny('encounterId', encounterIds);
+  }
+
   /** The charge that speaks for the encounter: one in force before a cancelled one, then the last changed. */
   async getByEncounter(encounterId: string): Promise<Charge | undefined> {
     const charges = await this.listByEncounter(encounterId);

@@ -16,6 +16,10 @@ export class ClientCreditsRepository extends EntityRepository<'clientCredits', C
     return this.listWhere('originChargeId', chargeId);
   }
 
+  async listOfOriginCharges(chargeIds: readonly string[]): Promise<ClientCredit[]> {
+    return this.listWhereAny('originChargeId', chargeIds);
+  }
+
   /** Those that come from any charge from one id to another. */
   async listByOriginCharges(firstId: string, lastId: string): Promise<ClientCredit[]> {
     return this.listBetween('originChargeId', firstId, lastId);

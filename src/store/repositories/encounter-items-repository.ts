@@ -21,8 +21,8 @@ export class EncounterItemsRepository extends EntityRepository<'encounterItems',
 
   /** Those of many visits, by visit: a query for each would take a list of ten years seconds. */
   async listByEncounters(encounterIds: readonly string[]): Promise<Map<string, EncounterItem[]>> {
-    const rows = await this.table.where('encounterId').anyOf(encounterIds).toArray();
-    return groupBy(this.toEntities(rows).filter(isNotDeleted), ({ encounterId }) => encounterId);
+    const items = await this.listWhereAny('encounterId', encounterIds);
+    return groupBy(items.filter(isNotDeleted), ({ encounterId }) => encounterId);
   }
 
   /** All visits' lines of one product, service or exam. */

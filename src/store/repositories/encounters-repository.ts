@@ -29,6 +29,23 @@ export class EncountersRepository extends EntityRepository<'encounters', Encount
   }
 
   /**
+   * The listed visits of which the date, as it is stored, lies between the two. Those without a date come with them:
+   * other fields tell when they were.
+   */
+  async listByDate(first: string, last: string): Promise<Encounter[]> {
+    const dates = this.table.where('encounterDate');
+    const [dated, blank, openedKeys] = await Promise.all([
+      dates.between(first, last, true, true).toArray(),
+      dates.equals('').toArray(),
+      this.table.where('openedAt').between(first, last, true, true).primaryKeys(),
+    ]);
+    const known = new Set([...dated, ...blank].map(({ id }) => id));
+    const others = await this.table.bulkGet(openedKeys.filter((id) => !known.has(id)));
+    const undated = others.filter((row) => row !== undefined).filter((row) => !row.encounterDate);
+    return this.toEntities([...dated, ...blank, ...undated]).filter(isListedEncounter);
+  }
+
+  /**
    * Of the numbers that begin so, those among which the highest is. Some were typed in lower case or with blanks
    * before them: the index keeps each of these writings apart.
    */

@@ -4,6 +4,7 @@ import type { EntityMapper } from '../mappers.ts';
 import { readPages } from '../row-pages.ts';
 import type { StoreRows } from '../rows.ts';
 import type { IndexName, StoreName } from '../tables.ts';
+import { readTogether } from '../transactions.ts';
 
 export interface PageRequest<Name extends StoreName> {
   /** The order of the page; a row without a value in this field is on none. */
@@ -92,6 +93,15 @@ export abstract class EntityRepository<Name extends StoreName, Entity> {
 
   protected async listWhere(index: IndexName<Name>, value: string): Promise<Entity[]> {
     return this.toEntities(await this.table.where(index).equals(value).toArray());
+  }
+
+  /** Those of any of the values, in their order. Dexie's `anyOf` walks row by row, which takes nine times as long. */
+  protected async listWhereAny(index: IndexName<Name>, values: readonly string[]): Promise<Entity[]> {
+    if (values.length === 0) return [];
+    const rows = await readTogether([this.storeName], () =>
+      Promise.all(values.map((value) => this.table.where(index).equals(value).toArray())),
+    );
+    return this.toEntities(rows.flat());
   }
 
   /** In one reading, however many values lie between the two; both ends are included. */

@@ -18,6 +18,10 @@ export class InstallmentsRepository extends EntityRepository<'installments', Ins
     return installments.sort((a, b) => a.installmentNumber - b.installmentNumber);
   }
 
+  async listOfCharges(chargeIds: readonly string[]): Promise<Installment[]> {
+    return this.listWhereAny('chargeId', chargeIds);
+  }
+
   /** Those of all charges from one id to another. */
   async listByCharges(firstId: string, lastId: string): Promise<Installment[]> {
     return this.listBetween('chargeId', firstId, lastId);

@@ -11,6 +11,11 @@ export class InventoryMovementsRepository extends EntityRepository<'inventoryMov
     return this.listWhere('productId', productId);
   }
 
+  /** All that the lines of visits have moved. */
+  async listBySourceItems(itemIds: readonly string[]): Promise<InventoryMovement[]> {
+    return this.listWhereAny('sourceItemId', itemIds);
+  }
+
   /** All that a supplier's invoice has moved. */
   async listByPurchase(documentKey: string): Promise<InventoryMovement[]> {
     const prefix = `purchase:${documentKey}:`;

@@ -17,6 +17,15 @@ export class PaymentsRepository extends EntityRepository<'payments', Payment> {
     return this.toEntities(await this.table.where('receivedAt').aboveOrEqual(time).toArray());
   }
 
+  /** By the time of receipt as it is stored, both ends included. */
+  async listReceivedBetween(first: string, last: string): Promise<Payment[]> {
+    return this.listBetween('receivedAt', first, last);
+  }
+
+  async listOfCharges(chargeIds: readonly string[]): Promise<Payment[]> {
+    return this.listWhereAny('chargeId', chargeIds);
+  }
+
   /** Those of all charges from one id to another. */
   async listByCharges(firstId: string, lastId: string): Promise<Payment[]> {
     return this.listBetween('chargeId', firstId, lastId);
