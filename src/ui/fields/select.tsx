@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react';
+import { MISSING_VALUE } from '@/lib/formats.ts';
 import { LabelledControl, type LabelledControlProps } from './labelled-control.tsx';
 
 export interface SelectOption {
@@ -29,7 +30,7 @@ export function Select(props: SelectProps) {
     >
       {(attributes) => (
         <select {...rest} {...attributes} disabled={disabled || readOnly}>
-          {placeholder && <option value="">{placeholder}</option>}
+          {placeholder && <option value="">{readOnly ? MISSING_VALUE : placeholder}</option>}
           {isUnoffered && <option value={value}>{value}</option>}
           {options.map((option) => (
             <option key={option.value} value={option.value} disabled={option.disabled}>

@@ -1,5 +1,5 @@
 import { SlidersHorizontal } from 'lucide-react';
-import { useState } from 'react';
+import { startTransition, useOptimistic, useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { ENCOUNTER_STATUS_LABELS } from '@/encounters/domain/model/status.ts';
@@ -18,17 +18,11 @@ const QUICK_FILTERS = [
 ] as const;
 
 export function EncounterFilters({ list }: { list: EncounterWorklist }) {
-  const { filters, updateFilters } = list;
   const [isOpen, setIsOpen] = useState(false);
-  const count = countFurtherFilters(filters);
+  const count = countFurtherFilters(list.filters);
   return (
     <search className="encounter-filters" aria-label="Filtros da fila clínica">
-      <SearchInput
-        id="encounter-filter-search"
-        value={filters.search}
-        onChange={(search) => updateFilters({ search })}
-        placeholder="Buscar por número, cliente ou paciente"
-      />
+      <QuickSearch list={list} />
       <Button
         tone="ghost"
         icon={<SlidersHorizontal className="icon" />}
@@ -43,6 +37,37 @@ export function EncounterFilters({ list }: { list: EncounterWorklist }) {
       {isOpen && <FurtherFilters list={list} />}
     </search>
   );
+}
+
+function QuickSearch({ list }: { list: EncounterWorklist }) {
+  const search = useTypedFilter(list, 'search');
+  return (
+    <SearchInput
+      {...search}
+      id="encounter-filter-search"
+      placeholder="Buscar por número, cliente ou paciente"
+    />
+  );
+}
+
+function NameFilter({ list, name, label }: { list: EncounterWorklist; name: TypedFilter; label: string }) {
+  const filter = useTypedFilter(list, name);
+  return <TextField {...filter} label={label} placeholder={label} />;
+}
+
+type TypedFilter = 'search' | 'clientName' | 'animalName';
+
+/** Each letter shows at once, by itself; the list of ten years follows when it is ready. */
+function useTypedFilter({ filters, updateFilters }: EncounterWorklist, name: TypedFilter) {
+  const [value, show] = useOptimistic(filters[name]);
+  return {
+    value,
+    onChange: (text: string) =>
+      startTransition(() => {
+        show(text);
+        updateFilters({ [name]: text });
+      }),
+  };
 }
 
 function QuickFilters({
@@ -83,20 +108,8 @@ function FurtherFilters({ list }: { list: EncounterWorklist }) {
   const { filters, updateFilters } = list;
   return (
     <div id="enc-filtros-avancados" className="encounter-filters__further">
-      <TextField
-        id="encounter-filter-client"
-        label="Cliente"
-        placeholder="Cliente"
-        value={filters.clientName}
-        onChange={(clientName) => updateFilters({ clientName })}
-      />
-      <TextField
-        id="encounter-filter-animal"
-        label="Animal"
-        placeholder="Animal"
-        value={filters.animalName}
-        onChange={(animalName) => updateFilters({ animalName })}
-      />
+      <NameFilter list={list} name="clientName" label="Cliente" />
+      <NameFilter list={list} name="animalName" label="Animal" />
       <CodeSelect
         id="encounter-filter-status"
         label="Status"

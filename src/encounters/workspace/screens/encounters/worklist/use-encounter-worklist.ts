@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { isRootEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterStatus } from '@/encounters/domain/model/status.ts';
@@ -29,9 +29,7 @@ export function useEncounterWorklist() {
 
   const visits = useMemo(() => records.filter(isRootEncounter), [records]);
   const counts = useMemo(() => countByStatus(visits), [visits]);
-  // The letter shows before ten years of visits have been searched for it.
-  const applied = useDeferredValue(filters);
-  const visible = useMemo(() => filterEncounters(visits, applied), [visits, applied]);
+  const visible = useMemo(() => filterEncounters(visits, filters), [visits, filters]);
   const eligible = useMemo(() => visible.filter(isEligibleForBatch), [visible]);
 
   return {
