@@ -164,6 +164,7 @@ test('notes from the stable and a product from the office meet in one visit, and
   await phone.getByText('Estrela', { exact: true }).click();
   await phone.context().setOffline(true);
   await phone.getByLabel('S — Anamnese').fill('Cólica desde ontem.');
+  await phone.getByLabel('A — Diagnóstico').fill('Cólica espasmódica');
   await press(phone, 'Salvar');
   await expect(phone.getByText('Atendimento salvo.')).toBeVisible();
 
@@ -172,16 +173,38 @@ test('notes from the stable and a product from the office meet in one visit, and
   await catalog.getByRole('option', { name: 'Flunixin' }).click();
   await catalog.getByRole('button', { name: /^Adicionar / }).click();
   await catalog.getByRole('button', { name: 'Cancelar' }).click();
-  await office.getByLabel('A — Diagnóstico').fill('Cólica espasmódica');
+  const anamnesis = office.getByLabel('S — Anamnese');
+  await anamnesis.fill('Não comeu.');
   await synchronize(office);
   await phone.context().setOffline(false);
   await synchronize(phone);
   await synchronize(office);
 
-  // What others wrote shows beside what is being typed.
-  await expect(office.getByLabel('S — Anamnese')).toHaveValue('Cólica desde ontem.');
+  // What others wrote shows beside what is being typed, and never gives way to it unread.
   await expect(office.getByLabel('A — Diagnóstico')).toHaveValue('Cólica espasmódica');
+  await expect(anamnesis).toHaveValue('Não comeu.');
+  await press(office, 'Salvar');
+  await expect(anamnesis).toHaveAccessibleDescription('Outra pessoa escreveu aqui: Cólica desde ontem.');
+  await anamnesis.fill('Cólica desde ontem. Não comeu.');
+  await press(office, 'Salvar');
+  await expect(office.getByText('Atendimento salvo.')).toBeVisible();
+  await synchronize(office);
+  await synchronize(phone);
+  await expect(phone.getByLabel('S — Anamnese')).toHaveValue('Cólica desde ontem. Não comeu.');
   await expect(phone.getByText('Flunixin 50 mL')).toBeVisible();
+
+  // Somebody closes the visit while another person writes in it.
+  await office.getByLabel('Prognóstico').fill('Favorável');
   await press(phone, 'Finalizar');
   await expect(phone.getByRole('dialog')).toContainText('R$ 57,90');
+  await press(phone, 'Revisar finalização');
+  await press(phone, 'Confirmar finalização');
+  await expect(phone.getByRole('heading', { name: 'Fila clínica' })).toBeVisible();
+  await synchronize(phone);
+  await synchronize(office);
+  await expect(office.getByText('Este atendimento foi encerrado enquanto você escrevia.')).toBeVisible();
+  await expect(office.getByLabel('Prognóstico')).toHaveValue('');
+  await press(office, 'Reabrir');
+  await press(office, 'Reabrir atendimento');
+  await expect(office.getByLabel('Prognóstico')).toHaveValue('Favorável');
 });
