@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { roundCents } from './amounts.ts';
 import { currentMonth, dayKeyOf, indexRangeOf, monthOfDate, monthPeriod } from './day-keys.ts';
+import { roundPercentagesLargestRemainder } from './percentages.ts';
 import { spreadCents } from './spread-cents.ts';
 
 it.each([
@@ -40,4 +41,12 @@ it.each([
 
 it('rounds as earlier reports did, and never to a negative nothing', () => {
   expect([10.075, -0.001, Number.NaN].map(roundCents)).toEqual([10.07, 0, 0]);
+});
+
+it.each([
+  [[1, 1, 1], [33.4, 33.3, 33.3]],
+  [[1, 0, 0], [100, 0, 0]],
+  [[-50, 0, 0], [0, 0, 0]],
+])('shares of %j add up to 100 as shown', (values, shares) => {
+  expect(roundPercentagesLargestRemainder(values)).toEqual(shares);
 });

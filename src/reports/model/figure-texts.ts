@@ -1,0 +1,28 @@
+import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { isFiniteNumber } from '@/lib/values.ts';
+
+const oneDecimal = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 1 });
+const twoDecimals = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 2 });
+
+/** For the scale of a chart: "R$ 7,9 mil", "R$ 1,2 mi", "R$ 480". */
+export function formatCompactCurrency(amount: number): string {
+  const size = Math.abs(amount);
+  if (size >= 1_000_000) return `R$\u00a0${oneDecimal.format(amount / 1_000_000)} mi`;
+  if (size >= 1000) return `R$\u00a0${oneDecimal.format(amount / 1000)} mil`;
+  return formatCurrencyBRL(amount).replace(/,00$/, '');
+}
+
+/** "51,1%" */
+export function formatPercentLabel(percent: number): string {
+  return `${oneDecimal.format(percent)}%`;
+}
+
+/** "1.318", "2,5" */
+export function formatCount(count: number): string {
+  return twoDecimals.format(isFiniteNumber(count) ? count : 0);
+}
+
+/** "83,53%" */
+export function formatPercent(percent: number): string {
+  return `${formatCount(percent)}%`;
+}
