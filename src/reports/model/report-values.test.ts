@@ -44,9 +44,18 @@ it('rounds as earlier reports did, and never to a negative nothing', () => {
 });
 
 it.each([
-  [[1, 1, 1], [33.4, 33.3, 33.3]],
-  [[1, 0, 0], [100, 0, 0]],
-  [[-50, 0, 0], [0, 0, 0]],
+  [
+    [1, 1, 1],
+    [33.4, 33.3, 33.3],
+  ],
+  [
+    [1, 0, 0],
+    [100, 0, 0],
+  ],
+  [
+    [-50, 0, 0],
+    [0, 0, 0],
+  ],
 ])('shares of %j add up to 100 as shown', (values, shares) => {
   expect(roundPercentagesLargestRemainder(values)).toEqual(shares);
 });
