@@ -35,7 +35,7 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
       await selectAppointment(page);
       await page.getByRole('button', { name: 'Editar', exact: true }).last().click();
     },
-    list: (page) => press(page, 'Lista'),
+    'as-list': (page) => press(page, 'Lista'),
     new: (page) => press(page, 'Novo agendamento'),
   },
   vacinas: {

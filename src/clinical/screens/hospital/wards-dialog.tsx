@@ -56,7 +56,7 @@ function WardForm({ screen, ward, onSaved }: WardFormProps) {
   }
 
   return (
-    <section>
+    <section className="place-form">
       <h3>{ward ? 'Editar setor' : 'Novo setor'}</h3>
       <FormGrid>
         <TextField {...form.field('name')} className="c6" label="Nome do setor" />
@@ -122,7 +122,7 @@ function BedForm({ screen, bed, onSaved }: BedFormProps) {
   }
 
   return (
-    <section>
+    <section className="place-form">
       <h3>{bed ? 'Editar baia/leito' : 'Nova baia/leito'}</h3>
       <FormGrid>
         <OptionSelect
