@@ -63,6 +63,7 @@ export const {
   contasPagarUseCases,
   notaFiscalUseCases,
   fornecedoresUseCases,
+  comprasUseCases,
   importacaoXmlUseCases,
   clientsUseCases,
   animalsUseCases,

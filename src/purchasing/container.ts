@@ -1,6 +1,7 @@
 import { parseXml } from '@/platform/xml.ts';
 import {
   PurchaseFinalizeTransaction,
+  PurchaseOrderTransaction,
   PurchaseReverseTransaction,
   transactionOver,
 } from '@/store/transactions.ts';
@@ -9,15 +10,33 @@ import { NfeXmlAnalyzer } from './use-cases/analyze-nfe.ts';
 import { FinalizePurchaseDocumentUseCase } from './use-cases/finalize-purchase-document.ts';
 import { PersistSupplierUseCase } from './use-cases/persist-supplier.ts';
 import { PrepareManualEntryUseCase } from './use-cases/prepare-manual-entry.ts';
+import { PurchaseOrderService } from './use-cases/purchase-order-service.ts';
 import { PurchaseTrail } from './use-cases/purchase-trail.ts';
 import { ReopenPurchaseDocumentUseCase } from './use-cases/reopen-purchase-document.ts';
+import { ReplenishmentRecommendationsUseCase } from './use-cases/replenishment-recommendations.ts';
 import { ReprocessPurchaseDocumentUseCase } from './use-cases/reprocess-purchase-document.ts';
 import { ReversePurchaseDocumentUseCase } from './use-cases/reverse-purchase-document.ts';
+import { SuggestPurchasesUseCase } from './use-cases/suggest-purchases.ts';
 
 export function buildPurchasingUseCases(foundation: Foundation) {
   return {
     fornecedoresUseCases: { persistSupplier: new PersistSupplierUseCase(foundation.createRecordWriters()) },
+    comprasUseCases: buildOrderUseCases(foundation),
     importacaoXmlUseCases: buildInvoiceUseCases(foundation),
+  };
+}
+
+/** What the clinic buys. */
+function buildOrderUseCases({ stores, createRecordWriters, createAuditService }: Foundation) {
+  return {
+    replenishment: new ReplenishmentRecommendationsUseCase(stores),
+    suggestions: new SuggestPurchasesUseCase(stores),
+    mutations: new PurchaseOrderService({
+      stores,
+      records: createRecordWriters(),
+      audit: createAuditService(),
+      transaction: PurchaseOrderTransaction,
+    }),
   };
 }
 

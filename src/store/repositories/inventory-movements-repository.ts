@@ -16,6 +16,11 @@ export class InventoryMovementsRepository extends EntityRepository<'inventoryMov
     return this.listWhereAny('sourceItemId', itemIds);
   }
 
+  /** Of a few months, for what the clinic uses; both ends are included. */
+  async listBetweenTimes(from: string, to: string): Promise<InventoryMovement[]> {
+    return this.listBetween('occurredAt', from, to);
+  }
+
   /** All that a supplier's invoice has moved. */
   async listByPurchase(documentKey: string): Promise<InventoryMovement[]> {
     const prefix = `purchase:${documentKey}:`;

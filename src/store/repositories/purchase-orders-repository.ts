@@ -1,4 +1,3 @@
-import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseOrder, PurchaseOrderStatus } from '@/purchasing/model/order.ts';
 import { purchaseOrderMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
@@ -13,9 +12,14 @@ export class PurchaseOrdersRepository extends EntityRepository<'purchaseOrders',
     return isNotDeleted(order);
   }
 
+  /** Those of which goods may still arrive. */
   async listOpen(): Promise<PurchaseOrder[]> {
-    const orders = await this.list();
-    return orders.filter(({ status }) => !isOneOf(['received', 'cancelled', 'closed'], status));
+    return this.listWithout('received', 'cancelled', 'closed');
+  }
+
+  /** Those with which somebody still has something to do: also what has arrived, and has to be closed. */
+  async listUnfinished(): Promise<PurchaseOrder[]> {
+    return this.listWithout('cancelled', 'closed');
   }
 
   async listByStatus(status: PurchaseOrderStatus): Promise<PurchaseOrder[]> {
@@ -29,5 +33,11 @@ export class PurchaseOrdersRepository extends EntityRepository<'purchaseOrders',
 
   async findByIdempotencyKey(key: string): Promise<PurchaseOrder | undefined> {
     return (await this.listWhere('idempotencyKey', key))[0];
+  }
+
+  /** Ten years of finished orders stay unread. */
+  private async listWithout(...statuses: readonly PurchaseOrderStatus[]): Promise<PurchaseOrder[]> {
+    const rows = await this.table.where('status').noneOf(statuses).toArray();
+    return this.toEntities(rows.filter(isNotDeleted));
   }
 }
