@@ -7,6 +7,7 @@ import {
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { firstNonBlankText, isOneOf } from '@/lib/values.ts';
+import { describeLocation } from './location-labels.ts';
 
 export interface ReturnProposal {
   encounterId: string;
@@ -39,7 +40,7 @@ export function buildReturnForm(encounter: Encounter, ahead: AgendaAppointment |
     animalIds,
     animalNames,
     title: form.title || `Retorno — ${animalNames.join(', ') || clientName}`.trim(),
-    location: form.location || encounter.location,
+    location: form.location || describeLocation(encounter.location),
     notes: form.notes || `Retorno gerado automaticamente a partir do atendimento ${number}.`,
   };
 }

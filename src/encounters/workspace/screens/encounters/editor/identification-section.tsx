@@ -7,6 +7,7 @@ import { showRefusal } from '@/app/outcomes.ts';
 import { catalogUseCases, stockLocationsRepository, usersRepository } from '@/container/index.ts';
 import { canChangeResponsibleVeterinarian } from '@/encounters/domain/model/responsible-change.ts';
 import { ENCOUNTER_STATUS_LABELS } from '@/encounters/domain/model/status.ts';
+import { describeLocation } from '@/encounters/workspace/model/location-labels.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
@@ -15,15 +16,6 @@ import type { OpenEncounter } from './open-encounter.ts';
 import { OptionsDialog } from './options-dialog.tsx';
 import { TagPickerDialog } from './tag-picker-dialog.tsx';
 import { useVisitOptions } from './use-visit-options.ts';
-
-const LOCATION_LABELS: Readonly<Record<string, string>> = {
-  campo: 'Campo',
-  clinica: 'Clínica',
-  haras: 'Haras',
-  outro: 'Outro',
-};
-
-const labelOf = (location: string) => LOCATION_LABELS[location] ?? location;
 
 /** When, where and by whom the animals are seen. */
 export function IdentificationSection({ open }: { open: OpenEncounter }) {
@@ -63,7 +55,7 @@ export function IdentificationSection({ open }: { open: OpenEncounter }) {
             {...location}
             label="Local"
             placeholder="Selecione"
-            options={options.locations.options.map((value) => ({ value, label: labelOf(value) }))}
+            options={options.locations.options.map((value) => ({ value, label: describeLocation(value) }))}
           />
           {!isClosed && (
             <Button tone="ghost" title="Gerenciar locais" onClick={() => setIsManaging(true)}>
@@ -86,7 +78,7 @@ export function IdentificationSection({ open }: { open: OpenEncounter }) {
         <OptionsDialog
           title="Gerenciar Locais"
           {...options.locations}
-          format={labelOf}
+          format={describeLocation}
           selected={location.value}
           onSelect={(chosen) => {
             location.onChange(chosen);
