@@ -77,7 +77,7 @@ export function createFoundationContainer() {
     ...encounters,
     ...buildEncounterWorkspace(foundation, { ...encounters, ...patients, ...clinical, getCurrentUser }),
     ...finance,
-    ...buildPurchasingUseCases(foundation),
+    ...buildPurchasingUseCases(foundation, admin.companyProfile),
   };
 }
 

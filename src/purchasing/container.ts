@@ -1,3 +1,4 @@
+import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { parseXml } from '@/platform/xml.ts';
 import {
   PurchaseFinalizeTransaction,
@@ -10,6 +11,7 @@ import { NfeXmlAnalyzer } from './use-cases/analyze-nfe.ts';
 import { FinalizePurchaseDocumentUseCase } from './use-cases/finalize-purchase-document.ts';
 import { PersistSupplierUseCase } from './use-cases/persist-supplier.ts';
 import { PrepareManualEntryUseCase } from './use-cases/prepare-manual-entry.ts';
+import { PurchaseOrderDocumentService } from './use-cases/purchase-order-documents.ts';
 import { PurchaseOrderService } from './use-cases/purchase-order-service.ts';
 import { PurchaseTrail } from './use-cases/purchase-trail.ts';
 import { ReopenPurchaseDocumentUseCase } from './use-cases/reopen-purchase-document.ts';
@@ -18,10 +20,16 @@ import { ReprocessPurchaseDocumentUseCase } from './use-cases/reprocess-purchase
 import { ReversePurchaseDocumentUseCase } from './use-cases/reverse-purchase-document.ts';
 import { SuggestPurchasesUseCase } from './use-cases/suggest-purchases.ts';
 
-export function buildPurchasingUseCases(foundation: Foundation) {
+export function buildPurchasingUseCases(
+  foundation: Foundation,
+  company: { reloadCompanyProfile(): Promise<CompanyProfile> },
+) {
   return {
     fornecedoresUseCases: { persistSupplier: new PersistSupplierUseCase(foundation.createRecordWriters()) },
-    comprasUseCases: buildOrderUseCases(foundation),
+    comprasUseCases: {
+      ...buildOrderUseCases(foundation),
+      documents: new PurchaseOrderDocumentService(() => company.reloadCompanyProfile()),
+    },
     importacaoXmlUseCases: buildInvoiceUseCases(foundation),
   };
 }

@@ -1,0 +1,31 @@
+import type { CompanyProfile } from '@/admin/model/company-profile.ts';
+import { firstNonBlankText, isFiniteNumber, isNonBlankText } from '@/lib/values.ts';
+import type { PurchaseOrder } from './order.ts';
+
+/* What an order is called wherever it leaves the system: on paper and in a message. */
+
+const quantity = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 4 });
+
+/** Suppliers get all decimals, unlike the screen. */
+export function formatOrderedQuantity(value: number): string {
+  return quantity.format(isFiniteNumber(value) ? value : 0);
+}
+
+export function buildPurchaseOrderDocumentName({ number, id }: Pick<PurchaseOrder, 'number' | 'id'>): string {
+  return `PEDIDO-COMPRA-${number || id || 'SEM-NUMERO'}`;
+}
+
+export function buyerName({ tradeName, legalName }: CompanyProfile): string {
+  return firstNonBlankText(tradeName, legalName, 'Empresa não configurada');
+}
+
+export function buyerContacts({ phone, mobilePhone, email }: CompanyProfile): string {
+  return joinParts([phone, mobilePhone, email]);
+}
+
+export function joinParts(parts: readonly unknown[]): string {
+  return parts
+    .filter(isNonBlankText)
+    .map((part) => part.trim())
+    .join(' · ');
+}

@@ -1,0 +1,42 @@
+import type { CompanyProfile } from '@/admin/model/company-profile.ts';
+import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
+import { PURCHASE_ORDER_STATUS_LABELS, type PurchaseOrder, type PurchaseOrderItem } from './order.ts';
+import { buyerContacts, buyerName, formatOrderedQuantity } from './order-texts.ts';
+
+/** Who still has to name the prices is shown none. */
+export type SupplierMessageMode = 'withPrices' | 'itemsOnly';
+
+export function buildSupplierMessage(
+  order: PurchaseOrder,
+  company: CompanyProfile,
+  mode: SupplierMessageMode = 'withPrices',
+): string {
+  const hasPrices = mode === 'withPrices';
+  const contacts = buyerContacts(company);
+  const cnpj = company.cnpj.trim();
+  return [
+    `${hasPrices ? 'Pedido' : 'Solicitação'} de compra ${order.number}`,
+    `Comprador: ${buyerName(company)}`,
+    cnpj && `CNPJ ${cnpj}`,
+    contacts && `Contato comprador: ${contacts}`,
+    `Fornecedor: ${order.supplierName.trim() || 'não informado'}`,
+    `Status: ${PURCHASE_ORDER_STATUS_LABELS[order.status]}`,
+    `Entrega prevista: ${formatDateBR(order.expectedDeliveryDate)}`,
+    hasPrices
+      ? `Total: ${formatCurrencyBRL(order.totalAmount)}`
+      : 'Formato: itens e quantidades, sem valores',
+    hasPrices ? 'Itens:' : 'Itens para cotação/fornecimento:',
+    ...order.items.map((item, place) => `${place + 1}. ${describeItem(item, hasPrices)}`),
+    'Mensagem gerada pelo Ostrel Vidoda.',
+  ]
+    .filter(Boolean)
+    .join('\n');
+}
+
+function describeItem(item: PurchaseOrderItem, hasPrices: boolean): string {
+  const { productName, quantityOrdered, unit, unitCost, totalAmount } = item;
+  const ordered = `${productName || 'Produto'} — ${formatOrderedQuantity(quantityOrdered)} ${unit || 'UN'}`;
+  return hasPrices
+    ? `${ordered} x ${formatCurrencyBRL(unitCost)} = ${formatCurrencyBRL(totalAmount)}`
+    : ordered;
+}
