@@ -76,4 +76,5 @@ export const {
   batchDossierPrinting,
   encountersUseCases,
   encounterWorkspace,
+  dashboardReader,
 } = foundationContainer;

@@ -12,6 +12,7 @@ import { buildPatientsUseCases } from '@/patients/container.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import { buildPrintingUseCases } from '@/printing/container.ts';
 import { buildPurchasingUseCases } from '@/purchasing/container.ts';
+import { buildReportsUseCases } from '@/reports/container.ts';
 import type { Foundation } from '@/store/foundation.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
 import { createStores, type Stores } from '@/store/stores.ts';
@@ -78,6 +79,10 @@ export function createFoundationContainer() {
     ...buildEncounterWorkspace(foundation, { ...encounters, ...patients, ...clinical, getCurrentUser }),
     ...finance,
     ...buildPurchasingUseCases(foundation, admin.companyProfile),
+    ...buildReportsUseCases(foundation, {
+      receivables: finance.financeiroUseCases.receivables,
+      agenda: clinical.agenda,
+    }),
   };
 }
 

@@ -1,4 +1,5 @@
 const CALENDAR_DATE = /^\d{4}-\d{2}-\d{2}$/;
+const DAY_MS = 86_400_000;
 const ZONE_AT_END = /(Z|[+-]\d{2}:?\d{2})$/i;
 
 export function toLocalDateString(date: Date): string {
@@ -34,4 +35,19 @@ export function isCalendarDate(text: string): boolean {
   if (!CALENDAR_DATE.test(text)) return false;
   const date = new Date(`${text}T00:00:00Z`);
   return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(text);
+}
+
+/** The calendar date at the start of a text, or empty. */
+export function extractIsoDate(text: string): string {
+  return /^\d{4}-\d{2}-\d{2}/.exec(text.trim())?.[0] ?? '';
+}
+
+/** How many days the date lies after the reference; null where either is none. */
+export function daysBetweenIsoDates(date: string, reference: string): number | null {
+  const days = (startOfDayUtc(extractIsoDate(date)) - startOfDayUtc(extractIsoDate(reference))) / DAY_MS;
+  return Number.isNaN(days) ? null : Math.floor(days);
+}
+
+function startOfDayUtc(calendarDate: string): number {
+  return Date.parse(`${calendarDate}T00:00:00Z`);
 }

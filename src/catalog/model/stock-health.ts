@@ -1,4 +1,4 @@
-import { todayLocalDate } from '@/lib/dates.ts';
+import { daysBetweenIsoDates, extractIsoDate, todayLocalDate } from '@/lib/dates.ts';
 import { roundTo, type Stored } from '@/lib/values.ts';
 import {
   getAvailableStock,
@@ -12,8 +12,6 @@ import { type LotPolicy, resolveLotPolicy } from './lot-policy.ts';
 import { nonNegativeDecimal4Or, positiveOrZero, roundQuantity, sumQuantities } from './quantity.ts';
 import { STOCK_HEALTH_ACTIONS, STOCK_HEALTH_LABELS, type StockHealthStatus } from './stock-vocabulary.ts';
 import type { Product, ProductBatch } from './types.ts';
-
-const MS_PER_DAY = 86_400_000;
 
 /** All of a lot in one of these is lost to the clinic, or can't be used until somebody acts. */
 const UNUSABLE_STATUSES: readonly StockHealthStatus[] = [
@@ -78,21 +76,6 @@ export interface StockHealthOptions {
   /** A date or time, read by the date written in it; today where the clinic is, when not given. */
   asOf?: string | undefined;
   averageDailyDemand?: number | undefined;
-}
-
-/** The calendar date at the start of a text, or empty. */
-export function extractIsoDate(text: string): string {
-  return /^\d{4}-\d{2}-\d{2}/.exec(text.trim())?.[0] ?? '';
-}
-
-export function isoDateToUtcMs(date: string): number {
-  return Date.parse(`${date}T00:00:00Z`);
-}
-
-export function daysBetweenIsoDates(date: string, reference: string): number | null {
-  const days =
-    (isoDateToUtcMs(extractIsoDate(date)) - isoDateToUtcMs(extractIsoDate(reference))) / MS_PER_DAY;
-  return Number.isNaN(days) ? null : Math.floor(days);
 }
 
 export function assessBatchStockHealth(

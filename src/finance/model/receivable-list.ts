@@ -1,3 +1,4 @@
+import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { localDateOf, toLocalDateString } from '@/lib/dates.ts';
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
 import type { ChargeStatus } from './receivable-labels.ts';
@@ -43,18 +44,27 @@ export function isReceivableOverdue({ owedSince }: Pick<ReceivableRow, 'owedSinc
  * owner of a shared animal has a row, or their debt would be on no list.
  */
 export function buildReceivableRows(rows: readonly ReceivableRow[], today: string): ReceivableRow[] {
-  const latest = new Map<string, ReceivableRow>();
-  for (const row of rows) {
-    const key = groupKey(row);
-    const known = latest.get(key);
-    if (!known || row.updatedAt > known.updatedAt) latest.set(key, row);
-  }
-  const shown = rows.filter((row) => latest.get(groupKey(row)) === row);
+  const shown = withoutDuplicates(rows);
   const overdue = shown.filter((row) => isReceivableOverdue(row, today)).sort(compareDueDates);
   return [...overdue, ...shown.filter((row) => !isReceivableOverdue(row, today))];
 }
 
-function groupKey({ id, batchCloseId, encounterId, ownerSplitGroupId }: ReceivableRow): string {
+type BilledOnce = Pick<Charge, 'id' | 'batchCloseId' | 'encounterId' | 'updatedAt'> & {
+  ownerSplitGroupId?: string | null | undefined;
+};
+
+/** Of several charges for one visit or batch the one that was changed last. */
+export function withoutDuplicates<Billed extends BilledOnce>(charges: readonly Billed[]): Billed[] {
+  const latest = new Map<string, Billed>();
+  for (const charge of charges) {
+    const key = groupKey(charge);
+    const known = latest.get(key);
+    if (!known || charge.updatedAt > known.updatedAt) latest.set(key, charge);
+  }
+  return charges.filter((charge) => latest.get(groupKey(charge)) === charge);
+}
+
+function groupKey({ id, batchCloseId, encounterId, ownerSplitGroupId }: BilledOnce): string {
   if (ownerSplitGroupId) return id;
   return batchCloseId ?? encounterId ?? id;
 }

@@ -99,6 +99,11 @@ export function isVisitNumber(text: string): boolean {
 
 function nameVisit({ batchCloseId }: Charge, visit: VisitName | undefined): string {
   if (!visit) return batchCloseId ? 'Fechamento em lote' : MISSING_VALUE;
+  return formatVisitNumber(visit);
+}
+
+/** How people call a visit: by its number, else by its date. */
+export function formatVisitNumber(visit: VisitName): string {
   if (isVisitNumber(visit.encounterNumber)) return visit.encounterNumber.trim();
   return formatDateBR(localDateOf(visit.encounterDate || visit.createdAt || ''));
 }

@@ -5,6 +5,7 @@ import { isNonBlankText } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
 import { balanceOfCharge, type ChargeRecords } from '../model/charge-balance.ts';
 import type { BatchVisit, ReceivableDetail } from '../model/receivable-detail.ts';
+import { withoutDuplicates } from '../model/receivable-list.ts';
 import {
   buildReceivableRow,
   isBatchInForce,
@@ -85,6 +86,21 @@ export class ReceivablesReader {
   async keepReceivable(charges: readonly Charge[]): Promise<Charge[]> {
     const batches = await this.stores.batchCloses.getMany(idsOf(charges, 'batchCloseId'));
     return charges.filter((charge) => isReceivable(charge, batches.get(charge.batchCloseId ?? '')));
+  }
+
+  /** Of the charges those that the receivables show: a visit or batch that was billed twice counts once. */
+  async keepListed(charges: readonly Charge[]): Promise<Charge[]> {
+    const batchClients = charges.filter(({ batchCloseId }) => batchCloseId).map(({ clientId }) => clientId);
+    const [ofVisits, ofClients] = await Promise.all([
+      this.stores.charges.listByEncounters(idsOf(charges, 'encounterId')),
+      this.stores.charges.listByClients([...new Set(batchClients)]),
+    ]);
+    const batches = new Set(idsOf(charges, 'batchCloseId'));
+    const ofBatches = ofClients.filter(({ batchCloseId }) => batches.has(batchCloseId ?? ''));
+    const known = new Map([...charges, ...ofVisits, ...ofBatches].map((charge) => [charge.id, charge]));
+    const receivable = await this.keepReceivable([...known.values()]);
+    const listed = new Set(withoutDuplicates(receivable).map(({ id }) => id));
+    return charges.filter(({ id }) => listed.has(id));
   }
 
   /** Of the payments since a day, those that stand count as received. */

@@ -41,7 +41,7 @@ export function indexRangeOf({ startDate, endDate }: DayRange): readonly [first:
   return [shiftDay(startDate, -1), `${shiftDay(endDate, 1)}\uffff`];
 }
 
-function shiftDay(day: string, days: number): string {
+export function shiftDay(day: string, days: number): string {
   const noon = new Date(`${day}T12:00:00`);
   if (Number.isNaN(noon.getTime())) return day;
   noon.setDate(noon.getDate() + days);

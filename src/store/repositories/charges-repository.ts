@@ -14,6 +14,10 @@ export class ChargesRepository extends EntityRepository<'charges', Charge> {
     return this.listWhere('clientId', clientId);
   }
 
+  async listByClients(clientIds: readonly string[]): Promise<Charge[]> {
+    return this.listWhereAny('clientId', clientIds);
+  }
+
   async listByStatus(status: ChargeStatus): Promise<Charge[]> {
     return this.listWhere('status', status);
   }

@@ -60,6 +60,12 @@ export abstract class EntityRepository<Name extends StoreName, Entity> {
     return this.toEntities(rows);
   }
 
+  /** Whether `list` has such a record: the first that is found ends the reading. */
+  async has(isMeant: (row: StoreRows[Name]) => boolean = () => true): Promise<boolean> {
+    const found = await this.table.filter((row) => this.isListed(row) && isMeant(row)).first();
+    return found !== undefined;
+  }
+
   /** Every stored row, deleted records included. */
   async count(): Promise<number> {
     return this.table.count();

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
-import { type ChargeLink, readChargeLink, removeChargeLink } from '@/finance/model/charge-link.ts';
+import { type ChargeLink, readChargeLink, removeChargeLink } from '@/finance/widgets/charge-link.ts';
 import type { Receivables } from './use-receivables.ts';
 
 /** Opens the charge that the page's address names, once it is on the list. */

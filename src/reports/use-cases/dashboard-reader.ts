@@ -1,0 +1,123 @@
+import type { AgendaAppointment } from '@/clinical/model/agenda.ts';
+import type { Charge } from '@/encounters/domain/model/charge.ts';
+import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
+import type { Payment } from '@/finance/model/receivables.ts';
+import { toLocalDateString } from '@/lib/dates.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import type { Client } from '@/patients/model/client.ts';
+import type { Stores } from '@/store/types.ts';
+import {
+  buildDashboardSnapshot,
+  type DashboardSnapshot,
+  describeActivity,
+  LISTED_ROWS,
+  nameOverdueCharge,
+  type OverdueChargeRow,
+} from '../model/dashboard-snapshot.ts';
+import { currentMonth, type DayRange, indexRangeOf } from '../model/day-keys.ts';
+import type { PeriodActivity } from '../model/operational-report.ts';
+
+export interface DashboardReaderDependencies {
+  stores: Pick<Stores, 'charges' | 'installments' | 'payments' | 'encounters' | 'clients' | 'animals'>;
+  receivables: {
+    keepListed: (charges: readonly Charge[]) => Promise<Charge[]>;
+    readRecords: (charges: readonly Charge[]) => Promise<ChargeRecords[]>;
+  };
+  agenda: { loadAgendaAppointments: () => Promise<AgendaAppointment[]> };
+}
+
+export interface DashboardDay extends DashboardSnapshot {
+  /** The ten that wait longest. */
+  overdueCharges: OverdueChargeRow[];
+  /** Of the clients of the overdue charges and the next appointments. */
+  clients: ReadonlyMap<string, Client>;
+}
+
+/** How far a new clinic has come. */
+export interface FirstStepsTaken {
+  hasClients: boolean;
+  hasAnimals: boolean;
+  hasEncounters: boolean;
+}
+
+/** Reads only what is open and what the days in question brought, so that a tenth year opens like the first. */
+export class DashboardReader {
+  private readonly deps: DashboardReaderDependencies;
+
+  constructor(deps: DashboardReaderDependencies) {
+    this.deps = deps;
+  }
+
+  async readDay(now = new Date()): Promise<DashboardDay> {
+    const { stores, receivables, agenda } = this.deps;
+    const [openCharges, payments, encounters, appointments] = await Promise.all([
+      this.listOpenCharges(),
+      this.listPayments(currentMonth(now)),
+      stores.encounters.listByDate(...indexRangeOf(dayOf(now))),
+      agenda.loadAgendaAppointments(),
+    ]);
+    const balances = (await receivables.readRecords(openCharges)).map((records) => balanceOfCharge(records));
+    const snapshot = buildDashboardSnapshot({ balances, payments, encounters, appointments }, now);
+
+    const longestOverdue = snapshot.overdueDebts.slice(0, LISTED_ROWS);
+    const [visits, clients] = await Promise.all([
+      stores.encounters.getMany(distinctIds(longestOverdue.map(({ encounterId }) => encounterId))),
+      stores.clients.getMany(
+        distinctIds([...longestOverdue, ...snapshot.upcomingAppointments].map(({ clientId }) => clientId)),
+      ),
+    ]);
+    const overdueCharges = longestOverdue.map((debt) => nameOverdueCharge(debt, visits, clients));
+    return { ...snapshot, overdueCharges, clients };
+  }
+
+  async readPeriod(range: DayRange): Promise<PeriodActivity> {
+    const [payments, encounters] = await Promise.all([
+      this.listPayments(range),
+      this.deps.stores.encounters.listByDate(...indexRangeOf(range)),
+    ]);
+    return describeActivity(payments, encounters);
+  }
+
+  async readFirstSteps(): Promise<FirstStepsTaken> {
+    const { clients, animals, encounters } = this.deps.stores;
+    const [hasClients, hasAnimals, hasEncounters] = await Promise.all([
+      clients.has(),
+      animals.has(),
+      encounters.has(({ status }) => status !== 'cancelled'),
+    ]);
+    return { hasClients, hasAnimals, hasEncounters };
+  }
+
+  /** Also those that are stored as paid while an installment still waits: another device took a payment back. */
+  private async listOpenCharges(): Promise<Charge[]> {
+    const { charges, installments } = this.deps.stores;
+    const [pending, partial, ...waiting] = await Promise.all([
+      charges.listByStatus('pending'),
+      charges.listByStatus('partial'),
+      installments.listByStatus('open'),
+      installments.listByStatus('overdue'),
+      installments.listByStatus('partial'),
+    ]);
+    const open = new Map([...pending, ...partial].map((charge) => [charge.id, charge]));
+    const others = distinctIds(waiting.flat().map(({ chargeId }) => chargeId)).filter((id) => !open.has(id));
+    const found = await charges.getMany(others);
+    return this.deps.receivables.keepListed([...open.values(), ...found.values()]);
+  }
+
+  private async listPayments(range: DayRange): Promise<Payment[]> {
+    const { payments, charges } = this.deps.stores;
+    const received = await payments.listReceivedBetween(...indexRangeOf(range));
+    const paid = await charges.getMany(distinctIds(received.map(({ chargeId }) => chargeId)));
+    const listed = new Set((await this.deps.receivables.keepListed([...paid.values()])).map(({ id }) => id));
+    return received.filter(({ chargeId }) => listed.has(chargeId));
+  }
+}
+
+function dayOf(now: Date): DayRange {
+  const today = toLocalDateString(now);
+  return { startDate: today, endDate: today };
+}
+
+function distinctIds(ids: readonly (string | null)[]): string[] {
+  return [...new Set(ids.filter(isNonBlankText))];
+}
