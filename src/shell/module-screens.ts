@@ -5,8 +5,6 @@ import type { RouteKey } from '@/app/modules.ts';
 const MODULES_UNDER_CONSTRUCTION = [
   'dashboard',
   'relatorios',
-  'fornecedores',
-  'compras',
   'importacaoxml',
   'empresa',
   'backup',
@@ -38,5 +36,9 @@ export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> =
   contaspagar: async () =>
     (await import('@/finance/screens/payables/payables-screen.tsx')).ContasPagarModuleScreen,
   fiscal: async () => (await import('@/finance/screens/fiscal/fiscal-screen.tsx')).FiscalModuleScreen,
+  compras: async () =>
+    (await import('@/purchasing/screens/purchases/purchases-screen.tsx')).ComprasModuleScreen,
+  fornecedores: async () =>
+    (await import('@/purchasing/screens/suppliers/suppliers-screen.tsx')).FornecedoresModuleScreen,
   usuarios: async () => (await import('@/identity/screens/users/users-screen.tsx')).UsuariosModuleScreen,
 } satisfies Record<BuiltModule, ScreenLoader>;

@@ -29,3 +29,9 @@ export function joinParts(parts: readonly unknown[]): string {
     .map((part) => part.trim())
     .join(' · ');
 }
+
+/** `message` tells the user what happened, also when it took another way than the one asked for. */
+export interface DocumentActionResult {
+  done: boolean;
+  message: string;
+}

@@ -14,14 +14,8 @@ import {
 import { shareText } from '@/platform/share-sheet.ts';
 import type { PurchaseOrder } from '../model/order.ts';
 import { buildPurchaseOrderPrintHtml } from '../model/order-document.ts';
-import { buildPurchaseOrderDocumentName } from '../model/order-texts.ts';
+import { buildPurchaseOrderDocumentName, type DocumentActionResult } from '../model/order-texts.ts';
 import { buildSupplierMessage, type SupplierMessageMode } from '../model/supplier-message.ts';
-
-/** `message` tells the user what happened, also when it took another way than the one asked for. */
-export interface DocumentActionResult {
-  done: boolean;
-  message: string;
-}
 
 /** Takes an order out of the system: to paper and to the supplier. */
 export class PurchaseOrderDocumentService {

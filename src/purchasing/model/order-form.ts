@@ -1,0 +1,172 @@
+import type { Product } from '@/catalog/model/types.ts';
+import { createId } from '@/lib/ids.ts';
+import { formatCostInput, formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
+import { presentFields } from '@/lib/stored-values.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import {
+  type PurchaseOrder,
+  type PurchaseOrderItem,
+  type PurchaseReceipt,
+  recalculatePurchaseOrderTotals,
+} from './order.ts';
+import {
+  buildPurchaseOrderItem,
+  type PurchaseOrderEdits,
+  type PurchaseOrderHeader,
+  type PurchaseOrderItemChanges,
+} from './order-edits.ts';
+import { orderUnitOf } from './purchase-suggestion.ts';
+
+const HEADER_TEXTS = [
+  'supplierName',
+  'supplierDocumentDigits',
+  'expectedDeliveryDate',
+  'notes',
+  'internalNotes',
+] as const satisfies readonly (keyof PurchaseOrderHeader)[];
+
+const LINE_FIGURES = ['quantityOrdered', 'unitCost', 'discountAmount'] as const;
+
+/** A line of an order as it is typed. */
+export interface PurchaseOrderLineForm extends Record<(typeof LINE_FIGURES)[number], string> {
+  id: string;
+  productId: string;
+  productName: string;
+  productCode: string;
+  unit: string;
+  notes: string;
+}
+
+/** All that can be typed into an open order: its edit, what arrived of it, and why it ends. */
+export interface PurchaseOrderForm extends Record<(typeof HEADER_TEXTS)[number], string> {
+  paymentTermDays: string;
+  lines: PurchaseOrderLineForm[];
+  /** By line: all that has arrived so far. Only what was typed. */
+  receipts: Readonly<Record<string, string>>;
+  receiptReason: string;
+  cancellationReason: string;
+}
+
+export function purchaseOrderToForm(order: PurchaseOrder): PurchaseOrderForm {
+  return {
+    supplierName: order.supplierName,
+    supplierDocumentDigits: order.supplierDocumentDigits,
+    expectedDeliveryDate: order.expectedDeliveryDate,
+    notes: order.notes,
+    internalNotes: order.internalNotes,
+    paymentTermDays: String(order.paymentTermDays),
+    lines: order.items.map(itemToLine),
+    receipts: {},
+    receiptReason: '',
+    cancellationReason: '',
+  };
+}
+
+function itemToLine(item: PurchaseOrderItem): PurchaseOrderLineForm {
+  const { id, productId, productName, productCode, unit, notes } = item;
+  return {
+    id,
+    productId,
+    productName,
+    productCode,
+    unit,
+    notes,
+    quantityOrdered: formatNumberInput(item.quantityOrdered),
+    unitCost: formatCostInput(item.unitCost),
+    discountAmount: formatCostInput(item.discountAmount),
+  };
+}
+
+/** Only what was changed: everything else stays as other windows have left it meanwhile. */
+export function listPurchaseOrderEdits(
+  opened: PurchaseOrderForm,
+  typed: PurchaseOrderForm,
+): PurchaseOrderEdits | null {
+  const header: Partial<PurchaseOrderHeader> = {};
+  for (const field of HEADER_TEXTS) if (typed[field] !== opened[field]) header[field] = typed[field];
+  if (typed.paymentTermDays !== opened.paymentTermDays) {
+    header.paymentTermDays = Number(typed.paymentTermDays);
+  }
+  const before = new Map(opened.lines.map((line) => [line.id, line]));
+  const items = typed.lines.flatMap((line) => {
+    const changes = listLineChanges(before.get(line.id) ?? line, line);
+    return Object.keys(changes).length > 0 ? [{ itemId: line.id, changes }] : [];
+  });
+  const newItems = typed.lines
+    .filter(({ id }) => !before.has(id))
+    .map((line) => ({ ...line, ...readFigures(line) }));
+  const removedItemIds = [...before.keys()].filter((id) => !typed.lines.some((line) => line.id === id));
+  const isEdited =
+    Object.keys(header).length > 0 || items.length > 0 || newItems.length > 0 || removedItemIds.length > 0;
+  return isEdited ? { header, items, newItems, removedItemIds } : null;
+}
+
+function listLineChanges(
+  opened: PurchaseOrderLineForm,
+  typed: PurchaseOrderLineForm,
+): PurchaseOrderItemChanges {
+  const changes: PurchaseOrderItemChanges = {};
+  if (typed.unit !== opened.unit) changes.unit = typed.unit;
+  const [before, after] = [readFigures(opened), readFigures(typed)];
+  for (const field of LINE_FIGURES) if (before[field] !== after[field]) changes[field] = after[field];
+  return changes;
+}
+
+function readFigures(line: Pick<PurchaseOrderLineForm, (typeof LINE_FIGURES)[number]>) {
+  return {
+    quantityOrdered: parseMoneyInput(line.quantityOrdered),
+    unitCost: parseMoneyInput(line.unitCost),
+    discountAmount: parseMoneyInput(line.discountAmount),
+  };
+}
+
+/** The order as it would be saved, for its totals. */
+export function previewPurchaseOrder(order: PurchaseOrder, { lines }: PurchaseOrderForm): PurchaseOrder {
+  const items = lines.map((line) =>
+    buildPurchaseOrderItem({ ...line, ...readFigures(line) }, order.updatedAt),
+  );
+  return recalculatePurchaseOrderTotals({ ...order, items });
+}
+
+export function readReceipts(receipts: PurchaseOrderForm['receipts']): PurchaseReceipt[] {
+  return Object.entries(receipts)
+    .filter(([, typed]) => isNonBlankText(typed))
+    .map(([itemId, typed]) => ({ itemId, receivedQuantity: parseMoneyInput(typed) }));
+}
+
+/** The dialog that adds a product. */
+export interface PurchaseOrderItemForm extends Record<(typeof LINE_FIGURES)[number], string> {
+  productId: string;
+}
+
+export const EMPTY_ITEM_FORM: PurchaseOrderItemForm = {
+  productId: '',
+  quantityOrdered: '1',
+  unitCost: '0',
+  discountAmount: '0',
+};
+
+export function validatePurchaseOrderItemForm(
+  form: PurchaseOrderItemForm,
+  products: readonly Pick<Product, 'id'>[],
+): Partial<Record<keyof PurchaseOrderItemForm, string>> {
+  const { quantityOrdered, unitCost, discountAmount } = readFigures(form);
+  const isKnown = products.some(({ id }) => id === form.productId);
+  const isTooMuch = quantityOrdered > 0 && discountAmount > quantityOrdered * unitCost;
+  return presentFields({
+    productId: isKnown ? null : 'Selecione um produto ativo do catálogo.',
+    quantityOrdered: quantityOrdered > 0 ? null : 'Informe uma quantidade maior que zero.',
+    discountAmount: isTooMuch ? 'O desconto não pode ser maior que o subtotal do item.' : null,
+  });
+}
+
+export function itemFormToLine(form: PurchaseOrderItemForm, product: Product): PurchaseOrderLineForm {
+  return {
+    ...form,
+    id: createId('po-item'),
+    productName: product.name,
+    productCode: product.code,
+    unit: orderUnitOf(product),
+    notes: '',
+  };
+}

@@ -1,0 +1,192 @@
+import { useDeferredValue, useMemo, useState } from 'react';
+import { useLiveRecords } from '@/app/live-records.ts';
+import { useRecordForm } from '@/app/record-form.ts';
+import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
+import type { Product } from '@/catalog/model/types.ts';
+import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
+import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
+import { formatCostInput, formatNumberInput } from '@/lib/money-input.ts';
+import { findsWords, foldOnce } from '@/lib/search-text.ts';
+import {
+  EMPTY_ITEM_FORM,
+  itemFormToLine,
+  validatePurchaseOrderItemForm,
+} from '@/purchasing/model/order-form.ts';
+import {
+  orderUnitOf,
+  type PurchaseSuggestion,
+  resolveSuggestedUnitCost,
+} from '@/purchasing/model/purchase-suggestion.ts';
+import { DialogForm, Fact, Facts, Field, Input, SearchInput } from '@/ui/index.ts';
+import type { OpenPurchaseOrder } from './use-purchase-order.ts';
+import { usePurchaseSuggestions } from './use-purchase-suggestions.ts';
+
+const SHOWN_PRODUCTS = 40;
+const SEARCH_ID = 'purchase-order-product-search';
+
+const searchTextOf = foldOnce<Product>(({ name, code, ean, supplierName }) => [
+  name,
+  code,
+  ean,
+  supplierName,
+]);
+
+interface AddOrderProductDialogProps {
+  opened: OpenPurchaseOrder;
+  onClose: () => void;
+}
+
+export function AddOrderProductDialog({ opened, onClose }: AddOrderProductDialogProps) {
+  const { form, field, errors, update, setErrors } = useRecordForm({ createForm: () => EMPTY_ITEM_FORM });
+  const [search, setSearch] = useState('');
+  const available = useAvailableProducts(opened);
+  const wanted = useDeferredValue(search);
+  const listed = useMemo(() => {
+    const isFound = findsWords(wanted);
+    return available.filter((product) => isFound(searchTextOf(product))).slice(0, SHOWN_PRODUCTS);
+  }, [available, wanted]);
+  const suggestions = usePurchaseSuggestions(listed);
+  const chosen = available.find(({ id }) => id === form.productId);
+
+  function choose(product: Product) {
+    const quantity = suggestions.get(product.id)?.suggestedQuantity ?? 0;
+    update({
+      productId: product.id,
+      unitCost: formatCostInput(resolveSuggestedUnitCost(product)),
+      ...(quantity > 0 && { quantityOrdered: formatNumberInput(quantity) }),
+    });
+  }
+
+  function add() {
+    const found = validatePurchaseOrderItemForm(form, available);
+    setErrors(found);
+    if (!chosen || Object.keys(found).length > 0) return;
+    opened.addLine(itemFormToLine(form, chosen));
+    onClose();
+  }
+
+  return (
+    <DialogForm
+      open
+      size="lg"
+      title="Incluir produto no pedido"
+      description="Pesquise o produto, confira a sugestão automática e ajuste quantidade, custo e desconto antes de salvar."
+      errors={errors}
+      saveLabel="Incluir produto"
+      onSave={add}
+      onClose={onClose}
+    >
+      <Field
+        className="c12"
+        label="Produto"
+        required
+        htmlFor={SEARCH_ID}
+        error={errors.productId}
+        helper="Lista em ordem alfabética. Selecione um produto para carregar custo e sugestão de quantidade."
+      >
+        <SearchInput
+          id={SEARCH_ID}
+          autoFocus
+          value={search}
+          onChange={setSearch}
+          placeholder="Pesquisar produto por nome, código, EAN ou fornecedor"
+          ariaLabel="Pesquisar produto para incluir no pedido"
+        />
+      </Field>
+      <ul className="product-choice c12" aria-label="Produtos ativos disponíveis para inclusão">
+        {listed.map((product) => (
+          <li key={product.id}>
+            <button type="button" aria-pressed={product === chosen} onClick={() => choose(product)}>
+              <b>{product.name}</b>
+              <small>{describeProduct(product, suggestions.get(product.id))}</small>
+            </button>
+          </li>
+        ))}
+        {listed.length === 0 && <li>Nenhum produto ativo encontrado para a busca informada.</li>}
+      </ul>
+      {chosen && <ChosenProduct product={chosen} suggestion={suggestions.get(chosen.id)} />}
+      <Input
+        {...bind(field('quantityOrdered'))}
+        className="c4"
+        label={chosen ? `Quantidade (${orderUnitOf(chosen)})` : 'Quantidade'}
+        required
+      />
+      <Input {...bind(field('unitCost'))} className="c4" label="Custo unitário" required />
+      <Input {...bind(field('discountAmount'))} className="c4" label="Desconto" />
+    </DialogForm>
+  );
+}
+
+function useAvailableProducts({ form }: OpenPurchaseOrder): readonly Product[] {
+  const { records = NO_PRODUCTS } = useLiveRecords(PRODUCTS);
+  const { lines } = form.form;
+  return useMemo(() => {
+    const ordered = new Set(lines.map(({ productId }) => productId));
+    return records.filter(({ id, status }) => status === 'ATIVO' && !ordered.has(id));
+  }, [records, lines]);
+}
+
+const NO_PRODUCTS: readonly Product[] = [];
+
+interface BoundText {
+  value: string;
+  error: string | undefined;
+  onChange: (text: string) => void;
+}
+
+function bind({ value, error, onChange }: BoundText) {
+  return {
+    value,
+    error,
+    inputMode: 'decimal' as const,
+    onChange: ({ target }: { target: { value: string } }) => onChange(target.value),
+  };
+}
+
+function describeProduct(product: Product, suggestion: PurchaseSuggestion | undefined): string {
+  const { supplierName, ean } = product;
+  const suggested = suggestion?.suggestedQuantity ?? 0;
+  return [
+    supplierName || 'Fornecedor não informado',
+    ean && `EAN ${ean}`,
+    `Último custo ${formatCurrencyBRL(resolveSuggestedUnitCost(product))}`,
+    suggested > 0 && `Sugestão ${formatQuantityPtBr(suggested)}`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+interface ChosenProductProps {
+  product: Product;
+  suggestion: PurchaseSuggestion | undefined;
+}
+
+function ChosenProduct({ product, suggestion }: ChosenProductProps) {
+  const unit = orderUnitOf(product);
+  return (
+    <section className="c12" aria-label="Sugestão automática de compra">
+      <Facts>
+        <Fact label="Unidade do pedido">{unit}</Fact>
+        <Fact label="Fornecedor">{product.supplierName || 'Não informado'}</Fact>
+        <Fact label="Custo sugerido">{formatCurrencyBRL(resolveSuggestedUnitCost(product))}</Fact>
+        {suggestion && (
+          <>
+            <Fact label="Sugestão">
+              {formatQuantityPtBr(suggestion.suggestedQuantity)} {unit}
+            </Fact>
+            <Fact label="Última compra">
+              {suggestion.lastPurchaseAt ? formatDateBR(suggestion.lastPurchaseAt) : 'sem compra registrada'}
+            </Fact>
+            <Fact label="Qtd. última compra">{formatQuantityPtBr(suggestion.lastPurchaseQuantity)}</Fact>
+            <Fact label={`Movimentado · ${suggestion.consumptionWindowLabel}`}>
+              {formatQuantityPtBr(suggestion.consumedQuantity)}
+            </Fact>
+            <Fact label="Média mensal">{formatQuantityPtBr(suggestion.averageMonthlyConsumption)}</Fact>
+            <Fact label="Estoque disponível">{formatQuantityPtBr(suggestion.availableStock)}</Fact>
+            <Fact label="Compras em aberto">{formatQuantityPtBr(suggestion.openPurchaseQuantity)}</Fact>
+          </>
+        )}
+      </Facts>
+    </section>
+  );
+}

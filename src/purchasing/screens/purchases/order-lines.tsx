@@ -1,0 +1,111 @@
+import { Plus, Trash2 } from 'lucide-react';
+import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
+import type { PurchaseOrderLineForm } from '@/purchasing/model/order-form.ts';
+import { Badge, Button, IconButton, Input } from '@/ui/index.ts';
+import type { OpenPurchaseOrder } from './use-purchase-order.ts';
+
+interface OrderLinesProps {
+  opened: OpenPurchaseOrder;
+  onAdd: () => void;
+}
+
+export function OrderLines({ opened, onAdd }: OrderLinesProps) {
+  const { form, preview, isEditable, isBusy } = opened;
+  return (
+    <section>
+      <header className="purchase-order__head">
+        <h3>Itens do pedido</h3>
+        {isEditable && (
+          <Button size="sm" icon={<Plus className="icon" />} disabled={isBusy} onClick={onAdd}>
+            Incluir produto
+          </Button>
+        )}
+      </header>
+      <table className="erp-table order-lines">
+        <thead>
+          <tr>
+            <th scope="col">Produto</th>
+            <th scope="col" className="order-lines__unit">
+              Un.
+            </th>
+            <th scope="col" className="right order-lines__figure">
+              Qtd.
+            </th>
+            <th scope="col" className="right order-lines__figure">
+              Custo
+            </th>
+            <th scope="col" className="right order-lines__figure">
+              Desc.
+            </th>
+            <th scope="col" className="right order-lines__total">
+              Total
+            </th>
+            {isEditable && (
+              <th scope="col" className="order-lines__action">
+                <span className="sr">Ação</span>
+              </th>
+            )}
+          </tr>
+        </thead>
+        <tbody>
+          {form.form.lines.map((line) => (
+            <OrderLine key={line.id} line={line} opened={opened} />
+          ))}
+        </tbody>
+      </table>
+      {/* biome-ignore lint/a11y/useSemanticElements: figures are no fields */}
+      <p className="purchase-order__totals" role="group" aria-label="Totais do pedido">
+        <Badge tone="neutral">Subtotal {formatCurrencyBRL(preview.subtotalAmount)}</Badge>
+        <Badge tone="warning">Descontos {formatCurrencyBRL(preview.discountAmount)}</Badge>
+        <Badge tone="success">Total {formatCurrencyBRL(preview.totalAmount)}</Badge>
+      </p>
+    </section>
+  );
+}
+
+function OrderLine({ line, opened }: { line: PurchaseOrderLineForm; opened: OpenPurchaseOrder }) {
+  const { order, preview, isEditable, isBusy, changeLine, removeLine } = opened;
+  const { id, productName } = line;
+  const received = order.items.find((item) => item.id === id)?.quantityReceived ?? 0;
+  const total = preview.items.find((item) => item.id === id)?.totalAmount ?? 0;
+  const text = (field: 'unit' | 'quantityOrdered' | 'unitCost' | 'discountAmount', name: string) => ({
+    value: line[field],
+    readOnly: !isEditable || isBusy,
+    'aria-label': `${name} de ${productName}`,
+    onChange: ({ target }: { target: { value: string } }) => changeLine(id, { [field]: target.value }),
+  });
+  return (
+    <tr>
+      <th scope="row">
+        {productName}
+        {received > 0 && <small>Recebido: {formatQuantityPtBr(received)}</small>}
+      </th>
+      <td data-title="Un.">
+        <Input {...text('unit', 'Unidade')} />
+      </td>
+      <td data-title="Qtd." className="right">
+        <Input {...text('quantityOrdered', 'Quantidade')} inputMode="decimal" />
+      </td>
+      <td data-title="Custo" className="right">
+        <Input {...text('unitCost', 'Custo unitário')} inputMode="decimal" />
+      </td>
+      <td data-title="Desc." className="right">
+        <Input {...text('discountAmount', 'Desconto')} inputMode="decimal" />
+      </td>
+      <td data-title="Total" className="right">
+        {formatCurrencyBRL(total)}
+      </td>
+      {isEditable && (
+        <td>
+          <IconButton
+            icon={<Trash2 className="icon" />}
+            label={`Excluir ${productName} do pedido`}
+            disabled={isBusy || received > 0}
+            onClick={() => removeLine(line)}
+          />
+        </td>
+      )}
+    </tr>
+  );
+}

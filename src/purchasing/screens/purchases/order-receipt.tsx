@@ -1,0 +1,105 @@
+import { TextField } from '@/app/fields/text-field.tsx';
+import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
+import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import {
+  type PurchaseOrderItem,
+  type PurchaseOrderItemStatus,
+  resolvePurchaseItemReceiptStatus,
+} from '@/purchasing/model/order.ts';
+import { Button, FormGrid, Input, StatusMark, type StatusTone } from '@/ui/index.ts';
+import type { OpenPurchaseOrder } from './use-purchase-order.ts';
+
+const SITUATIONS: Readonly<Record<PurchaseOrderItemStatus, readonly [label: string, tone: StatusTone]>> = {
+  open: ['Pendente', 'neutral'],
+  partially_received: ['Parcial', 'warning'],
+  received: ['Completo', 'success'],
+  divergent: ['Divergente', 'danger'],
+  cancelled: ['Cancelado', 'neutral'],
+};
+
+export function OrderReceipt({ opened }: { opened: OpenPurchaseOrder }) {
+  const { order, form, isBusy, receive } = opened;
+  const isAnythingTyped = Object.values(form.form.receipts).some(isNonBlankText);
+  return (
+    <section>
+      <h3>Recebimento e conferência</h3>
+      <p className="erp-desc">
+        Informe a quantidade total recebida por item. Recebimento acima do pedido marca divergência e exige
+        permissão e motivo.
+      </p>
+      <table className="erp-table order-lines">
+        <thead>
+          <tr>
+            <th scope="col">Produto</th>
+            <th scope="col" className="right order-lines__total">
+              Pedido
+            </th>
+            <th scope="col" className="right order-lines__total">
+              Recebido
+            </th>
+            <th scope="col" className="right order-lines__total">
+              Receber (total)
+            </th>
+            <th scope="col" className="order-lines__total">
+              Situação
+            </th>
+          </tr>
+        </thead>
+        <tbody>
+          {order.items.map((item) => (
+            <ReceiptLine key={item.id} item={item} opened={opened} />
+          ))}
+        </tbody>
+      </table>
+      <FormGrid>
+        <TextField
+          {...form.field('receiptReason')}
+          readOnly={isBusy}
+          className="c12"
+          label="Motivo (obrigatório em caso de divergência)"
+          rows={2}
+        />
+      </FormGrid>
+      <Button tone="primary" disabled={isBusy || !isAnythingTyped} onClick={receive}>
+        Registrar recebimento
+      </Button>
+    </section>
+  );
+}
+
+function ReceiptLine({ item, opened }: { item: PurchaseOrderItem; opened: OpenPurchaseOrder }) {
+  const { form, isBusy } = opened;
+  const { id, productName, quantityOrdered, quantityReceived, unit } = item;
+  const typed = form.form.receipts[id];
+  const isCancelled = item.status === 'cancelled';
+  const total = isNonBlankText(typed) ? parseMoneyInput(typed) : quantityReceived;
+  const situation = isCancelled ? 'cancelled' : resolvePurchaseItemReceiptStatus(quantityOrdered, total);
+  const [label, tone] = SITUATIONS[situation];
+  return (
+    <tr>
+      <th scope="row">{productName}</th>
+      <td data-title="Pedido" className="right">
+        {formatQuantityPtBr(quantityOrdered)} {unit}
+      </td>
+      <td data-title="Recebido" className="right">
+        {formatQuantityPtBr(quantityReceived)}
+      </td>
+      <td data-title="Receber (total)" className="right">
+        <Input
+          aria-label={`Quantidade recebida de ${productName}`}
+          inputMode="decimal"
+          value={typed ?? formatNumberInput(quantityReceived)}
+          readOnly={isBusy || isCancelled}
+          onFocus={({ target }) => target.select()}
+          onChange={({ target }) =>
+            form.update(({ receipts }) => ({ receipts: { ...receipts, [id]: target.value } }))
+          }
+        />
+      </td>
+      <td data-title="Situação">
+        <StatusMark tone={tone}>{label}</StatusMark>
+      </td>
+    </tr>
+  );
+}

@@ -1,0 +1,48 @@
+import type { PurchaseOrder, PurchaseOrderStatus } from '@/purchasing/model/order.ts';
+import type { StatusTone } from '@/ui/index.ts';
+
+/** The steps that need nothing but a click. */
+export type OrderStep = 'approve' | 'send' | 'close';
+
+interface StepTexts {
+  label: string;
+  /** Says for what the password is asked. */
+  passwordFor?: string;
+  done: string;
+  failed: string;
+}
+
+export const ORDER_STEPS: Readonly<Record<OrderStep, StepTexts>> = {
+  approve: {
+    label: 'Aprovar',
+    passwordFor: 'aprovar pedido de compra',
+    done: 'aprovado',
+    failed: 'Falha ao aprovar pedido.',
+  },
+  send: { label: 'Enviar', done: 'enviado ao fornecedor', failed: 'Falha ao enviar pedido.' },
+  close: { label: 'Fechar pedido', done: 'fechado', failed: 'Falha ao fechar pedido.' },
+};
+
+const NEXT_STEPS: Partial<Record<PurchaseOrderStatus, OrderStep>> = {
+  draft: 'approve',
+  suggested: 'approve',
+  approved: 'send',
+  received: 'close',
+};
+
+/** None while goods are awaited, and none after the end. */
+export function nextStepOf({ status }: PurchaseOrder): OrderStep | undefined {
+  return NEXT_STEPS[status];
+}
+
+export const PURCHASE_ORDER_STATUS_TONES: Readonly<Record<PurchaseOrderStatus, StatusTone>> = {
+  draft: 'neutral',
+  suggested: 'info',
+  approved: 'success',
+  sent: 'info',
+  partially_received: 'warning',
+  received: 'success',
+  divergent: 'danger',
+  cancelled: 'danger',
+  closed: 'neutral',
+};

@@ -1,0 +1,92 @@
+import { RefreshCw } from 'lucide-react';
+import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
+import { ListTools } from '@/catalog/widgets/list-tools.tsx';
+import { PURCHASE_FILTER_LABELS } from '@/purchasing/model/purchasing-lists.ts';
+import { Button, FigureRow, Page, PageHeader } from '@/ui/index.ts';
+import { PurchaseOrderDialog } from './purchase-order-dialog.tsx';
+import { PurchaseOrderQueue } from './purchase-order-queue.tsx';
+import { ReplenishmentWorklist } from './replenishment-worklist.tsx';
+import { type PurchasingScreen, usePurchasing } from './use-purchasing.ts';
+import './purchases.css';
+
+export function ComprasModuleScreen() {
+  const screen = usePurchasing();
+  const { filter, search, open } = screen;
+  return (
+    <Page>
+      <PageHeader
+        kicker="Compras"
+        title="Reposição e pedidos de compra"
+        description="Gere recomendações auditáveis de reposição sem alterar o fluxo atual de importação XML/NF-e."
+        actions={
+          <>
+            <ConnectionBadge />
+            <Button icon={<RefreshCw className="icon" />} onClick={screen.reload}>
+              Atualizar
+            </Button>
+          </>
+        }
+      />
+      <ListTools
+        figures={<PurchaseFigures screen={screen} />}
+        search={{
+          id: 'compras-search',
+          placeholder: 'Buscar por produto, fornecedor, pedido ou motivo',
+          value: search,
+          onChange: screen.setSearch,
+        }}
+        label="Filtros rápidos de compras"
+        quickFilters={PURCHASE_FILTER_LABELS}
+        quickFilter={filter}
+        onQuickFilter={screen.setFilter}
+        onClear={screen.clearFilters}
+      >
+        <span className="purchases-basis">consumo histórico · saldo local · pedidos em aberto</span>
+      </ListTools>
+      {filter === 'open' ? <PurchaseOrderQueue screen={screen} /> : <ReplenishmentWorklist screen={screen} />}
+      {open && <PurchaseOrderDialog key={open.order.id} open={open} screen={screen} />}
+    </Page>
+  );
+}
+
+function PurchaseFigures({ screen }: { screen: PurchasingScreen }) {
+  const { critical, warning, openOrders } = screen.counts;
+  const selected = screen.selectedIds.length;
+  return (
+    <FigureRow
+      selected={screen.filter}
+      onSelect={(id) => id !== 'selected' && screen.setFilter(id)}
+      figures={[
+        {
+          id: 'critical',
+          label: 'Críticos',
+          value: critical,
+          description: 'produtos abaixo do ponto crítico',
+          tone: critical > 0 ? 'danger' : 'success',
+        },
+        {
+          id: 'warning',
+          label: 'Atenção',
+          value: warning,
+          description: 'itens com reposição próxima',
+          tone: warning > 0 ? 'warning' : 'success',
+        },
+        {
+          id: 'open',
+          label: 'Pedidos abertos',
+          value: openOrders,
+          description: 'pedidos ainda não fechados',
+          tone: 'info',
+        },
+        {
+          id: 'selected',
+          label: 'Selecionados',
+          value: selected,
+          description: 'itens prontos para gerar pedido',
+          tone: selected > 0 ? 'warning' : 'neutral',
+          isPlain: true,
+        },
+      ]}
+    />
+  );
+}

@@ -1,0 +1,146 @@
+import { useMemo, useState } from 'react';
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { useFormLeftBehind } from '@/app/kept-form.ts';
+import { useLiveQuery } from '@/app/live-query.ts';
+import { useLiveRecords } from '@/app/live-records.ts';
+import { attempt, showRefusal } from '@/app/outcomes.ts';
+import { comprasUseCases } from '@/container/index.ts';
+import { useStepUp } from '@/identity/widgets/step-up.tsx';
+import type { PurchaseOrder } from '@/purchasing/model/order.ts';
+import { orderUnitOf, resolveSuggestedUnitCost } from '@/purchasing/model/purchase-suggestion.ts';
+import {
+  filterOrders,
+  filterRecommendations,
+  type PurchaseFilter,
+} from '@/purchasing/model/purchasing-lists.ts';
+import type { ReplenishmentRecommendation } from '@/purchasing/model/replenishment.ts';
+import { PURCHASE_ORDERS } from '@/purchasing/widgets/live-purchase-orders.ts';
+import { showToast } from '@/ui/index.ts';
+import { ORDER_STEPS, type OrderStep } from './order-steps.ts';
+
+const NO_RECOMMENDATIONS: readonly ReplenishmentRecommendation[] = [];
+const NO_ORDERS: readonly PurchaseOrder[] = [];
+
+const recommend = () => comprasUseCases.replenishment.execute();
+
+interface OpenOrder {
+  /** As it was opened or last changed here: a finished one is no longer among the orders. */
+  order: PurchaseOrder;
+  typed?: unknown;
+}
+
+/** What runs out, the orders under way, and the one that is open. */
+export function usePurchasing() {
+  const { user } = useCurrentUser();
+  const requireStepUp = useStepUp();
+  const replenishment = useLiveQuery(recommend);
+  const live = useLiveRecords(PURCHASE_ORDERS);
+  const recommendations = replenishment.result ?? NO_RECOMMENDATIONS;
+  const orders = live.records ?? NO_ORDERS;
+  const [filter, setFilter] = useState<PurchaseFilter>('all');
+  const [search, setSearch] = useState('');
+  const [selectedIds, setSelectedIds] = useState<readonly string[]>([]);
+  const [open, setOpen] = useState<OpenOrder | null>(null);
+  const [isWorking, setIsWorking] = useState(false);
+
+  useFormLeftBehind('purchase-order', open ? undefined : PURCHASE_ORDERS.getById, (order, typed) => {
+    if (order) setOpen({ order, typed });
+  });
+
+  /** The dialog goes on with the order as it is now. */
+  function showChanged(order: PurchaseOrder, message: string): void {
+    live.show(order);
+    setOpen({ order });
+    showToast(message, 'success');
+  }
+
+  async function work<Result extends object>(operation: () => Promise<Result>, failed: string) {
+    setIsWorking(true);
+    const done = await attempt(operation, failed);
+    setIsWorking(false);
+    return done;
+  }
+
+  return {
+    recommendations,
+    listedRecommendations: useMemo(
+      () => filterRecommendations(recommendations, filter, search),
+      [recommendations, filter, search],
+    ),
+    listedOrders: useMemo(() => filterOrders(orders, search), [orders, search]),
+    isCalculating: !replenishment.result && !replenishment.hasFailed,
+    hasCalculationFailed: replenishment.hasFailed,
+    isReadingOrders: !live.records && !live.hasFailed,
+    hasReadingFailed: live.hasFailed,
+    reload() {
+      replenishment.reload();
+      return live.reload();
+    },
+    counts: {
+      critical: recommendations.filter(({ severity }) => severity === 'critical').length,
+      warning: recommendations.filter(({ severity }) => severity === 'warning').length,
+      openOrders: orders.filter(({ status }) => status !== 'received').length,
+    },
+
+    filter,
+    setFilter,
+    search,
+    setSearch,
+    clearFilters() {
+      setFilter('all');
+      setSearch('');
+    },
+
+    selectedIds,
+    toggle: ({ productId }: ReplenishmentRecommendation) =>
+      setSelectedIds((ids) =>
+        ids.includes(productId) ? ids.filter((id) => id !== productId) : [...ids, productId],
+      ),
+    clearSelection: () => setSelectedIds([]),
+    async createOrder(): Promise<void> {
+      const selected = recommendations.filter(({ productId }) => selectedIds.includes(productId));
+      const [first] = selected;
+      if (!first) return showRefusal('Selecione ao menos uma recomendação.');
+      const { supplierId, supplierName } = first;
+      if (selected.some((other) => other.supplierId !== supplierId)) {
+        return showRefusal('Selecione recomendações do mesmo fornecedor para gerar um pedido.');
+      }
+      const created = await work(
+        () =>
+          comprasUseCases.mutations.createFromRecommendations({
+            recommendations: selected.map((recommendation) => ({
+              ...recommendation,
+              productCode: recommendation.product.code,
+              unit: orderUnitOf(recommendation.product),
+              unitCost: resolveSuggestedUnitCost(recommendation.product),
+            })),
+            supplierId,
+            supplierName,
+            notes: 'Pedido gerado a partir de recomendação automática de reposição.',
+            user,
+          }),
+        'Falha ao criar pedido.',
+      );
+      if (!created) return;
+      setSelectedIds([]);
+      setFilter('open');
+      showChanged(created.order, `Pedido ${created.order.number} criado como sugestão.`);
+    },
+
+    isWorking,
+    open: open && { ...open, order: orders.find(({ id }) => id === open.order.id) ?? open.order },
+    openOrder: (order: PurchaseOrder) => setOpen({ order }),
+    closeOrder: () => setOpen(null),
+    showChanged,
+    async takeStep(step: OrderStep, { id: orderId }: PurchaseOrder): Promise<void> {
+      const { passwordFor, done, failed } = ORDER_STEPS[step];
+      if (passwordFor && !(await requireStepUp(passwordFor))) return;
+      const taken = await work(() => comprasUseCases.mutations[step]({ orderId, user }), failed);
+      if (taken) showChanged(taken.order, `Pedido ${taken.order.number} ${done}.`);
+    },
+    user,
+    requireStepUp,
+  };
+}
+
+export type PurchasingScreen = ReturnType<typeof usePurchasing>;
