@@ -36,6 +36,7 @@ export const {
   values: persistedValues,
   companyProfile: companyProfileStore,
   legalAcceptances,
+  migrationUseCases,
   agenda,
   agendaUseCases,
   vacinasUseCases,

@@ -104,7 +104,11 @@ export class EncounterCharges {
   /** The charge that speaks for a visit: its own, or that of its batch. */
   async findActive(encounter: Encounter): Promise<Charge | undefined> {
     const own = pickPrimaryEncounterCharge(await this.listLive(encounter.id));
-    if (own) return own;
+    return own ?? this.findOfBatch(encounter);
+  }
+
+  /** The charge that a visit shares with the others of its batch. */
+  async findOfBatch(encounter: Encounter): Promise<Charge | undefined> {
     const billedOn = encounter.financialSnapshot?.chargeId;
     if (billedOn) {
       const charge = await this.stores.charges.getById(billedOn);

@@ -1,0 +1,35 @@
+import { refuse } from '@/lib/refusal.ts';
+import { isNonBlankText, isPlainObject, type PlainObject } from '@/lib/values.ts';
+
+/** The plan in a file's text, of which nothing else has been checked yet. */
+export function readPlanFile(text: string, notJson: string, noPlan: string): PlainObject {
+  const plan = parseJson(text);
+  if (plan === undefined) refuse(notJson);
+  return isPlainObject(plan) ? plan : refuse(noPlan);
+}
+
+/** Undefined for what isn't JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+export function requireText(value: unknown, reason: string): string {
+  return isNonBlankText(value) ? value : refuse(reason);
+}
+
+export function requireList(value: unknown, reason: string): unknown[] {
+  return Array.isArray(value) ? value : refuse(reason);
+}
+
+export function requireTexts(value: unknown, reason: string): string[] {
+  const list = requireList(value, reason);
+  return list.every(isNonBlankText) ? list : refuse(reason);
+}
+
+export function requireRecord(value: unknown, reason: string): PlainObject {
+  return isPlainObject(value) ? value : refuse(reason);
+}
