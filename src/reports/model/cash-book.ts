@@ -1,0 +1,205 @@
+import { positiveOrZero } from '@/catalog/model/quantity.ts';
+import type { Charge } from '@/encounters/domain/model/charge.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { PayableTitle } from '@/finance/model/payable-title.ts';
+import type { Payment } from '@/finance/model/receivables.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
+import type { OutboxItem } from '@/sync/model/outbox.ts';
+import { isReportedCharge, receivedAmountOf, roundCents, sumAmounts } from './amounts.ts';
+import { competenceDateOf } from './competence.ts';
+import { type DayRange, dayKeyOf, isWithin } from './day-keys.ts';
+
+export const CASH_SOURCE_LABELS = {
+  receivable_payment: 'Recebimento',
+  receivable_reversal: 'Estorno de recebimento',
+  payable_settlement_snapshot: 'Pagamento a fornecedor',
+} as const;
+export type CashSource = keyof typeof CASH_SOURCE_LABELS;
+
+export type CashSyncStatus = 'synced' | 'pending' | 'failed' | 'conflict';
+
+/** Money that moved: a payment of a client, its reversal, or a payment to a supplier. */
+export interface CashBookEntry {
+  id: string;
+  direction: 'in' | 'out';
+  date: string;
+  dateKey: string;
+  competenceDate: string;
+  counterpartyName: string;
+  description: string;
+  sourceType: CashSource;
+  sourceId: string;
+  sourceDocument: string;
+  paymentMethod: string;
+  amount: number;
+  /** Below 0 for what went out. */
+  signedAmount: number;
+  runningBalance: number;
+  syncStatus: CashSyncStatus;
+  /** Of a supplier's bill only the sum and the last payment are known: a snapshot, not a ledger. */
+  integrityLevel: 'ledger' | 'snapshot';
+}
+
+export interface CashBookSummary {
+  openingBalance: number;
+  totalInflow: number;
+  totalOutflow: number;
+  netCashFlow: number;
+  closingBalance: number;
+  entryCount: number;
+  pendingSyncCount: number;
+  failedSyncCount: number;
+  snapshotOutflowCount: number;
+}
+
+export interface CashBook {
+  summary: CashBookSummary;
+  entries: CashBookEntry[];
+}
+
+export interface CashBookInput {
+  /** Active or not. */
+  charges: readonly Charge[];
+  encounters: readonly Encounter[];
+  payments: readonly Payment[];
+  payableTitles: readonly PayableTitle[];
+  outboxItems: readonly OutboxItem[];
+  period: DayRange;
+}
+
+type Movement = Omit<CashBookEntry, 'runningBalance' | 'syncStatus'>;
+
+export function buildCashBook(input: CashBookInput): CashBook {
+  const { period, payableTitles, outboxItems } = input;
+  const movements = [...listReceipts(input), ...payableTitles.flatMap(toSettlement)];
+  const syncStatusOf = readSyncStatuses(outboxItems);
+  const entries = movements
+    .filter(({ dateKey }) => isWithin(dateKey, period))
+    .sort(byDay)
+    .map((movement) => ({ ...movement, syncStatus: syncStatusOf(movement), runningBalance: 0 }));
+  const earlier = movements.filter(({ dateKey }) => dateKey < period.startDate);
+  return openCashBookWith(sumAmounts(earlier.map(({ signedAmount }) => signedAmount)), entries);
+}
+
+/** The book of the same entries over another balance: what was received in ten years is added up elsewhere. */
+export function openCashBookWith(openingBalance: number, periodEntries: readonly CashBookEntry[]): CashBook {
+  let balance = openingBalance;
+  const entries = periodEntries.map((entry) => {
+    balance = roundCents(balance + entry.signedAmount);
+    return { ...entry, runningBalance: balance };
+  });
+  const sumOf = (direction: CashBookEntry['direction']) =>
+    sumAmounts(entries.filter((entry) => entry.direction === direction).map(({ amount }) => amount));
+  const count = (isCounted: (entry: CashBookEntry) => boolean) => entries.filter(isCounted).length;
+  const [totalInflow, totalOutflow] = [sumOf('in'), sumOf('out')];
+  const netCashFlow = roundCents(totalInflow - totalOutflow);
+  return {
+    entries,
+    summary: {
+      openingBalance,
+      totalInflow,
+      totalOutflow,
+      netCashFlow,
+      closingBalance: roundCents(openingBalance + netCashFlow),
+      entryCount: entries.length,
+      pendingSyncCount: count(({ syncStatus }) => syncStatus === 'pending'),
+      failedSyncCount: count(({ syncStatus }) => syncStatus === 'failed' || syncStatus === 'conflict'),
+      snapshotOutflowCount: count(({ integrityLevel }) => integrityLevel === 'snapshot'),
+    },
+  };
+}
+
+/** What was paid to suppliers before a day. */
+export function sumSettledBefore(titles: readonly PayableTitle[], day: string): number {
+  const earlier = titles.flatMap(toSettlement).filter(({ dateKey }) => dateKey < day);
+  return sumAmounts(earlier.map(({ amount }) => amount));
+}
+
+function listReceipts({ charges, encounters, payments }: CashBookInput): Movement[] {
+  const chargesById = new Map(charges.filter(isReportedCharge).map((charge) => [charge.id, charge]));
+  const encountersById = new Map(encounters.map((encounter) => [encounter.id, encounter]));
+  return payments.flatMap((payment) => {
+    const charge = chargesById.get(payment.chargeId);
+    const encounter = encountersById.get(charge?.encounterId ?? '');
+    return charge ? toReceipt(payment, charge, encounter) : [];
+  });
+}
+
+function toReceipt(payment: Payment, charge: Charge, encounter: Encounter | undefined): Movement[] {
+  const signedAmount = roundCents(receivedAmountOf(payment));
+  const dateKey = dayKeyOf(payment.receivedAt);
+  if (signedAmount === 0 || dateKey === '') return [];
+  const isReceipt = signedAmount > 0;
+  return [
+    {
+      id: `payment:${payment.id}`,
+      direction: isReceipt ? 'in' : 'out',
+      date: payment.receivedAt,
+      dateKey,
+      competenceDate: (encounter && competenceDateOf(encounter)) || charge.createdAt,
+      counterpartyName: charge.clientName || 'Cliente não identificado',
+      description: isReceipt ? 'Recebimento de conta a receber' : 'Estorno de recebimento',
+      sourceType: isReceipt ? 'receivable_payment' : 'receivable_reversal',
+      sourceId: payment.id,
+      sourceDocument: encounter?.encounterNumber || charge.id,
+      paymentMethod: payment.method,
+      amount: Math.abs(signedAmount),
+      signedAmount,
+      integrityLevel: 'ledger',
+    },
+  ];
+}
+
+function toSettlement(title: PayableTitle): Movement[] {
+  const amount = roundCents(positiveOrZero(title.paidAmount));
+  const date = title.lastPaymentAt ?? '';
+  const dateKey = dayKeyOf(date);
+  if (amount === 0 || dateKey === '') return [];
+  return [
+    {
+      id: `payable:${title.id}`,
+      direction: 'out',
+      date,
+      dateKey,
+      competenceDate: title.issuedAt || title.dueAt,
+      counterpartyName: title.supplierName || 'Fornecedor não identificado',
+      description: `Baixa de conta a pagar ${title.installmentLabel ?? ''}`.trim(),
+      sourceType: 'payable_settlement_snapshot',
+      sourceId: title.id,
+      sourceDocument: title.invoiceNumber || title.sourceKey || title.id,
+      paymentMethod: title.lastPaymentMethod || 'não informado',
+      amount,
+      signedAmount: -amount,
+      integrityLevel: 'snapshot',
+    },
+  ];
+}
+
+/** By the clinic's day first: a bare date and an instant of the evening before are in no order as text. */
+function byDay(a: Movement, b: Movement): number {
+  return (
+    compareCodeUnits(a.dateKey, b.dateKey) || compareCodeUnits(a.date, b.date) || compareCodeUnits(a.id, b.id)
+  );
+}
+
+const SYNC_STATUSES: Readonly<Record<OutboxItem['status'], CashSyncStatus>> = {
+  conflict: 'conflict',
+  failed: 'failed',
+  dead_letter: 'failed',
+  pending: 'pending',
+  processing: 'pending',
+  parked: 'pending',
+  synced: 'synced',
+};
+
+/** The first trouble counts, then whatever still waits. */
+function readSyncStatuses(outboxItems: readonly OutboxItem[]) {
+  const known = new Map<string, CashSyncStatus>();
+  for (const { aggregateType, aggregateId, status } of outboxItems) {
+    const key = `${aggregateType}:${aggregateId}`;
+    const [before, now] = [known.get(key) ?? 'synced', SYNC_STATUSES[status]];
+    if (before === 'synced' || (before === 'pending' && now !== 'synced')) known.set(key, now);
+  }
+  return ({ sourceId, integrityLevel }: Movement): CashSyncStatus =>
+    known.get(`${integrityLevel === 'ledger' ? 'payments' : 'payableTitles'}:${sourceId}`) ?? 'synced';
+}

@@ -1,0 +1,164 @@
+import { positiveOrZero, roundQuantity } from '@/catalog/model/quantity.ts';
+import { computeLotWeightedUnitCost } from '@/catalog/model/sale-units.ts';
+import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
+import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { roundCents } from './amounts.ts';
+import { catalogCostOf } from './canonical-products.ts';
+
+/** What a line took from the stock and was not put back. It counts stock units: bottles, not their millilitres. */
+export interface InventoryCostTrace {
+  quantity: number;
+  totalCost: number;
+  unitCost: number;
+}
+
+/** Where a cost comes from: the goods themselves, the line as it was entered, today's catalog, or nowhere. */
+export type CostSource = 'inventory' | 'snapshot' | 'catalog' | 'none';
+
+export interface ItemCostResolution {
+  /** Of one sale unit, the unit in which the line counts. */
+  amount: number;
+  source: CostSource;
+}
+
+export type InventoryCostTraces = ReadonlyMap<string, InventoryCostTrace>;
+
+const MOVEMENT_SIGNS: Readonly<Record<string, number>> = { OUT: 1, REVERSAL: -1 };
+
+export function buildInventoryCostTraces(
+  movements: readonly InventoryMovement[],
+  products: ReadonlyMap<string, Product>,
+): InventoryCostTraces {
+  const sums = new Map<string, { quantity: number; totalCost: number }>();
+  for (const movement of movements) {
+    const { deletedAt, sourceType, sourceItemId, productId, movementType } = movement;
+    const sign = deletedAt || sourceType !== 'encounter' ? 0 : (MOVEMENT_SIGNS[movementType] ?? 0);
+    const quantity = positiveOrZero(movement.quantity) * sign;
+    const unitCost = movementCostOf(movement, products.get(productId));
+    if (quantity === 0 || !sourceItemId || !productId || unitCost === 0) continue;
+    const encounterId = movement.encounterId || movement.sourceId;
+    for (const key of [traceKey(encounterId, sourceItemId, productId), traceKey(encounterId, sourceItemId)]) {
+      const sum = sums.get(key) ?? { quantity: 0, totalCost: 0 };
+      sums.set(key, {
+        quantity: roundQuantity(sum.quantity + quantity),
+        totalCost: roundQuantity(sum.totalCost + quantity * unitCost),
+      });
+    }
+  }
+  const held = [...sums].filter(([, { quantity, totalCost }]) => quantity > 0 && totalCost > 0);
+  return new Map(
+    held.map(([key, sum]) => [key, { ...sum, unitCost: roundQuantity(sum.totalCost / sum.quantity) }]),
+  );
+}
+
+function traceKey(encounterId: string, itemId: string, ...productId: readonly string[]): string {
+  return [encounterId, itemId, ...productId].join('::');
+}
+
+/** The lot knows best; a movement stamped with the average cost gives way to what the product really cost. */
+function movementCostOf(movement: InventoryMovement, product: Product | undefined): number {
+  const lotCost = lotCostOf(product, movement.batchNumber);
+  if (lotCost > 0) return lotCost;
+  const [stamped, real, average] = [movement.unitCost, product?.realCost, product?.avgCost].map(
+    positiveOrZero,
+  );
+  const isAverage = stamped && average && isSameCost(stamped, average);
+  return isAverage && real && !isSameCost(real, average) ? real : (stamped ?? 0);
+}
+
+function lotCostOf(product: Product | undefined, batchNumber: string): number {
+  return positiveOrZero(product?.batches.find((batch) => batch.batchNumber === batchNumber)?.unitCost);
+}
+
+/** Sale units in one stock unit. */
+export function saleUnitsPerStockUnit(item: EncounterItem): number {
+  return positiveOrZero(item.saleUnitConversionFactorToBase) || 1;
+}
+
+/** What the allocated lots cost, spread over the line: units that no lot covers lower it. */
+export function computeAllocationCost(
+  item: EncounterItem,
+  product: Product | undefined,
+): { quantity: number; totalCost: number; unitCost: number } | undefined {
+  if (!product || item.type !== 'product') return undefined;
+  const lots = (item.inventoryBatchAllocations ?? [])
+    .map(({ batchNumber, quantity }) => ({
+      quantity: positiveOrZero(quantity),
+      unitCost: lotCostOf(product, batchNumber),
+    }))
+    .filter((lot) => lot.quantity > 0 && lot.unitCost > 0);
+  if (lots.length === 0) return undefined;
+  const quantity = lots.reduce((sum, lot) => sum + lot.quantity, 0);
+  const totalCost = lots.reduce((sum, lot) => sum + lot.quantity * lot.unitCost, 0);
+  const unitCost = totalCost / (positiveOrZero(item.quantity) || quantity);
+  return {
+    quantity: roundCents(quantity),
+    totalCost: roundCents(totalCost),
+    unitCost: roundUnitCost(unitCost, saleUnitsPerStockUnit(item)),
+  };
+}
+
+export interface CostEvidence {
+  item: EncounterItem;
+  /** The product under which the line counts. */
+  product: Product | undefined;
+  inventoryCostTraces: InventoryCostTraces;
+  products: ReadonlyMap<string, Product>;
+  exams: ReadonlyMap<string, { baseCost: number }>;
+}
+
+export function resolveItemUnitCost(evidence: CostEvidence): ItemCostResolution {
+  const { item, exams } = evidence;
+  if (item.type === 'product') return costOfGoods(evidence) ?? costByRecords(evidence);
+  const snapshot = positiveOrZero(item.referenceCost);
+  if (snapshot > 0) return { amount: snapshot, source: 'snapshot' };
+  const examCost = item.type === 'exam' ? positiveOrZero(exams.get(item.catalogItemId)?.baseCost) : 0;
+  return examCost > 0 ? { amount: examCost, source: 'catalog' } : { amount: 0, source: 'none' };
+}
+
+/** By what left the stock for the line. */
+function costOfGoods(evidence: CostEvidence): ItemCostResolution | undefined {
+  const { item, product, inventoryCostTraces, products } = evidence;
+  const factor = saleUnitsPerStockUnit(item);
+  const productIds = [...new Set([item.catalogItemId, product?.id ?? ''])].filter(Boolean);
+  const traces = [
+    ...productIds.map((id) => traceKey(item.encounterId, item.id, id)),
+    traceKey(item.encounterId, item.id),
+  ].map((key) => roundUnitCost((inventoryCostTraces.get(key)?.unitCost ?? 0) / factor, factor));
+  const amount =
+    traces.find((cost) => cost > 0) ??
+    [products.get(item.catalogItemId), product]
+      .map((each) => computeAllocationCost(item, each)?.unitCost ?? 0)
+      .find((cost) => cost > 0);
+  return amount === undefined ? undefined : { amount, source: 'inventory' };
+}
+
+/** By what the line and the catalog say; a line that was entered with the average cost gives way to better ones. */
+function costByRecords({ item, products, ...evidence }: CostEvidence): ItemCostResolution {
+  const product = evidence.product ?? products.get(item.catalogItemId);
+  const factor = saleUnitsPerStockUnit(item);
+  const perSaleUnit = (cost: number) => (factor === 1 ? cost : roundUnitCost(cost / factor, factor));
+  const entered = positiveOrZero(item.referenceCost);
+  const ofLots = perSaleUnit(product ? computeLotWeightedUnitCost(product) : 0);
+  const real = perSaleUnit(positiveOrZero(product?.realCost));
+  const average = perSaleUnit(positiveOrZero(product?.avgCost));
+  const isAverage = entered > 0 && average > 0 && isSameCost(entered, average, factor);
+  if (isAverage && ofLots > 0 && !isSameCost(entered, ofLots, factor))
+    return { amount: ofLots, source: 'inventory' };
+  if (isAverage && real > 0 && !isSameCost(entered, real, factor)) return { amount: real, source: 'catalog' };
+  if (entered > 0) return { amount: entered, source: 'snapshot' };
+  if (ofLots > 0) return { amount: ofLots, source: 'inventory' };
+  const listed = perSaleUnit(catalogCostOf(product));
+  return listed > 0 ? { amount: listed, source: 'catalog' } : { amount: 0, source: 'none' };
+}
+
+/** A millilitre may cost a fraction of a cent. */
+function roundUnitCost(cost: number, factor: number): number {
+  return factor === 1 ? roundCents(cost) : roundQuantity(cost);
+}
+
+/** To the last place that is kept, give or take one. */
+function isSameCost(a: number, b: number, factor = 1): boolean {
+  const places = factor === 1 ? 100 : 10_000;
+  return Math.abs(Math.round(a * places) - Math.round(b * places)) <= 1;
+}

@@ -1,0 +1,186 @@
+import { aCharge, anEncounter, anEncounterItem, aPayment, aProduct } from '@tests/support/records.ts';
+import { expect, it } from 'vitest';
+import type { InventoryMovement } from '@/catalog/model/types.ts';
+import { buildManagementReport } from './management-report.ts';
+import type { ReportInput, ReportPeriod } from './report.ts';
+import { applyReportFilters } from './report-filters.ts';
+
+const MARCH: ReportPeriod = { startDate: '2026-03-01', endDate: '2026-03-31', basis: 'competence' };
+const BY_CASH: ReportPeriod = { ...MARCH, basis: 'cash' };
+
+const visit = anEncounter({ id: 'visit', status: 'completed', encounterDate: '2026-03-10' });
+const consultation = anEncounterItem({ id: 'line', encounterId: 'visit', unitPrice: 100, referenceCost: 40 });
+const charge = aCharge({ id: 'charge', encounterId: 'visit', total: 100 });
+const paid = (amount: number, receivedAt = '2026-03-12', more = {}) =>
+  aPayment({ amount, receivedAt, ...more });
+
+function report(input: Partial<ReportInput>) {
+  return buildManagementReport({
+    period: MARCH,
+    encounters: [visit],
+    encounterItems: [consultation],
+    charges: [charge],
+    payments: [],
+    products: [],
+    services: [],
+    exams: [],
+    ...input,
+  });
+}
+
+it('counts by competence what was done, and by cash the part that was paid', () => {
+  const february = { ...visit, encounterDate: '2026-02-28' };
+  const halfPaid = { charges: [{ ...charge, paidAmount: 50 }], payments: [paid(50)] };
+  expect(report(halfPaid).summary).toMatchObject({
+    netRevenue: 100,
+    costAmount: 40,
+    receivedAmount: 50,
+    openReceivableAmount: 50,
+    salesCount: 1,
+  });
+  const byCash = report({ ...halfPaid, encounters: [february], period: BY_CASH });
+  expect(byCash.summary).toMatchObject({
+    netRevenue: 50,
+    costAmount: 20,
+    grossProfit: 30,
+    receivedAmount: 50,
+  });
+  expect(byCash.timeSeries.map(({ date }) => date)).toEqual(['2026-02-28']);
+  expect(report({ ...halfPaid, encounters: [february] }).rows).toEqual([]);
+});
+
+it.each([
+  ['a quote', { encounters: [{ ...visit, status: 'quote' as const }] }, 0],
+  ['a deleted line', { encounterItems: [{ ...consultation, deletedAt: '2026-03-11' }] }, 0],
+  ['a visit without a living charge', { charges: [{ ...charge, cancelledAt: '2026-03-11' }] }, 100],
+])('knows what to do with %s', (_name, input, unbilledAmount) => {
+  expect(report(input).summary.unbilledAmount).toBe(unbilledAmount);
+});
+
+it('takes the discount that was given when the bill was settled, but not one that old charges only seem to have', () => {
+  const settled = { ...charge, netAmount: 100, totalAmount: 90 };
+  expect(report({ charges: [settled] }).summary).toMatchObject({ netRevenue: 90, discountAmount: 10 });
+  const billedAnew = { ...charge, netAmount: 130, totalAmount: 100 };
+  expect(report({ charges: [billedAnew] }).summary).toMatchObject({ netRevenue: 100, discountAmount: 0 });
+});
+
+it('adds up the charges of an animal with two owners', () => {
+  const share = { encounterId: 'visit', ownerSplitGroupId: 'split' };
+  const charges = [
+    aCharge({ id: 'ana', total: 60, paidAmount: 60, ...share }),
+    aCharge({ id: 'rui', total: 40, ...share }),
+  ];
+  const payments = [paid(60, '2026-03-12', { chargeId: 'ana' })];
+  const figures = { receivedAmount: 60, openReceivableAmount: 40 };
+  expect(report({ charges, payments }).summary).toMatchObject({ netRevenue: 100, ...figures });
+  expect(report({ charges, payments, period: BY_CASH }).summary).toMatchObject({
+    netRevenue: 60,
+    ...figures,
+  });
+});
+
+it("takes a visit's own discount off its own lines before a batch shares its discount", () => {
+  const named = { ...anEncounter().financialSnapshot, chargeId: 'charge' } as typeof visit.financialSnapshot;
+  const inBatch = { ...visit, status: 'batch_finalized' as const, financialSnapshot: named };
+  const discounted = { ...inBatch, id: 'discounted', discountAmount: 10, discountType: 'percent' as const };
+  const lines = [
+    consultation,
+    { ...consultation, id: 'other', encounterId: 'discounted', catalogItemId: 'other' },
+  ];
+  const batch = aCharge({
+    id: 'charge',
+    batchCloseId: 'batch',
+    grossAmount: 190,
+    discountAmount: 19,
+    netAmount: 171,
+    total: 171,
+  });
+  const { rows } = report({ encounters: [inBatch, discounted], encounterItems: lines, charges: [batch] });
+  expect(rows.map(({ netRevenue }) => netRevenue)).toEqual([90, 81]);
+});
+
+it("counts a client's credit as money once, when it was paid in, though it pays the charge", () => {
+  const payments = [paid(30), paid(70, '2026-03-12', { method: 'client_credit' })];
+  const byCash = report({ payments, charges: [{ ...charge, paidAmount: 100 }], period: BY_CASH });
+  expect(byCash.summary).toMatchObject({ netRevenue: 100, receivedAmount: 30 });
+  expect(byCash.cashBook.summary).toMatchObject({ totalInflow: 30, entryCount: 1 });
+});
+
+it.each([
+  ['more than the charge in an earlier month', [paid(150, '2026-02-20')], 0],
+  ['too much, over two months', [paid(80, '2026-02-20'), paid(70)], 20],
+  ['and taken back', [paid(50, '2026-02-20'), paid(-50, '2026-03-05', { entryType: 'reversal' })], 0],
+])('counts by cash what was paid %s', (_name, payments, netRevenue) => {
+  expect(report({ payments, period: BY_CASH }).summary.netRevenue).toBe(netRevenue);
+});
+
+it('finds the money of a visit that has nothing but kilometres', () => {
+  const ride = { ...visit, kmRidden: 10 };
+  const input = { encounters: [ride], encounterItems: [], kmRatePerKm: 2.5 };
+  const billed = report({
+    ...input,
+    charges: [aCharge({ id: 'charge', encounterId: 'visit', total: 25, paidAmount: 10 })],
+    payments: [paid(10)],
+  });
+  expect(billed.summary).toMatchObject({ travelRevenue: 25, receivedAmount: 10, openReceivableAmount: 15 });
+  expect(report({ ...input, charges: [] }).summary).toMatchObject({ netRevenue: 25, unbilledAmount: 25 });
+});
+
+const bottle = aProduct({ id: 'bottle', name: 'Flunixin 50 mL', realCost: 80, avgCost: 80 });
+const sold = anEncounterItem({
+  id: 'sold',
+  encounterId: 'visit',
+  type: 'product',
+  catalogItemId: 'bottle',
+  catalogItemName: 'Flunixin',
+  unitPrice: 3,
+  quantity: 10,
+  saleUnitConversionFactorToBase: 50,
+});
+const taken: Partial<InventoryMovement> = {
+  productId: 'bottle',
+  movementType: 'OUT',
+  sourceType: 'encounter',
+  sourceItemId: 'sold',
+  encounterId: 'visit',
+  quantity: 0.2,
+  unitCost: 80,
+};
+
+it.each([
+  ['its movement', { inventoryMovements: [taken as InventoryMovement] }, 'inventoryCostCount'],
+  ['the catalog', {}, 'catalogCostFallbackCount'],
+])('costs ten millilitres a fifth of their bottle, by %s', (_name, input, source) => {
+  const { rows } = report({ ...input, encounterItems: [sold], products: [bottle] });
+  expect(rows).toMatchObject([{ quantity: 10, netRevenue: 30, costAmount: 16, [source]: 1 }]);
+});
+
+it('counts bottles and millilitres of one product together as bottles', () => {
+  const whole = { ...sold, id: 'whole', quantity: 2, saleUnitConversionFactorToBase: 1, unitPrice: 120 };
+  const { rows } = report({ encounterItems: [sold, whole], products: [bottle] });
+  expect(rows).toMatchObject([{ quantity: 2.2, costAmount: 176 }]);
+});
+
+it('puts duplicates of a product together: by link, else by barcode', () => {
+  const products = [
+    aProduct({ id: 'old', canonicalProductId: 'bottle', updatedAt: '2026-01-01' }),
+    { ...bottle, ean: '7891234567895' },
+    aProduct({ id: 'again', ean: '789 1234 567895', status: 'INATIVO' }),
+  ];
+  const encounterItems = products.map(({ id }) => ({ ...sold, id, catalogItemId: id }));
+  expect(report({ encounterItems, products }).rows).toMatchObject([{ itemId: 'bottle', salesCount: 3 }]);
+});
+
+it('narrows the items and leaves kilometres and cash book alone', () => {
+  const whole = report({
+    encounters: [{ ...visit, kmRidden: 10, kmRateApplied: 2 }],
+    encounterItems: [consultation, sold],
+    products: [bottle],
+    payments: [paid(50)],
+  });
+  const view = applyReportFilters(whole, { itemType: 'all', search: ' PROD' });
+  expect(view.rows.map(({ itemName }) => itemName)).toEqual(['Flunixin']);
+  expect(view.summary).toMatchObject({ netRevenue: 50, serviceRevenue: 0, travelRevenue: 20, salesCount: 1 });
+  expect(view.cashBook).toBe(whole.cashBook);
+  expect(applyReportFilters(whole, { itemType: 'all', search: ' ' }).summary).toBe(whole.summary);
+});

@@ -1,0 +1,223 @@
+import { positiveOrZero } from '@/catalog/model/quantity.ts';
+import { type Encounter, isChildEncounter } from '@/encounters/domain/model/encounter.ts';
+import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { groupBy } from '@/lib/group-by.ts';
+import { isOneOf } from '@/lib/values.ts';
+import { roundCents, sumAmounts } from './amounts.ts';
+import { type Bill, findBills } from './bills.ts';
+import { createProductCanonicalizer, type ItemIdentity, resolveItemIdentity } from './canonical-products.ts';
+import { competenceDateOf } from './competence.ts';
+import { dayKeyOf, isWithin } from './day-keys.ts';
+import {
+  buildInventoryCostTraces,
+  type CostSource,
+  type ItemCostResolution,
+  resolveItemUnitCost,
+} from './item-costs.ts';
+import type { ReportAmounts, ReportPeriod, ReportRecords } from './report.ts';
+import { spreadCents } from './spread-cents.ts';
+
+/** Quotes and cancelled visits never count. */
+export const REPORT_ENCOUNTER_STATUSES = [
+  'in_progress',
+  'completed',
+  'batch_pending',
+  'batch_finalized',
+] as const;
+
+/** One line of a visit as the report counts it. */
+export interface ReportItemMetric extends ReportAmounts {
+  encounter: Encounter;
+  item: EncounterItem;
+  itemIdentity: ItemIdentity;
+  dateKey: string;
+  /** 1, or by cash the part of its bill that was paid in the period. */
+  factor: number;
+  missingCost: boolean;
+  belowCost: boolean;
+  costSource: CostSource;
+}
+
+export interface ReportLines {
+  metrics: ReportItemMetric[];
+  travelRevenue: number;
+  /** Money of visits that have nothing but kilometres, or free lines: no line can carry it. */
+  withoutLines: Pick<ReportAmounts, 'receivedAmount' | 'openReceivableAmount' | 'unbilledAmount'>;
+}
+
+interface CountedVisit {
+  encounter: Encounter;
+  dateKey: string;
+  items: readonly EncounterItem[];
+  bill: Bill | undefined;
+  travelAmount: number;
+}
+
+interface PricedLine {
+  visit: CountedVisit;
+  item: EncounterItem;
+  gross: number;
+  /** Less all discounts. */
+  net: number;
+}
+
+export function buildReportLines(records: ReportRecords): ReportLines {
+  const costOf = readCosts(records);
+  const visits = listCountedVisits(records);
+  const groups = groupBy(visits, ({ bill, encounter }) => bill?.key ?? `encounter:${encounter.id}`);
+  const billed = [...groups.values()].map((group) => measureBill(group, records.period, costOf));
+  const sumOf = (field: keyof ReportLines['withoutLines']) =>
+    sumAmounts(billed.map(({ withoutLines }) => withoutLines[field]));
+  return {
+    metrics: billed.flatMap(({ metrics }) => metrics),
+    travelRevenue: sumAmounts(billed.map(({ travelRevenue }) => travelRevenue)),
+    withoutLines: {
+      receivedAmount: sumOf('receivedAmount'),
+      openReceivableAmount: sumOf('openReceivableAmount'),
+      unbilledAmount: sumOf('unbilledAmount'),
+    },
+  };
+}
+
+const NOTHING: ReportLines = {
+  metrics: [],
+  travelRevenue: 0,
+  withoutLines: { receivedAmount: 0, openReceivableAmount: 0, unbilledAmount: 0 },
+};
+
+/** All visits of one bill: money and discounts are shared by the whole of it, whatever the period shows. */
+function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, costOf: CostReader): ReportLines {
+  const bill = visits[0]?.bill;
+  const isByCash = period.basis === 'cash';
+  const factor = isByCash ? (bill?.paidShare ?? 0) : 1;
+  // By cash the day of a visit plays no part.
+  const isCounted = ({ dateKey }: CountedVisit) => (isByCash ? factor > 0 : isWithin(dateKey, period));
+  if (!visits.some(isCounted)) return NOTHING;
+
+  const lines = priceLines(visits, bill);
+  const nets = lines.map(({ net }) => net);
+  const received = spreadCents(bill?.received ?? 0, nets);
+  const open = spreadCents(bill?.openAmount ?? 0, nets);
+  const metrics = lines.map((line, index) => {
+    const { visit, item, gross, net } = line;
+    const cost = costOf(item);
+    const netRevenue = roundCents(net * factor);
+    const costAmount = roundCents(roundCents(cost.amount * positiveOrZero(item.quantity)) * factor);
+    return {
+      encounter: visit.encounter,
+      item,
+      itemIdentity: cost.identity,
+      dateKey: visit.dateKey,
+      factor,
+      grossRevenue: roundCents(gross * factor),
+      discountAmount: roundCents(roundCents(gross - net) * factor),
+      netRevenue,
+      costAmount,
+      estimatedCostAmount: cost.source === 'catalog' ? costAmount : 0,
+      grossProfit: roundCents(netRevenue - costAmount),
+      receivedAmount: received[index] ?? 0,
+      openReceivableAmount: open[index] ?? 0,
+      unbilledAmount: bill ? 0 : netRevenue,
+      missingCost: cost.amount <= 0,
+      belowCost: netRevenue > 0 && costAmount > netRevenue,
+      costSource: cost.source,
+      isShown: isCounted(visit),
+    };
+  });
+  const travelRevenue = sumAmounts(
+    visits.filter(isCounted).map(({ travelAmount }) => roundCents(travelAmount * factor)),
+  );
+  const isCarriedByLines = nets.some((net) => net > 0) || !visits.slice(0, 1).some(isCounted);
+  return {
+    metrics: metrics.filter(({ isShown }) => isShown),
+    travelRevenue,
+    withoutLines: {
+      receivedAmount: isCarriedByLines ? 0 : Math.max(0, bill?.received ?? 0),
+      openReceivableAmount: isCarriedByLines ? 0 : (bill?.openAmount ?? 0),
+      unbilledAmount: bill ? 0 : travelRevenue,
+    },
+  };
+}
+
+function listCountedVisits(records: ReportRecords): CountedVisit[] {
+  const { encounters, encounterItems, charges, payments, period, kmRatePerKm = 0 } = records;
+  const itemsOf = groupBy(
+    encounterItems.filter(({ deletedAt }) => !deletedAt),
+    (item) => item.encounterId,
+  );
+  const billOf = findBills(charges, payments, period);
+  return encounters
+    .filter(({ status, deletedAt }) => !deletedAt && isOneOf(REPORT_ENCOUNTER_STATUSES, status))
+    .map((encounter) => ({
+      encounter,
+      dateKey: dayKeyOf(competenceDateOf(encounter)),
+      items: itemsOf.get(encounter.id) ?? [],
+      bill: billOf(encounter),
+      travelAmount: travelAmountOf(encounter, kmRatePerKm),
+    }))
+    .filter(({ dateKey }) => dateKey !== '');
+}
+
+/** The way to a shared visit is charged once, on its master. */
+function travelAmountOf(encounter: Encounter, companyRate: number): number {
+  if (isChildEncounter(encounter)) return 0;
+  const rate = positiveOrZero(encounter.kmRateApplied) || positiveOrZero(companyRate);
+  return roundCents(positiveOrZero(encounter.kmRidden) * rate);
+}
+
+function priceLines(visits: readonly CountedVisit[], bill: Bill | undefined): PricedLine[] {
+  const lines = visits.flatMap((visit) => {
+    const own = visit.items.map((item) => priceItem(visit, item));
+    // A visit's own charge holds its discount already; a batch's charge holds only that of the batch.
+    return !bill || bill.isBatch ? takeOff(ownDiscountOf(visit.encounter, sumNets(own)), own) : own;
+  });
+  if (!bill) return lines;
+  const travel = sumAmounts(visits.map(({ travelAmount }) => travelAmount));
+  return takeOff(discountOf(bill, sumNets(lines) + travel), lines);
+}
+
+function priceItem(visit: CountedVisit, item: EncounterItem): PricedLine {
+  const gross = roundCents(positiveOrZero(item.unitPrice) * positiveOrZero(item.quantity));
+  const net = Math.max(0, roundCents(gross - positiveOrZero(item.discountAmount)));
+  return { visit, item, gross, net };
+}
+
+function ownDiscountOf({ discountAmount, discountType }: Encounter, base: number): number {
+  const given = positiveOrZero(discountAmount);
+  return discountType === 'percent' ? (base * given) / 100 : given;
+}
+
+/**
+ * With what was let off when the bill was settled. Charges that earlier versions billed anew hold an old net amount:
+ * such a "discount" would leave less than is charged.
+ */
+function discountOf({ discount, netAboveTotal, total }: Bill, asked: number): number {
+  return discount + Math.min(netAboveTotal, Math.max(0, roundCents(asked - discount - total)));
+}
+
+function takeOff(discount: number, lines: readonly PricedLine[]): PricedLine[] {
+  const nets = lines.map(({ net }) => net);
+  const shares = spreadCents(roundCents(Math.min(discount, sumNets(lines))), nets);
+  return lines.map((line, index) => ({
+    ...line,
+    net: Math.max(0, roundCents(line.net - (shares[index] ?? 0))),
+  }));
+}
+
+function sumNets(lines: readonly PricedLine[]): number {
+  return sumAmounts(lines.map(({ net }) => net));
+}
+
+type CostReader = (item: EncounterItem) => ItemCostResolution & { identity: ItemIdentity };
+
+function readCosts(records: ReportRecords): CostReader {
+  const products = new Map(records.products.map((product) => [product.id, product]));
+  const exams = new Map(records.exams.map((exam) => [exam.id, exam]));
+  const canonicalizer = createProductCanonicalizer(records.products);
+  const inventoryCostTraces = buildInventoryCostTraces(records.inventoryMovements ?? [], products);
+  return (item) => {
+    const identity = resolveItemIdentity(item, canonicalizer);
+    const evidence = { item, product: identity.product, inventoryCostTraces, products, exams };
+    return { identity, ...resolveItemUnitCost(evidence) };
+  };
+}
