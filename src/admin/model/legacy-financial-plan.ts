@@ -47,6 +47,26 @@ export interface LegacyFinancialPlanSummary {
   plannedInstallments: number;
 }
 
+export interface LegacyFinancialEntryResult {
+  encounterId: string;
+  encounterNumber: string;
+  action: 'create' | 'update' | 'skipped_already_valid' | 'error';
+  chargeId?: string;
+  amount: number;
+  reason?: string;
+}
+
+export interface LegacyFinancialPlanResult {
+  dryRun: boolean;
+  created: number;
+  updated: number;
+  skipped: number;
+  errors: number;
+  /** Of what was created and updated. */
+  totalApplied: number;
+  entries: LegacyFinancialEntryResult[];
+}
+
 export type LegacyFinancialPlanReading =
   | { ok: true; plan: LegacyFinancialPlan; summary: LegacyFinancialPlanSummary }
   | { ok: false; reason: string };

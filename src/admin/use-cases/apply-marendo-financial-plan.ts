@@ -8,28 +8,13 @@ import { answer, refuse } from '@/lib/refusal.ts';
 import { logger } from '@/platform/log.ts';
 import type { Stores } from '@/store/types.ts';
 import { buildLegacyBill } from '../model/legacy-bill.ts';
-import type { LegacyFinancialPlan, LegacyReceivable } from '../model/legacy-financial-plan.ts';
+import type {
+  LegacyFinancialEntryResult,
+  LegacyFinancialPlan,
+  LegacyFinancialPlanResult,
+  LegacyReceivable,
+} from '../model/legacy-financial-plan.ts';
 import { requireMigrationRight } from './migration-right.ts';
-
-export interface LegacyFinancialEntryResult {
-  encounterId: string;
-  encounterNumber: string;
-  action: 'create' | 'update' | 'skipped_already_valid' | 'error';
-  chargeId?: string;
-  amount: number;
-  reason?: string;
-}
-
-export interface LegacyFinancialPlanResult {
-  dryRun: boolean;
-  created: number;
-  updated: number;
-  skipped: number;
-  errors: number;
-  /** Of what was created and updated. */
-  totalApplied: number;
-  entries: LegacyFinancialEntryResult[];
-}
 
 /** What the plan needs of finance's ledger. */
 interface ChargeLedger {
