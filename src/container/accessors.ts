@@ -78,4 +78,5 @@ export const {
   encountersUseCases,
   encounterWorkspace,
   dashboardReader,
+  managementReports,
 } = foundationContainer;

@@ -41,6 +41,13 @@ export class Reception {
     this.told.push(`${event}: ${JSON.stringify(outcome)}`);
   }
 
+  /** Until then, what was paid for a reopened visit lies on a cancelled charge. */
+  async billReopenedVisits(): Promise<void> {
+    for (const { id } of await this.clinic.encounters.listByStatus('in_progress')) {
+      this.told.push(`bill again: ${JSON.stringify(await this.finalize(id))}`);
+    }
+  }
+
   private amount(highest = 300_00): number {
     return fromCents(this.random.between(1, highest));
   }

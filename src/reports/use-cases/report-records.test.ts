@@ -1,0 +1,130 @@
+import { loadClinic } from '@tests/support/clinic/load-clinic.ts';
+import { SeededRandom } from '@tests/support/clinic/random.ts';
+import { Reception } from '@tests/support/clinic/reception.ts';
+import { aCharge, aPayment } from '@tests/support/records.ts';
+import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
+import { expect, it, vi } from 'vitest';
+import type { FoundationContainer } from '@/container/foundation-container.ts';
+import { normalizeBatchClose } from '@/encounters/domain/model/batch-close.ts';
+import { createEncounterFinancialSnapshot } from '@/encounters/domain/model/charge.ts';
+import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
+import { listEffectivePayments } from '@/finance/model/receivables.ts';
+import { toLocalDateString } from '@/lib/dates.ts';
+import { groupBy } from '@/lib/group-by.ts';
+import { fromCents, roundMoney, sumCents } from '@/lib/money.ts';
+import { getDatabase } from '@/store/database.ts';
+import { openCashBookWith, sumSettledBefore } from '../model/cash-book.ts';
+import { buildManagementReport } from '../model/management-report.ts';
+import { type Receipt, sumReceivedBefore } from '../model/receipt.ts';
+import type { ManagementReport, ReportPeriod, ReportRecords } from '../model/report.ts';
+
+const DAY_MS = 86_400_000;
+const now = () => TEST_NOW;
+
+/** As the screen makes it: of the period's records, with the balance of all earlier receipts. */
+async function readByRanges({ managementReports }: FoundationContainer, period: ReportPeriod) {
+  const records = await managementReports.records.read(period);
+  const receipts: Receipt[] = [];
+  for await (const page of managementReports.receipts.pages()) receipts.push(...page);
+  const opening =
+    sumReceivedBefore(receipts, period.startDate) -
+    sumSettledBefore(records.payableTitles ?? [], period.startDate);
+  const report = buildManagementReport({ ...records, kmRatePerKm: 2, now });
+  return { ...report, cashBook: openCashBookWith(opening, report.cashBook.entries) };
+}
+
+async function readEverything(clinic: FoundationContainer): Promise<Omit<ReportRecords, 'period'>> {
+  const charges = await clinic.financeiroUseCases.receivables.readRecords(await clinic.charges.list());
+  return {
+    encounters: await clinic.encounters.list(),
+    encounterItems: await clinic.encounterItems.list(),
+    charges: charges.map((records) => balanceOfCharge(records).charge),
+    payments: await clinic.payments.list(),
+    products: await clinic.products.list(),
+    services: await clinic.serviceRecords.list(),
+    exams: await clinic.exams.list(),
+    payableTitles: await clinic.payableTitles.list(),
+    inventoryMovements: await clinic.inventoryMovements.list(),
+    kmRatePerKm: 2,
+  };
+}
+
+function comparable({ sourceSummary: _read, ...report }: ManagementReport) {
+  return report;
+}
+
+/** Bills some clients for three of their visits at once, which lie weeks apart, and takes money on two days. */
+async function closeInBatches(clinic: FoundationContainer, random: SeededRandom): Promise<void> {
+  const visits = groupBy(await clinic.encounters.list(), ({ clientId }) => clientId);
+  for (const [clientId, ofClient] of visits) {
+    const batch = ofClient.filter(({ financialSnapshot }) => financialSnapshot).slice(0, 3);
+    const id = `batch_${clientId}`;
+    const own = await clinic.charges.listByEncounters(batch.map((visit) => visit.id));
+    const total = roundMoney(own.reduce((sum, { totalAmount }) => sum + totalAmount, 0) * 0.9);
+    await clinic.charges.saveMany(own.map((charge) => ({ ...charge, status: 'cancelled' })));
+    await clinic.charges.upsert(aCharge({ id, clientId, batchCloseId: id, total, paidAmount: total }));
+    await clinic.batchCloses.upsert(
+      normalizeBatchClose({ id, clientId, chargeId: id, encounterIds: batch.map((visit) => visit.id) }),
+    );
+    await clinic.encounters.saveMany(
+      batch.map((visit) => ({
+        ...visit,
+        status: 'batch_finalized',
+        financialSnapshot: {
+          ...createEncounterFinancialSnapshot(clientId, '', 'batch_finalize'),
+          chargeId: id,
+        },
+      })),
+    );
+    await clinic.payments.saveMany(
+      batch.slice(1).map(({ encounterDate }) =>
+        aPayment({
+          chargeId: id,
+          amount: roundMoney(total / 2),
+          receivedAt: new Date(Date.parse(encounterDate) + random.between(0, 9) * DAY_MS).toISOString(),
+        }),
+      ),
+    );
+  }
+}
+
+it('reads of a year what a period needs, and comes to the same as with all records', async () => {
+  const seed = Math.floor(Math.random() * 1e6);
+  const clinic = await openTestClinic();
+  await loadClinic(getDatabase(), { clients: 40, years: 1, seed, today: new Date(TEST_NOW) });
+  const random = new SeededRandom(seed);
+  await closeInBatches(clinic, random);
+  const everything = await readEverything(clinic);
+  for (let round = 0; round < 12; round += 1) {
+    const start = Date.parse(TEST_NOW) - random.between(0, 360) * DAY_MS;
+    const period: ReportPeriod = {
+      startDate: toLocalDateString(new Date(start)),
+      endDate: toLocalDateString(new Date(start + random.between(0, 40) * DAY_MS)),
+      basis: round % 2 === 0 ? 'competence' : 'cash',
+    };
+    const whole = buildManagementReport({ ...everything, period, now });
+    const told = `seed ${seed}, ${JSON.stringify(period)}`;
+    expect(comparable(await readByRanges(clinic, period)), told).toEqual(comparable(whole));
+  }
+});
+
+const SEEDS = Array.from({ length: 8 }, () => Math.floor(Math.random() * 1e6));
+
+it.each(SEEDS)('has in its cash book the money that was received and not returned, seed %i', async (seed) => {
+  const clinic = await openTestClinic();
+  const random = new SeededRandom(seed);
+  const reception = new Reception(clinic, random);
+  for (let step = 0; step < 40; step += 1) {
+    await reception.step();
+    vi.setSystemTime(Date.now() + random.between(1, 48) * 3_600_000);
+  }
+  await reception.billReopenedVisits();
+  const received = listEffectivePayments(await clinic.payments.list()).filter(
+    ({ method }) => method !== 'client_credit',
+  );
+  const period: ReportPeriod = { startDate: '2026-03-20', endDate: '2026-12-31', basis: 'cash' };
+  const { cashBook } = await readByRanges(clinic, period);
+  expect(cashBook.summary.closingBalance, [seed, ...reception.told].join('\n')).toBe(
+    fromCents(sumCents(received.map(({ amount }) => amount))),
+  );
+});
