@@ -8,8 +8,11 @@ const MARE = { animalId: 'animal_estrela', animalName: 'Estrela' };
 const OWNER = { clientId: 'client_haras', clientName: 'Haras Serra do Cipó' };
 const FLUNIXIN = 'Flunixina 50 mg/mL';
 
+const PHONE = { width: 390, height: 844 };
+const DESK = { width: 1440, height: 900 };
+
 async function openPhone(browser: Browser): Promise<Page> {
-  return openWindow(await browser.newContext({ viewport: { width: 390, height: 844 }, hasTouch: true }));
+  return openWindow(await browser.newContext({ viewport: PHONE, hasTouch: true }));
 }
 
 async function sendVisit(device: TestDevice): Promise<void> {
@@ -44,12 +47,11 @@ async function openHospital(page: Page): Promise<void> {
   await expect(page.getByRole('heading', { level: 1, name: 'Internação' })).toBeVisible();
 }
 
-async function admit(page: Page): Promise<void> {
-  await press(page, 'Nova internação');
+async function admitFromVisit(page: Page): Promise<void> {
+  await page.goto('/#atendimentos');
+  await press(page, 'Internar paciente de ATD-2026-00041');
   const dialog = page.getByRole('dialog', { name: 'Nova internação' });
-  await dialog.getByLabel('Buscar animal').fill('estrela');
-  await dialog.getByRole('button', { name: `Selecionar Estrela de ${OWNER.clientName}` }).click();
-  await dialog.getByRole('button', { name: 'Vincular ATD-2026-00041' }).click();
+  await expect(dialog).toContainText('Atendimento vinculado: ATD-2026-00041');
   await dialog.getByLabel('Veterinário responsável').fill('Ana Prado');
   await dialog.getByLabel('Motivo da internação').fill('Cólica');
   await dialog.getByRole('button', { name: 'Admitir' }).click();
@@ -74,13 +76,16 @@ test('two phones look after one mare, one of them without a network, and its vis
   browser,
   baseURL,
 }) => {
+  // Two devices that take turns, each with its syncs.
+  test.slow();
   const stable = await openPhone(browser);
   const login = await registerClinic(stable);
   const office = await joinClinic(baseURL ?? '', login);
   await sendVisit(office);
   await synchronize(stable);
-  await openHospital(stable);
-  await admit(stable);
+  await stable.setViewportSize(DESK);
+  await admitFromVisit(stable);
+  await stable.setViewportSize(PHONE);
   await press(stable, /^Estrela/);
   await synchronize(stable);
   await prescribe(stable);
