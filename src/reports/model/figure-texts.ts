@@ -1,5 +1,7 @@
-import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { isCalendarDate } from '@/lib/dates.ts';
+import { formatCurrencyBRL, formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
+import type { DayRange } from './day-keys.ts';
 
 const oneDecimal = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 1 });
 const twoDecimals = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 2 });
@@ -25,4 +27,28 @@ export function formatCount(count: number): string {
 /** "83,53%" */
 export function formatPercent(percent: number): string {
   return `${formatCount(percent)}%`;
+}
+
+const moment = new Intl.DateTimeFormat('pt-BR', {
+  day: '2-digit',
+  month: '2-digit',
+  year: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+});
+
+/** "10/03/2026 16:42" */
+export function formatMoment(time: string): string {
+  const instant = new Date(time);
+  return Number.isNaN(instant.getTime()) ? MISSING_VALUE : moment.format(instant).replace(',', '');
+}
+
+/** "01/03/2026 até 31/03/2026" */
+export function formatPeriod({ startDate, endDate }: DayRange, between = 'até'): string {
+  return `${formatDay(startDate)} ${between} ${formatDay(endDate)}`;
+}
+
+/** What is no day is shown as it stands. */
+export function formatDay(day: string): string {
+  return isCalendarDate(day) ? formatDateBR(day) : day;
 }
