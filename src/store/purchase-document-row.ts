@@ -1,3 +1,4 @@
+import { readRecords } from '@/lib/stored-values.ts';
 import {
   asPlainObject,
   finiteNumberOr,
@@ -5,10 +6,12 @@ import {
   type PlainObject,
   readNumberField,
   readStringField,
+  type Stored,
   storedFields,
 } from '@/lib/values.ts';
 import {
   createEmptyPurchaseDocument,
+  createEmptyPurchaseDocumentItem,
   type PurchaseDocument,
   purchaseDocumentOriginOf,
   resolvePurchaseDocumentStatus,
@@ -103,6 +106,7 @@ export function fromPurchaseDocumentRow(row: unknown): PurchaseDocument {
     ...withoutContent(),
     ...asPlainObject(value),
     ...own,
+    ...readParts(outer, inner),
     id: textOf(outer.id || outer.documentKey || key),
     documentKey: textOf(outer.documentKey || key),
     aggregateId: textOf(outer.aggregateId || outer.documentKey || key),
@@ -133,6 +137,20 @@ export function fromPurchaseDocumentRow(row: unknown): PurchaseDocument {
     }),
     createdAt: textOf(outer.createdAt ?? inner.createdAt ?? outer.updatedAt),
     updatedAt: textOf(outer.updatedAt ?? inner.updatedAt),
+  };
+}
+
+/** Rows of early versions, and of newer devices, lack fields that screens go through. */
+function readParts(outer: Stored<PurchaseDocumentRow>, inner: Stored<PurchaseDocument>) {
+  const { supplierPayload, totals, downstreamImpact } = createEmptyPurchaseDocument();
+  return {
+    items: readRecords(outer.items ?? inner.items, createEmptyPurchaseDocumentItem),
+    supplierPayload: { ...supplierPayload, ...asPlainObject(outer.supplierPayload ?? inner.supplierPayload) },
+    totals: { ...totals, ...asPlainObject(outer.totals ?? inner.totals) },
+    downstreamImpact: {
+      ...downstreamImpact,
+      ...asPlainObject(outer.downstreamImpact ?? inner.downstreamImpact),
+    },
   };
 }
 
