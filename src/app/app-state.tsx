@@ -8,6 +8,7 @@ import type { UserSnapshot } from '@/identity/model/user.ts';
 import { createInitialSyncMonitor, type SyncMonitorSnapshot, type SyncStatus } from '@/sync/model/monitor.ts';
 import type { ServerHealth } from '@/sync/model/server.ts';
 import { createEmptySyncSummary, type SyncSummary } from '@/sync/model/sync-summary.ts';
+import { forgetWork } from './kept-work.ts';
 import type { RouteKey } from './modules.ts';
 import { forgetLists } from './shared-list.ts';
 
@@ -128,7 +129,10 @@ function createStore(initialState: AppState): AppStateStore {
   const patchState: PatchState = (patch) => {
     const { currentUserId } = state;
     state = { ...state, ...patch };
-    if (state.currentUserId !== currentUserId) forgetLists();
+    if (state.currentUserId !== currentUserId) {
+      forgetLists();
+      forgetWork();
+    }
     for (const listener of listeners) listener();
   };
   return {

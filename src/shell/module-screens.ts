@@ -5,7 +5,6 @@ import type { RouteKey } from '@/app/modules.ts';
 const MODULES_UNDER_CONSTRUCTION = [
   'dashboard',
   'relatorios',
-  'importacaoxml',
   'empresa',
   'backup',
 ] as const satisfies readonly RouteKey[];
@@ -40,5 +39,7 @@ export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> =
     (await import('@/purchasing/screens/purchases/purchases-screen.tsx')).ComprasModuleScreen,
   fornecedores: async () =>
     (await import('@/purchasing/screens/suppliers/suppliers-screen.tsx')).FornecedoresModuleScreen,
+  importacaoxml: async () =>
+    (await import('@/purchasing/screens/invoices/invoices-screen.tsx')).ImportacaoXmlModuleScreen,
   usuarios: async () => (await import('@/identity/screens/users/users-screen.tsx')).UsuariosModuleScreen,
 } satisfies Record<BuiltModule, ScreenLoader>;

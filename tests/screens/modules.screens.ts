@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { waitForSync } from '@tests/support/clinic-browser/wait-for-sync.ts';
+import { SAMPLE_NFE, writeNfe } from '@tests/support/nfe.ts';
 import { isRouteKey, type RouteKey } from '@/app/modules.ts';
 import { MODULE_SCREENS } from '@/shell/module-screens.ts';
 import { test } from './photographer.ts';
@@ -109,6 +110,23 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
       await page.getByLabel('Quantidade de parcelas').fill('3');
     },
   },
+  importacaoxml: {
+    invoice: openInvoice,
+    link: async (page) => {
+      await openInvoice(page);
+      await page.getByRole('button', { name: 'Vincular' }).last().click();
+    },
+    create: async (page) => {
+      await openInvoice(page);
+      await page.getByRole('button', { name: 'Criar produto' }).last().click();
+      await page.getByLabel(/^Venda fracionada/).check();
+    },
+    blocked: async (page) => {
+      await openInvoice(page);
+      await press(page, 'Revisar financeiro e finalizar');
+    },
+    manual: (page) => press(page, 'Entrada manual'),
+  },
   usuarios: {
     record: openFirstRow,
     new: (page) => press(page, 'Novo usuário'),
@@ -160,6 +178,16 @@ async function openCharge(page: Page): Promise<void> {
   const opener = page.getByRole('button', { name: /^Abrir detalhes da cobrança/ });
   await opener.or(page.locator('button.erp-items__lines')).first().click();
   await page.getByRole('dialog').waitFor();
+}
+
+async function openInvoice(page: Page): Promise<void> {
+  await page.locator('input[type=file]').setInputFiles({
+    name: 'nfe-48213-campo-alto.xml',
+    mimeType: 'text/xml',
+    buffer: Buffer.from(writeNfe(SAMPLE_NFE)),
+  });
+  await press(page, 'Analisar XML');
+  await page.getByRole('table', { name: /^Itens da entrada/ }).waitFor();
 }
 
 async function tickFarm(page: Page): Promise<void> {

@@ -59,3 +59,50 @@ function writeLine(line: NfeLine, place: number): string {
   );
   return `<det nItem="${place + 1}"><prod><cProd>${code}</cProd><cEAN>${ean}</cEAN><xProd>${name}</xProd><uCom>${unit}</uCom><qCom>${quantity}</qCom><vUnCom>${unitCost}</vUnCom><vProd>${(quantity * unitCost).toFixed(2)}</vProd><cEANTrib>${taxed?.ean ?? ean}</cEANTrib><uTrib>${taxed?.unit ?? unit}</uTrib><qTrib>${taxed?.quantity ?? quantity}</qTrib>${traces.join('')}</prod></det>`;
 }
+
+/** As suppliers write: boxes, lots with and without dates, one that nobody filled in, and names of their own. */
+export const SAMPLE_NFE: Nfe = {
+  supplier: { name: 'Campo Alto Distribuidora de Produtos Veterinários Ltda', cnpj: '12884310000157' },
+  freight: 48.5,
+  lines: [
+    {
+      name: 'FLUNIXINA MEGLUMINA 50 mg/mL',
+      code: 'FX50',
+      ean: '7896017919317',
+      unit: 'CX',
+      quantity: 4,
+      unitCost: 868,
+      taxed: { unit: 'FR', quantity: 48 },
+      lots: [{ number: '24107B', quantity: 48, made: '2025-08-01', expiry: '2027-08-31' }],
+    },
+    {
+      name: 'IVERMECTINA PASTA',
+      code: 'IV01',
+      unit: 'SER',
+      quantity: 20,
+      unitCost: 16.4,
+      lots: [{ number: 'X', quantity: 0 }],
+    },
+    {
+      name: 'SERINGA DESCARTAVEL 20ML SEM AGULHA C/100',
+      code: 'SR20',
+      unit: 'CX',
+      quantity: 5,
+      unitCost: 74,
+    },
+    {
+      name: 'VACINA GARROTILHO DOSE',
+      code: 'VG10',
+      unit: 'CX',
+      quantity: 2,
+      unitCost: 340,
+      taxed: { unit: 'DOSE', quantity: 20 },
+      lots: [{ number: 'VT2604', quantity: 20, expiry: '2026-12-31' }],
+    },
+    { name: 'ACIDO HIALURONICO 10MG/ML SERINGA 2ML', unit: 'SER', quantity: 5, unitCost: 212 },
+  ],
+  installments: [
+    { due: '2026-04-05', amount: 3000 },
+    { due: '2026-05-05', amount: 2978.5 },
+  ],
+};

@@ -121,7 +121,7 @@ export interface PurchaseDocumentItem {
   resolutionStatus: ItemResolutionStatus;
   resolutionStrategy: ItemResolutionStrategy;
   category: string;
-  fractionalSale?: FractionalSale;
+  fractionalSale?: FractionalSale | undefined;
   salePriceSuggestion: number;
   markupSuggestion: number;
   priceReviewApproved: boolean;

@@ -56,13 +56,8 @@ export function findProductByLookup(products: readonly Product[], text: string):
   });
 }
 
-export function findProductByAnyKey(products: readonly Product[], text: string): Product | undefined {
-  return findByKeys(products, text, productSearchKeys);
-}
-
-export function findProductBySupplierCode(products: readonly Product[], text: string): Product | undefined {
-  return findByKeys(products, text, productCodeCandidates);
-}
+export const findProductByAnyKey = findByKeys(productSearchKeys);
+export const findProductBySupplierCode = findByKeys(productCodeCandidates);
 
 /** The row of a paper invoice, filled from the catalog. Its cost is that of one purchase unit, a box of twelve. */
 export function applyProductToManualItem(
@@ -90,15 +85,20 @@ function manualItemUnitCost({ lastCost, realCost, avgCost, baseCost, conversionF
   return roundTo(cost * (conversionFactor > 0 ? conversionFactor : 1), 4);
 }
 
-function findByKeys(
-  products: readonly Product[],
-  text: string,
-  listKeys: (product: Product) => string[],
-): Product | undefined {
-  const sought = fold(text);
-  return sought
-    ? products.find((product) => listKeys(product).some((key) => fold(key) === sought))
-    : undefined;
+/** The catalog's keys are gathered once, not at every letter typed. */
+function findByKeys(listKeys: (product: Product) => string[]) {
+  const indexes = new WeakMap<readonly Product[], ReadonlyMap<string, Product>>();
+  return (products: readonly Product[], text: string): Product | undefined => {
+    const index = indexes.get(products) ?? indexByKeys(products, listKeys);
+    indexes.set(products, index);
+    return index.get(fold(text));
+  };
+}
+
+/** Of several products with the same key the first is found. */
+function indexByKeys(products: readonly Product[], listKeys: (product: Product) => string[]) {
+  const keys = products.flatMap((product) => listKeys(product).map((key) => [fold(key), product] as const));
+  return new Map(keys.reverse());
 }
 
 function distinct(texts: readonly (string | undefined)[]): string[] {

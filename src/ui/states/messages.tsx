@@ -41,15 +41,18 @@ export interface ErrorStateProps {
   description?: ReactNode;
   actions?: ReactNode;
   tone?: AlertTone | undefined;
+  /** Where there is more to say than one sentence. */
+  children?: ReactNode;
 }
 
-export function ErrorState({ title, description, actions, tone = 'danger' }: ErrorStateProps) {
+export function ErrorState({ title, description, actions, tone = 'danger', children }: ErrorStateProps) {
   return (
     <div className={joinClassNames('erp-error', toneClass(tone))} role="alert" aria-live="assertive">
       <ToneMark tone={tone} />
       <div className="erp-error__text">
         <h3>{title}</h3>
         {description && <p>{description}</p>}
+        {children}
       </div>
       {actions && <ActionBar>{actions}</ActionBar>}
     </div>

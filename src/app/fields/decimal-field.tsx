@@ -1,0 +1,29 @@
+import { useState } from 'react';
+import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
+import { Input, type InputProps } from '@/ui/index.ts';
+
+interface DecimalFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'inputMode'> {
+  value: number;
+  onChange: (value: number) => void;
+  /** Where what was typed counts otherwise than an amount. */
+  read?: (typed: string) => number;
+}
+
+/** A number of a record: the text stays as it is typed until something else changes the number. */
+export function DecimalField({ value, onChange, read = parseMoneyInput, ...input }: DecimalFieldProps) {
+  const [typed, setTyped] = useState({ text: formatNumberInput(value), value });
+  return (
+    <Input
+      autoComplete="off"
+      {...input}
+      type="text"
+      inputMode="decimal"
+      value={typed.value === value ? typed.text : formatNumberInput(value)}
+      onChange={({ target }) => {
+        const next = read(target.value);
+        setTyped({ text: target.value, value: next });
+        onChange(next);
+      }}
+    />
+  );
+}

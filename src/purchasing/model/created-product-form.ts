@@ -1,0 +1,81 @@
+import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
+import type { PurchaseDocumentItem } from './document-item.ts';
+import { isConversionActive, type PurchaseItemEdit } from './item-edit.ts';
+import { applyMarkup, resolveEditedConversionFactor } from './values.ts';
+
+/** The product that an invoice's line is to become, as it is typed. */
+export interface CreatedProductForm {
+  name: string;
+  ean: string;
+  category: string;
+  purchaseUnit: string;
+  stockUnit: string;
+  conversionFactor: string;
+  salePrice: string;
+  isFractional: boolean;
+  fractionUnit: string;
+  fractionsPerStock: string;
+  fractionPrice: string;
+}
+
+export function createdProductToForm(item: PurchaseDocumentItem): CreatedProductForm {
+  const { fractionalSale, salePriceSuggestion } = item;
+  const written = (value: number | undefined) => (value === undefined ? '' : formatNumberInput(value));
+  return {
+    name: item.description,
+    ean: item.ean,
+    category: item.category,
+    purchaseUnit: item.purchaseUnit,
+    stockUnit: item.stockUnit,
+    conversionFactor: formatNumberInput(item.conversionFactor),
+    salePrice: formatNumberInput(salePriceSuggestion || applyMarkup(item.realUnitCost, 30)),
+    isFractional: fractionalSale !== undefined,
+    fractionUnit: fractionalSale?.saleUnit ?? '',
+    fractionsPerStock: written(fractionalSale?.unitsPerStock),
+    fractionPrice: written(fractionalSale?.price),
+  };
+}
+
+/** A dose costs its share of the bottle until somebody says otherwise. */
+export function changeFraction(
+  form: CreatedProductForm,
+  edit: Partial<CreatedProductForm>,
+): Partial<CreatedProductForm> {
+  if (!form.isFractional) return edit;
+  const { salePrice, fractionsPerStock } = { ...form, ...edit };
+  const [price, count] = [parseMoneyInput(salePrice), parseMoneyInput(fractionsPerStock)];
+  const fractionPrice = price > 0 && count > 0 ? (price / count).toFixed(2).replace('.', ',') : '';
+  return { ...edit, fractionPrice };
+}
+
+/** Unlinks the line from any other product: its goods would go there. */
+export function describeCreation(item: PurchaseDocumentItem, form: CreatedProductForm): PurchaseItemEdit {
+  const name = form.name.trim() || item.description;
+  const units = {
+    purchaseUnit: form.purchaseUnit.trim() || item.purchaseUnit,
+    stockUnit: form.stockUnit.trim() || item.stockUnit,
+    conversionFactor: resolveEditedConversionFactor(form, item.conversionFactor),
+  };
+  const saleUnit = form.fractionUnit.trim().toUpperCase();
+  const unitsPerStock = parseMoneyInput(form.fractionsPerStock);
+  const isFractional = form.isFractional && saleUnit !== '' && unitsPerStock > 0;
+  return {
+    ...units,
+    conversionEnabled: isConversionActive(units),
+    description: name,
+    selectedProductName: name,
+    productId: '',
+    canonicalProductId: '',
+    canonicalProductName: '',
+    suggestionProductId: '',
+    suggestionProductName: '',
+    ean: form.ean.trim(),
+    category: form.category.trim() || item.category,
+    fractionalSale: isFractional
+      ? { saleUnit, unitsPerStock, price: parseMoneyInput(form.fractionPrice) }
+      : undefined,
+    salePriceSuggestion: parseMoneyInput(form.salePrice),
+    resolutionStatus: 'CRIADO_DO_DOCUMENTO',
+    resolutionStrategy: 'new_product',
+  };
+}

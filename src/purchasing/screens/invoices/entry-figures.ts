@@ -1,0 +1,13 @@
+const quantityFormat = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 4 });
+
+/** "1.234,5678": invoices count finer than the catalog shows. */
+export function formatInvoiceQuantity(quantity: number): string {
+  return quantityFormat.format(quantity);
+}
+
+/** "R$ 1234,56", to be compared with the paper figure by figure. */
+export function formatInvoiceAmount(amount: number): string {
+  return `R$ ${amount.toFixed(2).replace('.', ',')}`;
+}
+
+export const ORIGIN_LABELS = { xml_nfe: 'NF-e XML', manual: 'Manual sem NF-e' } as const;

@@ -1,0 +1,75 @@
+import { KeptWork } from '@/app/kept-work.ts';
+import type { PurchaseDocument, PurchaseDocumentOrigin } from '@/purchasing/model/document.ts';
+import { applyPurchaseItemEdit, type PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
+import type { PurchaseOrder } from '@/purchasing/model/order.ts';
+import { evaluatePurchaseOrderLink } from '@/purchasing/model/order-matching.ts';
+import type { AlertTone } from '@/ui/index.ts';
+
+export interface EntryFeedback {
+  tone: AlertTone;
+  text: string;
+  /** What is good to know of single lines. */
+  notes?: readonly string[];
+}
+
+/** The invoice that somebody is entering. Only its finalization stores it. */
+interface EntryWork {
+  origin: PurchaseDocumentOrigin;
+  document: PurchaseDocument | null;
+  /** When the document was as it is stored; nothing was edited as long as it still says so. */
+  storedAt: string;
+  /** The order that the invoice names; undefined when there is none of that number. */
+  order: PurchaseOrder | undefined;
+  /** A stored invoice that was met again; the user decides whether to open it. */
+  candidate: PurchaseDocument | null;
+  feedback: EntryFeedback | null;
+}
+
+export const ENTRY = new KeptWork<EntryWork>(() => ({
+  origin: 'xml_nfe',
+  document: null,
+  storedAt: '',
+  order: undefined,
+  candidate: null,
+  feedback: null,
+}));
+
+export function say(tone: AlertTone, text: string, notes: readonly string[] = []): void {
+  ENTRY.change((work) => ({ ...work, feedback: { tone, text, notes } }));
+}
+
+export function sayFailure(text: string): void {
+  say('danger', text);
+}
+
+export function silence(): void {
+  ENTRY.change((work) => ({ ...work, feedback: null }));
+}
+
+/** Takes the place of the invoice that was worked on. */
+export function showDocument(document: PurchaseDocument, { isStored = false } = {}): void {
+  ENTRY.change((work) => ({
+    ...work,
+    document,
+    storedAt: isStored ? document.updatedAt : '',
+    order: undefined,
+    candidate: null,
+  }));
+}
+
+/** Whatever changes, the order is compared anew: a line linked since may be one that nobody ordered. */
+export function editDocument(change: (document: PurchaseDocument) => PurchaseDocument): void {
+  ENTRY.change((work) => {
+    if (!work.document) return work;
+    const document = { ...change(work.document), updatedAt: new Date().toISOString() };
+    const purchaseOrderLink = evaluatePurchaseOrderLink(document, work.order);
+    return { ...work, document: { ...document, purchaseOrderLink } };
+  });
+}
+
+export function editItem(place: number, edit: PurchaseItemEdit): void {
+  editDocument((document) => ({
+    ...document,
+    items: document.items.map((item, each) => (each === place ? applyPurchaseItemEdit(item, edit) : item)),
+  }));
+}

@@ -1,0 +1,60 @@
+import { useCallback, useState } from 'react';
+import type { PurchaseDocument } from '@/purchasing/model/document.ts';
+import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
+import { DocumentHead } from './document-head.tsx';
+import { editItem } from './entry-work.ts';
+import { ItemLinkDialog } from './item-link-dialog.tsx';
+import { ItemsTable } from './items-table.tsx';
+import { LotExceptionReason } from './lot-exception-reason.tsx';
+import { OrderLinkSection } from './order-link-section.tsx';
+import { ProductCreationDialog } from './product-creation-dialog.tsx';
+import type { PurchaseEntry } from './use-purchase-entry.ts';
+
+interface InvoiceUnderReviewProps {
+  document: PurchaseDocument;
+  entry: PurchaseEntry;
+}
+
+/** The invoice line by line: which product each is, in what lot and units it comes, and what it costs. */
+export function InvoiceUnderReview({ document, entry }: InvoiceUnderReviewProps) {
+  const [dialog, setDialog] = useState<{ kind: 'link' | 'create'; place: number } | null>(null);
+  const link = useCallback((place: number) => setDialog({ kind: 'link', place }), []);
+  const create = useCallback((place: number) => setDialog({ kind: 'create', place }), []);
+  const mayConvert = entry.may('editConversion');
+  const item = dialog && document.items[dialog.place];
+  const ofItem = {
+    products: entry.products,
+    mayConvert,
+    onClose: () => setDialog(null),
+  };
+
+  function confirm(edit: PurchaseItemEdit) {
+    if (dialog) editItem(dialog.place, edit);
+    setDialog(null);
+  }
+
+  return (
+    <>
+      <DocumentHead document={document} pendingCount={entry.pendingCount} />
+      <ItemsTable
+        items={document.items}
+        mayLink={entry.may('resolveItem')}
+        mayCreate={entry.may('createProduct')}
+        mayConvert={mayConvert}
+        mayExcept={entry.may('overrideLotWarning')}
+        onLink={link}
+        onCreate={create}
+      />
+      <OrderLinkSection
+        document={document}
+        isOrderKnown={entry.order !== undefined}
+        mayApprove={entry.may('approveMatchingOverride')}
+      />
+      <LotExceptionReason document={document} label="Motivo do aceite excepcional" />
+      {item && dialog.kind === 'link' && <ItemLinkDialog item={item} onLink={confirm} {...ofItem} />}
+      {item && dialog.kind === 'create' && (
+        <ProductCreationDialog item={item} onCreate={confirm} {...ofItem} />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,143 @@
+import { useState } from 'react';
+import { useFormLeftBehind } from '@/app/kept-form.ts';
+import { useRecordForm } from '@/app/record-form.ts';
+import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
+import { purchaseDocumentStatusLabel, purchaseDocumentStatusTone } from '@/purchasing/model/document.ts';
+import type { PurchaseHistoryEntry } from '@/purchasing/model/entry-history.ts';
+import { createManualEntryForm } from '@/purchasing/model/manual-entry-form.ts';
+import { Badge, Button, ConfirmDialog, FootBar, Page, PageHeader } from '@/ui/index.ts';
+import { EntryAlert } from './entry-alert.tsx';
+import { formatInvoiceAmount } from './entry-figures.ts';
+import { EntryMetrics } from './entry-metrics.tsx';
+import { EntrySource } from './entry-source.tsx';
+import { ENTRY } from './entry-work.ts';
+import { FinancialReviewDialog } from './financial-review-dialog.tsx';
+import { HistoryPanel } from './history-panel.tsx';
+import { InvoiceUnderReview } from './invoice-under-review.tsx';
+import { acceptMissingLots } from './lot-exception-reason.tsx';
+import { ManualEntryPanel } from './manual-entry-panel.tsx';
+import { PriceReviewDialog } from './price-review-dialog.tsx';
+import { ReopenDialog } from './reopen-dialog.tsx';
+import { useFinalReview } from './use-final-review.ts';
+import { usePurchaseEntry } from './use-purchase-entry.ts';
+import './invoices.css';
+
+const nowhere = async () => undefined;
+
+export function ImportacaoXmlModuleScreen() {
+  const entry = usePurchaseEntry();
+  const review = useFinalReview(entry);
+  const [reopening, setReopening] = useState<PurchaseHistoryEntry | null>(null);
+  const [reversing, setReversing] = useState<PurchaseHistoryEntry | null>(null);
+  const manual = useRecordForm({
+    name: 'purchase-entry',
+    createForm: createManualEntryForm,
+    staysOpen: true,
+  });
+  const { document, feedback, candidate, isAnalyzing, isFinalizing } = entry;
+  const isLotMissing = feedback?.tone === 'danger' && /exige (lote|validade)/.test(feedback.text);
+
+  useFormLeftBehind('purchase-entry', nowhere, (_entry, typed) => {
+    ENTRY.change((work) => ({ ...work, origin: 'manual' }));
+    manual.open(createManualEntryForm(), typed);
+  });
+
+  async function finalize() {
+    const isManual = document?.origin === 'manual';
+    if (!(await entry.finalize())) return;
+    review.close();
+    // Entered for good: left in the form, it would soon be entered once more.
+    if (isManual) manual.open(createManualEntryForm());
+  }
+
+  async function reverse() {
+    setReversing(null);
+    if (reversing) await entry.reverse(reversing.id);
+  }
+
+  return (
+    <Page className="invoice-page">
+      <PageHeader
+        kicker="Compras"
+        title="Entrada de Compras"
+        description="Fluxo unificado para NF-e XML e entrada manual, com revisão de fornecedor, vínculo de produto, custo real, financeiro, auditoria e funcionamento mesmo sem internet."
+        actions={<ConnectionBadge />}
+      />
+      <div className="invoice-top">
+        <EntryMetrics history={entry.history.records} document={document} />
+        <EntrySource origin={entry.origin} isAnalyzing={isAnalyzing} onAnalyze={entry.analyzeFile} />
+      </div>
+      {entry.origin === 'manual' && (
+        <ManualEntryPanel
+          form={manual}
+          products={entry.products}
+          isPreparing={isAnalyzing}
+          onPrepare={() => entry.prepareManualEntry(manual.form)}
+        />
+      )}
+      {feedback && review.step !== 'money' && <EntryAlert {...feedback} />}
+      {document && isLotMissing && (
+        <Button tone="ghost" onClick={acceptMissingLots}>
+          Aceitar todos como lote sintético histórico
+        </Button>
+      )}
+      {document && <InvoiceUnderReview document={document} entry={entry} />}
+      <HistoryPanel entry={entry} onReopen={setReopening} onReverse={setReversing} />
+      {document && (
+        <FootBar
+          className="invoice-foot"
+          end={
+            <Button tone="primary" disabled={!entry.canReview} onClick={review.begin}>
+              Revisar financeiro e finalizar
+            </Button>
+          }
+        >
+          <Badge tone={purchaseDocumentStatusTone(document.status)}>
+            {purchaseDocumentStatusLabel(document.status)}
+          </Badge>
+          <span>Pendências: {entry.pendingCount}</span>
+          <b className="invoice-foot__total">{formatInvoiceAmount(document.totals.totalAmount)}</b>
+        </FootBar>
+      )}
+
+      <ConfirmDialog
+        open={candidate !== null}
+        tone="primary"
+        title="Documento já existente"
+        description="A chave da NF-e já existe no histórico. A revisão reaproveita o passado e mantém o reprocessamento controlado."
+        confirmLabel="Abrir revisão"
+        confirmLoading={isAnalyzing}
+        errorMessage={entry.candidateError}
+        onConfirm={entry.acceptCandidate}
+        onCancel={entry.dismissCandidate}
+      />
+      <ConfirmDialog
+        open={reversing !== null}
+        title="Estornar documento"
+        description={`O documento de ${reversing?.supplierName} será estornado com compensação financeira e de estoque. Confirme para continuar.`}
+        confirmLabel="Confirmar estorno"
+        cancelLabel="Voltar"
+        onConfirm={reverse}
+        onCancel={() => setReversing(null)}
+      />
+      {reopening && (
+        <ReopenDialog
+          invoice={reopening}
+          onReopen={(reason) => entry.reopenFromHistory(reopening.id, reason)}
+          onClose={() => setReopening(null)}
+        />
+      )}
+      {review.step === 'prices' && <PriceReviewDialog review={review} maySuggest={entry.maySuggestPrices} />}
+      {review.step === 'money' && document && (
+        <FinancialReviewDialog
+          document={document}
+          feedback={feedback}
+          isFinalizing={isFinalizing}
+          mayFinalize={entry.may('finalize')}
+          onFinalize={finalize}
+          onClose={review.close}
+        />
+      )}
+    </Page>
+  );
+}

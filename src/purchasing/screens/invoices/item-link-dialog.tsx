@@ -1,0 +1,108 @@
+import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
+import { TextField } from '@/app/fields/text-field.tsx';
+import { useRecordForm } from '@/app/record-form.ts';
+import type { Product } from '@/catalog/model/types.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
+import type { PurchaseDocumentItem } from '@/purchasing/model/document.ts';
+import { isConversionActive, type PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
+import { resolveOperationalProfile } from '@/purchasing/model/operational-profile.ts';
+import { findProductByLookup, productOptionLabel } from '@/purchasing/model/product-lookup.ts';
+import { resolveEditedConversionFactor } from '@/purchasing/model/values.ts';
+import { DialogForm } from '@/ui/index.ts';
+
+interface ItemLinkDialogProps {
+  item: PurchaseDocumentItem;
+  products: readonly Product[];
+  mayConvert: boolean;
+  onLink: (edit: PurchaseItemEdit) => void;
+  onClose: () => void;
+}
+
+export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: ItemLinkDialogProps) {
+  const form = useRecordForm({
+    createForm: () => {
+      const proposed = products.find(({ id }) => id === (item.suggestionProductId || item.productId));
+      return {
+        lookup: proposed ? productOptionLabel(proposed) : '',
+        ean: item.ean,
+        ...unitsOf(item),
+      };
+    },
+  });
+  const { lookup, ean, ...units } = form.form;
+  const product = findProductByLookup(products, lookup);
+
+  /** Ten bottles must not join a stock that is counted in millilitres. */
+  function choose(typed: string) {
+    const chosen = findProductByLookup(products, typed);
+    form.update({ lookup: typed, ...(chosen && unitsOf(resolveOperationalProfile(item, chosen))) });
+  }
+
+  function link() {
+    if (!product) return;
+    const conversionFactor = resolveEditedConversionFactor(units, 1);
+    onLink({
+      ...units,
+      conversionEnabled: isConversionActive({ ...units, conversionFactor }),
+      productId: product.id,
+      selectedProductName: product.name,
+      canonicalProductId: product.canonicalProductId || product.id,
+      canonicalProductName: product.canonicalName || product.name,
+      suggestionProductId: '',
+      suggestionProductName: '',
+      ean: ean.trim() || item.ean,
+      resolutionStatus: 'VINCULO_MANUAL',
+      resolutionStrategy: 'manual',
+    });
+  }
+
+  return (
+    <DialogForm
+      open
+      title="Vincular item ao catálogo"
+      description={item.description}
+      saveLabel="Confirmar vínculo"
+      saveDisabled={!product}
+      onSave={link}
+      onClose={onClose}
+    >
+      <SuggestingInput
+        className="c12"
+        label="Produto"
+        helper="Digite para pesquisar por nome, nome canônico, fabricante, EAN ou código."
+        placeholder="Pesquisar produto do catálogo"
+        suggestions={products.map(productOptionLabel)}
+        value={lookup}
+        onChange={choose}
+      />
+      <TextField
+        {...form.field('purchaseUnit')}
+        className="c3"
+        label="Unidade de compra"
+        disabled={!mayConvert}
+      />
+      <TextField
+        {...form.field('stockUnit')}
+        className="c3"
+        label="Unidade de estoque"
+        disabled={!mayConvert}
+      />
+      <TextField
+        {...form.field('conversionFactor')}
+        className="c2"
+        label="Fator"
+        inputMode="decimal"
+        disabled={!mayConvert}
+      />
+      <TextField {...form.field('ean')} className="c4" label="EAN adicional" inputMode="numeric" />
+    </DialogForm>
+  );
+}
+
+function unitsOf({
+  purchaseUnit,
+  stockUnit,
+  conversionFactor,
+}: Pick<PurchaseDocumentItem, 'purchaseUnit' | 'stockUnit' | 'conversionFactor'>) {
+  return { purchaseUnit, stockUnit, conversionFactor: formatNumberInput(conversionFactor) };
+}

@@ -1,0 +1,54 @@
+import { DecimalField } from '@/app/fields/decimal-field.tsx';
+import type { PurchaseDocumentItem } from '@/purchasing/model/document.ts';
+import { isConversionActive } from '@/purchasing/model/item-edit.ts';
+import { resolveEditedConversionFactor } from '@/purchasing/model/values.ts';
+import { Input } from '@/ui/index.ts';
+import { formatInvoiceQuantity as format } from './entry-figures.ts';
+import { editItem } from './entry-work.ts';
+
+interface ItemUnitsProps {
+  item: PurchaseDocumentItem;
+  place: number;
+  mayConvert: boolean;
+}
+
+/** How many stock units come in one that was bought. */
+export function ItemUnits({ item, place, mayConvert }: ItemUnitsProps) {
+  const { purchaseUnit, stockUnit, conversionFactor, quantityPurchase, lineNumber } = item;
+  const isActive = isConversionActive(item);
+  const ofOne = `1 ${purchaseUnit} = ${format(conversionFactor)} ${stockUnit} · `;
+  const ofAll = `${format(quantityPurchase)} ${purchaseUnit} × ${format(conversionFactor)} = ${format(item.quantityStock)} ${stockUnit}`;
+  return (
+    <>
+      <div className="invoice-units">
+        <span className="invoice-units__bought">
+          {format(quantityPurchase)} {purchaseUnit}
+        </span>
+        <DecimalField
+          aria-label={`Quantidade de unidades de estoque por ${purchaseUnit} do item ${lineNumber}`}
+          title={`Informe quantas unidades de estoque existem em 1 ${purchaseUnit}. Exemplo: 1 CX = 100 UN.`}
+          value={conversionFactor}
+          disabled={!mayConvert}
+          read={(typed) => resolveEditedConversionFactor({ conversionFactor: typed }, 1)}
+          onFocus={({ target }) => target.select()}
+          onChange={(factor) => editItem(place, { conversionFactor: factor })}
+        />
+        <Input
+          aria-label={`Unidade de estoque do item ${lineNumber}`}
+          title="Unidade que entrará no saldo de estoque. Exemplo: UN."
+          value={stockUnit}
+          disabled={!mayConvert}
+          onFocus={({ target }) => target.select()}
+          onChange={({ target }) => editItem(place, { stockUnit: target.value })}
+        />
+        <small>Qtd. XML</small>
+        <small>Qtd. por {purchaseUnit}</small>
+        <small>Unidade estoque</small>
+      </div>
+      <p>
+        <b>{isActive ? 'Conversão ativa' : 'Sem conversão'}</b> {isActive && ofOne}
+        {ofAll}
+      </p>
+    </>
+  );
+}

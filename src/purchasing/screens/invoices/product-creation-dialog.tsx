@@ -1,0 +1,108 @@
+import { useMemo } from 'react';
+import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
+import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
+import { TextField } from '@/app/fields/text-field.tsx';
+import { useRecordForm } from '@/app/record-form.ts';
+import type { Product } from '@/catalog/model/types.ts';
+import { compareAlphaNumeric } from '@/lib/sorting.ts';
+import {
+  type CreatedProductForm,
+  changeFraction,
+  createdProductToForm,
+  describeCreation,
+} from '@/purchasing/model/created-product-form.ts';
+import type { PurchaseDocumentItem } from '@/purchasing/model/document.ts';
+import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
+import { DialogForm, MoneyField } from '@/ui/index.ts';
+
+interface ProductCreationDialogProps {
+  item: PurchaseDocumentItem;
+  products: readonly Product[];
+  mayConvert: boolean;
+  onCreate: (edit: PurchaseItemEdit) => void;
+  onClose: () => void;
+}
+
+/** The product itself comes into being with the invoice's finalization. */
+export function ProductCreationDialog(props: ProductCreationDialogProps) {
+  const { item, products, mayConvert, onCreate, onClose } = props;
+  const form = useRecordForm<CreatedProductForm>({ createForm: () => createdProductToForm(item) });
+  const categories = useMemo(
+    () =>
+      [...new Set(products.map(({ category }) => category.trim()).filter(Boolean))].sort(compareAlphaNumeric),
+    [products],
+  );
+  const update = (edit: Partial<CreatedProductForm>) => form.update((typed) => changeFraction(typed, edit));
+  return (
+    <DialogForm
+      open
+      title="Criação assistida de produto"
+      saveLabel="Confirmar criação"
+      onSave={() => onCreate(describeCreation(item, form.form))}
+      onClose={onClose}
+    >
+      <TextField {...form.field('name')} className="c12" label="Nome" />
+      <SuggestingInput
+        {...form.field('category')}
+        className="c8"
+        label="DCB / categoria"
+        placeholder="Selecione ou digite a categoria"
+        suggestions={categories}
+      />
+      <TextField {...form.field('ean')} className="c4" label="EAN" inputMode="numeric" />
+      <TextField
+        {...form.field('purchaseUnit')}
+        className="c3"
+        label="Unidade de compra"
+        disabled={!mayConvert}
+      />
+      <TextField
+        {...form.field('stockUnit')}
+        className="c3"
+        label="Unidade de estoque"
+        disabled={!mayConvert}
+      />
+      <TextField
+        {...form.field('conversionFactor')}
+        className="c2"
+        label="Fator"
+        inputMode="decimal"
+        disabled={!mayConvert}
+      />
+      <MoneyField
+        {...form.field('salePrice')}
+        className="c4"
+        label="Preço de venda (R$)"
+        onChange={(salePrice) => update({ salePrice })}
+      />
+      <CheckboxField {...form.field('isFractional')} className="c12">
+        Venda fracionada (vender também por fração, ex.: ml)
+      </CheckboxField>
+      {form.form.isFractional && (
+        <>
+          <TextField
+            {...form.field('fractionUnit')}
+            className="c3"
+            label="Unidade fracionada"
+            placeholder="Ex.: ML"
+          />
+          <TextField
+            {...form.field('fractionsPerStock')}
+            className="c4"
+            label="Frações por unidade de estoque"
+            placeholder="Ex.: 100"
+            inputMode="decimal"
+            onChange={(fractionsPerStock) => update({ fractionsPerStock })}
+          />
+          <MoneyField
+            {...form.field('fractionPrice')}
+            className="c5"
+            label="Preço de venda por fração (R$)"
+            placeholder="Ex.: 11,70"
+            helper="Preço de VENDA por fração (caixa ÷ nº de frações). Não é custo."
+          />
+        </>
+      )}
+    </DialogForm>
+  );
+}

@@ -1,0 +1,83 @@
+import { useState } from 'react';
+import type { PurchaseDocumentItem } from '@/purchasing/model/document.ts';
+import { collectFinalizeBlockers } from '@/purchasing/model/finalize-blockers.ts';
+import { recomputePurchaseItemCosts } from '@/purchasing/model/item-costs.ts';
+import {
+  applyBatchOverrides,
+  buildPendingBatchDrafts,
+  type PendingBatchDraft,
+} from '@/purchasing/model/pending-lots.ts';
+import {
+  applyPriceReviewDrafts,
+  buildPriceReviewDrafts,
+  editPriceReviewDraft,
+  type PriceReviewDraft,
+  type PriceReviewEdit,
+  withoutPriceDecisions,
+} from '@/purchasing/model/price-review.ts';
+import { ENTRY, editDocument, sayFailure, silence } from './entry-work.ts';
+import { compareWithOrder, type PurchaseEntry } from './use-purchase-entry.ts';
+
+interface PriceReview {
+  prices: readonly PriceReviewDraft[];
+  lots: readonly PendingBatchDraft[];
+}
+
+type Step = 'prices' | 'money' | null;
+
+/** The way from a reviewed invoice to a final one: what blocks it, then prices and lots, then the bills. */
+export function useFinalReview(entry: PurchaseEntry) {
+  const [step, setStep] = useState<Step>(null);
+  const [review, setReview] = useState<PriceReview>({ prices: [], lots: [] });
+
+  async function begin() {
+    silence();
+    await compareWithOrder();
+    const { document: current } = ENTRY.read();
+    if (!current) return;
+    const status = entry.isEffective ? 'REABERTO' : current.status;
+    const items = current.items.map((item) => withoutPriceDecisions(recomputePurchaseItemCosts(item)));
+    const document = { ...current, items };
+    const blockers = collectFinalizeBlockers({ ...document, status }, entry.user?.permissionSnapshot);
+    if (blockers.length > 0) return sayFailure(blockers.join(' '));
+    editDocument(() => document);
+    const found = {
+      prices: buildPriceReviewDrafts(document, entry.products, entry.maySuggestPrices),
+      lots: buildPendingBatchDrafts(document),
+    };
+    setReview(found);
+    setStep(found.prices.length + found.lots.length > 0 ? 'prices' : 'money');
+  }
+
+  function goOn(decide: (items: PurchaseDocumentItem[]) => PurchaseDocumentItem[]) {
+    editDocument((document) => ({
+      ...document,
+      items: applyBatchOverrides(decide(document.items.map(recomputePurchaseItemCosts)), review.lots),
+    }));
+    setStep('money');
+  }
+
+  return {
+    step,
+    ...review,
+    begin,
+    editPrice: (reviewKey: string, edit: PriceReviewEdit) =>
+      setReview(({ prices, lots }) => ({
+        lots,
+        prices: prices.map((each) =>
+          each.reviewKey === reviewKey ? editPriceReviewDraft(each, edit) : each,
+        ),
+      })),
+    /** One bottle is looked at for all lines of its product. */
+    editLot: (productId: string, edit: Partial<PendingBatchDraft>) =>
+      setReview(({ prices, lots }) => ({
+        prices,
+        lots: lots.map((lot) => (lot.productId === productId ? { ...lot, ...edit } : lot)),
+      })),
+    keepPrices: () => goOn((items) => items.map(withoutPriceDecisions)),
+    applyPrices: () => goOn((items) => applyPriceReviewDrafts(items, review.prices)),
+    close: () => setStep(null),
+  };
+}
+
+export type FinalReview = ReturnType<typeof useFinalReview>;
