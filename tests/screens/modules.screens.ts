@@ -125,6 +125,11 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
       await openInvoice(page);
       await press(page, 'Revisar financeiro e finalizar');
     },
+    prices: reviewInvoice,
+    bills: async (page) => {
+      await reviewInvoice(page);
+      await press(page, 'Manter preços atuais e revisar financeiro');
+    },
     manual: (page) => press(page, 'Entrada manual'),
   },
   usuarios: {
@@ -188,6 +193,16 @@ async function openInvoice(page: Page): Promise<void> {
   });
   await press(page, 'Analisar XML');
   await page.getByRole('table', { name: /^Itens da entrada/ }).waitFor();
+}
+
+async function reviewInvoice(page: Page): Promise<void> {
+  await openInvoice(page);
+  for (const create of await page.getByRole('button', { name: 'Criar produto' }).all()) {
+    await create.click();
+    await press(page, 'Confirmar criação');
+  }
+  await press(page, 'Revisar financeiro e finalizar');
+  await page.getByRole('dialog').waitFor();
 }
 
 async function tickFarm(page: Page): Promise<void> {

@@ -67,8 +67,8 @@ export const SAMPLE_NFE: Nfe = {
   lines: [
     {
       name: 'FLUNIXINA MEGLUMINA 50 mg/mL',
-      code: 'FX50',
-      ean: '7896017919317',
+      code: 'PRD-0007',
+      ean: '7896017919311',
       unit: 'CX',
       quantity: 4,
       unitCost: 868,
@@ -103,6 +103,6 @@ export const SAMPLE_NFE: Nfe = {
   ],
   installments: [
     { due: '2026-04-05', amount: 3000 },
-    { due: '2026-05-05', amount: 2978.5 },
+    { due: '2026-05-05', amount: 2958.5 },
   ],
 };

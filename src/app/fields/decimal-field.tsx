@@ -7,18 +7,21 @@ interface DecimalFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'typ
   onChange: (value: number) => void;
   /** Where what was typed counts otherwise than an amount. */
   read?: (typed: string) => number;
+  /** Amounts show their cents. */
+  write?: (value: number) => string;
 }
 
 /** A number of a record: the text stays as it is typed until something else changes the number. */
-export function DecimalField({ value, onChange, read = parseMoneyInput, ...input }: DecimalFieldProps) {
-  const [typed, setTyped] = useState({ text: formatNumberInput(value), value });
+export function DecimalField(props: DecimalFieldProps) {
+  const { value, onChange, read = parseMoneyInput, write = formatNumberInput, ...input } = props;
+  const [typed, setTyped] = useState({ text: write(value), value });
   return (
     <Input
       autoComplete="off"
       {...input}
       type="text"
       inputMode="decimal"
-      value={typed.value === value ? typed.text : formatNumberInput(value)}
+      value={typed.value === value ? typed.text : write(value)}
       onChange={({ target }) => {
         const next = read(target.value);
         setTyped({ text: target.value, value: next });

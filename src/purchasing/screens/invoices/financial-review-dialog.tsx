@@ -1,4 +1,5 @@
 import { DecimalField } from '@/app/fields/decimal-field.tsx';
+import { formatMoneyInput } from '@/lib/money-input.ts';
 import type { PurchaseDocument, PurchaseInstallment } from '@/purchasing/model/document.ts';
 import { dueDayOf } from '@/purchasing/model/invoice-titles.ts';
 import { DateField, DialogForm, FormGrid } from '@/ui/index.ts';
@@ -49,6 +50,7 @@ export function FinancialReviewDialog(props: FinancialReviewDialogProps) {
             <DecimalField
               className="c5"
               label="Valor (R$)"
+              write={formatMoneyInput}
               value={installment.amount}
               onChange={(amount) => editInstallment(installment.id, { amount })}
             />

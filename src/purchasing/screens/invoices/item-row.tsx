@@ -30,15 +30,17 @@ export const ItemRow = memo(function ItemRow({ item, place, ...actions }: ItemRo
   const { lineNumber, ean, eanTributary, purchaseUnit, packagingDescription } = item;
   return (
     <tr className={isPendingItem(item) ? 'is-pending' : undefined}>
-      <td className="invoice-line__item">
-        <span className="invoice-line__number">{lineNumber}</span>
-        <div>
-          <b className="invoice-line__name">{item.description}</b>
-          <p>
-            {formatInvoiceQuantity(item.quantityPurchase)} {purchaseUnit} no documento · {ean || 'sem EAN'}
-          </p>
-          {eanTributary && eanTributary !== ean && <p>EAN tributável/base: {eanTributary}</p>}
-          {packagingDescription && <p>Embalagem: {packagingDescription}</p>}
+      <td>
+        <div className="invoice-line__item">
+          <span className="invoice-line__number">{lineNumber}</span>
+          <div>
+            <b className="invoice-line__name">{item.description}</b>
+            <p>
+              {formatInvoiceQuantity(item.quantityPurchase)} {purchaseUnit} no documento · {ean || 'sem EAN'}
+            </p>
+            {eanTributary && eanTributary !== ean && <p>EAN tributável/base: {eanTributary}</p>}
+            {packagingDescription && <p>Embalagem: {packagingDescription}</p>}
+          </div>
         </div>
       </td>
       <td>
@@ -117,7 +119,7 @@ function ItemCost({ item }: { item: PurchaseDocumentItem }) {
   return (
     <>
       <div className="invoice-line__cost">
-        <span>
+        <span className="invoice-line__stock">
           Estoque: {formatInvoiceQuantity(item.quantityStock)} {item.stockUnit}
         </span>
         <b>{formatInvoiceAmount(item.realUnitCost)}</b>

@@ -19,7 +19,7 @@ import {
 import { fillSupplier, findSupplier, supplierOptionLabel } from '@/purchasing/model/supplier-lookup.ts';
 import { digitsOnly } from '@/purchasing/model/values.ts';
 import { SUPPLIERS } from '@/purchasing/widgets/live-suppliers.ts';
-import { Button, DateField, FormGrid, FormSection, Input, MoneyField } from '@/ui/index.ts';
+import { Button, DateField, FormSection, Input, MoneyField } from '@/ui/index.ts';
 import { ManualInstallments } from './manual-installments.tsx';
 
 interface ManualEntryPanelProps {
@@ -159,9 +159,8 @@ function ManualItemRow({ item, place, products, onChange }: ManualItemRowProps) 
   }
 
   return (
-    <FormGrid>
+    <div className="manual-item">
       <Input
-        className="c2"
         label="Código do fornecedor"
         list="entry-codes"
         autoComplete="off"
@@ -169,18 +168,17 @@ function ManualItemRow({ item, place, products, onChange }: ManualItemRowProps) 
         onChange={({ target }) => typeCode(target.value)}
       />
       <Input
-        className="c4"
         label={`Descrição do item ${line}`}
         list="entry-products"
         autoComplete="off"
         value={item.description}
         onChange={({ target }) => typeDescription(target.value)}
       />
-      <Input className="c2" label="EAN" inputMode="numeric" {...text('ean')} />
-      <Input className="c1" label="Qtd." inputMode="decimal" {...text('quantity')} />
-      <Input className="c1" label="Unidade" {...text('purchaseUnit')} />
-      <Input className="c2" label="Custo unitário" inputMode="decimal" {...text('unitCost')} />
-    </FormGrid>
+      <Input label="EAN" inputMode="numeric" {...text('ean')} />
+      <Input label="Qtd." inputMode="decimal" {...text('quantity')} />
+      <Input label="Unidade" {...text('purchaseUnit')} />
+      <Input label="Custo unitário" inputMode="decimal" {...text('unitCost')} />
+    </div>
   );
 }
 

@@ -1,4 +1,5 @@
 import { DecimalField } from '@/app/fields/decimal-field.tsx';
+import { formatMoneyInput } from '@/lib/money-input.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import { CheckboxCard, FormSection, InlineEmptyState, Input, Textarea } from '@/ui/index.ts';
 import { editOrderLink } from './use-purchase-entry.ts';
@@ -23,12 +24,14 @@ export function OrderLinkSection({ document, isOrderKnown, mayApprove }: OrderLi
       <DecimalField
         className="c3"
         label="Total esperado"
+        write={formatMoneyInput}
         value={link?.expectedTotalAmount ?? totals.totalAmount}
         onChange={(expectedTotalAmount) => editOrderLink({ expectedTotalAmount })}
       />
       <DecimalField
         className="c3"
         label="Tolerância total"
+        write={formatMoneyInput}
         value={link?.toleranceTotal ?? 0}
         onChange={(toleranceTotal) => editOrderLink({ toleranceTotal })}
       />

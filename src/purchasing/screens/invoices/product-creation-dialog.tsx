@@ -82,13 +82,13 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
         <>
           <TextField
             {...form.field('fractionUnit')}
-            className="c3"
+            className="c4"
             label="Unidade fracionada"
             placeholder="Ex.: ML"
           />
           <TextField
             {...form.field('fractionsPerStock')}
-            className="c4"
+            className="c8"
             label="Frações por unidade de estoque"
             placeholder="Ex.: 100"
             inputMode="decimal"
@@ -96,7 +96,7 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
           />
           <MoneyField
             {...form.field('fractionPrice')}
-            className="c5"
+            className="c12"
             label="Preço de venda por fração (R$)"
             placeholder="Ex.: 11,70"
             helper="Preço de VENDA por fração (caixa ÷ nº de frações). Não é custo."
