@@ -1,0 +1,131 @@
+import { expect, type Page, test } from '@playwright/test';
+import { writeNfe } from '@tests/support/nfe.ts';
+import { aProduct } from '@tests/support/records.ts';
+import { joinClinic, openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+
+const NFE = writeNfe({
+  supplier: { name: 'Campo Alto Distribuidora', cnpj: '12884310000157' },
+  lines: [
+    {
+      name: 'SORO FISIOLOGICO 500ML',
+      code: 'SORO-1',
+      unit: 'CX',
+      quantity: 2,
+      unitCost: 120,
+      taxed: { unit: 'UN', quantity: 24 },
+      lots: [{ number: 'L1', quantity: 24, expiry: '2031-12-31' }],
+    },
+    { name: 'LUVA ESTERIL 7,5', unit: 'PAR', quantity: 10, unitCost: 6 },
+  ],
+  installments: [
+    { due: '2031-04-05', amount: 100 },
+    { due: '2031-05-05', amount: 100 },
+    { due: '2031-06-05', amount: 100 },
+  ],
+});
+
+const press = (page: Page, name: string | RegExp) =>
+  page
+    .getByRole('button', { name, exact: typeof name === 'string' })
+    .first()
+    .click();
+
+const open = (page: Page, module: string) => press(page, `Abrir módulo ${module}`);
+
+/** Asked for only when it wasn't typed a short while ago. */
+async function confirmPassword(page: Page): Promise<void> {
+  const password = page.getByLabel('Senha', { exact: true });
+  await page.addLocatorHandler(password, async () => {
+    await password.fill(PASSWORD);
+    await page.keyboard.press('Enter');
+  });
+}
+
+async function chooseFile(page: Page, content: string): Promise<void> {
+  const file = { name: 'nota.xml', mimeType: 'text/xml', buffer: Buffer.from(content) };
+  await page.locator('input[type=file]').setInputFiles(file);
+  await press(page, 'Analisar XML');
+}
+
+async function finalize(page: Page): Promise<void> {
+  await press(page, 'Revisar financeiro e finalizar');
+  const keep = page.getByRole('button', { name: 'Manter preços atuais e revisar financeiro' });
+  const confirm = page.getByRole('button', { name: 'Confirmar finalização' });
+  await expect(keep.or(confirm)).toBeVisible();
+  if (await keep.isVisible()) await keep.click();
+  await confirm.click();
+  await expect(page.getByText('Documento finalizado com sucesso.')).toBeVisible();
+}
+
+async function expectStock(page: Page, product: string, quantity: string): Promise<void> {
+  await open(page, 'Produtos');
+  const row = page.getByRole('table', { name: 'Produtos' }).getByRole('row').filter({ hasText: product });
+  await expect(row).toContainText(quantity);
+}
+
+async function expectBills(page: Page, statuses: readonly string[]): Promise<void> {
+  await open(page, 'Contas a Pagar');
+  const rows = page.getByRole('row').filter({ hasText: 'Campo Alto Distribuidora' });
+  await expect(rows).toContainText(statuses);
+}
+
+test('an invoice becomes stock and bills, is corrected and reversed, on every device', async ({
+  browser,
+  baseURL,
+}) => {
+  const office = await openDevice(browser);
+  const login = await registerClinic(office);
+  const colleague = await joinClinic(baseURL ?? '', login);
+  await colleague.push('products', {
+    ...aProduct({ id: 'soro', name: 'Soro fisiológico', code: 'SORO-1', salePrice: 15 }),
+  });
+  await synchronize(office);
+  await confirmPassword(office);
+
+  await open(office, 'Importação XML');
+  await chooseFile(office, NFE.slice(0, -40));
+  await expect(office.getByText('XML NF-e inválido.')).toBeVisible();
+  await chooseFile(office, NFE);
+  const [soro, glove] = [1, 2].map((place) =>
+    office
+      .getByRole('table', { name: /^Itens da entrada/ })
+      .getByRole('row')
+      .nth(place),
+  );
+  await expect(soro ?? office.locator('none')).toContainText('2 CX × 12 = 24 UN');
+  await glove?.getByRole('button', { name: 'Criar produto' }).click();
+  await office.getByLabel('Nome', { exact: true }).fill('Luva estéril 7,5');
+  await press(office, 'Confirmar criação');
+
+  // A look at the catalog meanwhile loses nothing.
+  await open(office, 'Produtos');
+  await open(office, 'Importação XML');
+  await expect(glove ?? office.locator('none')).toContainText('Luva estéril 7,5');
+  await finalize(office);
+  await expect(office.getByRole('button', { name: 'Revisar financeiro e finalizar' })).toBeDisabled();
+  await expectStock(office, 'Soro fisiológico', '24');
+  await expectStock(office, 'Luva estéril', '10');
+  await expectBills(office, ['05/04/2031', '05/05/2031', '05/06/2031']);
+
+  await open(office, 'Importação XML');
+  await press(office, 'Reabrir');
+  await office.getByLabel('Motivo').fill('Caixas com dez frascos');
+  await press(office, 'Confirmar reabertura');
+  await office.getByLabel('Quantidade de unidades de estoque por CX do item 1').fill('10');
+  await finalize(office);
+  await synchronize(office);
+
+  const stable = await openDevice(browser);
+  await signIn(stable, login);
+  await expectStock(stable, 'Soro fisiológico', '20');
+  await expectBills(stable, ['Aprovado', 'Aprovado', 'Aprovado']);
+  await confirmPassword(stable);
+  await open(stable, 'Importação XML');
+  await press(stable, 'Estornar');
+  await press(stable, 'Confirmar estorno');
+  await expect(stable.getByText('Documento estornado com sucesso.')).toBeVisible();
+  await expectStock(stable, 'Soro fisiológico', '0');
+  await synchronize(stable);
+  await synchronize(office);
+  await expectBills(office, ['Cancelado', 'Cancelado', 'Cancelado']);
+});
