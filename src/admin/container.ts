@@ -1,21 +1,32 @@
 import { EncounterCharges } from '@/encounters/domain/use-cases/encounter-charges.ts';
 import { ChargeLedger } from '@/finance/use-cases/charge-ledger.ts';
-import type { UserSnapshot } from '@/identity/model/user.ts';
+import { countAllRows, readAllRows } from '@/store/backup/all-rows.ts';
+import { replaceAllRows } from '@/store/backup/replace-rows.ts';
+import { prepareRestorableRows, refusalOfStores } from '@/store/backup/restorable-rows.ts';
+import { deleteBlob, getStoredBlob, listBlobKeys, putStoredBlob } from '@/store/blob-store.ts';
 import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation, PersistedValues } from '@/store/types.ts';
 import { eachOf, type SyncedEntity, takenInBy } from '@/sync/use-cases/synced-entity.ts';
 import { ApplyMarendoFinancialPlanUseCase } from './use-cases/apply-marendo-financial-plan.ts';
 import { CompanyProfileStore } from './use-cases/company-profile-store.ts';
+import { BackupExport } from './use-cases/export-backup.ts';
 import { LegalAcceptances } from './use-cases/legal-acceptances.ts';
 import { RepairMarendoImportUseCase } from './use-cases/repair-marendo-import.ts';
+import { BackupRestore, type BackupRestoreDependencies } from './use-cases/restore-backup.ts';
+import { loadStoreCounts } from './use-cases/store-counts.ts';
+
+type BackupSurroundings = Pick<
+  BackupRestoreDependencies,
+  'getCurrentUser' | 'countPendingChanges' | 'stopRunningCycles' | 'releaseDevice'
+>;
 
 /** What the clinic's own data need of the other modules. */
-export interface AdminSurroundings {
+export interface AdminSurroundings extends BackupSurroundings {
   values: PersistedValues;
-  getCurrentUser: () => UserSnapshot | null;
 }
 
-export function buildAdminUseCases(foundation: Foundation, { values, getCurrentUser }: AdminSurroundings) {
+export function buildAdminUseCases(foundation: Foundation, surroundings: AdminSurroundings) {
+  const { values, getCurrentUser } = surroundings;
   const { stores, createAuditService, createOutboxService } = foundation;
   const outbox = createOutboxService();
   return {
@@ -32,6 +43,26 @@ export function buildAdminUseCases(foundation: Foundation, { values, getCurrentU
       transaction: transactionOver('appState', 'outbox'),
     }),
     migrationUseCases: buildMigrationUseCases(foundation),
+    ...buildBackupUseCases(foundation, surroundings),
+  };
+}
+
+function buildBackupUseCases({ stores }: Foundation, surroundings: BackupSurroundings) {
+  const { getCurrentUser, countPendingChanges, stopRunningCycles, releaseDevice } = surroundings;
+  return {
+    backupExport: new BackupExport({ readAllRows, listBlobKeys, getStoredBlob, getCurrentUser }),
+    backupRestore: new BackupRestore({
+      getCurrentUser,
+      countPendingChanges,
+      stopRunningCycles,
+      releaseDevice,
+      audit: stores.audit,
+      refusalOfStores,
+      prepareRestorableRows,
+      replaceAllRows,
+      files: { listBlobKeys, getStoredBlob, putStoredBlob, deleteBlob },
+    }),
+    loadStoreCounts: () => loadStoreCounts(countAllRows),
   };
 }
 

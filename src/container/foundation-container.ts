@@ -8,6 +8,7 @@ import { buildEncounterWorkspace } from '@/encounters/workspace/container.ts';
 import { buildFinanceUseCases } from '@/finance/container.ts';
 import { buildIdentityUseCases } from '@/identity/container.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
+import { releaseDevice } from '@/identity/use-cases/clinic-binding.ts';
 import { buildPatientsUseCases } from '@/patients/container.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import { buildPrintingUseCases } from '@/printing/container.ts';
@@ -31,7 +32,13 @@ export function createFoundationContainer() {
   const values = new PersistedValues(stores);
   const getCurrentUser = (): UserSnapshot | null => identity.authService.getCurrentUserSnapshot();
 
-  const admin = buildAdminUseCases(foundation, { values, getCurrentUser });
+  const admin = buildAdminUseCases(foundation, {
+    values,
+    getCurrentUser,
+    countPendingChanges: () => identity.countPendingChanges(),
+    stopRunningCycles: () => sync.syncEngine.stopRunningCycles(),
+    releaseDevice,
+  });
   const encounters = buildEncountersUseCases(foundation);
   const clinical = buildClinicalUseCases(foundation, { ...encounters, getCurrentUser });
   const sync = buildSyncUseCases(foundation, {

@@ -64,8 +64,10 @@ export function buildIdentityUseCases(
     countBusinessRecords: countRecords,
   });
   const offlineAccounts = new OfflineAccounts({ users, accounts, transaction });
+  const countPendingChanges = async () =>
+    (await countPendingOutbox(stores.outbox)) + (await countFilesToUpload());
   const binding = new ClinicBinding({
-    countPendingChanges: async () => (await countPendingOutbox(stores.outbox)) + (await countFilesToUpload()),
+    countPendingChanges,
     stopRunningCycles,
     wipeLocalTenantData: () => wipeLocalTenantData(forgetCachedValues),
     ensureAuthorizationSeed: () => permissionService.ensureAuthorizationSeed(),
@@ -77,6 +79,7 @@ export function buildIdentityUseCases(
     }),
   });
   return {
+    countPendingChanges,
     authService,
     permissionService,
     firstMaster: new FirstMaster({

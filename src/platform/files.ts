@@ -12,21 +12,24 @@ export interface FileToShare {
   text?: string;
 }
 
-/** In the native shell the system's share sheet offers the file; a browser downloads it. */
-export async function shareOrDownloadFile(request: FileToShare): Promise<void> {
-  if (isNativePlatform() && (await shareFile(request))) return;
-  downloadBlob(request.content, request.fileName, request.mimeType);
+/**
+ * In the native shell the system's share sheet offers the file; a browser downloads it. False when the user closed the
+ * share sheet: the file then went nowhere.
+ */
+export async function shareOrDownloadFile(request: FileToShare): Promise<boolean> {
+  const outcome = isNativePlatform() ? await shareFile(request) : 'impossible';
+  if (outcome === 'impossible') downloadBlob(request.content, request.fileName, request.mimeType);
+  return outcome !== 'closed';
 }
 
-/** True when the share sheet took the file or the user closed it. */
-async function shareFile({ content, fileName, mimeType, title, text = '' }: FileToShare): Promise<boolean> {
+async function shareFile({ content, fileName, mimeType, title, text = '' }: FileToShare) {
   const files = [new File([content], fileName, { type: mimeType })];
   try {
-    if (navigator.canShare?.({ files }) === false) return false;
+    if (navigator.canShare?.({ files }) === false) return 'impossible';
     await navigator.share({ files, title, text });
-    return true;
+    return 'shared';
   } catch (error) {
-    return error instanceof Error && error.name === 'AbortError';
+    return error instanceof Error && error.name === 'AbortError' ? 'closed' : 'impossible';
   }
 }
 

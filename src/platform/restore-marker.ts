@@ -32,6 +32,22 @@ export async function removeStaleRestoreMarker(): Promise<void> {
   });
 }
 
+/** Waits while another page rewrites the local data. `onWait` hears that there is something to wait for. */
+export async function outlastOtherRestore(onWait: () => void): Promise<void> {
+  await removeStaleRestoreMarker();
+  if (!isCriticalRestoreInProgress()) return;
+  onWait();
+  // Free once the other page is done, reloaded or closed.
+  await requestRestoreLock({}, () => void removePersistentString(CRITICAL_RESTORE_MARKER_KEY));
+}
+
+/** Hears when another page begins to rewrite the local data. */
+export function onRestoreElsewhere(listener: () => void): void {
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key === CRITICAL_RESTORE_MARKER_KEY && newValue !== null) listener();
+  });
+}
+
 function holdRestoreLock(): () => void {
   let over = false;
   let release = () => {};

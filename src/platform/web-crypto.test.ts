@@ -4,12 +4,8 @@ import {
   base64ToBytes,
   bytesToBase64,
   bytesToHex,
-  decryptAesGcm,
-  deriveAesGcmKey,
-  encryptAesGcm,
   hmacSha1,
   pbkdf2Sha256,
-  randomBytes,
   sha256Hex,
   utf8Bytes,
 } from './web-crypto.ts';
@@ -22,21 +18,6 @@ it('agrees with the published reference values', async () => {
   expect(bytesToHex(await pbkdf2Sha256('password', utf8Bytes('salt'), 4096))).toBe(
     'c5e478d59288c841aa530db6845c4c8d962893a001ce4e11a4963873aa98134a',
   );
-});
-
-it('opens only with the password it was closed with', async () => {
-  const salt = randomBytes(16);
-  const iv = randomBytes(12);
-  const closed = await encryptAesGcm(
-    await deriveAesGcmKey('égua', salt, 10, 'encrypt'),
-    iv,
-    utf8Bytes('Bolero'),
-  );
-  const opened = await decryptAesGcm(await deriveAesGcmKey('égua', salt, 10, 'decrypt'), iv, closed);
-  expect(new TextDecoder().decode(opened)).toBe('Bolero');
-  await expect(
-    decryptAesGcm(await deriveAesGcmKey('egua', salt, 10, 'decrypt'), iv, closed),
-  ).rejects.toThrow();
 });
 
 it('carries files of any size and content through base64', async () => {

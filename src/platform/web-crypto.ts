@@ -16,30 +16,8 @@ export async function hmacSha1(key: BufferSource, message: BufferSource): Promis
 
 /** 256 bits derived from a password, to be stored as its hash. */
 export async function pbkdf2Sha256(password: string, salt: BufferSource, iterations: number): Promise<Bytes> {
-  const passwordKey = await importPassword(password, 'deriveBits');
+  const passwordKey = await importPassword(password);
   return new Uint8Array(await crypto.subtle.deriveBits(pbkdf2(salt, iterations), passwordKey, 256));
-}
-
-/** An AES-GCM key of 256 bits that serves one direction only and can't be read out. */
-export async function deriveAesGcmKey(
-  password: string,
-  salt: BufferSource,
-  iterations: number,
-  usage: 'encrypt' | 'decrypt',
-): Promise<CryptoKey> {
-  const passwordKey = await importPassword(password, 'deriveKey');
-  const keyType = { name: 'AES-GCM', length: 256 };
-  return crypto.subtle.deriveKey(pbkdf2(salt, iterations), passwordKey, keyType, false, [usage]);
-}
-
-/** The ciphertext with its authentication tag at the end. Never use an `iv` twice with the same key. */
-export async function encryptAesGcm(key: CryptoKey, iv: BufferSource, content: BufferSource): Promise<Bytes> {
-  return new Uint8Array(await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, content));
-}
-
-/** Fails when the key is wrong or the content was altered. */
-export async function decryptAesGcm(key: CryptoKey, iv: BufferSource, content: BufferSource): Promise<Bytes> {
-  return new Uint8Array(await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, content));
 }
 
 export function utf8Bytes(text: string): Bytes {
@@ -68,8 +46,8 @@ export function base64ToBytes(text: string): Bytes {
   return bytes;
 }
 
-function importPassword(password: string, usage: 'deriveBits' | 'deriveKey'): Promise<CryptoKey> {
-  return crypto.subtle.importKey('raw', utf8Bytes(password), 'PBKDF2', false, [usage]);
+function importPassword(password: string): Promise<CryptoKey> {
+  return crypto.subtle.importKey('raw', utf8Bytes(password), 'PBKDF2', false, ['deriveBits']);
 }
 
 function pbkdf2(salt: BufferSource, iterations: number): Pbkdf2Params {

@@ -3,8 +3,10 @@ import { StrictMode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { AppStateProvider, INITIAL_APP_STATE } from '@/app/app-state.tsx';
 import { readModuleFromLocation } from '@/app/module-urls.ts';
+import { reloadApp } from '@/app/reload.ts';
 import { connectPageServices } from '@/container/index.ts';
 import { StepUpAuthProvider } from '@/identity/widgets/step-up.tsx';
+import { onRestoreElsewhere } from '@/platform/restore-marker.ts';
 import { AppRoot } from './app-root.tsx';
 import { followDatabaseTakeover } from './start-up/database-takeover.ts';
 import { setRequiredClientUpdate } from './updates/required-client-update.ts';
@@ -22,6 +24,8 @@ if (!isPrintWindow) {
   connectPageServices({ requestWorkerSync, setRequiredClientUpdate });
   watchPageUse();
   followDatabaseTakeover();
+  // Only this ends what the page has under way: its saves would land among the restored records.
+  onRestoreElsewhere(reloadApp);
   renderApp();
 }
 

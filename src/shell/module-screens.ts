@@ -6,7 +6,6 @@ const MODULES_UNDER_CONSTRUCTION = [
   'dashboard',
   'relatorios',
   'empresa',
-  'backup',
 ] as const satisfies readonly RouteKey[];
 
 type BuiltModule = Exclude<RouteKey, (typeof MODULES_UNDER_CONSTRUCTION)[number]>;
@@ -42,4 +41,5 @@ export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> =
   importacaoxml: async () =>
     (await import('@/purchasing/screens/invoices/invoices-screen.tsx')).ImportacaoXmlModuleScreen,
   usuarios: async () => (await import('@/identity/screens/users/users-screen.tsx')).UsuariosModuleScreen,
+  backup: async () => (await import('@/admin/screens/backup/backup-screen.tsx')).BackupModuleScreen,
 } satisfies Record<BuiltModule, ScreenLoader>;

@@ -25,19 +25,9 @@ it('never replaces a file by an empty one', async () => {
   expect(await (await blobs.getBlob('animals:a:photo'))?.text()).toBe('foto');
 });
 
-it('brings every byte through a backup', async () => {
-  // More than one encoding slice, and bytes that are no text.
-  const bytes = Uint8Array.from({ length: 70_001 }, (_, index) => index % 256);
-  await blobs.putBlob('a', new Blob([bytes], { type: 'image/png' }));
-  const entries = await blobs.exportAllBlobs();
-
-  const restored = await openBlobStore();
-  await restored.restoreBlobsFromBackup([{ contentBase64: 'eA==' }, ...entries]);
-
-  const blob = await restored.getBlob('a');
-  expect(blob?.type).toBe('image/png');
-  expect(new Uint8Array((await blob?.arrayBuffer()) ?? [])).toEqual(bytes);
-  expect(await restored.listMissingBlobKeys(['a', ' ', 7, 'b', 'b'])).toEqual(['b']);
+it('tells which files a record names in vain', async () => {
+  await blobs.putBlob('a', new Blob(['x']));
+  expect(await blobs.listMissingBlobKeys(['a', ' ', 7, 'b', 'b'])).toEqual(['b']);
 });
 
 it.each([

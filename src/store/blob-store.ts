@@ -1,5 +1,5 @@
-import { firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
-import { base64ToBytes, bytesToBase64 } from '@/platform/web-crypto.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import { base64ToBytes } from '@/platform/web-crypto.ts';
 import { runBlobRequest } from './blob-database.ts';
 
 /** The content of a file. The record that owns it holds only the key; nothing else ties the two together. */
@@ -10,9 +10,6 @@ export interface StoredBlob {
   size: number;
   storedAt: string;
 }
-
-/** A stored file as a backup holds it. */
-export type BackupBlobEntry = Omit<StoredBlob, 'blob'> & { contentBase64: string };
 
 export interface StorageEstimateSummary {
   usageBytes: number;
@@ -30,19 +27,28 @@ export function encounterAttachmentBlobKey(encounterId: string, attachmentId: st
 
 export async function putBlob(key: string, blob: unknown): Promise<void> {
   assertNonEmptyBlob(blob);
-  const row: StoredBlob = {
+  await putStoredBlob({
     key,
     blob,
     mimeType: blob.type,
     size: blob.size,
     storedAt: new Date().toISOString(),
-  };
+  });
+}
+
+/** For a file that comes from elsewhere with the time at which it was stored there. */
+export async function putStoredBlob(row: StoredBlob): Promise<void> {
+  assertNonEmptyBlob(row.blob);
   await runBlobRequest('readwrite', (store) => store.put(row));
 }
 
 export async function getBlob(key: string): Promise<Blob | null> {
+  return (await getStoredBlob(key))?.blob ?? null;
+}
+
+export async function getStoredBlob(key: string): Promise<StoredBlob | null> {
   const row = await runBlobRequest<StoredBlob | undefined>('readonly', (store) => store.get(key));
-  return row?.blob ?? null;
+  return row ?? null;
 }
 
 export async function deleteBlob(key: string): Promise<void> {
@@ -62,26 +68,6 @@ export async function listBlobKeys(prefix = ''): Promise<string[]> {
 export async function listMissingBlobKeys(keys: readonly unknown[]): Promise<string[]> {
   const stored = new Set(await listBlobKeys());
   return [...new Set(keys.filter(isNonBlankText))].filter((key) => !stored.has(key));
-}
-
-export async function exportAllBlobs(): Promise<BackupBlobEntry[]> {
-  const rows = await runBlobRequest<StoredBlob[]>('readonly', (store) => store.getAll());
-  return Promise.all(
-    rows.map(async ({ blob, ...entry }) => ({
-      ...entry,
-      contentBase64: bytesToBase64(new Uint8Array(await blob.arrayBuffer())),
-    })),
-  );
-}
-
-/** Entries without a key or content are passed over; the first that can't be decoded stops the restore. */
-export async function restoreBlobsFromBackup(
-  entries: readonly Partial<Record<keyof BackupBlobEntry, unknown>>[],
-): Promise<void> {
-  for (const { key, mimeType, contentBase64 } of entries) {
-    if (typeof key !== 'string' || key === '' || typeof contentBase64 !== 'string') continue;
-    await putBlob(key, base64ToBlob(contentBase64, firstNonBlankText(mimeType) || undefined));
-  }
 }
 
 /** What the whole installation takes up on this device. */

@@ -1,4 +1,7 @@
 /** All that use cases may know of the store; the objects themselves are given to them. */
+export type { BackupRows } from './backup/all-rows.ts';
+export type { RestorableRows } from './backup/restorable-rows.ts';
+export type { StoredBlob } from './blob-store.ts';
 export type { Foundation, RecordWriters } from './foundation.ts';
 export type { PersistedValues } from './persisted-values.ts';
 export type { EncountersRepository } from './repositories/encounters-repository.ts';

@@ -1,6 +1,7 @@
 import { onTestFinished, vi } from 'vitest';
 import { buildAdminUseCases, listAdminSyncedEntities } from '@/admin/container.ts';
 import { createFoundation } from '@/container/foundation-container.ts';
+import { releaseDevice } from '@/identity/use-cases/clinic-binding.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
 import { stubStringStorage } from './string-storage.ts';
 import { openTestClinic } from './test-clinic.ts';
@@ -15,7 +16,13 @@ export async function openAdminDevice() {
   /** One more window over the same database. */
   const openWindow = () => {
     const values = new PersistedValues(stores);
-    const admin = buildAdminUseCases(createFoundation(stores), { values, getCurrentUser: () => null });
+    const admin = buildAdminUseCases(createFoundation(stores), {
+      values,
+      getCurrentUser: () => null,
+      countPendingChanges: async () => 0,
+      stopRunningCycles: async () => {},
+      releaseDevice,
+    });
     return { values, ...admin };
   };
   const window = openWindow();

@@ -10,6 +10,7 @@ import {
 } from '@/container/index.ts';
 import { SIGNED_OUT_STATE, signedInState } from '@/identity/widgets/auth-state.ts';
 import { defaultFieldClock } from '@/platform/clock.ts';
+import { outlastOtherRestore } from '@/platform/restore-marker.ts';
 import { companyState } from './company-state.ts';
 import { clearLegacySafeModeGuard } from './legacy-safe-mode.ts';
 import { runPostBootstrapTasks } from './post-bootstrap.ts';
@@ -31,6 +32,9 @@ async function bootstrapApplication(patchState: PatchState): Promise<void> {
   setOutboxHlcClock(defaultFieldClock);
   const online = networkMonitor.isOnline();
   patchState({ bootStatus: 'booting', online, syncStatus: online ? 'syncing' : 'offline' });
+  await outlastOtherRestore(() =>
+    patchState({ startNotice: 'Os dados deste aparelho estão sendo substituídos em outra janela.' }),
+  );
   await initializeLocalDatabase(() =>
     patchState({ startNotice: 'Feche as outras janelas do sistema para concluir a atualização.' }),
   );

@@ -1,6 +1,5 @@
 import type { PatchState } from '@/app/app-state.tsx';
-import { fetchServerHealth, firstSync, networkMonitor, syncEngine } from '@/container/index.ts';
-import { removeStaleRestoreMarker } from '@/platform/restore-marker.ts';
+import { backupExport, fetchServerHealth, firstSync, networkMonitor, syncEngine } from '@/container/index.ts';
 import { registerBackgroundWorker } from '../worker-registration/register.ts';
 import { logFailure } from './bootstrap-log.ts';
 import { rehydrateCompanyProfile } from './company-state.ts';
@@ -12,12 +11,12 @@ export async function runPostBootstrapTasks(patchState: PatchState): Promise<voi
   const worker = registerBackgroundWorker();
   await logFailure('Falha nas tarefas que seguem o início do sistema.', async () => {
     await checkServerHealth(patchState);
-    await removeStaleRestoreMarker();
     await firstSync.afterStartUp(patchState, worker);
     await rehydrateCompanyProfile(patchState);
     await syncEngine.refreshSyncMonitor(patchState);
     await runUpkeep();
   });
+  await logFailure('Falha ao remover o último backup exportado.', () => backupExport.removeExported());
 }
 
 async function checkServerHealth(patchState: PatchState): Promise<void> {

@@ -1,0 +1,91 @@
+import type { Bytes } from './web-crypto.ts';
+
+/** A file that grows beyond what fits in memory. */
+export interface GrowingFile {
+  append(bytes: Bytes): Promise<void>;
+  /** Writes over the first bytes. */
+  replaceStart(bytes: Bytes): Promise<void>;
+  finish(): Promise<Blob>;
+  /** For one that won't be finished. */
+  discard(): Promise<void>;
+}
+
+/**
+ * In the browser's private file system, where the finished file stays until `removePrivateFile`. Browsers without
+ * one keep it in memory.
+ */
+export async function createGrowingFile(name: string): Promise<GrowingFile> {
+  const folder = await openPrivateFolder();
+  if (!folder) return new FileInMemory();
+  const handle = await folder.getFileHandle(name, { create: true });
+  return new PrivateFile(folder, handle, await handle.createWritable());
+}
+
+export async function removePrivateFile(name: string): Promise<void> {
+  const folder = await openPrivateFolder();
+  await folder?.removeEntry(name).catch((error: unknown) => {
+    if (!(error instanceof DOMException && error.name === 'NotFoundError')) throw error;
+  });
+}
+
+async function openPrivateFolder(): Promise<FileSystemDirectoryHandle | undefined> {
+  // Some browsers offer the folder but no way to write from a page.
+  if (!('createWritable' in (globalThis.FileSystemFileHandle?.prototype ?? {}))) return undefined;
+  // Refused in private windows.
+  return navigator.storage.getDirectory().catch(() => undefined);
+}
+
+class PrivateFile implements GrowingFile {
+  private readonly folder: FileSystemDirectoryHandle;
+  private readonly handle: FileSystemFileHandle;
+  private readonly writable: FileSystemWritableFileStream;
+
+  constructor(
+    folder: FileSystemDirectoryHandle,
+    handle: FileSystemFileHandle,
+    writable: FileSystemWritableFileStream,
+  ) {
+    this.folder = folder;
+    this.handle = handle;
+    this.writable = writable;
+  }
+
+  append(bytes: Bytes): Promise<void> {
+    return this.writable.write(bytes);
+  }
+
+  replaceStart(bytes: Bytes): Promise<void> {
+    return this.writable.write({ type: 'write', position: 0, data: bytes });
+  }
+
+  async finish(): Promise<Blob> {
+    await this.writable.close();
+    return this.handle.getFile();
+  }
+
+  async discard(): Promise<void> {
+    // A write that failed has already ended the stream.
+    await this.writable.abort().catch(() => {});
+    await this.folder.removeEntry(this.handle.name);
+  }
+}
+
+class FileInMemory implements GrowingFile {
+  private pieces: Bytes[] = [];
+
+  async append(bytes: Bytes): Promise<void> {
+    this.pieces.push(bytes);
+  }
+
+  async replaceStart(bytes: Bytes): Promise<void> {
+    this.pieces[0]?.set(bytes);
+  }
+
+  async finish(): Promise<Blob> {
+    return new Blob(this.pieces);
+  }
+
+  async discard(): Promise<void> {
+    this.pieces = [];
+  }
+}
