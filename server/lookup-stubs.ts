@@ -6,7 +6,6 @@ const ADDRESSES = [
     logradouro: 'Avenida Paulista',
     complemento: '',
     bairro: 'Bela Vista',
-    cidade: 'São Paulo',
     localidade: 'São Paulo',
     uf: 'SP',
     ibge: '3550308',
@@ -16,7 +15,6 @@ const ADDRESSES = [
     logradouro: 'Rua dos Haras',
     complemento: '',
     bairro: 'Sousas',
-    cidade: 'Campinas',
     localidade: 'Campinas',
     uf: 'SP',
     ibge: '3509502',
@@ -51,7 +49,7 @@ const ARTICLES = [
 
 /** Stand-ins for the public services that the client asks, so that development and tests need no internet. */
 const LOOKUPS: [path: RegExp, answer: (value: string) => object | null][] = [
-  [/^\/api\/cep\/v1\/(\d{8})$/, findAddress],
+  [/^\/api\/cep\/v1\/(\d{8})$/, describeAddress],
   [/^\/ws\/(\d{8})\/json\/$/, (cep) => findAddress(cep) ?? { erro: true }],
   [/^\/api\/cnpj\/v1\/(\d{14})$/, findCompany],
   [
@@ -74,21 +72,35 @@ export async function answerLookup(request: Request): Promise<Response> {
   return Response.json({ message: 'Não encontrado.' }, { status: 404 });
 }
 
-function findAddress(cep: string): object | null {
+function findAddress(cep: string) {
   return ADDRESSES.find((address) => address.cep === cep) ?? null;
 }
 
+/** The other service of postal codes has words of its own. */
+function describeAddress(cep: string): object | null {
+  const address = findAddress(cep);
+  if (!address) return null;
+  const { logradouro: street, bairro: neighborhood, localidade: city, uf: state } = address;
+  return { cep, state, city, neighborhood, street };
+}
+
 function findCompany(cnpj: string): object | null {
-  if (!isValidCnpj(cnpj)) return null;
+  const [address] = ADDRESSES;
+  if (!(isValidCnpj(cnpj) && address)) return null;
+  const { cep, logradouro, bairro, localidade: municipio, uf } = address;
   return {
     cnpj,
     razao_social: 'Clínica Exemplo Ltda',
     nome_fantasia: 'Clínica Exemplo',
-    cnae_principal: '7500100',
-    abertura: '2015-03-20',
-    telefone: '1133334444',
+    cnae_fiscal: 7500100,
+    data_inicio_atividade: '2015-03-20',
+    ddd_telefone_1: '1133334444',
     email: 'contato@example.com',
+    cep,
+    logradouro,
     numero: '100',
-    ...ADDRESSES[0],
+    bairro,
+    municipio,
+    uf,
   };
 }

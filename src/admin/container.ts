@@ -6,13 +6,16 @@ import { prepareRestorableRows, refusalOfStores } from '@/store/backup/restorabl
 import { deleteBlob, getStoredBlob, listBlobKeys, putStoredBlob } from '@/store/blob-store.ts';
 import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation, PersistedValues } from '@/store/types.ts';
+import { lookupCep, lookupCnpj } from '@/sync/use-cases/server-api/lookups.ts';
 import { eachOf, type SyncedEntity, takenInBy } from '@/sync/use-cases/synced-entity.ts';
 import { ApplyMarendoFinancialPlanUseCase } from './use-cases/apply-marendo-financial-plan.ts';
+import { ClearCompanyUseCase } from './use-cases/clear-company.ts';
 import { CompanyProfileStore } from './use-cases/company-profile-store.ts';
 import { BackupExport } from './use-cases/export-backup.ts';
 import { LegalAcceptances } from './use-cases/legal-acceptances.ts';
 import { RepairMarendoImportUseCase } from './use-cases/repair-marendo-import.ts';
 import { BackupRestore, type BackupRestoreDependencies } from './use-cases/restore-backup.ts';
+import { SaveCompanyUseCase } from './use-cases/save-company.ts';
 import { loadStoreCounts } from './use-cases/store-counts.ts';
 
 type BackupSurroundings = Pick<
@@ -29,14 +32,21 @@ export function buildAdminUseCases(foundation: Foundation, surroundings: AdminSu
   const { values, getCurrentUser } = surroundings;
   const { stores, createAuditService, createOutboxService } = foundation;
   const outbox = createOutboxService();
+  const companyProfile = new CompanyProfileStore({
+    values,
+    audit: createAuditService(),
+    outbox,
+    transaction: transactionOver('company', 'auditEvents', 'outbox'),
+    getCurrentUser,
+  });
   return {
-    companyProfile: new CompanyProfileStore({
-      values,
-      audit: createAuditService(),
-      outbox,
-      transaction: transactionOver('company', 'auditEvents', 'outbox'),
-      getCurrentUser,
-    }),
+    companyProfile,
+    companyUseCases: {
+      saveCompany: new SaveCompanyUseCase(companyProfile),
+      clearCompany: new ClearCompanyUseCase(companyProfile),
+      lookupCnpj,
+      lookupCep,
+    },
     legalAcceptances: new LegalAcceptances({
       values: stores.appStateKV,
       outbox,

@@ -35,6 +35,7 @@ export const {
   reproducaoKV,
   values: persistedValues,
   companyProfile: companyProfileStore,
+  companyUseCases,
   legalAcceptances,
   backupExport,
   backupRestore,

@@ -2,11 +2,7 @@ import type { ComponentType } from 'react';
 import type { RouteKey } from '@/app/modules.ts';
 
 /** The one list of what the menu shows and nobody has built yet. */
-const MODULES_UNDER_CONSTRUCTION = [
-  'dashboard',
-  'relatorios',
-  'empresa',
-] as const satisfies readonly RouteKey[];
+const MODULES_UNDER_CONSTRUCTION = ['dashboard', 'relatorios'] as const satisfies readonly RouteKey[];
 
 type BuiltModule = Exclude<RouteKey, (typeof MODULES_UNDER_CONSTRUCTION)[number]>;
 type ScreenLoader = () => Promise<ComponentType>;
@@ -41,5 +37,6 @@ export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> =
   importacaoxml: async () =>
     (await import('@/purchasing/screens/invoices/invoices-screen.tsx')).ImportacaoXmlModuleScreen,
   usuarios: async () => (await import('@/identity/screens/users/users-screen.tsx')).UsuariosModuleScreen,
+  empresa: async () => (await import('@/admin/screens/company/company-screen.tsx')).CompanyModuleScreen,
   backup: async () => (await import('@/admin/screens/backup/backup-screen.tsx')).BackupModuleScreen,
 } satisfies Record<BuiltModule, ScreenLoader>;

@@ -48,11 +48,16 @@ export class CompanyProfileStore {
   }
 
   async saveCompanyProfile(profile: CompanyProfile): Promise<CompanyProfile> {
-    return this.write(profile, new Date().toISOString());
+    return this.changeCompanyProfile(() => profile);
+  }
+
+  /** Hands over the profile as it is stored by now, whatever this window holds. */
+  async changeCompanyProfile(change: (stored: CompanyProfile) => CompanyProfile): Promise<CompanyProfile> {
+    return this.write(change, new Date().toISOString());
   }
 
   async clearCompanyProfile(): Promise<CompanyProfile> {
-    return this.write(createDefaultCompanyProfile(), '');
+    return this.write(createDefaultCompanyProfile, '');
   }
 
   /** For what this device fetched and the others have: there is nothing to record or to send. */
@@ -80,10 +85,14 @@ export class CompanyProfileStore {
     if (applied) values.hold('oeq.empresa', applied);
   }
 
-  private async write(edited: CompanyProfile, savedAt: string): Promise<CompanyProfile> {
+  private async write(
+    change: (stored: CompanyProfile) => CompanyProfile,
+    savedAt: string,
+  ): Promise<CompanyProfile> {
     const { values, transaction } = this.deps;
     const profile = await transaction.run(async () => {
       const previous = await values.readStored('oeq.empresa');
+      const edited = change(normalizeCompanyProfile(previous));
       const updatedAt = timeOfEdit({ updatedAt: timeOf(storedFields(previous)) }, edited.updatedAt);
       const changed = { ...edited, updatedAt };
       await values.persist('oeq.empresa', changed);

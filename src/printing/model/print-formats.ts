@@ -1,4 +1,4 @@
-import { MISSING_VALUE } from '@/lib/formats.ts';
+import { formatFileSize, MISSING_VALUE } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { isNonBlankText } from '@/lib/values.ts';
@@ -37,10 +37,7 @@ export function formatDossierUtc(text: unknown): string {
 }
 
 export function formatPrintFileSize(bytes: number | undefined): string {
-  if (!bytes) return '';
-  if (bytes < 1024) return `${bytes} B`;
-  const kilobytes = bytes / 1024;
-  return kilobytes < 1024 ? `${kilobytes.toFixed(1)} KB` : `${(kilobytes / 1024).toFixed(1)} MB`;
+  return bytes ? formatFileSize(bytes) : '';
 }
 
 /** A code that only another version knows is printed as it stands. */

@@ -1,11 +1,20 @@
 import type { ReactNode } from 'react';
 import { FormGrid } from '../layout/containers.tsx';
 
+interface FormSectionProps {
+  title: ReactNode;
+  description?: ReactNode;
+  children: ReactNode;
+}
+
 /** A titled group of a form's fields; the title stands beside them where the window is wide. */
-export function FormSection({ title, children }: { title: ReactNode; children: ReactNode }) {
+export function FormSection({ title, description, children }: FormSectionProps) {
   return (
     <section className="erp-form-section">
-      <h3>{title}</h3>
+      <header>
+        <h3>{title}</h3>
+        {description && <p className="erp-field__helper">{description}</p>}
+      </header>
       <FormGrid>{children}</FormGrid>
     </section>
   );

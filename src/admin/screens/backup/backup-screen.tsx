@@ -13,6 +13,7 @@ import {
   PageHeader,
   Section,
 } from '@/ui/index.ts';
+import { LegacyMigrationPanel } from '../legacy-plans/legacy-migration-panel.tsx';
 import { ExportDialog } from './export-dialog.tsx';
 import { RestoreDialogs } from './restore-dialogs.tsx';
 import { StorageStatus } from './storage-status.tsx';
@@ -31,6 +32,7 @@ const BUSY_PHASES: readonly string[] = ['exporting', 'reading_file', 'validating
 
 export function BackupModuleScreen() {
   const backup = useBackupState();
+  const { user } = useCurrentUser();
   const isOnline = useOnlineStatus();
   const { state, reloadCounts } = backup;
   const isBusy = BUSY_PHASES.includes(state.phase);
@@ -73,6 +75,7 @@ export function BackupModuleScreen() {
         <RestoreCard backup={backup} isBusy={isBusy} />
       </div>
       <StorageStatus {...state} />
+      {can(user, 'backup.migration.execute') && <LegacyMigrationPanel />}
       <Section title="Boas práticas">
         <ul className="backup-practices">
           {GOOD_PRACTICES.map((practice) => (

@@ -10,7 +10,7 @@ import {
   Facts,
   HiddenFileInput,
   InlineEmptyState,
-  SurfaceCard,
+  Section,
 } from '@/ui/index.ts';
 import { formatCount, type LoadedPlan, type PlanOutcome } from './loaded-plan.ts';
 import { useLegacyMigration } from './use-legacy-migration.ts';
@@ -22,7 +22,7 @@ export function LegacyMigrationPanel() {
   const { phase, plan, outcome } = state;
   const picker = useRef<HTMLInputElement>(null);
   return (
-    <SurfaceCard
+    <Section
       title="Migração de dados legados"
       description="Aplica um plano de reparo já conferido, gerado a partir do sistema antigo da clínica. O sistema sempre simula primeiro e mostra o que vai acontecer — nada é gravado antes de você confirmar."
     >
@@ -71,7 +71,7 @@ export function LegacyMigrationPanel() {
         )}
         {plan && phase === 'applied' && <Applied {...plan.texts} onClose={reset} />}
       </ContentStack>
-    </SurfaceCard>
+    </Section>
   );
 }
 

@@ -1,10 +1,4 @@
-/** In pixels of the picture. */
-export interface Box {
-  left: number;
-  top: number;
-  width: number;
-  height: number;
-}
+import { type Box, findDrawnBox, type Pixels } from '@/lib/drawn-box.ts';
 
 const SIGNATURE_MAX_WIDTH = 900;
 const SIGNATURE_MAX_HEIGHT = 240;
@@ -14,27 +8,15 @@ const SIGNATURE_CROP_MARGIN = 24;
 const SIGNATURE_ALPHA_THRESHOLD = 12;
 
 /** Where the strokes are; the whole picture when nothing is drawn on a transparent ground. */
-export function findSignatureBounds({
-  data,
-  width,
-  height,
-}: Pick<ImageData, 'data' | 'width' | 'height'>): Box {
-  let [left, top, right, bottom] = [width, height, -1, -1];
-  for (let y = 0; y < height; y += 1) {
-    for (let x = 0; x < width; x += 1) {
-      if ((data[(y * width + x) * 4 + 3] ?? 0) <= SIGNATURE_ALPHA_THRESHOLD) continue;
-      left = Math.min(left, x);
-      right = Math.max(right, x);
-      top = Math.min(top, y);
-      bottom = y;
-    }
-  }
-  if (right < 0) return { left: 0, top: 0, width, height };
-  left = Math.max(0, left - SIGNATURE_CROP_MARGIN);
-  top = Math.max(0, top - SIGNATURE_CROP_MARGIN);
-  right = Math.min(width - 1, right + SIGNATURE_CROP_MARGIN);
-  bottom = Math.min(height - 1, bottom + SIGNATURE_CROP_MARGIN);
-  return { left, top, width: right - left + 1, height: bottom - top + 1 };
+export function findSignatureBounds(picture: Pixels): Box {
+  const { data, width, height } = picture;
+  const strokes = findDrawnBox(picture, (at) => (data[at + 3] ?? 0) > SIGNATURE_ALPHA_THRESHOLD);
+  if (!strokes) return { left: 0, top: 0, width, height };
+  const left = Math.max(0, strokes.left - SIGNATURE_CROP_MARGIN);
+  const top = Math.max(0, strokes.top - SIGNATURE_CROP_MARGIN);
+  const right = Math.min(width, strokes.left + strokes.width + SIGNATURE_CROP_MARGIN);
+  const bottom = Math.min(height, strokes.top + strokes.height + SIGNATURE_CROP_MARGIN);
+  return { left, top, width: right - left, height: bottom - top };
 }
 
 /** The size on prints; small signatures aren't blown up. */

@@ -1,7 +1,8 @@
 import type { UserSignature } from '@/identity/model/user.ts';
+import type { Box } from '@/lib/drawn-box.ts';
 import { canvasToBlob, createCanvas2d, loadImageFromBlob } from '@/platform/images.ts';
 import { bytesToBase64 } from '@/platform/web-crypto.ts';
-import { type Box, findSignatureBounds, fitSignature } from './signature-bounds.ts';
+import { findSignatureBounds, fitSignature } from './signature-bounds.ts';
 
 const SIGNATURE_SOURCE_MAX_BYTES = 8 * 1024 * 1024;
 const SIGNATURE_OUTPUT_MAX_BYTES = 250 * 1024;
