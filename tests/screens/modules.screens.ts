@@ -62,6 +62,17 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
     places: (page) => press(page, 'Gerenciar baias'),
     new: (page) => press(page, 'Nova internação'),
   },
+  atendimentos: {
+    record: openFirstRow,
+    files: async (page) => {
+      await openFirstRow(page);
+      await pressInVisit(page, /^Anexos/);
+    },
+    prescription: async (page) => {
+      await openFirstRow(page);
+      await pressInVisit(page, /^Receituário/);
+    },
+  },
   catalogo: {
     record: openFirstRow,
     edit: async (page) => {
@@ -177,6 +188,14 @@ async function selectAppointment(page: Page): Promise<void> {
 
 async function openStay(page: Page): Promise<void> {
   await page.locator('.stay-row button').first().click();
+}
+
+/** On a phone, the buttons of a visit's foot lie in its menu. */
+async function pressInVisit(page: Page, name: RegExp): Promise<void> {
+  const isPhone = (page.viewportSize()?.width ?? 0) < 768;
+  if (isPhone) await page.getByRole('button', { name: 'Mais ações' }).click();
+  await page.getByRole('button', { name }).click();
+  await page.getByRole('dialog').waitFor();
 }
 
 async function openCharge(page: Page): Promise<void> {

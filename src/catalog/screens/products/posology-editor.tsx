@@ -13,7 +13,7 @@ import {
 import { changeEntry } from '@/catalog/model/shared-sale-unit.ts';
 import type { Posology } from '@/catalog/model/types.ts';
 import { isWebAddress } from '@/lib/values.ts';
-import { Button, FormGrid, InlineEmptyState } from '@/ui/index.ts';
+import { Button, InlineEmptyState, NumberedFields } from '@/ui/index.ts';
 import { LiteratureDialog } from './literature-dialog.tsx';
 import { useLiteratureSearch } from './use-literature-search.ts';
 import './posology-editor.css';
@@ -104,83 +104,68 @@ function PosologyLine(props: PosologyLineProps) {
     onChange: (value: string) => onChange({ [field]: value }),
   });
   return (
-    <fieldset className="posology" aria-label={`Posologia ${number}`}>
-      <div className="posology__head">
-        {number}
-        {!readOnly && (
-          <Button size="sm" tone="ghost" aria-label={`Remover posologia ${number}`} onClick={onRemove}>
-            Remover
-          </Button>
-        )}
-      </div>
-      <FormGrid>
-        <TextField
-          {...text('species')}
-          className="c3"
-          label="Espécie"
-          placeholder="ex.: Equino"
-          helper="Vazio vale para todas as espécies."
-        />
-        <TextField {...text('indication')} className="c3" label="Indicação" placeholder="ex.: Cólica" />
-        <DoseField
-          label="Dose mínima"
-          placeholder="ex.: 1,1"
-          dose={posology.minMgPerKg}
-          readOnly={readOnly}
-          onChange={(minMgPerKg) => onChange({ minMgPerKg })}
-        />
-        <DoseField
-          label="Dose máxima"
-          placeholder="ex.: 2,2"
-          dose={posology.maxMgPerKg}
-          readOnly={readOnly}
-          onChange={(maxMgPerKg) => onChange({ maxMgPerKg })}
-        />
-        <CodeSelect
-          className="c2"
-          label="Unidade"
-          labels={UNIT_LABELS}
-          value={getDoseUnit(posology)}
-          readOnly={readOnly}
-          onChange={(doseUnit) => onChange({ doseUnit })}
-          helper="A unidade em que a fonte escreve. Não converta."
-        />
-        <CodeSelect
-          className="c4"
-          label="Via de administração"
-          labels={ROUTE_LABELS}
-          value={posology.route}
-          readOnly={readOnly}
-          onChange={(route) => onChange({ route })}
-        />
-        <TextField
-          {...text('frequency')}
-          className="c4"
-          label="Frequência"
-          placeholder="ex.: uma vez ao dia"
-        />
-        <TextField {...text('duration')} className="c4" label="Duração" placeholder="ex.: até 5 dias" />
-        <TextField
-          {...text('sourceLabel')}
-          className="c9"
-          label="Fonte"
-          placeholder="ex.: Bula MAPA, ou o trabalho científico"
-          helper="Em fiscalização, é a diferença entre alegação e prova."
-        />
-        {!readOnly && (
-          <Button size="sm" className="c3 posology__search" onClick={onFindSource}>
-            Buscar na literatura
-          </Button>
-        )}
-        {/* Any text may have been stored here, also one that runs as a script when it is clicked. */}
-        {isWebAddress(posology.sourceUrl) && (
-          <a className="c12" href={posology.sourceUrl} target="_blank" rel="noreferrer noopener">
-            {posology.sourceUrl}
-          </a>
-        )}
-        <TextField {...text('notes')} className="c12" label="Observações" rows={2} />
-      </FormGrid>
-    </fieldset>
+    <NumberedFields name="Posologia" number={number} onRemove={readOnly ? undefined : onRemove}>
+      <TextField
+        {...text('species')}
+        className="c3"
+        label="Espécie"
+        placeholder="ex.: Equino"
+        helper="Vazio vale para todas as espécies."
+      />
+      <TextField {...text('indication')} className="c3" label="Indicação" placeholder="ex.: Cólica" />
+      <DoseField
+        label="Dose mínima"
+        placeholder="ex.: 1,1"
+        dose={posology.minMgPerKg}
+        readOnly={readOnly}
+        onChange={(minMgPerKg) => onChange({ minMgPerKg })}
+      />
+      <DoseField
+        label="Dose máxima"
+        placeholder="ex.: 2,2"
+        dose={posology.maxMgPerKg}
+        readOnly={readOnly}
+        onChange={(maxMgPerKg) => onChange({ maxMgPerKg })}
+      />
+      <CodeSelect
+        className="c2"
+        label="Unidade"
+        labels={UNIT_LABELS}
+        value={getDoseUnit(posology)}
+        readOnly={readOnly}
+        onChange={(doseUnit) => onChange({ doseUnit })}
+        helper="A unidade em que a fonte escreve. Não converta."
+      />
+      <CodeSelect
+        className="c4"
+        label="Via de administração"
+        labels={ROUTE_LABELS}
+        value={posology.route}
+        readOnly={readOnly}
+        onChange={(route) => onChange({ route })}
+      />
+      <TextField {...text('frequency')} className="c4" label="Frequência" placeholder="ex.: uma vez ao dia" />
+      <TextField {...text('duration')} className="c4" label="Duração" placeholder="ex.: até 5 dias" />
+      <TextField
+        {...text('sourceLabel')}
+        className="c9"
+        label="Fonte"
+        placeholder="ex.: Bula MAPA, ou o trabalho científico"
+        helper="Em fiscalização, é a diferença entre alegação e prova."
+      />
+      {!readOnly && (
+        <Button size="sm" className="c3 posology__search" onClick={onFindSource}>
+          Buscar na literatura
+        </Button>
+      )}
+      {/* Any text may have been stored here, also one that runs as a script when it is clicked. */}
+      {isWebAddress(posology.sourceUrl) && (
+        <a className="c12" href={posology.sourceUrl} target="_blank" rel="noreferrer noopener">
+          {posology.sourceUrl}
+        </a>
+      )}
+      <TextField {...text('notes')} className="c12" label="Observações" rows={2} />
+    </NumberedFields>
   );
 }
 

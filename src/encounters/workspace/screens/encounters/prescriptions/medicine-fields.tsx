@@ -20,7 +20,7 @@ import {
 } from '@/encounters/workspace/model/prescription-rules.ts';
 import type { FieldErrors } from '@/lib/refusal.ts';
 import type { Animal } from '@/patients/model/animal.ts';
-import { Button, FormGrid, showToast } from '@/ui/index.ts';
+import { Button, NumberedFields, showToast } from '@/ui/index.ts';
 import { PosologyPicker } from './posology-picker.tsx';
 
 interface MedicineFieldsProps {
@@ -61,107 +61,93 @@ export function MedicineFields(props: MedicineFieldsProps) {
   }
 
   return (
-    <fieldset className="prescribed-medicine" aria-label={`Medicamento ${number}`}>
-      <div className="prescribed-medicine__head">
-        {number}
-        <Button
-          size="sm"
-          tone="ghost"
-          disabled={readOnly}
-          aria-label={`Remover medicamento ${number}`}
-          onClick={onRemove}
-        >
-          Remover
-        </Button>
+    <NumberedFields name="Medicamento" number={number} onRemove={readOnly ? undefined : onRemove}>
+      <SuggestingInput
+        {...field('drugName')}
+        className="c6"
+        label="Fármaco ou nome comercial"
+        required
+        suggestions={suggestDrugs(products, medicine.drugName, species).map(({ label }) => label)}
+        helper="Digite para buscar no catálogo, ou escreva livremente."
+        onChange={rename}
+      />
+      <TextField
+        {...field('concentration')}
+        className="c3"
+        label="Concentração"
+        required
+        placeholder="50 mg/mL"
+      />
+      <TextField
+        {...field('pharmaceuticalForm')}
+        className="c3"
+        label="Forma farmacêutica"
+        required
+        placeholder="solução injetável"
+      />
+      <TextField
+        {...field('totalQuantity')}
+        className={posologies.length > 0 ? 'c5' : 'c12'}
+        label="Quantidade total do tratamento"
+        required
+        placeholder="1 frasco de 50 mL"
+        helper="O que o proprietário compra — não a dose."
+      />
+      {posologies.length > 0 && <PosologyPicker {...{ medicine, posologies, readOnly, onChange }} />}
+      <TextField
+        {...field('dose')}
+        error={
+          (posology &&
+            checkDoseAgainstRange(dose, posology.minMgPerKg, posology.maxMgPerKg, getDoseUnit(posology))
+              ?.message) ??
+          field('dose').error
+        }
+        className="c6"
+        label="Dose de referência (por peso)"
+        required
+        placeholder="1,1 mg/kg"
+        helper="Base do cálculo, exigida pela norma. Não é o que o proprietário mede."
+      />
+      <div className="c6">
+        <TextField
+          {...field('amountPerAdministration')}
+          label="Quantidade a administrar por vez"
+          required
+          placeholder="10 mL"
+          helper="O que o proprietário mede. É esta linha que sai em destaque na receita."
+        />
+        <ComputedVolume {...{ medicine, animal, readOnly, onChange }} />
       </div>
-      <FormGrid>
-        <SuggestingInput
-          {...field('drugName')}
-          className="c6"
-          label="Fármaco ou nome comercial"
-          required
-          suggestions={suggestDrugs(products, medicine.drugName, species).map(({ label }) => label)}
-          helper="Digite para buscar no catálogo, ou escreva livremente."
-          onChange={rename}
-        />
-        <TextField
-          {...field('concentration')}
-          className="c3"
-          label="Concentração"
-          required
-          placeholder="50 mg/mL"
-        />
-        <TextField
-          {...field('pharmaceuticalForm')}
-          className="c3"
-          label="Forma farmacêutica"
-          required
-          placeholder="solução injetável"
-        />
-        <TextField
-          {...field('totalQuantity')}
-          className={posologies.length > 0 ? 'c5' : 'c12'}
-          label="Quantidade total do tratamento"
-          required
-          placeholder="1 frasco de 50 mL"
-          helper="O que o proprietário compra — não a dose."
-        />
-        {posologies.length > 0 && <PosologyPicker {...{ medicine, posologies, readOnly, onChange }} />}
-        <TextField
-          {...field('dose')}
-          error={
-            (posology &&
-              checkDoseAgainstRange(dose, posology.minMgPerKg, posology.maxMgPerKg, getDoseUnit(posology))
-                ?.message) ??
-            field('dose').error
-          }
-          className="c6"
-          label="Dose de referência (por peso)"
-          required
-          placeholder="1,1 mg/kg"
-          helper="Base do cálculo, exigida pela norma. Não é o que o proprietário mede."
-        />
-        <div className="c6">
-          <TextField
-            {...field('amountPerAdministration')}
-            label="Quantidade a administrar por vez"
-            required
-            placeholder="10 mL"
-            helper="O que o proprietário mede. É esta linha que sai em destaque na receita."
-          />
-          <ComputedVolume {...{ medicine, animal, readOnly, onChange }} />
-        </div>
-        <CodeSelect
-          className="c4"
-          label="Via de administração"
-          labels={ADMINISTRATION_ROUTE_LABELS}
-          value={medicine.route}
-          readOnly={readOnly}
-          onChange={(route) => onChange({ ...medicine, route })}
-        />
-        <TextField
-          {...field('frequency')}
-          className="c4"
-          label="Frequência"
-          required
-          placeholder="a cada 12 horas"
-        />
-        <TextField
-          {...field('duration')}
-          className="c4"
-          label="Duração do tratamento"
-          required
-          placeholder="5 dias"
-        />
-        <TextField
-          {...field('instructions')}
-          className="c12"
-          label="Instruções de administração"
-          rows={2}
-          placeholder="Aplicar lentamente. Conservar entre 15 °C e 30 °C."
-        />
-      </FormGrid>
-    </fieldset>
+      <CodeSelect
+        className="c4"
+        label="Via de administração"
+        labels={ADMINISTRATION_ROUTE_LABELS}
+        value={medicine.route}
+        readOnly={readOnly}
+        onChange={(route) => onChange({ ...medicine, route })}
+      />
+      <TextField
+        {...field('frequency')}
+        className="c4"
+        label="Frequência"
+        required
+        placeholder="a cada 12 horas"
+      />
+      <TextField
+        {...field('duration')}
+        className="c4"
+        label="Duração do tratamento"
+        required
+        placeholder="5 dias"
+      />
+      <TextField
+        {...field('instructions')}
+        className="c12"
+        label="Instruções de administração"
+        rows={2}
+        placeholder="Aplicar lentamente. Conservar entre 15 °C e 30 °C."
+      />
+    </NumberedFields>
   );
 }
 
