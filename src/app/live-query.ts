@@ -116,3 +116,18 @@ export function useLiveQuery<T>(query: () => Promise<T>): LiveResult<T> {
     reload: useCallback(() => subscription.current?.refresh(), []),
   };
 }
+
+/**
+ * The same for figures that people compare: the last answer stays in sight until the next query has its own. What
+ * it was asked for must therefore stand in the answer, not be taken from the present choice.
+ */
+export function useSteadyQuery<T>(query: () => Promise<T>): LiveResult<T> & { isOutdated: boolean } {
+  const live = useLiveQuery(query);
+  const [last, keep] = useState(live.result);
+  if (live.result !== undefined && live.result !== last) keep(live.result);
+  return {
+    ...live,
+    result: live.result ?? last,
+    isOutdated: live.result === undefined && last !== undefined,
+  };
+}

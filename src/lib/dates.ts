@@ -51,3 +51,11 @@ export function daysBetweenIsoDates(date: string, reference: string): number | n
 function startOfDayUtc(calendarDate: string): number {
   return Date.parse(`${calendarDate}T00:00:00Z`);
 }
+
+/** "2026-03", "2026-02" and so on, back from the month of a day. */
+export function listMonthsBack(calendarDate: string, count: number): string[] {
+  const [year = 0, month = 0] = calendarDate.split('-').map(Number);
+  return Array.from({ length: count }, (_, back) =>
+    toLocalDateString(new Date(year, month - 1 - back, 1)).slice(0, 7),
+  );
+}

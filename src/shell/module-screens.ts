@@ -2,7 +2,7 @@ import type { ComponentType } from 'react';
 import type { RouteKey } from '@/app/modules.ts';
 
 /** The one list of what the menu shows and nobody has built yet. */
-const MODULES_UNDER_CONSTRUCTION = ['dashboard', 'relatorios'] as const satisfies readonly RouteKey[];
+const MODULES_UNDER_CONSTRUCTION = ['dashboard'] as const satisfies readonly RouteKey[];
 
 type BuiltModule = Exclude<RouteKey, (typeof MODULES_UNDER_CONSTRUCTION)[number]>;
 type ScreenLoader = () => Promise<ComponentType>;
@@ -36,6 +36,8 @@ export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> =
     (await import('@/purchasing/screens/suppliers/suppliers-screen.tsx')).FornecedoresModuleScreen,
   importacaoxml: async () =>
     (await import('@/purchasing/screens/invoices/invoices-screen.tsx')).ImportacaoXmlModuleScreen,
+  relatorios: async () =>
+    (await import('@/reports/screens/management/reports-screen.tsx')).ReportsModuleScreen,
   usuarios: async () => (await import('@/identity/screens/users/users-screen.tsx')).UsuariosModuleScreen,
   empresa: async () => (await import('@/admin/screens/company/company-screen.tsx')).CompanyModuleScreen,
   backup: async () => (await import('@/admin/screens/backup/backup-screen.tsx')).BackupModuleScreen,

@@ -49,6 +49,8 @@ export { Skeleton, SkeletonCard, type SkeletonProps } from './states/skeleton.ts
 export { Spinner } from './states/spinner.tsx';
 export type { Column, ColumnKind, RowSummary, TableSort } from './table/columns.ts';
 export { DataTable, type DataTableProps, type RowTicks } from './table/data-table.tsx';
+export { RowGap } from './table/row-gap.tsx';
+export { useRowWindow } from './table/use-row-window.ts';
 export { Toast } from './toasts/toast.tsx';
 export * from './toasts/toast-bus.ts';
 export { ToastStack } from './toasts/toast-stack.tsx';

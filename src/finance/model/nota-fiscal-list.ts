@@ -1,4 +1,4 @@
-import { toLocalDateString } from '@/lib/dates.ts';
+import { listMonthsBack } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { NotaFiscal, NotaFiscalStatus } from './fiscal.ts';
@@ -58,11 +58,9 @@ const OFFERED_MONTHS = 24;
 
 /** The months in which a service may count, with their names; the browser's own month field follows its language. */
 export function listMonths(today: string): Record<string, string> {
-  const [year = 0, month = 0] = today.split('-').map(Number);
-  const months = Array.from({ length: OFFERED_MONTHS }, (_, back) =>
-    toLocalDateString(new Date(year, month - 1 - back, 1)).slice(0, 7),
+  return Object.fromEntries(
+    listMonthsBack(today, OFFERED_MONTHS).map((month) => [month, formatMonth(month)]),
   );
-  return Object.fromEntries(months.map((each) => [each, formatMonth(each)]));
 }
 
 /** More would only be scrolled past: an older charge is found by its client. */

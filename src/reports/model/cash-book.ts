@@ -8,6 +8,7 @@ import type { OutboxItem } from '@/sync/model/outbox.ts';
 import { isReportedCharge, receivedAmountOf, roundCents, sumAmounts } from './amounts.ts';
 import { competenceDateOf } from './competence.ts';
 import { type DayRange, dayKeyOf, isWithin } from './day-keys.ts';
+import type { WaitingChange } from './report.ts';
 
 export const CASH_SOURCE_LABELS = {
   receivable_payment: 'Recebimento',
@@ -63,7 +64,7 @@ export interface CashBookInput {
   encounters: readonly Encounter[];
   payments: readonly Payment[];
   payableTitles: readonly PayableTitle[];
-  outboxItems: readonly OutboxItem[];
+  outboxItems: readonly WaitingChange[];
   period: DayRange;
 }
 
@@ -193,7 +194,7 @@ const SYNC_STATUSES: Readonly<Record<OutboxItem['status'], CashSyncStatus>> = {
 };
 
 /** The first trouble counts, then whatever still waits. */
-function readSyncStatuses(outboxItems: readonly OutboxItem[]) {
+function readSyncStatuses(outboxItems: readonly WaitingChange[]) {
   const known = new Map<string, CashSyncStatus>();
   for (const { aggregateType, aggregateId, status } of outboxItems) {
     const key = `${aggregateType}:${aggregateId}`;

@@ -40,8 +40,11 @@ export interface ReportRecords {
   kmRatePerKm?: number;
 }
 
+/** A change that the server may not have yet. */
+export type WaitingChange = Pick<OutboxItem, 'aggregateType' | 'aggregateId' | 'status'>;
+
 export interface ReportInput extends ReportRecords {
-  outboxItems?: readonly OutboxItem[];
+  outboxItems?: readonly WaitingChange[];
   /** The current time as ISO text. */
   now?: () => string;
 }

@@ -5,7 +5,7 @@ import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
 import { indexRangeOf } from '../model/day-keys.ts';
-import type { ReportPeriod, ReportRecords } from '../model/report.ts';
+import type { ReportPeriod, ReportRecords, WaitingChange } from '../model/report.ts';
 
 type ReaderStores = Pick<
   Stores,
@@ -19,6 +19,7 @@ type ReaderStores = Pick<
   | 'exams'
   | 'payableTitles'
   | 'inventoryMovements'
+  | 'outbox'
 >;
 
 export interface ChargeRecordsReader {
@@ -73,6 +74,12 @@ export class ReportRecordsReader {
       exams: catalog[2],
       payableTitles: catalog[3],
     };
+  }
+
+  /** All that the sync keeps, without the records themselves. */
+  async listWaitingChanges(): Promise<WaitingChange[]> {
+    const items = await this.stores.outbox.listAll();
+    return items.map(({ aggregateType, aggregateId, status }) => ({ aggregateType, aggregateId, status }));
   }
 
   /** With all other visits of their batches: without them, a batch's money would be spread over too few. */
