@@ -126,7 +126,7 @@ function createAnimal(random: SeededRandom, client: Client): Animal {
 }
 
 /** Completes a CPF or CNPJ. Weights run up from 2 at the right; a CNPJ's start again after eight digits. */
-function withCheckDigits(digits: string, cycle: number): string {
+export function withCheckDigits(digits: string, cycle: number): string {
   const checkDigit = (text: string) => {
     const sum = [...text]
       .reverse()

@@ -4,6 +4,7 @@ import { hospitalizationRowKey } from '@/clinical/model/hospitalization.ts';
 import { createAgenda } from './agenda.ts';
 import { createCatalog, toProduct, toPurchases } from './catalog.ts';
 import { createHousehold, type Household, shareAnimals } from './clients.ts';
+import { createPurchaseOrders, createSuppliers } from './purchases.ts';
 import { SeededRandom } from './random.ts';
 import { type ClinicAtWork, type ClinicRows, noVisitRows } from './rows.ts';
 import { createSeasons } from './seasons.ts';
@@ -69,6 +70,14 @@ export function* generateClinic({
 
   // With chance of its own: what these modules add must not change the clinic's visits.
   yield createRegistries({ ...clinic, random: new SeededRandom(seed + 1) }, households, years);
+
+  // Chance of its own again, for the same reason.
+  const buying = new SeededRandom(seed + 2);
+  const suppliers = createSuppliers(buying, start);
+  yield {
+    suppliers,
+    purchaseOrders: createPurchaseOrders(buying, { start, today, suppliers, products: catalog.products }),
+  };
 
   // Last, since the visits decide what is left of each lot.
   yield {
