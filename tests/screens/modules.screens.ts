@@ -143,6 +143,23 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
     },
     manual: (page) => press(page, 'Entrada manual'),
   },
+  fornecedores: {
+    record: (page) => page.getByText('Agropecuária').first().click(),
+    new: (page) => press(page, 'Novo fornecedor'),
+  },
+  compras: {
+    orders: (page) => press(page, 'Pedidos abertos'),
+    order: async (page) => {
+      await press(page, 'Pedidos abertos');
+      await openFirstRow(page);
+    },
+    'add-product': async (page) => {
+      await press(page, 'Pedidos abertos');
+      await openFirstRow(page);
+      await press(page, 'Incluir produto');
+      await page.locator('.product-choice button').first().click();
+    },
+  },
   usuarios: {
     record: openFirstRow,
     new: (page) => press(page, 'Novo usuário'),

@@ -5,10 +5,10 @@ import { type Column, DataTable, InlineEmptyState } from '@/ui/index.ts';
 
 const COLUMNS: readonly Column<DescribedAuditEntry>[] = [
   { id: 'time', title: 'Data/hora', width: 9, cell: ({ time }) => time },
-  { id: 'event', title: 'Evento', width: 11, cell: ({ event }) => event },
+  { id: 'event', title: 'Evento', width: 14, cell: ({ event }) => event },
   { id: 'field', title: 'Campo', width: 8, cell: ({ field }) => field },
-  { id: 'before', title: 'Antes', width: 7, cell: ({ before }) => before },
-  { id: 'after', title: 'Depois', width: 7, cell: ({ after }) => after },
+  { id: 'before', title: 'Antes', width: 6, cell: ({ before }) => before },
+  { id: 'after', title: 'Depois', width: 6, cell: ({ after }) => after },
   { id: 'actor', title: 'Usuário', width: 6, cell: ({ actor }) => actor },
   { id: 'reason', title: 'Motivo', width: 10, spare: true, cell: ({ reason }) => reason },
 ];

@@ -62,6 +62,16 @@ export function OrderDialogActions({ opened, screen }: OrderDialogActionsProps) 
             Salvar alterações
           </Button>
         )}
+        {opened.isReceivable && (
+          <Button
+            tone="primary"
+            disabled={!opened.hasReceipts || screen.isWorking}
+            loading={opened.form.saving}
+            onClick={opened.receive}
+          >
+            Registrar recebimento
+          </Button>
+        )}
         {step && (
           <Button
             tone={isEdited ? 'secondary' : 'primary'}

@@ -7,7 +7,7 @@ import {
   type PurchaseOrderItemStatus,
   resolvePurchaseItemReceiptStatus,
 } from '@/purchasing/model/order.ts';
-import { Button, FormGrid, Input, StatusMark, type StatusTone } from '@/ui/index.ts';
+import { FormGrid, Input, StatusMark, type StatusTone } from '@/ui/index.ts';
 import type { OpenPurchaseOrder } from './use-purchase-order.ts';
 
 const SITUATIONS: Readonly<Record<PurchaseOrderItemStatus, readonly [label: string, tone: StatusTone]>> = {
@@ -19,8 +19,7 @@ const SITUATIONS: Readonly<Record<PurchaseOrderItemStatus, readonly [label: stri
 };
 
 export function OrderReceipt({ opened }: { opened: OpenPurchaseOrder }) {
-  const { order, form, isBusy, receive } = opened;
-  const isAnythingTyped = Object.values(form.form.receipts).some(isNonBlankText);
+  const { order, form, isBusy } = opened;
   return (
     <section>
       <h3>Recebimento e conferência</h3>
@@ -61,9 +60,6 @@ export function OrderReceipt({ opened }: { opened: OpenPurchaseOrder }) {
           rows={2}
         />
       </FormGrid>
-      <Button tone="primary" disabled={isBusy || !isAnythingTyped} onClick={receive}>
-        Registrar recebimento
-      </Button>
     </section>
   );
 }

@@ -1,7 +1,9 @@
 import { type KeyboardEvent, useState } from 'react';
+import { StaticFields } from '@/app/fields/static-fields.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { formatDateBR, pluralize } from '@/lib/formats.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
-import { PURCHASE_ORDER_STATUS_LABELS } from '@/purchasing/model/order.ts';
+import { PURCHASE_ORDER_STATUS_LABELS, type PurchaseOrder } from '@/purchasing/model/order.ts';
 import {
   Badge,
   Button,
@@ -73,9 +75,13 @@ function OrderState({ opened: { order, isEditable, isEdited } }: { opened: OpenP
   );
 }
 
-function OrderHeader({ opened: { form, isEditable, isBusy } }: { opened: OpenPurchaseOrder }) {
+function OrderHeader({
+  opened: { order, form, isEditable, isBusy: readOnly },
+}: {
+  opened: OpenPurchaseOrder;
+}) {
   const { field } = form;
-  const readOnly = !isEditable || isBusy;
+  if (!isEditable) return <OrderFacts order={order} />;
   return (
     <FormSection title="Dados do pedido">
       <TextField {...field('supplierName')} readOnly={readOnly} className="c6" label="Fornecedor" />
@@ -109,6 +115,24 @@ function OrderHeader({ opened: { form, isEditable, isBusy } }: { opened: OpenPur
         rows={2}
       />
     </FormSection>
+  );
+}
+
+function OrderFacts({ order }: { order: PurchaseOrder }) {
+  return (
+    <section>
+      <h3>Dados do pedido</h3>
+      <StaticFields
+        fields={[
+          ['Fornecedor', order.supplierName],
+          ['Documento fornecedor', order.supplierDocumentDigits],
+          ['Entrega prevista', formatDateBR(order.expectedDeliveryDate)],
+          ['Prazo de pagamento', pluralize(order.paymentTermDays, 'dia', 'dias')],
+          ['Observações', order.notes],
+          ['Observações internas', order.internalNotes],
+        ]}
+      />
+    </section>
   );
 }
 

@@ -1,16 +1,20 @@
 import { RefreshCw } from 'lucide-react';
+import { useIsPhone } from '@/app/window-width.ts';
 import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
 import { ListTools } from '@/catalog/widgets/list-tools.tsx';
 import { PURCHASE_FILTER_LABELS } from '@/purchasing/model/purchasing-lists.ts';
-import { Button, FigureRow, Page, PageHeader } from '@/ui/index.ts';
+import { Button, FigureRow, IconButton, Page, PageHeader } from '@/ui/index.ts';
 import { PurchaseOrderDialog } from './purchase-order-dialog.tsx';
 import { PurchaseOrderQueue } from './purchase-order-queue.tsx';
 import { ReplenishmentWorklist } from './replenishment-worklist.tsx';
 import { type PurchasingScreen, usePurchasing } from './use-purchasing.ts';
 import './purchases.css';
 
+const RELOAD = <RefreshCw className="icon" />;
+
 export function ComprasModuleScreen() {
   const screen = usePurchasing();
+  const isPhone = useIsPhone();
   const { filter, search, open } = screen;
   return (
     <Page>
@@ -20,10 +24,14 @@ export function ComprasModuleScreen() {
         description="Gere recomendações auditáveis de reposição sem alterar o fluxo atual de importação XML/NF-e."
         actions={
           <>
-            <ConnectionBadge />
-            <Button icon={<RefreshCw className="icon" />} onClick={screen.reload}>
-              Atualizar
-            </Button>
+            {!isPhone && <ConnectionBadge />}
+            {isPhone ? (
+              <IconButton icon={RELOAD} label="Atualizar" onClick={screen.reload} />
+            ) : (
+              <Button icon={RELOAD} onClick={screen.reload}>
+                Atualizar
+              </Button>
+            )}
           </>
         }
       />

@@ -1,9 +1,10 @@
 import { ReadingFailure } from '@/app/reading-failure.tsx';
+import { useIsPhone } from '@/app/window-width.ts';
 import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
 import { formatDateBR } from '@/lib/formats.ts';
 import { orderUnitOf } from '@/purchasing/model/purchase-suggestion.ts';
 import type { ReplenishmentRecommendation } from '@/purchasing/model/replenishment.ts';
-import { Badge, Button, type Column, DataTable, EmptyState, Section } from '@/ui/index.ts';
+import { Badge, Button, type Column, DataTable, EmptyState, FootBar, Section } from '@/ui/index.ts';
 import type { PurchasingScreen } from './use-purchasing.ts';
 
 const COLUMNS: readonly Column<ReplenishmentRecommendation>[] = [
@@ -54,35 +55,14 @@ const COLUMNS: readonly Column<ReplenishmentRecommendation>[] = [
 ];
 
 export function ReplenishmentWorklist({ screen }: { screen: PurchasingScreen }) {
-  const { selectedIds, isWorking } = screen;
-  const isNothingSelected = selectedIds.length === 0;
+  const { selectedIds } = screen;
+  const isPhone = useIsPhone();
   return (
     <Section
       className="replenishment"
       title="Fila operacional"
       description="Worklist com leitura rápida, seleção por fornecedor e geração auditável de pedido de compra."
-      actions={
-        <>
-          <span>{selectedIds.length} selecionado(s)</span>
-          <Button
-            size="sm"
-            tone="ghost"
-            disabled={isNothingSelected || isWorking}
-            onClick={screen.clearSelection}
-          >
-            Limpar
-          </Button>
-          <Button
-            size="sm"
-            tone="primary"
-            disabled={isNothingSelected}
-            loading={isWorking}
-            onClick={screen.createOrder}
-          >
-            Gerar pedido
-          </Button>
-        </>
-      }
+      actions={!isPhone && <SelectionActions screen={screen} />}
     >
       <DataTable
         label="Recomendações de reposição"
@@ -116,7 +96,39 @@ export function ReplenishmentWorklist({ screen }: { screen: PurchasingScreen }) 
           )
         }
       />
+      {isPhone && selectedIds.length > 0 && (
+        <FootBar>
+          <SelectionActions screen={screen} />
+        </FootBar>
+      )}
     </Section>
+  );
+}
+
+function SelectionActions({ screen }: { screen: PurchasingScreen }) {
+  const { selectedIds, isWorking } = screen;
+  const isNothingSelected = selectedIds.length === 0;
+  return (
+    <>
+      <span>{selectedIds.length} selecionado(s)</span>
+      <Button
+        size="sm"
+        tone="ghost"
+        disabled={isNothingSelected || isWorking}
+        onClick={screen.clearSelection}
+      >
+        Limpar
+      </Button>
+      <Button
+        size="sm"
+        tone="primary"
+        disabled={isNothingSelected}
+        loading={isWorking}
+        onClick={screen.createOrder}
+      >
+        Gerar pedido
+      </Button>
+    </>
   );
 }
 

@@ -71,6 +71,7 @@ export function usePurchaseOrder(
     isEdited: edits !== null,
     isEditable: isPurchaseOrderEditable(order),
     isReceivable: isOneOf(['sent', 'partially_received', 'divergent'], status),
+    hasReceipts: readReceipts(form.form.receipts).length > 0,
     isCancellable: !isOneOf(['received', 'closed', 'cancelled'], status),
     isBusy: form.saving || screen.isWorking,
 

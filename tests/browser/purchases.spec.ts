@@ -1,0 +1,91 @@
+import { expect, type Locator, type Page, test } from '@playwright/test';
+import { openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+import { enterNewClinic } from './first-access.ts';
+import { readPrinted } from './print-windows.ts';
+
+function press(root: Page | Locator, name: string): Promise<void> {
+  return root.getByRole('button', { name, exact: true }).first().click();
+}
+
+/** A product of which the clinic has less than it wants to have. */
+async function registerProduct(page: Page, name: string, fields: Record<string, string>): Promise<void> {
+  await press(page, 'Novo produto');
+  await page.getByLabel('DCB / categoria').fill('AINE´s');
+  await page.getByLabel('Nome *').fill(name);
+  for (const [label, text] of Object.entries(fields)) {
+    await page.getByLabel(label, { exact: true }).first().fill(text);
+  }
+  await press(page, 'Salvar');
+  await expect(page.getByText('Produto cadastrado com sucesso.')).toBeVisible();
+  await press(page, 'Voltar lista');
+}
+
+test('what runs out is ordered, corrected, approved, received in two parts and closed', async ({ page }) => {
+  await enterNewClinic(page);
+  await press(page, 'Abrir módulo Produtos');
+  const price = { 'Preço de venda atual': '50', 'Custo inicial': '20' };
+  await registerProduct(page, 'Flunixin', { ...price, 'Ponto de reposição': '10' });
+  await registerProduct(page, 'Dipirona', price);
+
+  await press(page, 'Abrir módulo Compras');
+  // The menu, which the mouse has opened, lies over it.
+  await page.getByRole('checkbox', { name: 'Selecionar Flunixin' }).press('Space');
+  await press(page, 'Gerar pedido');
+  const order = page.getByRole('dialog', { name: /^Pedido PC-/ });
+  await order.getByLabel('Fornecedor', { exact: true }).fill('Campo Alto');
+  await order.getByLabel('Quantidade de Flunixin').fill('12,5');
+  await expect(order.getByRole('button', { name: 'Aprovar' })).toBeDisabled();
+
+  await press(order, 'Incluir produto');
+  const choice = page.getByRole('dialog', { name: 'Incluir produto no pedido' });
+  await choice.getByRole('button', { name: /^Dipirona/ }).click();
+  await choice.getByLabel(/^Quantidade/).fill('4');
+  await page.keyboard.press('Enter');
+  await expect(order.getByText('Total R$ 330,00', { exact: true })).toBeVisible();
+  await press(order, 'Salvar alterações');
+  await expect(page.getByText(/^Pedido PC-\S+ atualizado\.$/)).toBeVisible();
+
+  // In a field, Enter takes no step.
+  await order.getByLabel('Fornecedor', { exact: true }).press('Enter');
+  await press(order, 'Aprovar');
+  await page.getByRole('dialog', { name: 'Confirmar identidade' }).getByLabel('Senha').fill(PASSWORD);
+  await press(page, 'Confirmar');
+  await press(order, 'Enviar');
+
+  const received = (name: string) => order.getByLabel(`Quantidade recebida de ${name}`);
+  await received('Flunixin').fill('12,5');
+  await press(order, 'Registrar recebimento');
+  await expect(order.getByText('Recebido parcial', { exact: true })).toBeVisible();
+  await received('Dipirona').fill('4');
+  await press(order, 'Registrar recebimento');
+  expect(await readPrinted(page, () => press(order, 'Imprimir / PDF'))).toContain('Campo Alto');
+  await press(order, 'Fechar pedido');
+  await expect(order.getByText('Fechado', { exact: true })).toBeVisible();
+  await order.getByRole('button', { name: 'Fechar', exact: true }).click();
+  await expect(page.getByText('Nenhum pedido em aberto')).toBeVisible();
+});
+
+test('a half-typed supplier waits, and reaches the other devices once it is saved', async ({ browser }) => {
+  const office = await openDevice(browser);
+  const login = await registerClinic(office);
+  await press(office, 'Abrir módulo Fornecedores');
+  await press(office, 'Novo fornecedor');
+  await office.getByRole('textbox', { name: 'Razão social' }).fill('Campo Alto Distribuidora');
+  await office.getByLabel('CNPJ / CPF').fill('11.222.333/0001-82');
+  await office.reload();
+  await expect(office.getByRole('textbox', { name: 'Razão social' })).toHaveValue('Campo Alto Distribuidora');
+  await press(office, '3. Comercial');
+  await press(office, 'Salvar');
+  await expect(office.getByText('CNPJ inválido — confira os dígitos.').first()).toBeVisible();
+  await office.getByLabel('CNPJ / CPF').fill('11.222.333/0001-81');
+  await press(office, '3. Comercial');
+  await press(office, 'Salvar');
+  await expect(office.getByText('Fornecedor cadastrado.')).toBeVisible();
+  await synchronize(office);
+
+  const stable = await openDevice(browser);
+  await signIn(stable, login);
+  await press(stable, 'Abrir módulo Fornecedores');
+  await stable.getByRole('searchbox').fill('11222333');
+  await expect(stable.getByRole('row', { name: /Campo Alto Distribuidora/ })).toBeVisible();
+});
