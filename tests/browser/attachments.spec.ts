@@ -18,6 +18,8 @@ test('a report and a picture are attached, looked at without a network, and kept
   await press(page, 'Abrir módulo Atendimentos');
   await press(page, 'Novo atendimento');
   await press(page, 'Iniciar atendimento');
+  // From now on the device has all that it needs.
+  await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
   await context.setOffline(true);
   await page.getByRole('button', { name: /^Anexos/ }).click();
   const dialog = page.getByRole('dialog', { name: /^Anexos/ });
