@@ -13,7 +13,7 @@ export function FormSection({ title, description, children }: FormSectionProps) 
     <section className="erp-form-section">
       <header>
         <h3>{title}</h3>
-        {description && <p className="erp-field__helper">{description}</p>}
+        {description && <p>{description}</p>}
       </header>
       <FormGrid>{children}</FormGrid>
     </section>

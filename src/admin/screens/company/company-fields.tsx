@@ -24,8 +24,8 @@ export function IdentificationFields({ form, cnpj }: FieldsProps & { cnpj: Looku
       title="Identificação empresarial"
       description="Dados fiscais, institucionais e comerciais. Digite o CNPJ e saia do campo para busca automática."
     >
-      <TextField {...cnpj} className="c4" label="CNPJ" inputMode="numeric" mask={formatCnpj} />
-      <TextField {...form.field('legalName')} className="c8" label="Razão Social" required />
+      <TextField {...cnpj} className="c5" label="CNPJ" inputMode="numeric" mask={formatCnpj} />
+      <TextField {...form.field('legalName')} className="c7" label="Razão Social" required />
       <TextField {...form.field('tradeName')} className="c6" label="Nome Fantasia" />
       <TextField {...form.field('stateRegistration')} className="c3" label="Inscrição Estadual" />
       <TextField {...form.field('municipalRegistration')} className="c3" label="Inscrição Municipal" />
@@ -67,12 +67,12 @@ export function BillingFields({ form }: FieldsProps) {
     >
       <OptionSelect
         {...form.field('pixKeyType')}
-        className="c4"
+        className="c5"
         label="Tipo de chave Pix"
         placeholder="Selecione"
         options={PIX_KEY_TYPES}
       />
-      <TextField {...form.field('pixKey')} className="c8" label="Chave Pix" />
+      <TextField {...form.field('pixKey')} className="c7" label="Chave Pix" />
       <TextField {...form.field('technicalResponsibleName')} className="c6" label="Responsável técnico" />
       <TextField {...form.field('technicalResponsibleNote')} className="c6" label="Observação técnica" />
       <MoneyField
@@ -91,25 +91,25 @@ export function AddressFields({ form, zipCode }: FieldsProps & { zipCode: Lookup
     <FormSection title="Endereço" description="Digite o CEP e saia do campo para preenchimento automático.">
       <TextField
         {...zipCode}
-        className="c4"
+        className="c5"
         label="CEP"
         placeholder="00000-000"
         inputMode="numeric"
         mask={formatCep}
       />
-      <TextField {...form.field('street')} className="c6" label="Logradouro" />
+      <TextField {...form.field('street')} className="c7" label="Logradouro" />
       <TextField {...form.field('streetNumber')} className="c2" label="Número" />
-      <TextField {...form.field('district')} className="c4" label="Bairro" />
+      <TextField {...form.field('complement')} className="c3" label="Complemento" />
+      <TextField {...form.field('district')} className="c3" label="Bairro" />
       <TextField {...form.field('city')} className="c4" label="Cidade" />
-      <TextField {...form.field('complement')} className="c4" label="Complemento" />
       <TextField
         {...form.field('stateCode')}
-        className="c2"
+        className="c4"
         label="UF"
         maxLength={2}
         onChange={(typed) => form.update((current) => changeStateCode(current, typed))}
       />
-      <TextField {...form.field('stateName')} className="c6" label="Estado" />
+      <TextField {...form.field('stateName')} className="c4" label="Estado" />
       <TextField {...form.field('ibgeCode')} className="c4" label="IBGE" inputMode="numeric" />
     </FormSection>
   );
