@@ -1,6 +1,7 @@
 import { expect, type Page, test } from '@playwright/test';
 import { buildPdf } from '@tests/support/pdf-files.ts';
 import { enterNewClinic } from './first-access.ts';
+import { waitForKeptFiles } from './kept-files.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click();
 
@@ -18,8 +19,7 @@ test('a report and a picture are attached, looked at without a network, and kept
   await press(page, 'Abrir módulo Atendimentos');
   await press(page, 'Novo atendimento');
   await press(page, 'Iniciar atendimento');
-  // From now on the device has all that it needs.
-  await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
+  await waitForKeptFiles(page);
   await context.setOffline(true);
   await page.getByRole('button', { name: /^Anexos/ }).click();
   const dialog = page.getByRole('dialog', { name: /^Anexos/ });

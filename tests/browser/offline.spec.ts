@@ -1,8 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { appendFileSync, cpSync, readFileSync } from 'node:fs';
-import { expect, type Page, test } from '@playwright/test';
+import { appendFileSync, cpSync } from 'node:fs';
+import { expect, test } from '@playwright/test';
 import { enterNewClinic } from './first-access.ts';
+import { listBuildFiles, waitForKeptFiles } from './kept-files.ts';
 
 interface Site {
   address: string;
@@ -31,9 +32,8 @@ const hosted = test.extend<{ site: Site }>({
 });
 
 hosted('after one visit every module opens without a network, by keyboard alone', async ({ page, site }) => {
-  const files: string[] = JSON.parse(readFileSync('dist/client/build-files.json', 'utf8'));
   await enterNewClinic(page, site.address);
-  await expect.poll(() => countKept(page, files), { timeout: 30_000 }).toBe(files.length);
+  await waitForKeptFiles(page);
 
   await site.goDown();
   await page.goto(`${site.address}/clientes?origem=atalho`);
@@ -50,7 +50,7 @@ hosted('after one visit every module opens without a network, by keyboard alone'
     // The list of modules would go on covering the one that was chosen.
     await expect(page.locator('#erp-main-content')).toBeFocused();
   }
-  const units = files.filter((file) => file.endsWith('.js'));
+  const units = listBuildFiles().filter((file) => file.endsWith('.js'));
   await page.evaluate((paths) => Promise.all(paths.map((path) => import(path))), units);
 });
 
@@ -78,10 +78,3 @@ hosted('a new version reloads no page in which somebody has typed', async ({ con
   await page.waitForTimeout(7_000);
   await expect(field).toHaveValue('Cólica desde as 22h');
 });
-
-function countKept(page: Page, files: readonly string[]): Promise<number> {
-  return page.evaluate(async (paths) => {
-    const kept = await Promise.all(paths.map((path) => caches.match(path)));
-    return kept.filter(Boolean).length;
-  }, files);
-}
