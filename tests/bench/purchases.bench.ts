@@ -1,0 +1,63 @@
+import { type Page, test } from '@playwright/test';
+import { besideRawRead } from './beside-raw-read.ts';
+import { withClinicAtWork } from './clinic-at-work.ts';
+import { medianTimings, type Timings } from './compare.ts';
+import { reportTimings } from './results.ts';
+
+const RUNS = [1, 2, 3, 4, 5, 6, 7];
+
+interface MeasuredList {
+  module: string;
+  store: 'suppliers' | 'inventoryMovements';
+  /** The element that holds the list. */
+  list: string;
+  reference: string;
+  /** Every key leaves other rows. */
+  searches: readonly string[];
+}
+
+const LISTS: readonly MeasuredList[] = [
+  {
+    module: 'Fornecedores',
+    store: 'suppliers',
+    list: 'table[aria-label="Fornecedores"]',
+    reference: 'a raw read of all suppliers',
+    searches: ['13', '16', '18'],
+  },
+  {
+    module: 'Compras',
+    store: 'inventoryMovements',
+    list: 'table[aria-label="Recomendações de reposição"]',
+    reference: 'a raw read of all movements of stock',
+    searches: ['3', '4', '6', '7', '8'],
+  },
+];
+
+for (const { module, store, list, reference, searches } of LISTS) {
+  test(`what the clinic buys: ${module}`, async () => {
+    await withClinicAtWork(async (page) => {
+      const measure = await besideRawRead(page, store);
+      const openings: Timings[] = [];
+      for (const _run of RUNS) {
+        await openAnotherModule(page);
+        const open = page.getByRole('button', { name: `Abrir módulo ${module}` });
+        openings.push(await measure(list, () => open.click()));
+      }
+      reportTimings(`Opening "${module}"`, medianTimings(openings), { reference });
+
+      const keystrokes: Timings[] = [];
+      for (const text of searches) {
+        for (const key of text) {
+          keystrokes.push(await measure('.erp-page', () => page.getByRole('searchbox').press(key)));
+        }
+        await page.getByRole('searchbox').clear();
+      }
+      reportTimings(`A keystroke in the search of "${module}"`, medianTimings(keystrokes), { reference });
+    });
+  });
+}
+
+async function openAnotherModule(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Abrir módulo Agenda' }).click();
+  await page.getByRole('heading', { level: 1, name: 'Agenda' }).waitFor();
+}
