@@ -4,10 +4,7 @@ import { refuse } from '@/lib/refusal.ts';
 import type { AuditScalar, PurchaseOrder, PurchaseOrderItem } from './order.ts';
 import { withLineTotal } from './order-totals.ts';
 
-/** Below this, two figures are the same one after rounding. */
-const SAME_FIGURE = 0.0001;
-
-const HEADER_TEXTS = [
+export const PURCHASE_ORDER_HEADER_TEXTS = [
   'supplierName',
   'supplierDocumentDigits',
   'expectedDeliveryDate',
@@ -23,15 +20,18 @@ const ITEM_TEXTS = [
   'notes',
 ] as const satisfies readonly (keyof PurchaseOrderItem)[];
 
-const ITEM_FIGURES = [
+export const PURCHASE_ORDER_ITEM_FIGURES = [
   'quantityOrdered',
   'unitCost',
   'discountAmount',
 ] as const satisfies readonly (keyof PurchaseOrderItem)[];
 
-export type PurchaseOrderHeader = Pick<PurchaseOrder, (typeof HEADER_TEXTS)[number] | 'paymentTermDays'>;
+export type PurchaseOrderHeader = Pick<
+  PurchaseOrder,
+  (typeof PURCHASE_ORDER_HEADER_TEXTS)[number] | 'paymentTermDays'
+>;
 export type PurchaseOrderItemChanges = Partial<
-  Pick<PurchaseOrderItem, (typeof ITEM_TEXTS)[number] | (typeof ITEM_FIGURES)[number]>
+  Pick<PurchaseOrderItem, (typeof ITEM_TEXTS)[number] | (typeof PURCHASE_ORDER_ITEM_FIGURES)[number]>
 >;
 export type NewPurchaseOrderItem = Pick<PurchaseOrderItem, 'productId' | 'productName' | 'quantityOrdered'> &
   Partial<PurchaseOrderItem>;
@@ -82,7 +82,7 @@ function applyHeader(
   changes: PurchaseOrderChange[],
 ): PurchaseOrder {
   const order = { ...stored };
-  for (const field of HEADER_TEXTS) {
+  for (const field of PURCHASE_ORDER_HEADER_TEXTS) {
     const text = header[field]?.trim();
     if (text === undefined || text === stored[field]) continue;
     order[field] = text;
@@ -127,9 +127,9 @@ function applyItemChanges(
       item[field] = text;
       record(field, stored[field], text);
     }
-    for (const field of ITEM_FIGURES) {
+    for (const field of PURCHASE_ORDER_ITEM_FIGURES) {
       const figure = nonNegativeDecimal4Or(edit[field], stored[field]);
-      if (Math.abs(figure - stored[field]) < SAME_FIGURE / 2) continue;
+      if (figure === stored[field]) continue;
       item[field] = figure;
       record(field, stored[field], figure);
     }

@@ -11,24 +11,16 @@ import {
 } from './order.ts';
 import {
   buildPurchaseOrderItem,
+  PURCHASE_ORDER_HEADER_TEXTS,
+  PURCHASE_ORDER_ITEM_FIGURES,
   type PurchaseOrderEdits,
   type PurchaseOrderHeader,
   type PurchaseOrderItemChanges,
 } from './order-edits.ts';
 import { orderUnitOf } from './purchase-suggestion.ts';
 
-const HEADER_TEXTS = [
-  'supplierName',
-  'supplierDocumentDigits',
-  'expectedDeliveryDate',
-  'notes',
-  'internalNotes',
-] as const satisfies readonly (keyof PurchaseOrderHeader)[];
-
-const LINE_FIGURES = ['quantityOrdered', 'unitCost', 'discountAmount'] as const;
-
 /** A line of an order as it is typed. */
-export interface PurchaseOrderLineForm extends Record<(typeof LINE_FIGURES)[number], string> {
+export interface PurchaseOrderLineForm extends Record<(typeof PURCHASE_ORDER_ITEM_FIGURES)[number], string> {
   id: string;
   productId: string;
   productName: string;
@@ -38,7 +30,7 @@ export interface PurchaseOrderLineForm extends Record<(typeof LINE_FIGURES)[numb
 }
 
 /** All that can be typed into an open order: its edit, what arrived of it, and why it ends. */
-export interface PurchaseOrderForm extends Record<(typeof HEADER_TEXTS)[number], string> {
+export interface PurchaseOrderForm extends Record<(typeof PURCHASE_ORDER_HEADER_TEXTS)[number], string> {
   paymentTermDays: string;
   lines: PurchaseOrderLineForm[];
   /** By line: all that has arrived so far. Only what was typed. */
@@ -83,7 +75,8 @@ export function listPurchaseOrderEdits(
   typed: PurchaseOrderForm,
 ): PurchaseOrderEdits | null {
   const header: Partial<PurchaseOrderHeader> = {};
-  for (const field of HEADER_TEXTS) if (typed[field] !== opened[field]) header[field] = typed[field];
+  for (const field of PURCHASE_ORDER_HEADER_TEXTS)
+    if (typed[field] !== opened[field]) header[field] = typed[field];
   if (typed.paymentTermDays !== opened.paymentTermDays) {
     header.paymentTermDays = Number(typed.paymentTermDays);
   }
@@ -108,11 +101,12 @@ function listLineChanges(
   const changes: PurchaseOrderItemChanges = {};
   if (typed.unit !== opened.unit) changes.unit = typed.unit;
   const [before, after] = [readFigures(opened), readFigures(typed)];
-  for (const field of LINE_FIGURES) if (before[field] !== after[field]) changes[field] = after[field];
+  for (const field of PURCHASE_ORDER_ITEM_FIGURES)
+    if (before[field] !== after[field]) changes[field] = after[field];
   return changes;
 }
 
-function readFigures(line: Pick<PurchaseOrderLineForm, (typeof LINE_FIGURES)[number]>) {
+function readFigures(line: Pick<PurchaseOrderLineForm, (typeof PURCHASE_ORDER_ITEM_FIGURES)[number]>) {
   return {
     quantityOrdered: parseMoneyInput(line.quantityOrdered),
     unitCost: parseMoneyInput(line.unitCost),
@@ -135,7 +129,7 @@ export function readReceipts(receipts: PurchaseOrderForm['receipts']): PurchaseR
 }
 
 /** The dialog that adds a product. */
-export interface PurchaseOrderItemForm extends Record<(typeof LINE_FIGURES)[number], string> {
+export interface PurchaseOrderItemForm extends Record<(typeof PURCHASE_ORDER_ITEM_FIGURES)[number], string> {
   productId: string;
 }
 

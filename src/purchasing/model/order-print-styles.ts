@@ -18,7 +18,7 @@ table { width: 100%; border-collapse: collapse; }
 thead { display: table-header-group; }
 tr { break-inside: avoid; }
 th, td { padding: 3px 5px; border: 1px solid #bbb; text-align: left; vertical-align: top; }
-th { background: #f0f0f0; }
+th { background: #f0f0f0; white-space: nowrap; }
 .number { text-align: right; white-space: nowrap; }
 small, .muted, footer { color: #555; }
 td small { display: block; }

@@ -5,6 +5,11 @@ import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
 import type { InventoryMovement } from '@/catalog/model/types.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import type { PurchaseOrder } from '../model/order.ts';
+import {
+  listPurchaseOrderEdits,
+  type PurchaseOrderLineForm,
+  purchaseOrderToForm,
+} from '../model/order-form.ts';
 
 const STEPS = ['create', 'edit', 'approve', 'send', 'receive', 'close', 'cancel'];
 
@@ -136,16 +141,22 @@ it('carries an order from the recommendation to its goods, and tells each step i
 it('lays an edit over what another window changed, and writes nothing for an edit that changes nothing', async () => {
   const clinic = await openClinic();
   const { mutations, purchaseOrders } = clinic;
-  const { id: orderId, items } = await order(clinic);
-  const itemId = items[0]?.id ?? '';
-  const step = { orderId, user: MANAGER };
+  const created = await order(clinic);
+  const step = { orderId: created.id, user: MANAGER };
+  const opened = purchaseOrderToForm(created);
+  const type = (change: Partial<PurchaseOrderLineForm>) => {
+    const typed = { ...opened, lines: opened.lines.map((line) => ({ ...line, ...change })) };
+    return mutations.updateDraft({ ...step, ...listPurchaseOrderEdits(opened, typed) });
+  };
   await done(mutations.updateDraft({ ...step, header: { notes: 'Entregar no haras' } }));
-  await done(mutations.updateDraft({ ...step, items: [{ itemId, changes: { unitCost: 18.5 } }] }));
-  const stored = await purchaseOrders.getById(orderId);
-  expect(stored).toMatchObject({ notes: 'Entregar no haras', totalAmount: 666 });
+  await done(type({ unitCost: '18,50' }));
+  await done(type({ quantityOrdered: '1.200' }));
+  const stored = await purchaseOrders.getById(created.id);
+  expect(stored).toMatchObject({ notes: 'Entregar no haras', totalAmount: 22_200 });
   vi.setSystemTime('2026-03-10T14:00:00.000Z');
+  await done(type({ quantityOrdered: '36,0' }));
   await done(mutations.updateDraft({ ...step, header: { notes: 'Entregar no haras ' } }));
-  expect(await purchaseOrders.getById(orderId)).toEqual(stored);
+  expect(await purchaseOrders.getById(created.id)).toEqual(stored);
 });
 
 it('refuses what an order does not allow, and leaves it as it was', async () => {

@@ -45,15 +45,17 @@ export function AddOrderProductDialog({ opened, onClose }: AddOrderProductDialog
     const isFound = findsWords(wanted);
     return available.filter((product) => isFound(searchTextOf(product))).slice(0, SHOWN_PRODUCTS);
   }, [available, wanted]);
-  const suggestions = usePurchaseSuggestions(listed);
+  const { suggestions, suggestFor } = usePurchaseSuggestions(listed);
   const chosen = available.find(({ id }) => id === form.productId);
 
-  function choose(product: Product) {
-    const quantity = suggestions.get(product.id)?.suggestedQuantity ?? 0;
-    update({
-      productId: product.id,
-      unitCost: formatCostInput(resolveSuggestedUnitCost(product)),
-      ...(quantity > 0 && { quantityOrdered: formatNumberInput(quantity) }),
+  async function choose(product: Product): Promise<void> {
+    const { quantityOrdered: shown } = form;
+    update({ productId: product.id, unitCost: formatCostInput(resolveSuggestedUnitCost(product)) });
+    const quantity = (await suggestFor(product))?.suggestedQuantity ?? 0;
+    if (quantity === 0) return;
+    update(({ productId, quantityOrdered }) => {
+      const isUntouched = productId === product.id && quantityOrdered === shown;
+      return isUntouched ? { quantityOrdered: formatNumberInput(quantity) } : {};
     });
   }
 
