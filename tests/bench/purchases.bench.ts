@@ -8,12 +8,14 @@ const RUNS = [1, 2, 3, 4, 5, 6, 7];
 
 interface MeasuredList {
   module: string;
-  store: 'suppliers' | 'inventoryMovements';
+  store: 'suppliers' | 'inventoryMovements' | 'xmlImports';
   /** The element that holds the list. */
   list: string;
   reference: string;
   /** Every key leaves other rows. */
   searches: readonly string[];
+  /** Where the list has no search box: the filter that is typed into. */
+  filter?: string;
 }
 
 const LISTS: readonly MeasuredList[] = [
@@ -31,9 +33,17 @@ const LISTS: readonly MeasuredList[] = [
     reference: 'a raw read of all movements of stock',
     searches: ['3', '4', '6', '7', '8'],
   },
+  {
+    module: 'Importação XML',
+    store: 'xmlImports',
+    list: 'table[aria-label="Histórico de entradas"]',
+    reference: 'a raw read of all invoices',
+    searches: ['1001', '1002'],
+    filter: 'Número do documento',
+  },
 ];
 
-for (const { module, store, list, reference, searches } of LISTS) {
+for (const { module, store, list, reference, searches, filter } of LISTS) {
   test(`what the clinic buys: ${module}`, async () => {
     await withClinicAtWork(async (page) => {
       const measure = await besideRawRead(page, store);
@@ -45,12 +55,13 @@ for (const { module, store, list, reference, searches } of LISTS) {
       }
       reportTimings(`Opening "${module}"`, medianTimings(openings), { reference });
 
+      const search = filter ? page.getByLabel(filter) : page.getByRole('searchbox');
       const keystrokes: Timings[] = [];
       for (const text of searches) {
         for (const key of text) {
-          keystrokes.push(await measure('.erp-page', () => page.getByRole('searchbox').press(key)));
+          keystrokes.push(await measure('.erp-page', () => search.press(key)));
         }
-        await page.getByRole('searchbox').clear();
+        await search.clear();
       }
       reportTimings(`A keystroke in the search of "${module}"`, medianTimings(keystrokes), { reference });
     });

@@ -8,10 +8,10 @@ import {
 import { loadBatchPendingRows } from '@/encounters/domain/screens/batch-closing/load-batch-pending-rows.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
 import { createId } from '@/lib/ids.ts';
-import { isStoreName, type StoreName } from '@/store/tables.ts';
 import { anEncounter, anEncounterItem } from '../support/records.ts';
 import { compare, type Timings } from './compare.ts';
 import { RawDatabase } from './raw-database.ts';
+import { timeWriting } from './time-writing.ts';
 
 const BY = {
   actor: { id: 'user_vet', login: 'vet' },
@@ -75,24 +75,4 @@ async function addVisits(count: number, status: 'in_progress' | 'batch_pending',
   );
   if (price > 0) await encounterItemsRepository.saveMany(lines);
   return visits.map(({ id }) => id);
-}
-
-/** The raw database writes the rows that the first run has written. */
-async function timeWriting(raw: RawDatabase, operation: () => Promise<unknown>): Promise<Timings> {
-  const database = await initializeLocalDatabase();
-  const begun = new Date().toISOString();
-  const result = await operation();
-  if (result instanceof Object && 'success' in result && !result.success)
-    throw new Error(JSON.stringify(result));
-  const outbox = await database.outbox.where('updatedAt').aboveOrEqual(begun).toArray();
-  const written: Partial<Record<StoreName, unknown[]>> = {
-    outbox,
-    auditEvents: await database.auditEvents.where('occurredAt').aboveOrEqual(begun).toArray(),
-    appState: await database.appState.where('updatedAt').aboveOrEqual(begun).toArray(),
-  };
-  for (const { aggregateType, payload } of outbox) {
-    if (!isStoreName(aggregateType)) continue;
-    written[aggregateType] = [...(written[aggregateType] ?? []), payload.record];
-  }
-  return compare({ ours: operation, raw: () => raw.write(written) });
 }

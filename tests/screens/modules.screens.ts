@@ -233,7 +233,8 @@ async function openInvoice(page: Page): Promise<void> {
 
 async function reviewInvoice(page: Page): Promise<void> {
   await openInvoice(page);
-  for (const create of await page.getByRole('button', { name: 'Criar produto' }).all()) {
+  const [, ...unknown] = await page.getByRole('button', { name: 'Criar produto' }).all();
+  for (const create of unknown) {
     await create.click();
     await press(page, 'Confirmar criação');
   }

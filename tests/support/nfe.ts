@@ -67,7 +67,7 @@ export const SAMPLE_NFE: Nfe = {
   lines: [
     {
       name: 'FLUNIXINA MEGLUMINA 50 mg/mL',
-      code: 'PRD-0007',
+      code: 'PRD-0019',
       ean: '7896017919311',
       unit: 'CX',
       quantity: 4,

@@ -4,6 +4,7 @@ import { hospitalizationRowKey } from '@/clinical/model/hospitalization.ts';
 import { createAgenda } from './agenda.ts';
 import { createCatalog, toProduct, toPurchases } from './catalog.ts';
 import { createHousehold, type Household, shareAnimals } from './clients.ts';
+import { createInvoices } from './invoices.ts';
 import { createPurchaseOrders, createSuppliers } from './purchases.ts';
 import { SeededRandom } from './random.ts';
 import { type ClinicAtWork, type ClinicRows, noVisitRows } from './rows.ts';
@@ -74,10 +75,13 @@ export function* generateClinic({
   // Chance of its own again, for the same reason.
   const buying = new SeededRandom(seed + 2);
   const suppliers = createSuppliers(buying, start);
-  yield {
+  const purchaseOrders = createPurchaseOrders(buying, {
+    start,
+    today,
     suppliers,
-    purchaseOrders: createPurchaseOrders(buying, { start, today, suppliers, products: catalog.products }),
-  };
+    products: catalog.products,
+  });
+  yield { suppliers, purchaseOrders, ...createInvoices(purchaseOrders, suppliers, today) };
 
   // Last, since the visits decide what is left of each lot.
   yield {

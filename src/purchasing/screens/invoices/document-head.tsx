@@ -1,3 +1,5 @@
+import { formatDocument } from '@/lib/input-masks.ts';
+import { onlyDigits } from '@/lib/tax-numbers.ts';
 import {
   type PurchaseDocument,
   purchaseDocumentStatusLabel,
@@ -22,7 +24,7 @@ export function DocumentHead({
         <dd className="invoice-head__value">
           <b title={supplierPayload.legalName}>{supplierPayload.legalName}</b>
         </dd>
-        <dd>{supplierPayload.document}</dd>
+        <dd>{writeDocument(supplierPayload.document)}</dd>
       </div>
       <div>
         <dt>Origem</dt>
@@ -47,4 +49,9 @@ export function DocumentHead({
       </div>
     </dl>
   );
+}
+
+/** Suppliers' files have the digits alone. */
+function writeDocument(document: string): string {
+  return formatDocument(document, onlyDigits(document).length > 11 ? 'PJ' : 'PF');
 }
