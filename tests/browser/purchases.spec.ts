@@ -72,7 +72,9 @@ test('a half-typed supplier waits, and reaches the other devices once it is save
   await press(office, 'Novo fornecedor');
   await office.getByRole('textbox', { name: 'Razão social' }).fill('Campo Alto Distribuidora');
   await office.getByLabel('CNPJ / CPF').fill('11.222.333/0001-82');
-  await office.reload();
+  await office.goto('/#agenda');
+  await expect(office.getByRole('heading', { level: 1, name: 'Agenda' })).toBeVisible();
+  await office.goto('/#fornecedores');
   await expect(office.getByRole('textbox', { name: 'Razão social' })).toHaveValue('Campo Alto Distribuidora');
   await press(office, '3. Comercial');
   await press(office, 'Salvar');

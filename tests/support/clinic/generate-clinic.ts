@@ -1,6 +1,8 @@
 import { normalizeCompanyProfile } from '@/admin/model/company-profile.ts';
 import { createDefaultStockLocation } from '@/catalog/model/locations.ts';
+import type { Product } from '@/catalog/model/types.ts';
 import { hospitalizationRowKey } from '@/clinical/model/hospitalization.ts';
+import type { Supplier } from '@/purchasing/model/supplier.ts';
 import { createAgenda } from './agenda.ts';
 import { createCatalog, toProduct, toPurchases } from './catalog.ts';
 import { createHousehold, type Household, shareAnimals } from './clients.ts';
@@ -85,9 +87,13 @@ export function* generateClinic({
 
   // Last, since the visits decide what is left of each lot.
   yield {
-    products: catalog.products.map(toProduct),
+    products: catalog.products.map((product, place) => soldBy(suppliers[place % 12], toProduct(product))),
     inventoryMovements: catalog.products.flatMap((product) => toPurchases(random, product)),
   };
+}
+
+function soldBy(supplier: Supplier | undefined, product: Product): Product {
+  return supplier ? { ...product, supplierId: supplier.id, supplierName: supplier.legalName } : product;
 }
 
 /** Ten years of appointments, of animals that stayed, and of mares. */

@@ -1,7 +1,7 @@
 import { RefreshCw } from 'lucide-react';
 import { useIsPhone } from '@/app/window-width.ts';
 import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
-import { ListTools } from '@/catalog/widgets/list-tools.tsx';
+import { ListSummary, ListTools } from '@/catalog/widgets/list-tools.tsx';
 import { PURCHASE_FILTER_LABELS } from '@/purchasing/model/purchasing-lists.ts';
 import { Button, FigureRow, IconButton, Page, PageHeader } from '@/ui/index.ts';
 import { PurchaseOrderDialog } from './purchase-order-dialog.tsx';
@@ -49,7 +49,10 @@ export function ComprasModuleScreen() {
         onQuickFilter={screen.setFilter}
         onClear={screen.clearFilters}
       >
-        <span className="purchases-basis">consumo histórico · saldo local · pedidos em aberto</span>
+        <ListSummary title="Resumo">
+          {filter === 'open' ? screen.listedOrders.length : screen.listedRecommendations.length} no recorte ·{' '}
+          {screen.counts.critical} críticos · {screen.counts.openOrders} pedidos abertos
+        </ListSummary>
       </ListTools>
       {filter === 'open' ? <PurchaseOrderQueue screen={screen} /> : <ReplenishmentWorklist screen={screen} />}
       {open && <PurchaseOrderDialog key={open.order.id} open={open} screen={screen} />}

@@ -96,6 +96,7 @@ export function ReplenishmentWorklist({ screen }: { screen: PurchasingScreen }) 
           )
         }
       />
+      <p className="erp-desc">Base de cálculo: consumo histórico · saldo local · pedidos em aberto</p>
       {isPhone && selectedIds.length > 0 && (
         <FootBar>
           <SelectionActions screen={screen} />
