@@ -5,7 +5,6 @@ import { Page, PageHeader } from '@/ui/index.ts';
 import { ModuleErrorBoundary } from './error-boundary.tsx';
 import { MODULE_SCREENS } from './module-screens.ts';
 import { NOT_ON_THIS_DEVICE } from './not-on-this-device.ts';
-import { UnderConstruction } from './under-construction.tsx';
 
 /** Drawn again by what the module itself uses, not by every change in the frame around it. */
 export const ModuleRoute = memo(({ route }: { route: RouteKey }) => (
@@ -37,7 +36,7 @@ function ModuleScreen({ route }: { route: RouteKey }) {
   const [failure, setFailure] = useState<Error>();
   useEffect(() => {
     if (loadedScreens.has(route)) return;
-    load?.().then(
+    load().then(
       (loaded) => {
         loadedScreens.set(route, loaded);
         setScreen(() => loaded);
@@ -46,17 +45,7 @@ function ModuleScreen({ route }: { route: RouteKey }) {
     );
   }, [route, load]);
   if (failure) throw failure;
-  if (!load) return <ModuleUnderConstruction route={route} />;
   return Screen ? <Screen /> : <ModuleLoadingFallback />;
-}
-
-function ModuleUnderConstruction({ route }: { route: RouteKey }) {
-  return (
-    <Page>
-      <PageHeader title={getModuleTitle(route)} />
-      <UnderConstruction />
-    </Page>
-  );
 }
 
 function ModuleLoadingFallback() {

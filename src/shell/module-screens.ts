@@ -1,14 +1,12 @@
 import type { ComponentType } from 'react';
 import type { RouteKey } from '@/app/modules.ts';
 
-/** The one list of what the menu shows and nobody has built yet. */
-const MODULES_UNDER_CONSTRUCTION = ['dashboard'] as const satisfies readonly RouteKey[];
-
-type BuiltModule = Exclude<RouteKey, (typeof MODULES_UNDER_CONSTRUCTION)[number]>;
 type ScreenLoader = () => Promise<ComponentType>;
 
 /** Each module's screen is a unit of its own, fetched when the module is first opened. */
-export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> = {
+export const MODULE_SCREENS: Readonly<Record<RouteKey, ScreenLoader>> = {
+  dashboard: async () =>
+    (await import('@/reports/screens/dashboard/dashboard-screen.tsx')).DashboardModuleScreen,
   catalogo: async () => (await import('@/catalog/screens/products/products-screen.tsx')).CatalogModuleScreen,
   servicos: async () => (await import('@/catalog/screens/services/services-screen.tsx')).ServicesModuleScreen,
   exames: async () => (await import('@/catalog/screens/exams/exams-screen.tsx')).ExamsModuleScreen,
@@ -41,4 +39,4 @@ export const MODULE_SCREENS: Readonly<Partial<Record<RouteKey, ScreenLoader>>> =
   usuarios: async () => (await import('@/identity/screens/users/users-screen.tsx')).UsuariosModuleScreen,
   empresa: async () => (await import('@/admin/screens/company/company-screen.tsx')).CompanyModuleScreen,
   backup: async () => (await import('@/admin/screens/backup/backup-screen.tsx')).BackupModuleScreen,
-} satisfies Record<BuiltModule, ScreenLoader>;
+};

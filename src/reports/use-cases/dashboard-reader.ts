@@ -15,6 +15,7 @@ import {
   type OverdueChargeRow,
 } from '../model/dashboard-snapshot.ts';
 import { currentMonth, type DayRange, indexRangeOf } from '../model/day-keys.ts';
+import type { FirstStepsTaken } from '../model/first-steps.ts';
 import type { PeriodActivity } from '../model/operational-report.ts';
 
 export interface DashboardReaderDependencies {
@@ -33,13 +34,6 @@ export interface DashboardDay extends DashboardSnapshot {
   clients: ReadonlyMap<string, Client>;
 }
 
-/** How far a new clinic has come. */
-export interface FirstStepsTaken {
-  hasClients: boolean;
-  hasAnimals: boolean;
-  hasEncounters: boolean;
-}
-
 /** Reads only what is open and what the days in question brought, so that a tenth year opens like the first. */
 export class DashboardReader {
   private readonly deps: DashboardReaderDependencies;
@@ -48,7 +42,8 @@ export class DashboardReader {
     this.deps = deps;
   }
 
-  async readDay(now = new Date()): Promise<DashboardDay> {
+  async readDay(): Promise<DashboardDay> {
+    const now = new Date();
     const { stores, receivables, agenda } = this.deps;
     const [openCharges, payments, encounters, appointments] = await Promise.all([
       this.listOpenCharges(),

@@ -1,11 +1,12 @@
 import { Plus, Search } from 'lucide-react';
+import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { useAppField } from '@/app/app-state.tsx';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
+import { WhatsAppButton } from '@/app/whatsapp-button.tsx';
 import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
 import { CLIENT_STATUS_LABELS, type Client, clientDisplayName } from '@/patients/model/client.ts';
 import { clientWhatsAppLink } from '@/patients/model/client-contact.ts';
-import { openExternalUrl } from '@/platform/external-links.ts';
-import { Badge, Button, type Column, DataTable, EmptyState, IconButton, WhatsAppIcon } from '@/ui/index.ts';
+import { Badge, Button, type Column, DataTable, EmptyState } from '@/ui/index.ts';
 import type { ClientsScreenState } from './use-clients-state.ts';
 
 const COLUMNS: readonly Column<Client>[] = [
@@ -52,13 +53,11 @@ export function ClientsTable({ screen, isBesideRecord = false }: ClientsTablePro
         title: clientDisplayName(client),
         detail: [client.city.trim(), contactOf(client)].filter(Boolean).join(' · '),
         status: client.status !== 'ativo' && <ClientStatusBadge {...client} />,
-        action: !isBesideRecord && (
-          <WhatsAppAction link={clientWhatsAppLink(client, companyProfile)} name={client.name} isIcon />
-        ),
+        action: !isBesideRecord && <WhatsAppButton {...whatsAppOf(client, companyProfile)} isIcon />,
       })}
       actions={(client) => (
         <>
-          <WhatsAppAction link={clientWhatsAppLink(client, companyProfile)} name={client.name} />
+          <WhatsAppButton {...whatsAppOf(client, companyProfile)} />
           <Button
             size="sm"
             aria-label={`Abrir ficha de ${client.name.trim() || 'cliente sem nome'}`}
@@ -84,22 +83,11 @@ export function ClientsTable({ screen, isBesideRecord = false }: ClientsTablePro
   );
 }
 
-interface WhatsAppActionProps {
-  link: string | null;
-  name: string;
-  isIcon?: boolean;
-}
-
-function WhatsAppAction({ link, name, isIcon = false }: WhatsAppActionProps) {
-  if (!link) return null;
-  const label = `Enviar WhatsApp para ${name.trim() || 'cliente'}`;
-  const open = () => openExternalUrl(link);
-  if (isIcon) return <IconButton icon={<WhatsAppIcon className="icon--20" />} label={label} onClick={open} />;
-  return (
-    <Button size="sm" icon={<WhatsAppIcon />} aria-label={label} onClick={open}>
-      WhatsApp
-    </Button>
-  );
+function whatsAppOf(client: Client, companyProfile: CompanyProfile) {
+  return {
+    link: clientWhatsAppLink(client, companyProfile),
+    label: `Enviar WhatsApp para ${client.name.trim() || 'cliente'}`,
+  };
 }
 
 function ClientStatusBadge({ status }: Pick<Client, 'status'>) {

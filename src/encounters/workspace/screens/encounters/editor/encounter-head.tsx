@@ -1,10 +1,10 @@
 import { ArrowLeft } from 'lucide-react';
 import { useIsPhone } from '@/app/window-width.ts';
+import { EncounterStatusBadge } from '@/encounters/domain/widgets/status-badge.tsx';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { buildAnimalIdentities } from '@/patients/model/animal-identity.ts';
 import { AnimalIdentityStrip } from '@/patients/widgets/animal-identity/animal-identity-strip.tsx';
 import { Button, IconButton } from '@/ui/index.ts';
-import { EncounterStatusBadge } from '../status-badge.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
 import './encounter-head.css';
 

@@ -9,6 +9,7 @@ import { setAdmissionIntent } from '@/clinical/widgets/admission-intent.ts';
 import { encounterItemsRepository } from '@/container/index.ts';
 import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
 import type { EncounterRow } from '@/encounters/domain/widgets/live-encounters.ts';
+import { EncounterStatusBadge } from '@/encounters/domain/widgets/status-badge.tsx';
 import {
   computeWorklistTotal,
   describeAnimals,
@@ -21,7 +22,6 @@ import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
 import { buildAnimalIdentities } from '@/patients/model/animal-identity.ts';
 import { AnimalAvatarGroup } from '@/patients/widgets/animal-identity/animal-avatar-group.tsx';
 import { Button, type Column, DataTable, EmptyState } from '@/ui/index.ts';
-import { EncounterStatusBadge } from '../status-badge.tsx';
 import type { Reopening } from '../use-reopen.ts';
 import { type EncounterWorklist, isEligibleForBatch } from './use-encounter-worklist.ts';
 
