@@ -1,7 +1,7 @@
 import { type ComponentType, memo, useEffect, useState } from 'react';
-import { getModuleTitle, type RouteKey } from '@/app/modules.ts';
+import type { RouteKey } from '@/app/modules.ts';
 import { reloadApp } from '@/app/reload.ts';
-import { Page, PageHeader } from '@/ui/index.ts';
+import { Page } from '@/ui/index.ts';
 import { ModuleErrorBoundary } from './error-boundary.tsx';
 import { MODULE_SCREENS } from './module-screens.ts';
 import { NOT_ON_THIS_DEVICE } from './not-on-this-device.ts';
