@@ -1,6 +1,7 @@
 import { RefreshCw } from 'lucide-react';
+import { useIsPhone } from '@/app/window-width.ts';
 import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
-import { Button, ErrorState, Page, PageHeader, WithSupport } from '@/ui/index.ts';
+import { Button, ErrorState, FootBar, Page, PageHeader, WithSupport } from '@/ui/index.ts';
 import { AgingPanel } from './aging-panel.tsx';
 import { DebtorsPanel } from './debtors-panel.tsx';
 import { FirstSteps } from './first-steps.tsx';
@@ -21,6 +22,7 @@ const clockTime = new Intl.DateTimeFormat('pt-BR', { timeStyle: 'medium' });
 export function DashboardModuleScreen() {
   const dashboard = useDashboard();
   const { today, day, period, hasFailed, isLoading, reload } = dashboard;
+  const isPhone = useIsPhone();
   const isMissing = hasFailed && !day;
   return (
     <Page className="dashboard">
@@ -31,7 +33,7 @@ export function DashboardModuleScreen() {
         actions={
           <>
             <ConnectionBadge />
-            <RefreshButton {...dashboard} />
+            {!isPhone && <RefreshButton {...dashboard} />}
           </>
         }
       />
@@ -70,6 +72,11 @@ export function DashboardModuleScreen() {
             <PeriodReport period={period} day={day} />
           </WithSupport>
         </>
+      )}
+      {isPhone && (
+        <FootBar>
+          <RefreshButton {...dashboard} />
+        </FootBar>
       )}
     </Page>
   );

@@ -39,7 +39,7 @@ export function OverdueCharges({ charges }: { charges: readonly OverdueChargeRow
     {
       id: 'due',
       title: 'Vencimento',
-      width: 15,
+      width: 17,
       cell: ({ dueDay }) => formatDateBR(dueDay),
       detail: (charge) => <Delay charge={charge} />,
     },
@@ -105,7 +105,11 @@ function Delay({ charge: { daysOverdue, installmentLabel } }: { charge: OverdueC
   const late = `${pluralize(daysOverdue, 'dia', 'dias')} em atraso`;
   const text = installmentLabel ? `${late} · ${installmentLabel}` : late;
   if (daysOverdue < WARNING_DAYS) return text;
-  return <StatusMark tone={daysOverdue < CRITICAL_DAYS ? 'warning' : 'danger'}>{text}</StatusMark>;
+  return (
+    <StatusMark tone={daysOverdue < CRITICAL_DAYS ? 'warning' : 'danger'} className="dashboard__delay">
+      <span title={text}>{text}</span>
+    </StatusMark>
+  );
 }
 
 function ChargeReminder({ charge, isIcon }: { charge: OverdueChargeRow; isIcon?: boolean }) {
