@@ -58,9 +58,10 @@ function buildReceivablesUseCases(foundation: Foundation, surroundings: FinanceS
   const trail = new FinanceTrail(foundation.createAuditService());
   const transaction = writingTo('charges', 'installments', 'payments', 'clientCredits', 'batchCloses');
   const ledger = new ChargeLedger(stores, records, transaction);
+  const receivables = new ReceivablesReader(ledger, stores);
   return {
-    receivables: new ReceivablesReader(ledger, stores),
-    receipts: new ChargeReceipts({ stores, reloadCompanyProfile }),
+    receivables,
+    receipts: new ChargeReceipts({ receivables, stores, reloadCompanyProfile }),
     registerChargePayment: new RegisterChargePaymentUseCase(ledger, stores.batchCloses, trail),
     removeChargePayment: new RemoveChargePaymentUseCase(ledger, stores.clientCredits, trail),
     cancelCharge: new CancelChargeUseCase(ledger, trail),

@@ -1,3 +1,4 @@
+import { codeOr, convertedNumberOr, textOr } from '@/lib/stored-values.ts';
 import { optionalString, storedFields } from '@/lib/values.ts';
 
 export const PAYABLE_TITLE_SCHEMA_VERSION = 1;
@@ -69,15 +70,22 @@ export interface PayableTitle {
   updatedAt: string;
 }
 
+/** One bill without a due date must not keep the others from being listed. */
 export function normalizePayableTitle(value: unknown): PayableTitle {
   const title = storedFields<PayableTitle>(value) as PayableTitle;
+  const dueAt = readDueDate(textOr(title.dueAt));
   return {
     ...title,
-    dueAt: readDueDate(title.dueAt),
-    dueDate: readDueDate(title.dueDate ?? title.dueAt),
+    sourceKey: textOr(title.sourceKey),
+    dueAt,
+    dueDate: readDueDate(textOr(title.dueDate, dueAt)),
+    grossAmount: convertedNumberOr(title.grossAmount, 0),
+    netAmount: convertedNumberOr(title.netAmount, 0),
+    paidAmount: convertedNumberOr(title.paidAmount, 0),
     lastPaymentAt: optionalString(title.lastPaymentAt),
     lastPaymentMethod: optionalString(title.lastPaymentMethod),
     lastPaymentNotes: optionalString(title.lastPaymentNotes) ?? '',
+    status: codeOr(title.status, 'approved'),
   };
 }
 

@@ -44,6 +44,6 @@ export function isSettlementBlocked({ charge }: Pick<ReceivableDetail, 'charge'>
 export function listPaymentHistory(payments: readonly Payment[]): Payment[] {
   const effective = new Set(listEffectivePayments(payments));
   return payments
-    .filter((payment) => effective.has(payment) || isPaymentReversal(payment))
+    .filter((payment) => effective.has(payment) || (isPaymentReversal(payment) && !payment.deletedAt))
     .sort((a, b) => compareCodeUnits(a.receivedAt, b.receivedAt));
 }

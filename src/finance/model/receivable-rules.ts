@@ -53,10 +53,9 @@ export function isPaymentReversal(payment: Pick<Payment, 'entryType'>): boolean 
 
 /** The payments that still stand: neither reversals nor what a reversal took back. */
 export function listEffectivePayments(payments: readonly Payment[]): Payment[] {
-  const reversedIds = new Set(
-    payments.filter(isPaymentReversal).map((reversal) => reversal.reversalOfPaymentId),
-  );
-  return payments.filter((payment) => !isPaymentReversal(payment) && !reversedIds.has(payment.id));
+  const kept = payments.filter(({ deletedAt }) => !deletedAt);
+  const reversedIds = new Set(kept.filter(isPaymentReversal).map((reversal) => reversal.reversalOfPaymentId));
+  return kept.filter((payment) => !isPaymentReversal(payment) && !reversedIds.has(payment.id));
 }
 
 export function sumEffectivePayments(payments: readonly Payment[]): number {

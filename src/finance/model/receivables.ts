@@ -53,6 +53,8 @@ export interface Payment {
   entryType?: 'payment' | 'reversal';
   reversalOfPaymentId?: string | null;
   reversedAt?: string | null;
+  /** Nothing here deletes a payment, but other programs of the clinic may have. */
+  deletedAt?: string | null;
   createdAt: string;
   updatedAt: string;
 }

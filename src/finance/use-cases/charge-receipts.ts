@@ -5,17 +5,20 @@ import { closeWindowQuietly, printHtmlDocument } from '@/platform/printing.ts';
 import type { Stores } from '@/store/types.ts';
 import { buildChargeReceiptHtml, type ResponsibleVeterinarian } from '../model/charge-receipt.ts';
 import { nameCharge, type ReceivableDetail } from '../model/receivable-detail.ts';
+import { sumCreditsFromCharge } from '../model/receivables.ts';
+import type { ReceivablesReader } from './receivables-reader.ts';
 
 export interface ReceiptRequest {
-  detail: ReceivableDetail;
+  chargeId: string;
   issuer: UserSnapshot | null;
-  /** What the client paid above the charge, where the receipt is to say it. */
-  creditAmount: number;
+  /** Whether the receipt is to say what the client paid above the charge. */
+  showsCredit: boolean;
   /** Opened while the click was still being handled; none inside the native shell. */
   printWindow: Window | null;
 }
 
 export interface ChargeReceiptDependencies {
+  receivables: Pick<ReceivablesReader, 'loadDetail'>;
   stores: Pick<Stores, 'encounters' | 'users'>;
   reloadCompanyProfile: () => Promise<CompanyProfile>;
 }
@@ -27,11 +30,14 @@ export class ChargeReceipts {
     this.deps = deps;
   }
 
-  async print({ detail, issuer, creditAmount, printWindow }: ReceiptRequest): Promise<void> {
+  async print({ chargeId, issuer, showsCredit, printWindow }: ReceiptRequest): Promise<void> {
     try {
+      // As it is now stored: the screen may not show the payment yet that the client has just made.
+      const detail = await this.deps.receivables.loadDetail(chargeId);
+      if (!detail) throw new Error('Cobrança não encontrada.');
       const receipt = {
         detail,
-        creditAmount,
+        creditAmount: showsCredit ? sumCreditsFromCharge(detail.clientCredits, chargeId) : 0,
         issuerName: issuer?.fullName ?? '',
         company: await this.deps.reloadCompanyProfile(),
         veterinarian: await this.findVeterinarian(detail).catch(() => null),

@@ -53,7 +53,11 @@ export class NotaFiscalTransmission {
         company: loadCompanyProfile(),
         certificatePassword,
       });
-      const answered = await this.change(notaId, outcomeOf(result));
+      const answered = await this.change(notaId, (stored) => {
+        // Another window has sent it too: its invoice stays, or the charge would get a second one.
+        const isAuthorized = stored.status === 'authorized' || stored.status === 'cancelled';
+        return isAuthorized && !result.ok ? {} : outcomeOf(result);
+      });
       if (!result.ok) return refuse(result.error);
       return { outcome: 'authorized' as const, nota: answered };
     });
@@ -69,12 +73,12 @@ export class NotaFiscalTransmission {
       if (nota?.status !== 'authorized') return refuse('Somente uma nota autorizada pode ser cancelada.');
       const result = await this.deps.nfse.cancel(nota, motivo, certificatePassword);
       if (!result.ok) return refuse(result.error);
-      const cancelled = await this.change(notaId, {
+      const cancelled = await this.change(notaId, () => ({
         status: 'cancelled',
         motivoCancelamento: motivo.trim(),
         dataCancelamento: new Date().toISOString(),
         protocolo: result.protocolo || nota.protocolo,
-      });
+      }));
       return { nota: cancelled };
     });
   }
@@ -97,9 +101,9 @@ export class NotaFiscalTransmission {
     });
   }
 
-  private change(notaId: string, changes: Partial<NotaFiscal>): Promise<NotaFiscal> {
+  private change(notaId: string, change: (stored: NotaFiscal) => Partial<NotaFiscal>): Promise<NotaFiscal> {
     return this.deps.records.notasFiscais.change(notaId, (stored) =>
-      stored ? { ...stored, ...changes } : refuse('A nota fiscal foi excluída.'),
+      stored ? { ...stored, ...change(stored) } : refuse('A nota fiscal foi excluída.'),
     );
   }
 }

@@ -1,5 +1,7 @@
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
+import { getDatabase } from '@/store/database.ts';
+import { namePayable, summarizePayables, withShownStatus } from '../model/payable-list.ts';
 import { parsePayableAmount } from '../model/payable-settlement.ts';
 
 const RENT = {
@@ -71,4 +73,17 @@ it.each([
   ['-5', Number.NaN],
 ])('reads the amount "%s" of a payable as %s', (typed, amount) => {
   expect(parsePayableAmount(typed)).toBe(amount);
+});
+
+it('lists and settles a bill that lacks most of its fields, beside the others', async () => {
+  const { contasPagarUseCases, payableTitles } = await openTestClinic();
+  await getDatabase().table('payableTitles').put({ id: 'old', invoiceNumber: '41', netAmount: '80' });
+  const titles = await payableTitles.list();
+  const now = new Date();
+  expect(titles.map((title) => withShownStatus(title, now)).map(namePayable)).toEqual(['NF 41']);
+  expect(summarizePayables(titles, now)).toMatchObject({ countPending: 1, totalPending: 80 });
+  const form = { amount: '80', method: 'pix', receivedAt: '2026-03-09', notes: '' };
+  expect(await contasPagarUseCases.settlePayableTitle.execute({ titleId: 'old', form })).toMatchObject({
+    title: { status: 'paid' },
+  });
 });

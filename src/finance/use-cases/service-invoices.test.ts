@@ -105,3 +105,19 @@ it('sends a note again after a failure, and cancels it', async () => {
   ]);
   expect(JSON.stringify(stored)).not.toContain(certificatePassword);
 });
+
+it('keeps an invoice that was authorised while another window was sending it too', async () => {
+  const { id } = await draftFor('ch1');
+  await clinic.notaFiscalUseCases.certificate.importCertificate(
+    new File([pfx], 'a1.pfx'),
+    certificatePassword,
+  );
+  const reachServer = globalThis.fetch;
+  vi.stubGlobal('fetch', async () => {
+    vi.stubGlobal('fetch', reachServer);
+    expect(await transmit(id)).toMatchObject({ outcome: 'authorized' });
+    return Response.json({ success: false, error: 'RPS já informado.' }, { status: 422 });
+  });
+  expect(await transmit(id)).toMatchObject({ success: false, message: 'RPS já informado.' });
+  expect(await clinic.notasFiscais.getById(id)).toMatchObject({ status: 'authorized', nfseNumero: '1' });
+});

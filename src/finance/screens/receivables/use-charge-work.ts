@@ -6,7 +6,7 @@ import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { financeiroUseCases } from '@/container/index.ts';
 import { isSettlementBlocked, type ReceivableDetail } from '@/finance/model/receivable-detail.ts';
 import type { ReceivableRow } from '@/finance/model/receivable-row.ts';
-import { type Payment, sumCreditsFromCharge } from '@/finance/model/receivables.ts';
+import type { Payment } from '@/finance/model/receivables.ts';
 import { RECEIVABLES } from '@/finance/widgets/live-receivables.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
@@ -94,13 +94,13 @@ export function useChargeWork(show: (row: ReceivableRow) => void) {
     return true;
   }
 
-  async function printReceipt(detail: ReceivableDetail, creditAmount: number) {
+  async function printReceipt({ charge: { id } }: ReceivableDetail, showsCredit: boolean) {
     // While the click is being handled: later the browser would block it.
     const printWindow = openPrintWindow(RECEIPT_WINDOW);
     if (!printWindow && !isNativePlatform())
       return showRefusal('Popup bloqueado. Permita popups para imprimir.');
     await attempt(async () => {
-      await receipts.print({ detail, issuer: user, creditAmount, printWindow });
+      await receipts.print({ chargeId: id, issuer: user, showsCredit, printWindow });
       return {};
     }, PRINT_FAILED);
   }
@@ -160,9 +160,8 @@ export function useChargeWork(show: (row: ReceivableRow) => void) {
       );
     },
     /** With the credit that the charge left the client; right after a payment it is not mentioned. */
-    printReceipt: (detail: ReceivableDetail) =>
-      printReceipt(detail, sumCreditsFromCharge(detail.clientCredits, detail.charge.id)),
-    printOfferedReceipt: (detail: ReceivableDetail) => printReceipt(detail, 0),
+    printReceipt: (detail: ReceivableDetail) => printReceipt(detail, true),
+    printOfferedReceipt: (detail: ReceivableDetail) => printReceipt(detail, false),
   };
 }
 
