@@ -1,34 +1,24 @@
-import { SlidersHorizontal } from 'lucide-react';
-import { useState } from 'react';
 import { TextField } from '@/app/fields/text-field.tsx';
-import { useIsPhone } from '@/app/window-width.ts';
+import { FilterBar } from '@/app/filter-bar.tsx';
 import { DEFAULT_VACCINE_FILTERS } from '@/clinical/model/vaccine-list.ts';
-import { Button, CheckboxCard, DateField, Field, IconButton, SearchInput } from '@/ui/index.ts';
+import { Button, CheckboxCard, DateField } from '@/ui/index.ts';
 import type { VaccinesState } from './use-vaccines-state.ts';
 
 export function VaccineFilterFields({ screen }: { screen: VaccinesState }) {
-  const isPhone = useIsPhone();
-  const [isOpen, setIsOpen] = useState(false);
   return (
-    <search className="vaccine-filters" aria-label="Filtros de vacinas">
-      <Field className="vaccine-filters__search" label="Busca principal" htmlFor="vaccines-search">
-        <SearchInput
-          id="vaccines-search"
-          value={screen.filters.search}
-          onChange={(text) => screen.updateFilter('search', text)}
-          placeholder="Vacina, animal ou lote"
-        />
-      </Field>
-      {isPhone && (
-        <IconButton
-          icon={<SlidersHorizontal className="icon icon--20" />}
-          label="Mais filtros"
-          aria-expanded={isOpen}
-          onClick={() => setIsOpen(!isOpen)}
-        />
-      )}
-      {(!isPhone || isOpen) && <FurtherFilters screen={screen} />}
-    </search>
+    <FilterBar
+      className="vaccine-filters"
+      label="Filtros de vacinas"
+      search={{
+        id: 'vaccines-search',
+        label: 'Busca principal',
+        placeholder: 'Vacina, animal ou lote',
+        value: screen.filters.search,
+        onChange: (text) => screen.updateFilter('search', text),
+      }}
+    >
+      <FurtherFilters screen={screen} />
+    </FilterBar>
   );
 }
 

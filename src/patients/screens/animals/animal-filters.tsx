@@ -1,37 +1,27 @@
-import { SlidersHorizontal } from 'lucide-react';
-import { useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
+import { FilterBar } from '@/app/filter-bar.tsx';
 import { useTenantVertical } from '@/app/vertical.ts';
-import { useIsPhone } from '@/app/window-width.ts';
 import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
 import { ClientSelect } from '@/patients/widgets/client-select.tsx';
-import { Button, Field, IconButton, SearchInput } from '@/ui/index.ts';
+import { Button } from '@/ui/index.ts';
 import type { AnimalsScreenState } from './use-animals-state.ts';
 
 export function AnimalFilterFields({ screen }: { screen: AnimalsScreenState }) {
-  const isPhone = useIsPhone();
-  const [isOpen, setIsOpen] = useState(false);
   return (
-    <search className="animal-filters" aria-label="Filtros de animais">
-      <Field className="animal-filters__search" label="Busca rápida" htmlFor="animals-search">
-        <SearchInput
-          id="animals-search"
-          value={screen.filters.search}
-          onChange={(text) => screen.updateFilter('search', text)}
-          placeholder="Buscar por nome, chip, passaporte ou raça"
-        />
-      </Field>
-      {isPhone && (
-        <IconButton
-          icon={<SlidersHorizontal className="icon icon--20" />}
-          label="Mais filtros"
-          aria-expanded={isOpen}
-          onClick={() => setIsOpen(!isOpen)}
-        />
-      )}
-      {(!isPhone || isOpen) && <FurtherFilters screen={screen} />}
-    </search>
+    <FilterBar
+      className="animal-filters"
+      label="Filtros de animais"
+      search={{
+        id: 'animals-search',
+        label: 'Busca rápida',
+        placeholder: 'Buscar por nome, chip, passaporte ou raça',
+        value: screen.filters.search,
+        onChange: (text) => screen.updateFilter('search', text),
+      }}
+    >
+      <FurtherFilters screen={screen} />
+    </FilterBar>
   );
 }
 
