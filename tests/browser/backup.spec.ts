@@ -1,7 +1,9 @@
 import { expect, type Page, test } from '@playwright/test';
 import { aCharge, aClient, anAnimal, anEncounter } from '@tests/support/records.ts';
+import { openDevice, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { enterNewClinic } from './first-access.ts';
 import { listFiles, listRows, putFile, putRows } from './stored-data.ts';
+import { beginVisit, press, registerClientAndHorse } from './visit-steps.ts';
 
 const PASSPHRASE = 'cavalo bom de sela';
 const PASSWORD = 'cavalo-no-pasto';
@@ -75,9 +77,12 @@ test('a clinic comes back on another device without a network, for whoever knows
   await enterNewClinic(tablet);
   const otherWindow = await device.newPage();
   await otherWindow.goto('/');
-  await tablet.goto('/#backup');
-  await expect(tablet.getByText('Total de registros')).toBeVisible();
   await tablet.waitForFunction(() => navigator.serviceWorker.controller !== null);
+  // What was opened once is on the device.
+  for (const module of ['internacao', 'financeiro', 'backup']) {
+    await tablet.goto(`/#${module}`);
+    await expect(tablet.getByRole('main').getByRole('heading', { level: 1 })).toBeVisible();
+  }
   await tablet.waitForLoadState('networkidle');
   await device.setOffline(true);
 
@@ -146,3 +151,47 @@ test('a page closed in the middle of a restore leaves the old clinic or the new 
     await device.close();
   }
 });
+
+test('what a lost tablet had not sent joins what a colleague wrote since', async ({ browser }) => {
+  test.slow();
+  const lost = await openDevice(browser);
+  const login = await registerClinic(lost);
+  await beginVisit(lost);
+  await registerClientAndHorse(lost, OWNER.clientName, MARE.animalName);
+  await write(lost, 'Prognóstico', 'Reservado');
+  await synchronize(lost);
+  const stable = await openDevice(browser);
+  await signIn(stable, login);
+  await openVisit(stable);
+
+  await lost.context().setOffline(true);
+  await write(lost, 'S — Anamnese', 'Cólica desde ontem.');
+  const backup = await exportBackup(lost);
+  await lost.context().close();
+  await write(stable, 'A — Diagnóstico', 'Cólica espasmódica');
+  await synchronize(stable);
+
+  const tablet = await openDevice(browser);
+  await signIn(tablet, login);
+  await chooseBackup(tablet, backup);
+  await unlock(tablet, PASSPHRASE);
+  await confirmRestore(tablet);
+  await signIn(tablet, login);
+  await synchronize(tablet);
+  await openVisit(tablet);
+  await expect(tablet.getByLabel('S — Anamnese')).toHaveValue('Cólica desde ontem.');
+  await expect(tablet.getByLabel('A — Diagnóstico')).toHaveValue('Cólica espasmódica');
+});
+
+async function openVisit(page: Page): Promise<void> {
+  await press(page, 'Abrir módulo Atendimentos');
+  const row = page.getByRole('row', { name: new RegExp(MARE.animalName) });
+  await row.getByRole('button', { name: /^Abrir ficha/ }).click();
+  await expect(page.getByLabel('S — Anamnese')).toBeVisible();
+}
+
+async function write(page: Page, field: string, text: string): Promise<void> {
+  await page.getByLabel(field).fill(text);
+  await press(page, 'Salvar');
+  await expect(page.getByText('Atendimento salvo.')).toBeVisible();
+}

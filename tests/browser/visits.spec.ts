@@ -1,8 +1,7 @@
 import { type Browser, expect, type Page, test } from '@playwright/test';
 import { openDevice, openWindow, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { enterNewClinic } from './first-access.ts';
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click();
+import { beginVisit, press, registerClientAndHorse } from './visit-steps.ts';
 
 async function addService(page: Page, name: string, price: string): Promise<void> {
   await press(page, 'Abrir módulo Serviços');
@@ -14,28 +13,6 @@ async function addService(page: Page, name: string, price: string): Promise<void
   await form.getByLabel('Grade operacional').selectOption('Agendamento');
   await form.getByRole('button', { name: 'Salvar' }).click();
   await expect(form).toBeHidden();
-}
-
-async function beginVisit(page: Page): Promise<void> {
-  await press(page, 'Abrir módulo Atendimentos');
-  await press(page, 'Novo atendimento');
-  await press(page, 'Iniciar atendimento');
-  await expect(page.getByRole('heading', { name: 'Rascunho de atendimento' })).toBeVisible();
-}
-
-async function registerClientAndHorse(page: Page, client: string, horse: string): Promise<void> {
-  await press(page, 'Novo cliente');
-  await page.getByLabel('Nome / Razão social').fill(client);
-  await press(page, 'Continuar');
-  await press(page, 'Cadastrar cliente');
-  await expect(page.getByText('Cliente cadastrado e selecionado.')).toBeVisible();
-  await press(page, 'Adicionar animais');
-  await press(page, 'Cadastrar novo animal');
-  await page.getByRole('dialog').getByLabel('Nome').fill(horse);
-  await press(page, 'Continuar');
-  await press(page, 'Continuar para revisão');
-  await press(page, 'Salvar animal');
-  await page.getByRole('button', { name: /^Confirmar \(1\)/ }).click();
 }
 
 async function billService(page: Page, name: string): Promise<void> {
