@@ -1,6 +1,7 @@
 import { aUserWho } from '@tests/support/records.ts';
 import { foundationContainer as clinic } from '@/container/foundation-container.ts';
 import { orRefuse } from '@/lib/refusal.ts';
+import { isPlainObject } from '@/lib/values.ts';
 import { downloadBlob } from '@/platform/files.ts';
 import { sha256Hex } from '@/platform/web-crypto.ts';
 import { deleteBlob, getStoredBlob, listBlobKeys, putBlob } from '@/store/blob-store.ts';
@@ -16,6 +17,8 @@ const AT_ONCE = 5_000;
 const NOT_COMPARED: readonly StoreName[] = [
   ...(['authSessions', 'outbox', 'syncRecords', 'appState', 'auditEvents'] as const),
 ];
+
+const OF_THE_SYNC = ['atServer', 'syncStatus'];
 
 async function enter(): Promise<void> {
   const user = aUserWho('backup.record.export', 'backup.record.restore');
@@ -113,7 +116,13 @@ export async function sumUp(): Promise<Record<string, string>> {
   return sums;
 }
 
+/** Without the order of the fields, and without empty ones: a restore adds those that an early version lacked. */
 function canonicalText(row: object): string {
-  const fields = Object.entries(row).filter(([name]) => name !== 'atServer' && name !== 'syncStatus');
-  return JSON.stringify(fields.sort(([a], [b]) => (a < b ? -1 : 1)));
+  return JSON.stringify(row, (_name, value: unknown) => {
+    if (!isPlainObject(value)) return value;
+    const fields = Object.entries(value).filter(
+      ([name, held]) => !OF_THE_SYNC.includes(name) && String(held ?? '') !== '',
+    );
+    return Object.fromEntries(fields.sort(([a], [b]) => (a < b ? -1 : 1)));
+  });
 }

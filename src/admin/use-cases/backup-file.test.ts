@@ -3,6 +3,7 @@ import { AesGcmPieces } from '@/platform/aes-gcm-pieces.ts';
 import { createGrowingFile } from '@/platform/growing-file.ts';
 import { randomBytes } from '@/platform/web-crypto.ts';
 import { EncryptedText } from './encrypted-text.ts';
+import { openBackupFile } from './open-backup.ts';
 
 it('encrypts in pieces what the browser decrypts as a whole', async () => {
   const [salt, iv] = [randomBytes(16), randomBytes(12)];
@@ -25,4 +26,36 @@ it('encrypts in pieces what the browser decrypts as a whole', async () => {
   const content = Buffer.from(await (await file.finish()).text(), 'base64');
   const decrypted = await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, content);
   expect(Buffer.from(decrypted).equals(text)).toBe(true);
+});
+
+const META = {
+  formatVersion: '1.2.0',
+  appName: 'OstrelVidoda',
+  databaseName: 'OstrelVidoda',
+  databaseVersion: 15,
+  totalRecords: 2,
+};
+
+it('reads an early file, which lies open, with its pictures', async () => {
+  const picture = { contentBase64: btoa('foto'), key: 'photo', mimeType: 'image/png' };
+  const notes = 'Égua "Estrela" \\ 100 %'.repeat(300_000);
+  const text = JSON.stringify({ blobEntries: [null, picture], stores: { clients: [{ notes }] }, meta: META });
+  const opened = await openBackupFile(new Blob([text]));
+  if (!('contents' in opened)) throw new Error('Not open');
+  expect(opened.contents.stores).toEqual({ clients: [{ notes }] });
+  expect(opened.contents.files).toMatchObject([{ key: 'photo', mimeType: 'image/png' }]);
+  expect(await (await opened.contents.files[0]?.read())?.text()).toBe('foto');
+});
+
+it.each([
+  ['{"meta":', 'não é um JSON válido'],
+  ['<html>', 'não é um JSON válido'],
+  ['[1]', 'gerado por este sistema'],
+  [JSON.stringify({ meta: META, payloadBase64: 'AAAA' }), 'gerado por este sistema'],
+  [JSON.stringify({ meta: { ...META, databaseVersion: '15' }, stores: {} }), 'gerado por este sistema'],
+])('takes %s for no backup', async (text, reason) => {
+  expect(await openBackupFile(new Blob([text]))).toMatchObject({
+    valid: false,
+    reason: expect.stringContaining(reason),
+  });
 });
