@@ -160,6 +160,22 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
       await page.locator('.product-choice button').first().click();
     },
   },
+  empresa: {
+    refused: async (page) => {
+      await page.getByLabel('Razão Social').fill('');
+      await press(page, 'Salvar');
+    },
+  },
+  backup: {
+    plan: async (page) => {
+      const fixes = [{ encounterId: 'elsewhere' }];
+      const plan = { planId: 'reparo-2025', fixes, merges: [], creates: [] };
+      const chosen = page.waitForEvent('filechooser');
+      await press(page, 'Escolher arquivo do plano');
+      const buffer = Buffer.from(JSON.stringify(plan));
+      await (await chosen).setFiles({ name: 'plano.json', mimeType: 'application/json', buffer });
+    },
+  },
   usuarios: {
     record: openFirstRow,
     new: (page) => press(page, 'Novo usuário'),

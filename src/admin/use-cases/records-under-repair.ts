@@ -63,14 +63,15 @@ export class RecordsUnderRepair {
     if (!ids) this.added.delete(encounterId);
   }
 
-  async write(records: RecordWriters, now: string): Promise<void> {
-    for (const line of this.removedLines) {
-      await records.encounterItems.change(line.id, () => ({ ...line, deletedAt: now, updatedAt: now }));
-    }
-    for (const encounter of this.encounters.values()) {
-      await records.encounters.change(encounter.id, () => encounter);
-    }
-    for (const line of this.newLines) await records.encounterItems.change(line.id, () => line);
-    for (const animal of this.animals.values()) await records.animals.change(animal.id, () => animal);
+  /** Side by side: one after the other, thousands of corrections would hold up all other saves for a minute. */
+  async write({ encounters, encounterItems, animals }: RecordWriters, now: string): Promise<void> {
+    await Promise.all([
+      ...this.removedLines.map((line) =>
+        encounterItems.change(line.id, () => ({ ...line, deletedAt: now, updatedAt: now })),
+      ),
+      ...[...this.encounters.values()].map((each) => encounters.change(each.id, () => each)),
+      ...this.newLines.map((line) => encounterItems.change(line.id, () => line)),
+      ...[...this.animals.values()].map((each) => animals.change(each.id, () => each)),
+    ]);
   }
 }

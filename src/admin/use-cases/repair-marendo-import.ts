@@ -96,7 +96,7 @@ class LegacyRepair {
     animalsLinked: 0,
     animalsEnriched: 0,
   };
-  private readonly skippedNotFound: string[] = [];
+  private readonly skippedNotFound = new Set<string>();
 
   constructor(records: RecordsUnderRepair, planId: string, now: string) {
     this.records = records;
@@ -113,14 +113,14 @@ class LegacyRepair {
       ...this.counts,
       itemsRewritten: this.records.newLines.length,
       itemsRemoved: this.records.removedLines.length,
-      skippedNotFound: this.skippedNotFound,
+      skippedNotFound: [...this.skippedNotFound],
       dryRun,
     };
   }
 
   private async fix(fix: LegacyEncounterFix): Promise<void> {
-    const encounter = await this.records.findEncounter(fix.encounterId);
-    if (!encounter) return void this.skippedNotFound.push(fix.encounterId);
+    const encounter = await this.findLive(fix.encounterId);
+    if (!encounter) return;
     if (this.correct(encounter, fix)) this.counts.encountersFixed += 1;
     await this.replaceLines(encounter.id, fix);
     if (fix.removeItemIds?.length) await this.records.removeLines(encounter.id, fix.removeItemIds);
@@ -128,9 +128,8 @@ class LegacyRepair {
   }
 
   private async merge({ keepEncounterId, dropEncounterIds, fix }: LegacyMerge): Promise<void> {
-    const kept = await this.records.findEncounter(keepEncounterId);
-    // Merged into a visit that is itself deleted, the copies would take the whole visit with them.
-    if (!kept || kept.deletedAt) return void this.skippedNotFound.push(keepEncounterId);
+    const kept = await this.findLive(keepEncounterId);
+    if (!kept) return;
     this.correct(kept, fix);
     await this.replaceLines(kept.id, fix);
     for (const id of dropEncounterIds) await this.retire(id, kept.id);
@@ -147,7 +146,9 @@ class LegacyRepair {
 
   private async create(creation: LegacyEncounterCreation): Promise<void> {
     const { id, items } = creation;
-    if (!(await this.records.findEncounter(id))) {
+    const existing = await this.records.findEncounter(id);
+    if (existing?.deletedAt) return;
+    if (!existing) {
       const encounter = buildPlannedEncounter(creation, this.now);
       this.records.changeEncounter(encounter);
       this.counts.encountersCreated += 1;
@@ -158,11 +159,22 @@ class LegacyRepair {
 
   private async enrich(enrichment: LegacyAnimalEnrichment): Promise<void> {
     const animal = await this.records.findAnimal(enrichment.animalId);
-    if (!animal) return void this.skippedNotFound.push(enrichment.animalId);
+    if (!animal) return void this.skippedNotFound.add(enrichment.animalId);
     const enriched = enrichAnimal(animal, enrichment, this.now);
     if (enriched === animal) return;
     this.records.changeAnimal(enriched);
     this.counts.animalsEnriched += 1;
+  }
+
+  /**
+   * A deleted visit counts as missing: new lines would stay behind in it, and copies merged into it would take the
+   * whole visit with them.
+   */
+  private async findLive(id: string): Promise<Encounter | undefined> {
+    const encounter = await this.records.findEncounter(id);
+    if (encounter && !encounter.deletedAt) return encounter;
+    this.skippedNotFound.add(id);
+    return undefined;
   }
 
   private correct(encounter: Encounter, fix: LegacyFixFields): boolean {
