@@ -29,6 +29,15 @@ export class RawDatabase {
     return settled(this.open(store).index(index).getAll(key));
   }
 
+  readBetween<Name extends StoreName>(
+    store: Name,
+    index: IndexName<Name>,
+    first: string,
+    last: string,
+  ): Promise<unknown[]> {
+    return settled(this.open(store).index(index).getAll(IDBKeyRange.bound(first, last)));
+  }
+
   countBy<Name extends StoreName>(store: Name, index: IndexName<Name>, key: string): Promise<number> {
     return settled(this.open(store).index(index).count(key));
   }

@@ -40,11 +40,11 @@ export function ItemProfitSection({ report: { period, generatedAt }, rows }: Ite
 }
 
 const COLUMNS: readonly Column<ReportItemRow>[] = [
-  { id: 'type', title: 'Tipo', width: 5.5, cell: ({ itemType }) => ITEM_TYPE_LABELS[itemType] },
+  { id: 'type', title: 'Tipo', width: 5.2, cell: ({ itemType }) => ITEM_TYPE_LABELS[itemType] },
   {
     id: 'item',
     title: 'Item',
-    width: 15,
+    width: 14.8,
     cell: ({ itemName }) => <b>{itemName}</b>,
     detail: (row) => `${row.itemCode} · ${describeCostSources(row)}`,
   },
@@ -59,7 +59,7 @@ const COLUMNS: readonly Column<ReportItemRow>[] = [
     id: 'price',
     title: 'Venda un.',
     kind: 'money',
-    width: 7,
+    width: 6.7,
     cell: (row) => formatCurrencyBRL(perUnit(row.netRevenue, row)),
     spare: true,
   },
@@ -74,7 +74,7 @@ const COLUMNS: readonly Column<ReportItemRow>[] = [
     id: 'unit-cost',
     title: 'Custo un.',
     kind: 'money',
-    width: 7,
+    width: 6.7,
     cell: (row) => formatCurrencyBRL(perUnit(row.costAmount, row)),
     spare: true,
   },
@@ -102,7 +102,7 @@ const COLUMNS: readonly Column<ReportItemRow>[] = [
     cell: ({ markupPercent }) => formatPercent(markupPercent),
     spare: true,
   },
-  { id: 'status', title: 'Status', kind: 'status', width: 9.5, cell: (row) => <CostStatus {...row} /> },
+  { id: 'status', title: 'Status', kind: 'status', width: 9.3, cell: (row) => <CostStatus {...row} /> },
 ];
 
 function summarizeRow(row: ReportItemRow) {
