@@ -31,6 +31,8 @@ test('a browser that is killed in mid-sentence gives back words, lines and files
   await enterNewClinic(page);
   await addService(page, 'Sondagem nasogástrica', '260,00');
   await beginVisit(page);
+  // Before a word is written: a draft is in no list.
+  await page.reload();
   await registerClientAndHorse(page, 'Haras Boa Vista', 'Estrela');
   await page.getByLabel('FC (bpm)').fill('52');
   await billService(page, 'Sondagem nasogástrica');

@@ -24,6 +24,8 @@ it('reads an encounter of an early version and keeps what it does not know', () 
     encounterNumber: '',
     encounterDate: '2024-05-02T12:00:00.000Z',
     animalNames: [],
+    clientName: '',
+    locationNote: '',
     clinicalRecord: { diagnosis: 'Cólica', anamnesis: '', coat: 'baio' },
     vitalSigns: { a1: { fc: 40, temperature: 38.5, tpc: null, hydration: 2, pulso: '' } },
     kmRidden: 0,

@@ -1,3 +1,4 @@
+import { textFields } from '@/lib/stored-values.ts';
 import { isNonBlankText, isPlainObject, storedFields } from '@/lib/values.ts';
 import { numberOrZero } from './amounts.ts';
 import { createSingleEncounterGroupMeta, type GroupMeta, markChildGroupMeta } from './animal-group.ts';
@@ -193,7 +194,8 @@ export function normalizeEncounter(value: unknown): Encounter {
     status: stored.status === 'draft' ? 'quote' : encounter.status,
     encounterNumber: String(stored.encounterNumber ?? ''),
     encounterDate: String(stored.encounterDate ?? stored.openedAt ?? ''),
-    // A list or the notes missing on a single record would break every screen that shows it.
+    // A text, a list or the notes missing on a single record would break every screen that shows it.
+    ...textFields(stored, ['clientId', 'clientName', 'responsibleUserId', 'location', 'locationNote']),
     animalIds: listOrEmpty(encounter.animalIds),
     animalNames: listOrEmpty(encounter.animalNames),
     clinicalRecord: { ...createEmptyClinicalRecord(), ...encounter.clinicalRecord },

@@ -52,7 +52,8 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
     createForm: () => reopenForm(encounter, typed),
     typed,
     staysOpen: true,
-    isBegun: isDraft && items.length > 0,
+    // It is in no list: only its form leads back to it.
+    isBegun: isDraft,
   });
   const { animalIds, discountAmount, discountType, kmRidden } = draft.form;
   const form = isClosed ? readOnly(draft, encounter) : draft;
@@ -137,9 +138,9 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
     close,
     leave() {
       if (draft.saving) return;
-      if (isDraft && draft.hasChanges) {
-        confirmation.ask(DISCARD_DRAFT, discard);
-      } else if (isDraft) discard();
+      const isTouched = Object.keys(draft.changes).length > 0 || items.length > 0;
+      if (isDraft && isTouched) confirmation.ask(DISCARD_DRAFT, discard);
+      else if (isDraft) discard();
       else if (draft.hasChanges) confirmation.ask(LEAVE_UNSAVED, close);
       else close();
     },

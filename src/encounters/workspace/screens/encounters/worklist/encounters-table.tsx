@@ -1,4 +1,4 @@
-import { Plus, Search } from 'lucide-react';
+import { Hospital, Plus, Search } from 'lucide-react';
 import { useCallback } from 'react';
 import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
@@ -21,7 +21,7 @@ import { localDateOf } from '@/lib/dates.ts';
 import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
 import { buildAnimalIdentities } from '@/patients/model/animal-identity.ts';
 import { AnimalAvatarGroup } from '@/patients/widgets/animal-identity/animal-avatar-group.tsx';
-import { Button, type Column, DataTable, EmptyState } from '@/ui/index.ts';
+import { Button, type Column, DataTable, EmptyState, IconButton } from '@/ui/index.ts';
 import type { Reopening } from '../use-reopen.ts';
 import { type EncounterWorklist, isEligibleForBatch } from './use-encounter-worklist.ts';
 
@@ -54,6 +54,7 @@ export function EncountersTable({ list, reopening, lastId, onOpen, onCreate }: E
         title: describeAnimals(row, registries),
         detail: [row.encounterNumber, dateOf(row), describeClient(row, registries)].join(' · '),
         status: <EncounterStatusBadge status={row.status} />,
+        action: <AdmitAction row={row} registries={registries} isIcon />,
       })}
       ticks={
         list.eligible.length > 0
@@ -141,28 +142,36 @@ function Total({ row }: { row: EncounterRow }) {
   return result ? formatCurrencyBRL(computeWorklistTotal(row, result, kmRate)) : null;
 }
 
+interface AdmitActionProps {
+  row: EncounterRow;
+  registries: Registries;
+  /** For a row that has no room for the word. */
+  isIcon?: boolean;
+}
+
 /** Hands the patient over to the hospital. */
-function AdmitAction({ row, registries }: { row: EncounterRow; registries: Registries }) {
+function AdmitAction({ row, registries, isIcon }: AdmitActionProps) {
   const { user } = useCurrentUser();
   const navigate = useModuleNavigation();
   if (row.status !== 'in_progress' || !can(user, 'internacao.record.edit')) return null;
-  const [animalId = ''] = row.animalIds;
+
+  function admit() {
+    const [animalId = ''] = row.animalIds;
+    setAdmissionIntent({
+      animalId,
+      animalName: registries.animals.get(animalId)?.name ?? row.animalNames[0] ?? '',
+      clientId: row.clientId,
+      clientName: describeClient(row, registries),
+      encounterId: row.id,
+      encounterNumber: row.encounterNumber,
+    });
+    navigate('internacao');
+  }
+
+  const label = `Internar paciente de ${row.encounterNumber}`;
+  if (isIcon) return <IconButton icon={<Hospital className="icon" />} label={label} onClick={admit} />;
   return (
-    <Button
-      size="sm"
-      aria-label={`Internar paciente de ${row.encounterNumber}`}
-      onClick={() => {
-        setAdmissionIntent({
-          animalId,
-          animalName: registries.animals.get(animalId)?.name ?? row.animalNames[0] ?? '',
-          clientId: row.clientId,
-          clientName: describeClient(row, registries),
-          encounterId: row.id,
-          encounterNumber: row.encounterNumber,
-        });
-        navigate('internacao');
-      }}
-    >
+    <Button size="sm" aria-label={label} onClick={admit}>
       Internar
     </Button>
   );
