@@ -1,3 +1,4 @@
+import { createId } from '@/lib/ids.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { roundTo } from '@/lib/values.ts';
 import { findElement, findElements, readText, type XmlElement } from '@/lib/xml-elements.ts';
@@ -31,6 +32,7 @@ export function readNfe(file: XmlElement | null): PurchaseDocument {
   const totals = readTotals(invoice, lines);
   return {
     ...createEmptyPurchaseDocument('xml_nfe'),
+    id: createId('purchase-doc'),
     aggregateId: accessKey,
     documentKey: accessKey,
     accessKey,

@@ -1,0 +1,116 @@
+import { aProduct } from '@tests/support/records.ts';
+import { expect, it } from 'vitest';
+import { createdProductToForm, describeCreation } from './created-product-form.ts';
+import {
+  createEmptyPurchaseDocument,
+  createEmptyPurchaseDocumentItem,
+  type PurchaseDocument,
+} from './document.ts';
+import { collectFinalizeBlockers } from './finalize-blockers.ts';
+import { applyPurchaseItemEdit } from './item-edit.ts';
+import { createManualEntryItem } from './manual-entry-form.ts';
+import { createEmptyPurchaseOrder, normalizePurchaseOrder } from './order.ts';
+import { createPurchaseOrderLink, evaluatePurchaseOrderLink } from './order-matching.ts';
+import { buildPriceReviewDrafts, editPriceReviewDraft } from './price-review.ts';
+import { applyProductToManualItem, findProductByAnyKey, findProductByLookup } from './product-lookup.ts';
+import { mergeItemTraceability } from './reanalysis.ts';
+
+const LINE = {
+  productId: 'soro',
+  quantityPurchase: 10,
+  quantityStock: 10,
+  grossTotal: 120,
+  realUnitCost: 12,
+};
+
+function anInvoice(known: Partial<PurchaseDocument> = {}): PurchaseDocument {
+  const items = [createEmptyPurchaseDocumentItem(LINE)];
+  return { ...createEmptyPurchaseDocument(), items, ...known };
+}
+
+it.each([
+  ['what was ordered, to the cent', 119.99, 'MATCHED', ''],
+  ['more than was ordered', 119.98, 'DIVERGENT', 'Soro: Cobrança 0.02 acima do pedido (tolerância 0.01).'],
+])('compares the invoice with its order: it asks for %s', (_case, totalAmount, status, divergenceReason) => {
+  const invoice = anInvoice();
+  const purchaseOrderLink = { ...createPurchaseOrderLink(invoice), purchaseOrderNumber: 'PC-1' };
+  const ordered = {
+    id: 'i',
+    productId: 'soro',
+    productName: 'Soro',
+    quantityOrdered: 1,
+    unitCost: totalAmount,
+  };
+  const order = normalizePurchaseOrder({ ...createEmptyPurchaseOrder(), id: 'o', items: [ordered] });
+  const link = evaluatePurchaseOrderLink({ ...invoice, purchaseOrderLink }, order);
+  expect(link).toMatchObject({ status, divergenceReason });
+});
+
+it('lets three instalments of a hundred be a cent short, and no more', () => {
+  const dated = { id: '', number: '', dueAt: '', source: 'xml', editable: true } as const;
+  const pay = (...amounts: number[]) => {
+    const totals = { ...anInvoice().totals, totalAmount: 100 };
+    const installments = amounts.map((amount) => ({ ...dated, amount }));
+    return collectFinalizeBlockers(anInvoice({ totals, installments })).join(' ');
+  };
+  expect(pay(33.33, 33.33, 33.33)).not.toMatch('parcelas');
+  expect(pay(33.33, 33.33, 33.32)).toMatch('parcelas');
+});
+
+it('suggests a price only where the purchase made a product dearer, to whoever may set prices', () => {
+  const product = aProduct({ id: 'soro', realCost: 10, salePrice: 15, markupPercent: 50 });
+  const [draft] = buildPriceReviewDrafts(anInvoice(), [product]);
+  expect(draft).toMatchObject({
+    selected: true,
+    nextSalePrice: '18',
+    nextMarkupPercent: '50',
+    costDeltaPercent: 20,
+  });
+  expect(draft && editPriceReviewDraft(draft, { field: 'nextSalePrice', value: '1.200,00' })).toMatchObject({
+    nextMarkupPercent: '9900',
+  });
+  expect(buildPriceReviewDrafts(anInvoice(), [product], false)).toMatchObject([{ selected: false }]);
+  expect(buildPriceReviewDrafts(anInvoice(), [{ ...product, realCost: 12 }])).toEqual([]);
+});
+
+it('unlinks a line that is to become a product of its own', () => {
+  const item = createEmptyPurchaseDocumentItem({ ...LINE, canonicalProductId: 'soro', description: 'LUVA' });
+  const created = applyPurchaseItemEdit(item, describeCreation(item, createdProductToForm(item)));
+  expect(created).toMatchObject({
+    productId: '',
+    canonicalProductId: '',
+    resolutionStatus: 'CRIADO_DO_DOCUMENTO',
+  });
+});
+
+it('keeps a lot that somebody read off the bottle when the same file is read again', () => {
+  const rawPayload = { rastroIsPlaceholder: false, rastroUserOverride: true };
+  const typed = createEmptyPurchaseDocumentItem({
+    lotNumber: '010/26',
+    expiryDate: '2027-01-31',
+    rawPayload,
+  });
+  const fresh = createEmptyPurchaseDocumentItem({
+    lotNumber: 'SEM-LOTE-NFE-1-IT001',
+    rawPayload: { rastroIsPlaceholder: true },
+  });
+  expect(mergeItemTraceability(typed, fresh)).toMatchObject({
+    lotNumber: '010/26',
+    expiryDate: '2027-01-31',
+    rawPayload: { rastroIsPlaceholder: false },
+  });
+});
+
+it('fills a typed row from the catalog, a box at the price of a box', () => {
+  const boxes = { purchaseUnit: 'CX', conversionFactor: 12, lastCost: 10 };
+  const products = [aProduct({ id: 'soro', name: 'Soro', code: 'S1', ...boxes })];
+  expect(findProductByLookup(products, 'soro ')?.id).toBe('soro');
+  expect(findProductByLookup(products, 'SORO')).toBeUndefined();
+  const found = findProductByAnyKey(products, ' SORO ') ?? aProduct();
+  expect(applyProductToManualItem(createManualEntryItem(), found)).toMatchObject({
+    description: 'Soro',
+    supplierItemCode: 'S1',
+    purchaseUnit: 'CX',
+    unitCost: '120',
+  });
+});
