@@ -1,5 +1,6 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { formatCurrencyBRL, MISSING_VALUE } from '@/lib/formats.ts';
+import { formatPhone } from '@/lib/input-masks.ts';
 import { html, type Markup, ownMarkup } from '@/lib/markup.ts';
 import { imageAddressOf } from '@/lib/stored-image.ts';
 import { buildPrintWaitScript } from '@/printing/model/print-when-ready.ts';
@@ -53,7 +54,7 @@ ${buildPrintWaitScript(title)}
 
 function describeCompany({ phone, email, city, stateCode, cnpj }: CompanyProfile): string {
   const parts = [
-    phone && `Tel: ${phone}`,
+    phone && `Tel: ${formatPhone(phone)}`,
     email,
     city && stateCode && `${city}/${stateCode}`,
     cnpj && `CNPJ: ${cnpj}`,
@@ -193,6 +194,7 @@ body { max-width: 820px; margin: 0 auto; padding: 24px; color: #1d2939; font: 10
 h1, h2, h3, p, dl, dd, ul { margin: 0; }
 header { display: flex; justify-content: space-between; gap: 24px; padding-bottom: 12px; border-bottom: 2px solid #0f8a5f; }
 header p, footer, small { color: #475467; font-size: 9pt; }
+small { white-space: nowrap; }
 h1 { font-size: 14pt; }
 h2 { color: #0f8a5f; font-size: 11pt; text-transform: uppercase; }
 .logo { display: block; max-width: 260px; max-height: 80px; margin-bottom: 6px; }

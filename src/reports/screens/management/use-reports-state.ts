@@ -59,9 +59,7 @@ function useReport({ startDate, endDate, basis }: ReportFilters) {
   );
   const { result: records, isOutdated, hasFailed, reload } = useSteadyQuery(readRecords);
   // Apart from the records: the sync changes it all the time.
-  const { result: outboxItems } = useLiveQuery(
-    useCallback(() => managementReports.records.listWaitingChanges(), []),
-  );
+  const waiting = useLiveQuery(useCallback(() => managementReports.records.listWaitingChanges(), []));
   const receipts = useLiveRecords(records ? RECEIPTS : NO_RECEIPTS_YET);
   const kmRatePerKm = resolveCompanyKmRate(useAppField('companyProfile'));
 
@@ -71,23 +69,24 @@ function useReport({ startDate, endDate, basis }: ReportFilters) {
   );
   const hasBalances = records !== undefined && receipts.isComplete;
   const report = useMemo(() => {
-    if (!measured || !outboxItems) return undefined;
-    const report = completeReport(measured, outboxItems);
+    if (!measured || !waiting.result) return undefined;
+    const report = completeReport(measured, waiting.result);
     if (!hasBalances) return report;
     const { period, payableTitles = [] } = measured.records;
     const received = sumReceivedBefore(receipts.records ?? [], period.startDate);
     const balance = received - sumSettledBefore(payableTitles, period.startDate);
     return { ...report, cashBook: openCashBookWith(balance, report.cashBook.entries) };
-  }, [measured, outboxItems, hasBalances, receipts.records]);
+  }, [measured, waiting.result, hasBalances, receipts.records]);
 
   return {
     report,
     /** The cash book's balances need ten years of payments, which are read behind the rest. */
     hasBalances,
     isOutdated,
-    hasFailed: hasFailed || receipts.hasFailed,
+    hasFailed: hasFailed || waiting.hasFailed || receipts.hasFailed,
     reload: () => {
       reload();
+      waiting.reload();
       if (receipts.hasFailed) void receipts.reload();
     },
   };
