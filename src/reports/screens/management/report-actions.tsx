@@ -5,9 +5,9 @@ import type { ReportsState } from './use-reports-state.ts';
 
 /** Out of reach until the cash book knows its balances: a half-finished one must not go to the accountant. */
 export function ReportActions({ state, isPhone }: { state: ReportsState; isPhone: boolean }) {
-  const { report, hasBalances, isOutdated, reload } = state;
+  const { report, hasBalances, reload } = state;
   const { exportSpreadsheet, print } = useReportExports(hasBalances ? report : undefined);
-  const isWaiting = !report || !hasBalances || isOutdated;
+  const isWaiting = !report || !hasBalances;
   const printButton = (
     <Button tone="primary" icon={<Printer className="icon" />} disabled={isWaiting} onClick={print}>
       Exportar PDF (contador)
