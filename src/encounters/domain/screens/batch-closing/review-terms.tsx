@@ -19,7 +19,7 @@ import type { BatchClosing } from './use-batch-closing.ts';
 
 /** The terms of the batch. */
 export function ReviewTerms({ closing }: { closing: BatchClosing }) {
-  const { form, change, review } = closing;
+  const { form, change, review, mayDiscount } = closing;
   const isPlanned = form.billingType === 'installment';
   const isPercent = form.discountMode === 'percent';
   /** The value of a field and what to do when it changes. */
@@ -102,11 +102,13 @@ export function ReviewTerms({ closing }: { closing: BatchClosing }) {
         label="Tipo de desconto"
         className="c3"
         labels={BATCH_DISCOUNT_MODE_LABELS}
+        disabled={!mayDiscount}
         {...field('discountMode')}
       />
       <AmountField
         label={isPercent ? 'Desconto (%)' : 'Desconto (R$)'}
         className="c3"
+        disabled={!mayDiscount}
         max={isPercent ? 100 : undefined}
         helper={isPercent ? 'Percentual aplicado sobre o valor bruto.' : 'Valor abatido do total bruto.'}
         {...field('discountValue')}
@@ -114,6 +116,7 @@ export function ReviewTerms({ closing }: { closing: BatchClosing }) {
       <TextField
         label="Motivo do desconto"
         className="c12"
+        disabled={!mayDiscount}
         placeholder="Obrigatório quando houver desconto"
         helper="Registrado na cobrança, lote e auditoria."
         error={review.errors.discountReason && 'Informe o motivo para manter rastreabilidade financeira.'}

@@ -70,6 +70,7 @@ export function useBatchClosing() {
     selection,
     confirmation,
     mayClose: can({ permissions }, 'atendimentos.batchclose.execute'),
+    mayDiscount: can({ permissions }, 'atendimentos.discount.grant'),
     lastClosed,
     form,
     change(change: Partial<BatchCloseFinancialForm>) {

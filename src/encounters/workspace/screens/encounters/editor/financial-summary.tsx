@@ -2,6 +2,7 @@ import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import type { EncounterForm } from '@/encounters/workspace/model/encounter-form.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { parseMoneyInput } from '@/lib/money-input.ts';
@@ -16,7 +17,6 @@ export function FinancialSummary({ open: { form, totals, isClosed } }: { open: O
   const { user } = useCurrentUser();
   const companyRate = resolveCompanyKmRate(useAppField('companyProfile'));
   const { itemsSubtotal, discountApplied, effectiveKmRate, kmCharge, total } = totals;
-  const discountType = form.field('discountType');
   const isDiscountFixed = isClosed || !can(user, 'atendimentos.discount.grant');
   const hasKm = parseMoneyInput(form.form.kmRidden) > 0;
   return (
@@ -29,19 +29,23 @@ export function FinancialSummary({ open: { form, totals, isClosed } }: { open: O
         <Facts inRows>
           <Fact label="Subtotal">{formatCurrencyBRL(itemsSubtotal)}</Fact>
           <Fact label="Desconto global">
-            <TextField
-              {...form.field('discountAmount')}
-              aria-label="Valor do desconto global"
-              placeholder="0"
-              inputMode="decimal"
-              readOnly={isDiscountFixed}
-            />
-            <CodeSelect
-              {...discountType}
-              aria-label="Tipo do desconto global"
-              labels={DISCOUNT_TYPES}
-              readOnly={isDiscountFixed}
-            />
+            {isDiscountFixed ? (
+              describeDiscount(form.form)
+            ) : (
+              <>
+                <TextField
+                  {...form.field('discountAmount')}
+                  aria-label="Valor do desconto global"
+                  placeholder="0"
+                  inputMode="decimal"
+                />
+                <CodeSelect
+                  {...form.field('discountType')}
+                  aria-label="Tipo do desconto global"
+                  labels={DISCOUNT_TYPES}
+                />
+              </>
+            )}
           </Fact>
           <Fact label="Base do desconto">{formatCurrencyBRL(itemsSubtotal)}</Fact>
           {discountApplied > 0 && (
@@ -72,4 +76,10 @@ export function FinancialSummary({ open: { form, totals, isClosed } }: { open: O
       </div>
     </Section>
   );
+}
+
+function describeDiscount({ discountAmount, discountType }: EncounterForm): string {
+  return discountType === 'percent'
+    ? `${discountAmount}%`
+    : formatCurrencyBRL(parseMoneyInput(discountAmount));
 }
