@@ -26,6 +26,17 @@ export function getBatchAvailableQuantity(
   return roundQuantity(Math.max(0, batch.quantity - batch.reservedQuantity));
 }
 
+/** The lots that somebody can choose, each once: a part of one may lie in the truck. */
+export function sumLotsByNumber(batches: readonly ProductBatch[]): ProductBatch[] {
+  const lots = new Map<string, ProductBatch>();
+  for (const batch of batches) {
+    const known = lots.get(batch.batchNumber);
+    const quantity = roundQuantity(batch.quantity + (known?.quantity ?? 0));
+    if (batch.batchNumber) lots.set(batch.batchNumber, { ...(known ?? batch), quantity });
+  }
+  return [...lots.values()];
+}
+
 export const getBatchAllocatableQuantity = getBatchAvailableQuantity;
 
 export function getBatchBlockingStatus(batch: Pick<ProductBatch, 'status'>): BlockingStatus | null {

@@ -1,6 +1,7 @@
 import { aProduct } from '@tests/support/records.ts';
 import { describe, expect, it } from 'vitest';
 import { applyProductForm, type EditedProduct, readCountedStock } from './edited-product.ts';
+import { createEmptyPosology } from './posology.ts';
 import { type ProductForm, productToForm } from './product-form.ts';
 import { createSaleUnitForm, deriveSaleUnitCode } from './sale-unit-form.ts';
 import { changeProductFields, changeSaleUnit } from './shared-sale-unit.ts';
@@ -57,6 +58,19 @@ describe('a stored product', () => {
     const product = applyProductForm({ ...repriced, notes: 'Outra janela' }, renamed, NOW);
     expect(product).toMatchObject({ name: 'Soro fisiológico', salePrice: 18, notes: 'Outra janela' });
     expect(product.saleUnits).toMatchObject([{ displayName: 'Soro fisiológico', price: 18 }]);
+  });
+
+  it('edits and removes doses of early versions, which have no id', () => {
+    const early = aProduct({
+      posologies: ['Equino', 'Bovino'].map((species) => ({ ...createEmptyPosology(species), id: '' })),
+    });
+    const edited = open(early);
+    const posologies = edited.typed.posologies
+      .filter(({ species }) => species !== 'Bovino')
+      .map((line) => ({ ...line, minMgPerKg: 1.1 }));
+    expect(applyProductForm(early, type(edited, { posologies }), NOW).posologies).toMatchObject([
+      { species: 'Equino', minMgPerKg: 1.1 },
+    ]);
   });
 
   it('reads a count only when somebody typed another one', () => {

@@ -1,6 +1,6 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
-import { sumQuantities } from '@/catalog/model/quantity.ts';
+import { sumLotsByNumber } from '@/catalog/model/batch-quantities.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { formatCostInput, parseMoneyInput } from '@/lib/money-input.ts';
 import { FormGrid, MoneyField } from '@/ui/index.ts';
@@ -110,14 +110,11 @@ function StockCount({ product: { field, stockField, mode }, record }: ProductIde
   );
 }
 
-/** One lot number may lie in several places. */
 function labelLots({ batches, stockUnit }: Product): Record<string, string> {
-  const numbers = [...new Set(batches.map(({ batchNumber }) => batchNumber))].filter(Boolean);
-  const labels = numbers.map((number) => {
-    const lots = batches.filter(({ batchNumber }) => batchNumber === number);
-    const quantity = sumQuantities(lots.map((lot) => lot.quantity)).toFixed(4);
-    return [number, `${number} — ${quantity} ${stockUnit}`];
-  });
+  const labels = sumLotsByNumber(batches).map(({ batchNumber, quantity }) => [
+    batchNumber,
+    `${batchNumber} — ${quantity.toFixed(4).replace('.', ',')} ${stockUnit}`,
+  ]);
   return { '': 'Selecionar automaticamente por FEFO (validade mais próxima)', ...Object.fromEntries(labels) };
 }
 

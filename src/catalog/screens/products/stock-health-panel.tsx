@@ -1,14 +1,15 @@
-import { assessProductStockHealth, type BatchStockHealth } from '@/catalog/model/batches.ts';
-import { STOCK_HEALTH_LABELS } from '@/catalog/model/stock-vocabulary.ts';
+import { assessProduct } from '@/catalog/model/assessed-product.ts';
+import type { BatchStockHealth } from '@/catalog/model/batches.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { pluralize } from '@/lib/formats.ts';
 import { Badge, InlineEmptyState, QuantityBar } from '@/ui/index.ts';
-import { stockHealthTone } from './stock-tones.ts';
+import { describeStockStatus, stockHealthTone } from './stock-tones.ts';
 
 /** How much can be used, and which lot goes next. */
 export function StockHealthPanel({ product }: { product: Product }) {
-  const health = assessProductStockHealth(product);
-  const { productStatus, usableStock, physicalStock, financialValueAtRisk, batches } = health;
+  const assessed = assessProduct(product);
+  const { usableStock, physicalStock, financialValueAtRisk, batches, action } = assessed.health;
+  const status = describeStockStatus(assessed);
   const held = batches.filter((lot) => lot.quantityPhysical > 0);
   // After years most lots are used up; the ones in use must not stand among them.
   const empty = batches.filter((lot) => lot.quantityPhysical === 0);
@@ -16,7 +17,7 @@ export function StockHealthPanel({ product }: { product: Product }) {
     <section>
       <header className="product-panel__head">
         <h2>Saúde do estoque</h2>
-        <Badge tone={stockHealthTone(productStatus)}>{STOCK_HEALTH_LABELS[productStatus]}</Badge>
+        <Badge tone={status.tone}>{status.label}</Badge>
       </header>
       <p className="stock-health__usable">
         <strong>{usableStock.toFixed(2)}</strong> utilizável / <b>{physicalStock.toFixed(2)}</b> físico{' '}
@@ -24,7 +25,8 @@ export function StockHealthPanel({ product }: { product: Product }) {
       </p>
       <QuantityBar share={physicalStock > 0 ? usableStock / physicalStock : 0} tone="success" />
       <p className="stock-health__advice">
-        <span>{health.action}</span>
+        {/* No lot is unhealthy where nothing is left: "Disponível para uso" would be said of an empty shelf. */}
+        {physicalStock > 0 && <span>{action}</span>}
         {financialValueAtRisk > 0 && (
           <b className="stock-health__risk">
             Valor em risco: R$ {financialValueAtRisk.toFixed(2).replace('.', ',')}

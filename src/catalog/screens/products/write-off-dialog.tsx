@@ -1,6 +1,7 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
+import { sumLotsByNumber } from '@/catalog/model/batch-quantities.ts';
 import { isExpired } from '@/catalog/model/fefo.ts';
 import { WRITE_OFF_REASON_LABELS } from '@/catalog/model/movements.ts';
 import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
@@ -99,7 +100,7 @@ export function WriteOffDialog({ product, user, onClose }: StockDialogProps) {
         label="Lote"
         labels={{
           '': 'FEFO (automático — vence primeiro)',
-          ...Object.fromEntries(lots.map((lot) => [lot.batchNumber, describeLot(lot)])),
+          ...Object.fromEntries(sumLotsByNumber(lots).map((lot) => [lot.batchNumber, describeLot(lot)])),
         }}
         helper="Vazio = FEFO (o lote que vence primeiro sai primeiro). Se a baixa ultrapassar o saldo, o déficit entra em lote técnico negativo."
       />
@@ -123,7 +124,7 @@ export function WriteOffDialog({ product, user, onClose }: StockDialogProps) {
 function describeLot(lot: ProductBatch): string {
   const expiry = lot.expiryDate ? formatDateBR(lot.expiryDate) : 'sem validade';
   const warning = hasExpired(lot) ? ' · VENCIDO' : '';
-  return `${lot.batchNumber || 'sem lote'} · val ${expiry} · ${formatQuantityPtBr(lot.quantity)} un${warning}`;
+  return `${lot.batchNumber} · val ${expiry} · ${formatQuantityPtBr(lot.quantity)} un${warning}`;
 }
 
 /** Still good on its last day, also in the evening. */
