@@ -9,6 +9,7 @@ import { resolveOperationalProfile } from '@/purchasing/model/operational-profil
 import { findProductByLookup, productOptionLabel } from '@/purchasing/model/product-lookup.ts';
 import { resolveEditedConversionFactor } from '@/purchasing/model/values.ts';
 import { DialogForm } from '@/ui/index.ts';
+import { UnitFields } from './unit-fields.tsx';
 
 interface ItemLinkDialogProps {
   item: PurchaseDocumentItem;
@@ -75,25 +76,7 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
         value={lookup}
         onChange={choose}
       />
-      <TextField
-        {...form.field('purchaseUnit')}
-        className="c3"
-        label="Unidade de compra"
-        disabled={!mayConvert}
-      />
-      <TextField
-        {...form.field('stockUnit')}
-        className="c3"
-        label="Unidade de estoque"
-        disabled={!mayConvert}
-      />
-      <TextField
-        {...form.field('conversionFactor')}
-        className="c2"
-        label="Fator"
-        inputMode="decimal"
-        disabled={!mayConvert}
-      />
+      <UnitFields field={form.field} mayConvert={mayConvert} />
       <TextField {...form.field('ean')} className="c4" label="EAN adicional" inputMode="numeric" />
     </DialogForm>
   );

@@ -14,6 +14,7 @@ import {
 import type { PurchaseDocumentItem } from '@/purchasing/model/document.ts';
 import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
 import { DialogForm, MoneyField } from '@/ui/index.ts';
+import { UnitFields } from './unit-fields.tsx';
 
 interface ProductCreationDialogProps {
   item: PurchaseDocumentItem;
@@ -50,25 +51,7 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
         suggestions={categories}
       />
       <TextField {...form.field('ean')} className="c4" label="EAN" inputMode="numeric" />
-      <TextField
-        {...form.field('purchaseUnit')}
-        className="c3"
-        label="Unidade de compra"
-        disabled={!mayConvert}
-      />
-      <TextField
-        {...form.field('stockUnit')}
-        className="c3"
-        label="Unidade de estoque"
-        disabled={!mayConvert}
-      />
-      <TextField
-        {...form.field('conversionFactor')}
-        className="c2"
-        label="Fator"
-        inputMode="decimal"
-        disabled={!mayConvert}
-      />
+      <UnitFields field={form.field} mayConvert={mayConvert} />
       <MoneyField
         {...form.field('salePrice')}
         className="c4"
