@@ -16,8 +16,14 @@ export class ClientCreditsRepository extends EntityRepository<'clientCredits', C
     return this.listWhere('originChargeId', chargeId);
   }
 
+  /** Few charges leave a credit: reading all of a stretch takes a fraction of a look-up for each charge. */
   async listOfOriginCharges(chargeIds: readonly string[]): Promise<ClientCredit[]> {
-    return this.listWhereAny('originChargeId', chargeIds);
+    const inOrder = [...chargeIds].sort();
+    const [first, last] = [inOrder.at(0), inOrder.at(-1)];
+    if (first === undefined || last === undefined) return [];
+    const wanted = new Set(chargeIds);
+    const credits = await this.listByOriginCharges(first, last);
+    return credits.filter(({ originChargeId }) => wanted.has(originChargeId));
   }
 
   /** Those that come from any charge from one id to another. */

@@ -1,0 +1,65 @@
+import { type Page, test } from '@playwright/test';
+import { waitForSync } from '@tests/support/clinic-browser/wait-for-sync.ts';
+import { besideRawRead, type MeasureScreen } from './beside-raw-read.ts';
+import { withClinicAtWork } from './clinic-at-work.ts';
+import { medianTimings, type Timings } from './compare.ts';
+import { reportTimings } from './results.ts';
+
+const RUNS = [1, 2, 3, 4, 5];
+/** Stands there only once the debts are read. */
+const DEBTS = 'table[aria-label="Cobranças vencidas"]';
+const FIGURES = '.operational-summary';
+
+test('the dashboard', async () => {
+  await withClinicAtWork(async (page) => {
+    const details = { reference: 'a raw read of all charges' };
+    const measure = await besideRawRead(page, 'charges');
+    const openings: Timings[] = [];
+    for (const _run of RUNS) openings.push(await openDashboard(page, measure));
+    reportTimings('Opening the dashboard', medianTimings(openings), details);
+
+    const years: Timings[] = [];
+    for (const _run of RUNS) {
+      const period = page.getByLabel('Período');
+      await period.selectOption('currentMonth');
+      await page.locator('.period-report__origin').getByText('Mês atual').waitFor();
+      years.push(await measure('.period-report__origin b', () => period.press('ArrowDown')));
+    }
+    reportTimings('From a month to a year on the dashboard', medianTimings(years), details);
+
+    const receivables = await page.context().newPage();
+    await receivables.goto('/#financeiro');
+    await waitForSync(receivables);
+    const payments: Timings[] = [];
+    for (const _run of RUNS) payments.push(await takePayment(receivables, page));
+    reportTimings('A payment until receivables and dashboard show it', medianTimings(payments), details);
+  });
+});
+
+async function openDashboard(page: Page, measure: MeasureScreen): Promise<Timings> {
+  await page.getByRole('button', { name: 'Abrir módulo Agenda' }).click();
+  await page.getByRole('heading', { level: 1, name: 'Agenda' }).waitFor();
+  const opener = page.getByRole('button', { name: 'Abrir módulo Dashboard' });
+  return measure(DEBTS, () => opener.click());
+}
+
+async function takePayment(receivables: Page, dashboard: Page): Promise<Timings> {
+  const measure = await besideRawRead(receivables, 'charges');
+  await receivables.getByRole('button', { name: 'Baixar', exact: true }).first().click();
+  await receivables.getByLabel('Valor recebido (R$)').fill('1');
+  const before = await dashboard.locator(FIGURES).textContent();
+  let paidAt = 0;
+  const { raw } = await measure('table[aria-label="Cobranças"]', () => {
+    paidAt = performance.now();
+    return receivables.getByRole('button', { name: 'Confirmar pagamento' }).click();
+  });
+  await dashboard.waitForFunction(
+    ([selector, text]) => document.querySelector(selector)?.textContent !== text,
+    [FIGURES, before] as const,
+    { polling: 20 },
+  );
+  const ours = performance.now() - paidAt;
+  await receivables.getByRole('alertdialog').getByRole('button', { name: 'Fechar' }).click();
+  await waitForSync(receivables);
+  return { raw, ours };
+}
