@@ -2,18 +2,9 @@ import { ChartColumn } from 'lucide-react';
 import { useId, useState } from 'react';
 import { formatCurrencyBRL, pluralize } from '@/lib/formats.ts';
 import { formatCompactCurrency } from '@/reports/model/figure-texts.ts';
+import type { ReportBucket } from '@/reports/model/operational-report.ts';
 import { EmptyState, PlainButton } from '@/ui/index.ts';
 import { ChartLegend, type LegendEntry } from './chart-legend.tsx';
-
-/** What one day or month brought. */
-export interface EvolutionPoint {
-  key: string;
-  label: string;
-  revenue: number;
-  receivable: number;
-  overdue: number;
-  encounters: number;
-}
 
 const LEGEND: readonly LegendEntry[] = [
   { series: 'paid', label: 'Recebido' },
@@ -34,7 +25,7 @@ const PLOT = { left: 72, right: 620, axis: 150, height: 132, countAxis: 208, cou
 /** Up to so many, each bar carries its amount and its label. */
 const FEW = 12;
 
-export function FinancialEvolutionChart({ points }: { points: readonly EvolutionPoint[] }) {
+export function FinancialEvolutionChart({ points }: { points: readonly ReportBucket[] }) {
   const hatchId = useId();
   const [tapped, setTapped] = useState('');
   const highest = Math.max(0, ...points.map(stackOf));
@@ -120,7 +111,7 @@ export function FinancialEvolutionChart({ points }: { points: readonly Evolution
 }
 
 interface BucketProps {
-  point: EvolutionPoint;
+  point: ReportBucket;
   center: number;
   width: number;
   scale: number;
@@ -184,7 +175,7 @@ function ScaleLine({ value, scale }: { value: number; scale: number }) {
   );
 }
 
-function stackOf(point: EvolutionPoint): number {
+function stackOf(point: ReportBucket): number {
   return STACK.reduce((total, { field }) => total + Math.max(0, point[field]), 0);
 }
 
@@ -196,7 +187,7 @@ function isLabelled(index: number, count: number): boolean {
   return count <= FEW || index === 0 || index === count - 1 || index % Math.ceil(count / 6) === 0;
 }
 
-function describe({ label, revenue, receivable, overdue, encounters }: EvolutionPoint): string {
+function describe({ label, revenue, receivable, overdue, encounters }: ReportBucket): string {
   const amounts = [
     `recebido ${formatCurrencyBRL(revenue)}`,
     `a receber ${formatCurrencyBRL(receivable)}`,
