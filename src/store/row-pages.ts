@@ -1,5 +1,6 @@
 import type { Table } from 'dexie';
 import { isNonBlankText, isPlainObject, type PlainObject, storedFields } from '@/lib/values.ts';
+import { letSavesPass } from './transactions.ts';
 
 export type RowWithId = PlainObject & { id: string };
 
@@ -18,10 +19,12 @@ export async function* readPages<Row>(
   table: Table<Row, string>,
   { rows = PAGE_ROWS, keyOf = (row) => storedFields<RowWithId>(row).id }: PageOptions<Row> = {},
 ): AsyncGenerator<Row[]> {
+  await letSavesPass();
   let page = await table.limit(rows).toArray();
   for (let last = page.at(-1); last; last = page.at(-1)) {
     yield page;
     if (page.length < rows) return;
+    await letSavesPass();
     page = await table.where(':id').above(keyOf(last)).limit(rows).toArray();
   }
 }

@@ -13,6 +13,9 @@ export interface TransactionRunner {
 
 export type TransactionOver = (...tables: readonly StoreName[]) => TransactionRunner;
 
+/** What this page is writing now. */
+const writings = new Set<Promise<unknown>>();
+
 const FULL_DISK_MESSAGE = 'O aparelho está sem espaço. Libere espaço e salve de novo.';
 
 /** A write to any other table undoes the whole transaction. */
@@ -26,13 +29,24 @@ export function transactionOver(...tables: readonly StoreName[]): TransactionRun
       const database = getDatabase();
       try {
         // A plain function that returns a promise would leave the transaction; an async one stays in it.
-        return await database.transaction('rw', [...tables], async () => work());
+        const writing = database.transaction('rw', [...tables], async () => work());
+        writings.add(writing);
+        return await writing.finally(() => writings.delete(writing));
       } catch (error) {
         database.assertNotTakenOver(error);
         throw isDiskFull(error) ? new Error(FULL_DISK_MESSAGE, { cause: error }) : error;
       }
     },
   };
+}
+
+/**
+ * For whoever reads ten years of records, between one part and the next: side by side with such a reading, a save takes
+ * several times as long.
+ */
+export async function letSavesPass(): Promise<void> {
+  // Inside a transaction, waiting for another one would end it.
+  if (!Dexie.currentTransaction && writings.size > 0) await Promise.allSettled(writings);
 }
 
 /** Many small look-ups take a fraction of the time when they share one transaction. */

@@ -56,9 +56,10 @@ export async function joinClinic(address: string, login: string): Promise<TestDe
 
 /** Sends what waits on this device, and fetches what the others sent. */
 export async function synchronize(page: Page): Promise<void> {
-  const pulled = page.waitForResponse('**/sync/pull**');
+  // An answer that was under way already may not know what the others have just sent.
+  const pull = page.waitForRequest('**/sync/pull**');
   await askForSync(page);
-  await pulled;
+  await (await pull).response();
   await expect(page.getByRole('button', { name: /Status: Operação saudável/ })).toBeVisible();
 }
 

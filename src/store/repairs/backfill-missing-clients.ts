@@ -1,4 +1,3 @@
-import type { Table } from 'dexie';
 import { groupBy } from '@/lib/group-by.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import { getDatabase, type LocalDatabase } from '../database.ts';
@@ -67,9 +66,7 @@ async function findMissingClients(database: LocalDatabase): Promise<Map<string, 
   const clientIds = await database.clients.toCollection().primaryKeys();
   const references: ClientReference[] = [];
   for (const source of SOURCES) {
-    const table = database.table<StoredRow<typeof source>, string>(source);
-    // A transaction for each table: whoever saves meanwhile waits for one of them at most.
-    const records = await database.transaction('r', [source], () => listRecordsOfOthers(table, clientIds));
+    const records = await listRecordsOfOthers(source, clientIds);
     for (const { id, clientId, clientName } of records) {
       references.push({
         clientId: textOr(clientId).trim(),
@@ -84,15 +81,17 @@ async function findMissingClients(database: LocalDatabase): Promise<Map<string, 
 }
 
 /** Those of clients that aren't among `clientIds`. */
-async function listRecordsOfOthers<Row>(
-  table: Table<Row, string>,
+async function listRecordsOfOthers(
+  source: (typeof SOURCES)[number],
   clientIds: readonly string[],
-): Promise<Row[]> {
+): Promise<StoredRow<typeof source>[]> {
   const existing = new Set(['', ...clientIds.map((id) => id.trim())]);
-  const referenced = await listKeysBeside(table, 'clientId', clientIds);
-  return table
+  const referenced = await listKeysBeside(source, 'clientId', clientIds);
+  const missing = referenced.filter((id) => !existing.has(id.trim()));
+  return getDatabase()
+    .table<StoredRow<typeof source>, string>(source)
     .where('clientId')
-    .anyOf(referenced.filter((id) => !existing.has(id.trim())))
+    .anyOf(missing)
     .toArray();
 }
 

@@ -44,6 +44,21 @@ it('pages through the records that the list shows', async () => {
   expect(await clients.getById('3')).toMatchObject({ name: 'Beto' });
 });
 
+it('goes on reading a long table only once a save has landed, unless the save itself reads it', async () => {
+  await clients.saveMany([aClient('1'), aClient('2')]);
+  const told: string[] = [];
+  const read = async (reader: string) => {
+    for await (const page of clients.pages()) told.push(`${reader}: ${page.length}`);
+  };
+  const saving = transactionOver('appState', 'clients').run(async () => {
+    await read('save');
+    for (const value of ['1', '2', '3']) await appState.put('last', value);
+    told.push('saved');
+  });
+  await Promise.all([saving, read('list')]);
+  expect(told).toEqual(['save: 2', 'saved', 'list: 2']);
+});
+
 it('leaves no trace of a transaction that fails at its last write', async () => {
   const saving = transactionOver('clients').run(async () => {
     await clients.upsert(aClient('1'));
