@@ -39,41 +39,53 @@ export class ReportRecordsReader {
   /** The cash book made of them lacks the balance of earlier payments: see `openCashBookWith`. */
   async read(period: ReportPeriod): Promise<ReportRecords> {
     const { stores } = this;
-    const [catalog, received] = await Promise.all([
-      Promise.all([
-        stores.products.list(),
-        stores.serviceRecords.list(),
-        stores.exams.list(),
-        stores.payableTitles.list(),
-      ]),
-      stores.payments.listReceivedBetween(...indexRangeOf(period)),
+    // Side by side wherever one doesn't need the other: somebody waits for it.
+    const [products, services, exams, payableTitles, work] = await Promise.all([
+      stores.products.list(),
+      stores.serviceRecords.list(),
+      stores.exams.list(),
+      stores.payableTitles.list(),
+      this.readWork(period),
     ]);
-    const paid = await stores.charges.getMany(distinct(received.map(({ chargeId }) => chargeId)));
-    const paidVisits = await this.listVisitsOf([...paid.values()]);
-    const visits =
-      period.basis === 'cash' ? paidVisits : await stores.encounters.listByDate(...indexRangeOf(period));
-    const billed = await this.completeBills(visits);
-    const billedIds = billed.visits.map(({ id }) => id);
-    const items = await stores.encounterItems.listByEncounters(billedIds);
-    const encounterItems = billedIds.flatMap((id) => items.get(id) ?? []);
-    const products = encounterItems.filter(({ type }) => type === 'product');
-    const [charges, inventoryMovements] = await Promise.all([
-      this.receivables.readRecords(inOrder([...billed.charges, ...paid.values()])),
-      stores.inventoryMovements.listBySourceItems(products.map(({ id }) => id)),
+    return { period, products, services, exams, payableTitles, ...work };
+  }
+
+  private async readWork(period: ReportPeriod) {
+    const { stores } = this;
+    const range = indexRangeOf(period);
+    const [paid, dated] = await Promise.all([
+      stores.payments
+        .listReceivedBetween(...range)
+        .then((payments) => stores.charges.getMany(distinct(payments.map(({ chargeId }) => chargeId)))),
+      period.basis === 'competence' ? stores.encounters.listByDate(...range) : undefined,
+    ]);
+    const paidCharges = [...paid.values()];
+    const paidVisits = this.listVisitsOf(paidCharges);
+    const [named, billed] = await Promise.all([
+      paidVisits,
+      dated ? this.completeBills(dated) : paidVisits.then((visits) => this.completeBills(visits)),
+    ]);
+    const [charges, lines] = await Promise.all([
+      this.receivables.readRecords(inOrder([...billed.charges, ...paidCharges])),
+      this.readLines(billed.visits.map(({ id }) => id)),
     ]);
     return {
-      period,
       // The cash book names the visits of all payments, also where the report counts none of their lines.
-      encounters: inOrder([...billed.visits, ...paidVisits]),
-      encounterItems,
+      encounters: inOrder([...billed.visits, ...named]),
       charges: charges.map((records) => balanceOfCharge(records).charge),
       payments: charges.flatMap(({ payments }) => payments),
-      inventoryMovements,
-      products: catalog[0],
-      services: catalog[1],
-      exams: catalog[2],
-      payableTitles: catalog[3],
+      ...lines,
     };
+  }
+
+  private async readLines(visitIds: readonly string[]) {
+    const items = await this.stores.encounterItems.listByEncounters(visitIds);
+    const encounterItems = visitIds.flatMap((id) => items.get(id) ?? []);
+    const products = encounterItems.filter(({ type }) => type === 'product');
+    const inventoryMovements = await this.stores.inventoryMovements.listBySourceItems(
+      products.map(({ id }) => id),
+    );
+    return { encounterItems, inventoryMovements };
   }
 
   /** All that the sync keeps, without the records themselves. */
