@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useDeferredValue, useId, useMemo, useRef, useState } from 'react';
+import { formatDocument } from '@/lib/input-masks.ts';
 import { type Client, clientDisplayName } from '@/patients/model/client.ts';
 import { prepareClientSearch, searchClients } from '@/patients/model/client-search.ts';
 import { joinClassNames } from '@/ui/index.ts';
@@ -133,8 +134,8 @@ export function ClientCombobox(props: ClientComboboxProps) {
   );
 }
 
-function describeClient({ city, document, email }: Client): string {
-  return [city, document, email]
+function describeClient({ city, document, type, email }: Client): string {
+  return [city, formatDocument(document, type), email]
     .map((text) => text.trim())
     .filter(Boolean)
     .join(' • ');
