@@ -99,7 +99,7 @@ describe('rights', () => {
     expect(await save(soro, typed, { user })).toMatchObject({ code: 'PRODUCT_IDENTITY_LOCKED' });
     expect(await save(soro, typed)).toMatchObject({
       code: 'PRODUCT_IDENTITY_EDIT_REQUIRES_CONFIRMATION',
-      message: expect.stringContaining('Editar name, code altera'),
+      message: expect.stringContaining('Editar nome, código altera'),
     });
     expect(await save(soro, typed, { isIdentityConfirmed: true })).toMatchObject({ success: true });
     expect(await clinic.audit.listByType('catalog.product.identity.edited')).toMatchObject([
