@@ -9,6 +9,7 @@ const RUNS = [1, 2, 3, 4, 5];
 /** Stands there only once the debts are read. */
 const DEBTS = 'table[aria-label="Cobranças vencidas"]';
 const FIGURES = '.operational-summary';
+const PERIOD = '.period-report__origin p';
 
 test('the dashboard', async () => {
   await withClinicAtWork(async (page) => {
@@ -19,13 +20,8 @@ test('the dashboard', async () => {
     reportTimings('Opening the dashboard', medianTimings(openings), details);
 
     const years: Timings[] = [];
-    for (const _run of RUNS) {
-      const period = page.getByLabel('Período');
-      await period.selectOption('currentMonth');
-      await page.locator('.period-report__origin').getByText('Mês atual').waitFor();
-      years.push(await measure('.period-report__origin b', () => period.press('ArrowDown')));
-    }
-    reportTimings('From a month to a year on the dashboard', medianTimings(years), details);
+    for (const year of [2022, 2023, 2024, 2025]) years.push(await typeYear(page, measure, year));
+    reportTimings("A whole year's figures on the dashboard", medianTimings(years), details);
 
     const receivables = await page.context().newPage();
     await receivables.goto('/#financeiro');
@@ -41,6 +37,15 @@ async function openDashboard(page: Page, measure: MeasureScreen): Promise<Timing
   await page.getByRole('heading', { level: 1, name: 'Agenda' }).waitFor();
   const opener = page.getByRole('button', { name: 'Abrir módulo Dashboard' });
   return measure(DEBTS, () => opener.click());
+}
+
+/** Until its last digit is typed, the period stays as it is. */
+async function typeYear(page: Page, measure: MeasureScreen, year: number): Promise<Timings> {
+  await page.getByLabel('Fim', { exact: true }).fill(`31/12/${year}`);
+  await page.locator(PERIOD).getByText(`31/12/${year}`).waitFor();
+  const start = page.getByLabel('Início', { exact: true });
+  await start.fill(`01/01/${Math.floor(year / 10)}`);
+  return measure(PERIOD, () => start.press(String(year % 10)));
 }
 
 async function takePayment(receivables: Page, dashboard: Page): Promise<Timings> {
