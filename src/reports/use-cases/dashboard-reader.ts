@@ -1,6 +1,6 @@
 import type { AgendaAppointment } from '@/clinical/model/agenda.ts';
 import type { Charge } from '@/encounters/domain/model/charge.ts';
-import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
+import { balanceOfCharge, type ChargeBalance, type ChargeRecords } from '@/finance/model/charge-balance.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { isNonBlankText } from '@/lib/values.ts';
@@ -44,14 +44,13 @@ export class DashboardReader {
 
   async readDay(): Promise<DashboardDay> {
     const now = new Date();
-    const { stores, receivables, agenda } = this.deps;
-    const [openCharges, payments, encounters, appointments] = await Promise.all([
-      this.listOpenCharges(),
+    const { stores, agenda } = this.deps;
+    const [balances, payments, encounters, appointments] = await Promise.all([
+      this.readOpenBalances(),
       this.listPayments(currentMonth(now)),
       stores.encounters.listByDate(...indexRangeOf(dayOf(now))),
       agenda.loadAgendaAppointments(),
     ]);
-    const balances = (await receivables.readRecords(openCharges)).map((records) => balanceOfCharge(records));
     const snapshot = buildDashboardSnapshot({ balances, payments, encounters, appointments }, now);
 
     const longestOverdue = snapshot.overdueDebts.slice(0, LISTED_ROWS);
@@ -83,8 +82,20 @@ export class DashboardReader {
     return { hasClients, hasAnimals, hasEncounters };
   }
 
+  private async readOpenBalances(): Promise<ChargeBalance[]> {
+    const { receivables } = this.deps;
+    const open = await this.findOpenCharges();
+    // Side by side: hardly any charge is a duplicate.
+    const [listed, records] = await Promise.all([
+      receivables.keepListed(open),
+      receivables.readRecords(open),
+    ]);
+    const ids = new Set(listed.map(({ id }) => id));
+    return records.filter(({ charge }) => ids.has(charge.id)).map((each) => balanceOfCharge(each));
+  }
+
   /** Also those that are stored as paid while an installment still waits: another device took a payment back. */
-  private async listOpenCharges(): Promise<Charge[]> {
+  private async findOpenCharges(): Promise<Charge[]> {
     const { charges, installments } = this.deps.stores;
     const [pending, partial, ...waiting] = await Promise.all([
       charges.listByStatus('pending'),
@@ -96,7 +107,7 @@ export class DashboardReader {
     const open = new Map([...pending, ...partial].map((charge) => [charge.id, charge]));
     const others = distinctIds(waiting.flat().map(({ chargeId }) => chargeId)).filter((id) => !open.has(id));
     const found = await charges.getMany(others);
-    return this.deps.receivables.keepListed([...open.values(), ...found.values()]);
+    return [...open.values(), ...found.values()];
   }
 
   private async listPayments(range: DayRange): Promise<Payment[]> {
