@@ -20,7 +20,8 @@ test('the dashboard', async () => {
     reportTimings('Opening the dashboard', medianTimings(openings), details);
 
     const years: Timings[] = [];
-    for (const year of [2022, 2023, 2024, 2025]) years.push(await typeYear(page, measure, year));
+    // Backwards: between two of them the period is then a day or two, not several years.
+    for (const year of [2025, 2024, 2023]) years.push(await typeYear(page, measure, year));
     reportTimings("A whole year's figures on the dashboard", medianTimings(years), details);
 
     const receivables = await page.context().newPage();
