@@ -161,6 +161,8 @@ const NumberSign = memo(function NumberSign({
 }: NumberSignProps) {
   const measured = parseLocaleDecimal(value);
   const alert = range && assessVitalSign(range, measured);
+  // With its unit, "455 kg" would be no number, and gone once the field is left.
+  const type = (text: string) => onChange(text.replace(/[^\d.,+-]/g, ''));
   const shared = {
     ...input,
     value,
@@ -169,12 +171,12 @@ const NumberSign = memo(function NumberSign({
     onBlur: () => value !== '' && onChange(formatVitalSign(measured)),
   };
   if (!isMeasured) {
-    return <Input autoComplete="off" {...shared} onChange={({ target }) => onChange(target.value)} />;
+    return <Input autoComplete="off" {...shared} onChange={({ target }) => type(target.value)} />;
   }
   const ruler = range && {
     ...VITAL_RANGES[range],
     measured,
     tone: alert && (alert.severity === 'critical' ? ('danger' as const) : ('warning' as const)),
   };
-  return <VitalSignField {...shared} range={ruler} onChange={onChange} />;
+  return <VitalSignField {...shared} range={ruler} onChange={type} />;
 });
