@@ -31,6 +31,9 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
   const [search, setSearch] = useState('');
   const [dialog, setDialog] = useState<'animals' | 'new-animal' | 'new-client' | null>(null);
   const close = () => setDialog(null);
+  const active = activeAnimalsOfClient(allAnimals, clientId);
+  // One that died or was sold since it was chosen could not be taken out again.
+  const others = open.animals.filter((animal) => !active.includes(animal));
 
   function choose(client: Client, chosen: () => void) {
     if (client.id === clientId) return;
@@ -99,7 +102,7 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
       {dialog === 'animals' && (
         <SelectAnimalsDialog
           clientName={clientName}
-          animals={activeAnimalsOfClient(allAnimals, clientId)}
+          animals={[...active, ...others]}
           selectedIds={animalIds}
           onConfirm={(ids) => {
             select(ids);

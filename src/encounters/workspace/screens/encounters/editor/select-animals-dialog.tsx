@@ -8,9 +8,9 @@ import './pickers.css';
 
 interface SelectAnimalsDialogProps {
   clientName: string;
-  /** Those that can be chosen, by name. */
+  /** Those that can be chosen, and the visit's own. */
   animals: readonly Animal[];
-  /** Also those that can't be chosen any more: they stay. */
+  /** Also those that no register knows any more: they stay. */
   selectedIds: readonly string[];
   onConfirm: (animalIds: string[]) => void;
   onRegister: () => void;
