@@ -65,7 +65,9 @@ export function useHospitalState() {
   }
 
   /** Shows the changed stay at once, not only when the database tells of it. */
-  async function act(code: PermissionCode, operation: () => Promise<StayAnswer>, failed: string) {
+  async function act(id: string, code: PermissionCode, operation: () => Promise<StayAnswer>, failed: string) {
+    // Without its late dose the filters may no longer find it: the next press would meet another animal.
+    setSelectedId(id);
     const done = await attempt(async () => {
       requirePermission(code);
       return operation();
@@ -145,6 +147,7 @@ export function useHospitalState() {
     async completeTask({ id }: Hospitalization, taskId: string) {
       const completedBy = user?.fullName ?? '';
       const stay = await act(
+        id,
         EXECUTE,
         () => hospitalizations.completeTask(id, taskId, { completedBy }),
         'Falha ao concluir tarefa.',
@@ -152,7 +155,12 @@ export function useHospitalState() {
       if (stay) tell(`Tarefa concluída com trilha local.${await postCharge(stay, taskId)}`);
     },
     async cancelTask({ id }: Hospitalization, taskId: string) {
-      const stay = await act(EDIT, () => hospitalizations.cancelTask(id, taskId), 'Falha ao cancelar ordem.');
+      const stay = await act(
+        id,
+        EDIT,
+        () => hospitalizations.cancelTask(id, taskId),
+        'Falha ao cancelar ordem.',
+      );
       if (stay) tell('Ordem cancelada.');
     },
     postCharge,
@@ -166,6 +174,7 @@ export function useHospitalState() {
         if (!(await requireStepUp('registrar alta'))) return false;
       }
       const stay = await act(
+        id,
         DISCHARGE,
         () => hospitalizations.discharge(id, summary),
         'Falha ao registrar alta.',
