@@ -8,6 +8,8 @@ export interface FormDraft<Form> {
   /** What the form held before anything was typed. */
   opened: Form;
   errors: FormErrors<Form>;
+  /** What stands in a field and can't be read, as the 31st of February: saved as it is, the form would lack it. */
+  unreadable: FormErrors<Form>;
   /** What the user changed, so that a save need not undo what others changed meanwhile. */
   changes: Partial<Form>;
   /** Whether leaving now would lose something. */
@@ -18,7 +20,7 @@ export interface FormDraft<Form> {
    */
   open: (form: Form, typed?: unknown) => void;
   /** Fields that change lose their error. What arrives late is laid over what was typed meanwhile. */
-  update: (fields: Partial<Form> | ((form: Form) => Partial<Form>)) => void;
+  update: (fields: Partial<Form> | ((form: Form) => Partial<Form>), unreadable?: FormErrors<Form>) => void;
   setErrors: (errors: FormErrors<Form>) => void;
   /**
    * Counts these fields as loaded, after a save or because another person changed them: they show unless something
@@ -30,28 +32,34 @@ export interface FormDraft<Form> {
 /** What the user is typing into a form. */
 export function useFormDraft<Form extends object>(createEmpty: () => Form, typed?: unknown): FormDraft<Form> {
   const [draft, setDraft] = useState(() => beginDraft(createEmpty(), typed));
-  const { form, opened, errors } = draft;
+  const { form, opened, errors, unreadable } = draft;
   const changes = useMemo(() => findChanges(form, opened), [form, opened]);
   return {
     form,
     opened,
     errors,
+    unreadable,
     changes,
     hasChanges: Object.keys(changes).length > 0,
     open: useCallback((next, left) => setDraft(beginDraft(next, left)), []),
     update: useCallback(
-      (update) =>
+      (update, unreadable) =>
         setDraft((current) => {
           const fields = typeof update === 'function' ? update(current.form) : update;
           return {
             ...current,
             form: { ...current.form, ...fields },
             errors: { ...current.errors, ...withoutErrors(fields) },
+            unreadable: { ...current.unreadable, ...withoutErrors(fields), ...unreadable },
           };
         }),
       [],
     ),
-    setErrors: useCallback((found) => setDraft((current) => ({ ...current, errors: found })), []),
+    // The field says again what it can't read once it is left again; a step back may have emptied it.
+    setErrors: useCallback(
+      (found) => setDraft((current) => ({ ...current, errors: found, unreadable: {} })),
+      [],
+    ),
     countAsLoaded: useCallback(
       (fields) =>
         setDraft((current) => {
@@ -68,6 +76,7 @@ interface Draft<Form> {
   form: Form;
   opened: Form;
   errors: FormErrors<Form>;
+  unreadable: FormErrors<Form>;
 }
 
 const beginnings = new WeakMap<object, unknown>();
@@ -83,7 +92,7 @@ export function withBeginning<Typed extends object>(typed: Typed, opened: unknow
 
 function beginDraft<Form extends object>(loaded: Form, typed: unknown): Draft<Form> {
   const opened = { ...loaded, ...readTypedFields(loaded, beginnings.get(asPlainObject(typed))) };
-  return { form: { ...opened, ...readTypedFields(opened, typed) }, opened, errors: {} };
+  return { form: { ...opened, ...readTypedFields(opened, typed) }, opened, errors: {}, unreadable: {} };
 }
 
 /** What of the typed fields the form still has: another version of the application may have kept them. */

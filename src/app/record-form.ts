@@ -1,4 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
+import { refuseErrors } from '@/lib/refusal.ts';
 import { pickFields } from '@/lib/values.ts';
 import { type FormDraft, useFormDraft } from './form-draft.ts';
 import { useKeptForm } from './kept-form.ts';
@@ -9,7 +10,8 @@ export interface BoundField<Value> {
   value: Value;
   error: string | undefined;
   readOnly: boolean;
-  onChange: (value: Value) => void;
+  /** `unreadable` says why what was typed is no value. */
+  onChange: (value: Value, unreadable?: string) => void;
 }
 
 /** For `layChangesOver`, where a field holds entries that count one by one. */
@@ -55,7 +57,7 @@ interface RecordFormOptions<Form> {
 export function useRecordForm<Form extends object>(options: RecordFormOptions<Form>): RecordForm<Form> {
   const { name, id, createForm, typed, viewed, unkept = [], staysOpen = false, isBegun = false } = options;
   const draft = useFormDraft(createForm, typed);
-  const { opened, errors, changes, update, setErrors, countAsLoaded } = draft;
+  const { opened, errors, unreadable, changes, update, setErrors, countAsLoaded } = draft;
   const form = viewed ?? draft.form;
   const hasChanges = !viewed && (draft.hasChanges || isBegun);
   const kept = omit(changes, unkept);
@@ -84,7 +86,14 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
       setSaving(true);
       // What is refused once more for the same reason has to take the user back to that field.
       setErrors({});
-      const saved = await attempt(() => operation(changes, { opened, typed: form }), failed, setErrors);
+      const saved = await attempt(
+        async () => {
+          refuseErrors(unreadable);
+          return operation(changes, { opened, typed: form });
+        },
+        failed,
+        setErrors,
+      );
       isSaving.current = false;
       setSaving(false);
       if (saved) {
@@ -104,12 +113,14 @@ function omit<Form extends object>(changes: Partial<Form>, fields: readonly (key
 
 /** Each field's `onChange` stays the same function: a letter typed into one draws none of the others anew. */
 function bindFields<Form extends object>(update: FormDraft<Form>['update']) {
-  const known: { [Name in keyof Form]?: (value: Form[Name]) => void } = {};
-  return <Name extends keyof Form>(name: Name): ((value: Form[Name]) => void) => {
-    known[name] ??= (value) => {
+  const known: { [Name in keyof Form]?: BoundField<Form[Name]>['onChange'] } = {};
+  return <Name extends keyof Form>(name: Name): BoundField<Form[Name]>['onChange'] => {
+    known[name] ??= (value, unreadable) => {
       const changed: Partial<Form> = {};
       changed[name] = value;
-      update(changed);
+      const errors: { [Field in keyof Form]?: string } = {};
+      if (unreadable) errors[name] = unreadable;
+      update(changed, errors);
     };
     return known[name];
   };

@@ -66,9 +66,15 @@ test('a vaccination is registered, printed, removed and brought back', async ({ 
   const form = page.getByRole('dialog', { name: 'Registrar vacina' });
   await form.getByLabel('Animal').selectOption({ label: `Estrela — ${OWNER.clientName}` });
   await form.getByLabel('Vacina').fill('Tétano');
-  await form.getByLabel('Próximo reforço').fill('01/02/2020');
+  const booster = form.getByLabel('Próximo reforço');
+  await booster.fill('31/02/2020');
   await press(form, 'Continuar');
   await form.getByLabel('Lote').fill('LT-77');
+  await press(form, 'Registrar vacina');
+  // Stored without its date, nobody would be reminded of the booster.
+  await expect(booster).toHaveAccessibleDescription('Data inválida.');
+  await booster.fill('01/02/2020');
+  await press(form, 'Continuar');
   await press(form, 'Registrar vacina');
   const row = page.getByRole('table', { name: 'Registros vacinais' }).getByRole('row', { name: /Tétano/ });
   await expect(row).toContainText('Estrela');

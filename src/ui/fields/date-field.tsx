@@ -8,9 +8,12 @@ import { addDateSeparators, readTypedDate, writeTypedDate } from './typed-date.t
 export interface DateFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'inputMode'> {
   /** yyyy-mm-dd, with its time yyyy-mm-ddThh:mm, or empty. */
   value: string;
-  onChange: (value: string) => void;
+  /** Left with a text that is no date, it hands over none and says so: the form must not be saved without it. */
+  onChange: (value: string, unreadable?: string) => void;
   withTime?: boolean | undefined;
 }
+
+const UNREADABLE = 'Data inválida.';
 
 interface Draft {
   text: string;
@@ -33,7 +36,8 @@ export function DateField(props: DateFieldProps) {
 
   function report(text: string, date: string, isLeft: boolean) {
     setDraft(isLeft && date ? null : { text, value: date, isLeft });
-    if (date !== value) onChange(date);
+    const problem = isLeft && text !== '' && date === '' ? UNREADABLE : undefined;
+    if (date !== value || problem || isUnreadable) onChange(date, problem);
   }
 
   function type(text: string) {
@@ -42,14 +46,14 @@ export function DateField(props: DateFieldProps) {
   }
 
   function finish() {
-    if (!shown.isLeft)
+    if (!shown.isLeft || isUnreadable)
       report(shown.text, readTypedDate(shown.text, withTime, new Date().getFullYear()), true);
   }
 
   return (
     <LabelledControl
       {...{ label, helper, id, className, required, readOnly }}
-      error={error || (isUnreadable && 'Data inválida.')}
+      error={error || (isUnreadable && UNREADABLE)}
       controlClassName={inputClassName}
     >
       {(attributes) => (
