@@ -181,9 +181,13 @@ export function installmentFromServer(value: unknown): Installment {
   };
 }
 
-/** Payments are the clinic's evidence of money received: they are handed out exactly as they were written. */
+/**
+ * Payments are the clinic's evidence of money received: they are handed out as they were written. Only an amount that was
+ * written as text becomes a number, or it would count as nothing.
+ */
 export function normalizePayment(value: unknown): Payment {
-  return { ...(storedFields<Payment>(value) as Payment) };
+  const payment = storedFields<Payment>(value) as Payment;
+  return { ...payment, amount: convertedNumberOr(payment.amount, 0) };
 }
 
 export function normalizeClientCredit(value: unknown): ClientCredit {

@@ -4,6 +4,8 @@ import { beforeEach, expect, it } from 'vitest';
 import type { FoundationContainer } from '@/container/foundation-container.ts';
 import type { Charge, SettlementMode } from '@/encounters/domain/model/charge.ts';
 import { createEncounterFinancialSnapshot } from '@/encounters/domain/model/charge.ts';
+import { getDatabase } from '@/store/database.ts';
+import { filterReceivableRows, NO_RECEIVABLE_FILTERS } from '../model/receivable-list.ts';
 import type { RegisterChargePaymentInput } from './register-charge-payment.ts';
 
 const user = aUserWho('financeiro.baixa.force', 'financeiro.parcela.edit', 'financeiro.titulo.cancel');
@@ -225,4 +227,16 @@ it('repairs what two devices left behind, and finds nothing the second time', as
   expect(await show('newer')).toMatchObject({ status: 'cancelled', installments: [[100, 0, 'cancelled']] });
   expect(await clinic.charges.getById('ch1')).toMatchObject({ clientName: 'Ana Prado' });
   expect(await run()).toEqual({ names: [], charges: [], installments: [], status: [] });
+});
+
+it('follows a charge that lacks most of its fields, and counts amounts that were stored as text', async () => {
+  const { receivables } = clinic.financeiroUseCases;
+  await getDatabase().table('charges').put({ id: 'ch1', totalAmount: '100' });
+  await getDatabase().table('payments').put({ id: 'p1', chargeId: 'ch1', amount: '40' });
+  await clinic.installments.upsert(anInstallment({ chargeId: 'ch1' }));
+  const rows = await receivables.listFirst();
+  const search = { ...NO_RECEIVABLE_FILTERS, search: 'ana', dateFrom: '2026-01-01' };
+  expect(filterReceivableRows(rows, search, '2026-03-10')).toEqual([]);
+  expect(await receivables.loadDetail('ch1')).toMatchObject({ row: { paidAmount: 40, remaining: 60 } });
+  expect(await pay(60)).toMatchObject({ charge: { status: 'paid' } });
 });

@@ -1,5 +1,6 @@
 import type { BillingType, ChargeStatus, PaymentMethod } from '@/finance/model/receivable-labels.ts';
 import type { Supersession } from '@/finance/model/supersession.ts';
+import { codeOr, convertedNumberOr, textOr } from '@/lib/stored-values.ts';
 import { storedFields } from '@/lib/values.ts';
 
 export const CHARGE_SCHEMA_VERSION = 3;
@@ -139,11 +140,19 @@ export function normalizeCharge(value: unknown): Charge {
   const charge = storedFields<Charge>(value) as Charge;
   return {
     ...charge,
+    clientId: textOr(charge.clientId),
+    clientName: textOr(charge.clientName),
+    totalAmount: convertedNumberOr(charge.totalAmount, 0),
+    paidAmount: convertedNumberOr(charge.paidAmount, 0),
+    // Without a status it is still owed, and must not vanish from the lists.
+    status: codeOr(charge.status, 'pending'),
     encounterId: charge.encounterId ?? null,
     batchCloseId: charge.batchCloseId ?? null,
-    idempotencyKey: charge.idempotencyKey ?? '',
+    idempotencyKey: textOr(charge.idempotencyKey),
     source: charge.source ?? 'encounter_finalize',
     billingType: charge.billingType ?? 'single',
     installmentCount: charge.installmentCount ?? 1,
+    createdAt: textOr(charge.createdAt),
+    updatedAt: textOr(charge.updatedAt),
   };
 }
