@@ -1,8 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { type Browser, expect, type Page, test } from '@playwright/test';
+import { type Browser, expect as expectSoon, type Page, test } from '@playwright/test';
 import { readAuthenticator } from '@tests/support/authenticator.ts';
 import { synchronize } from './clinic-devices.ts';
 import { acceptLegalDocuments } from './first-access.ts';
+
+/** Each sign-in takes a password, whose derivation keeps a busy machine for seconds. */
+const expect = expectSoon.configure({ timeout: 20_000 });
 
 const PASSWORD = 'cavalo-no-pasto';
 

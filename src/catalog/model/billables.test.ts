@@ -1,5 +1,12 @@
 import { expect, it } from 'vitest';
-import { nextExamCode, nextServiceCode, normalizeExamRecord, normalizeExamRecords } from './billables.ts';
+import {
+  nextExamCode,
+  nextServiceCode,
+  normalizeExamRecord,
+  normalizeExamRecords,
+  normalizeServiceRecord,
+} from './billables.ts';
+import { countServices } from './service-list.ts';
 
 it('numbers services and exams after the highest code it understands', () => {
   const coded = (...codes: string[]) => codes.map((code) => ({ code }));
@@ -8,6 +15,12 @@ it('numbers services and exams after the highest code it understands', () => {
     'SERV-000031',
   );
   expect(nextExamCode(coded('EXAM-999999', 'SERV-2000000'))).toBe('EXAM-1000000');
+});
+
+it('reads services of any age', () => {
+  const early = normalizeServiceRecord({ id: 's1', name: 'Consulta', salePrice: '99,90', status: null });
+  expect(early).toMatchObject({ salePrice: 99.9, status: 'ATIVO', workflowGrid: 'default' });
+  expect(countServices([early])).toMatchObject({ active: 1, categories: 0 });
 });
 
 it('reads exams of any age', () => {

@@ -9,7 +9,7 @@ import {
   textOrAbsent,
 } from '@/lib/stored-values.ts';
 import { isPlainObject, storedFields } from '@/lib/values.ts';
-import { normalizeExamCode } from './billable-codes.ts';
+import { normalizeExamCode, normalizeServiceCode } from './billable-codes.ts';
 import { RECORD_SYNC_STATUSES, type RecordSyncStatus } from './quantity.ts';
 
 export { formatMoneyInput, parseMoneyInput } from '@/lib/money-input.ts';
@@ -77,6 +77,26 @@ export interface Exam {
   createdAt: string;
   updatedAt: string;
   deletedAt?: string;
+}
+
+/** Rows of early versions lack fields: one of them would keep the whole list from opening. */
+export function normalizeServiceRecord(value: object): ServiceRecord {
+  const stored = storedFields<ServiceRecord>(value);
+  return {
+    id: textOr(stored.id),
+    schemaVersion: numberOr(stored.schemaVersion, 1),
+    name: textOr(stored.name),
+    code: normalizeServiceCode(stored.code),
+    category: textOr(stored.category),
+    salePrice: parseMoneyInput(stored.salePrice),
+    workflowGrid: stored.workflowGrid === 'agendamento' ? 'agendamento' : 'default',
+    status: keyOr(EXAM_STATUS_LABELS, stored.status, 'ATIVO'),
+    notes: textOr(stored.notes),
+    syncStatus: oneOfOr(RECORD_SYNC_STATUSES, stored.syncStatus, 'synced'),
+    createdAt: textOr(stored.createdAt),
+    updatedAt: textOr(stored.updatedAt),
+    ...presentFields({ deletedAt: textOrAbsent(stored.deletedAt) }),
+  };
 }
 
 export function normalizeExamType(value: unknown): ExamType {

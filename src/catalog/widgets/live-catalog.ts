@@ -3,6 +3,7 @@ import {
   type Exam,
   normalizeExamRecord,
   normalizeExamRecords,
+  normalizeServiceRecord,
   type ServiceRecord,
 } from '@/catalog/model/billables.ts';
 import type { Product } from '@/catalog/model/types.ts';
@@ -18,15 +19,20 @@ export const PRODUCTS: RecordSource<Product> = {
   compare: compareByName,
 };
 
+/** Rows of services and exams lie as other devices sent them. */
 export const SERVICES: RecordSource<ServiceRecord> = {
   table: 'serviceRecords',
-  listInPages: () => serviceRecordsRepository.pages(),
-  getById: (id) => serviceRecordsRepository.getById(id),
+  listInPages: async function* () {
+    for await (const page of serviceRecordsRepository.pages()) yield page.map(normalizeServiceRecord);
+  },
+  getById: async (id) => {
+    const service = await serviceRecordsRepository.getById(id);
+    return service && normalizeServiceRecord(service);
+  },
   isListed,
   compare: compareByName,
 };
 
-/** Rows of exams lie as other devices sent them. */
 export const EXAMS: RecordSource<Exam> = {
   table: 'exams',
   listInPages: async function* () {
