@@ -20,7 +20,7 @@ import { loadStoreCounts } from './use-cases/store-counts.ts';
 
 type BackupSurroundings = Pick<
   BackupRestoreDependencies,
-  'getCurrentUser' | 'countPendingChanges' | 'stopRunningCycles' | 'releaseDevice'
+  'getCurrentUser' | 'countPendingChanges' | 'stopRunningCycles' | 'deviceRelease'
 >;
 
 /** What the clinic's own data need of the other modules. */
@@ -58,14 +58,14 @@ export function buildAdminUseCases(foundation: Foundation, surroundings: AdminSu
 }
 
 function buildBackupUseCases({ stores }: Foundation, surroundings: BackupSurroundings) {
-  const { getCurrentUser, countPendingChanges, stopRunningCycles, releaseDevice } = surroundings;
+  const { getCurrentUser, countPendingChanges, stopRunningCycles, deviceRelease } = surroundings;
   return {
     backupExport: new BackupExport({ readAllRows, listBlobKeys, getStoredBlob, getCurrentUser }),
     backupRestore: new BackupRestore({
       getCurrentUser,
       countPendingChanges,
       stopRunningCycles,
-      releaseDevice,
+      deviceRelease,
       audit: stores.audit,
       refusalOfStores,
       prepareRestorableRows,

@@ -36,6 +36,7 @@ export const {
   values: persistedValues,
   companyProfile: companyProfileStore,
   companyUseCases,
+  deviceRelease,
   legalAcceptances,
   backupExport,
   backupRestore,

@@ -8,7 +8,7 @@ import { buildEncounterWorkspace } from '@/encounters/workspace/container.ts';
 import { buildFinanceUseCases } from '@/finance/container.ts';
 import { buildIdentityUseCases } from '@/identity/container.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
-import { releaseDevice } from '@/identity/use-cases/clinic-binding.ts';
+import { DeviceRelease } from '@/identity/use-cases/device-release.ts';
 import { buildPatientsUseCases } from '@/patients/container.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import { buildPrintingUseCases } from '@/printing/container.ts';
@@ -30,6 +30,7 @@ export function createFoundationContainer() {
   const stores = createStores();
   const foundation = createFoundation(stores);
   const values = new PersistedValues(stores);
+  const deviceRelease = new DeviceRelease(stores.appStateKV);
   const getCurrentUser = (): UserSnapshot | null => identity.authService.getCurrentUserSnapshot();
 
   const admin = buildAdminUseCases(foundation, {
@@ -37,7 +38,7 @@ export function createFoundationContainer() {
     getCurrentUser,
     countPendingChanges: () => identity.countPendingChanges(),
     stopRunningCycles: () => sync.syncEngine.stopRunningCycles(),
-    releaseDevice,
+    deviceRelease,
   });
   const encounters = buildEncountersUseCases(foundation);
   const clinical = buildClinicalUseCases(foundation, { ...encounters, getCurrentUser });
@@ -75,6 +76,7 @@ export function createFoundationContainer() {
   return {
     ...stores,
     values,
+    deviceRelease,
     ...admin,
     ...clinical,
     ...sync,

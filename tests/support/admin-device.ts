@@ -1,7 +1,7 @@
 import { onTestFinished, vi } from 'vitest';
 import { buildAdminUseCases, listAdminSyncedEntities } from '@/admin/container.ts';
 import { createFoundation } from '@/container/foundation-container.ts';
-import { releaseDevice } from '@/identity/use-cases/clinic-binding.ts';
+import { DeviceRelease } from '@/identity/use-cases/device-release.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
 import { stubStringStorage } from './string-storage.ts';
 import { openTestClinic } from './test-clinic.ts';
@@ -21,7 +21,7 @@ export async function openAdminDevice() {
       getCurrentUser: () => null,
       countPendingChanges: async () => 0,
       stopRunningCycles: async () => {},
-      releaseDevice,
+      deviceRelease: new DeviceRelease(stores.appStateKV),
     });
     return { values, ...admin };
   };

@@ -162,10 +162,11 @@ function nameFiles({ animals, encounters, products }: BackupRows): Map<string, s
     ...products.flatMap(({ assets }) => assets),
   ].map(asPlainObject);
   return new Map(
-    files.map(({ localBlobKey, fileName }) => [
-      textOr(localBlobKey),
-      textOr(fileName) || textOr(localBlobKey),
-    ]),
+    files.map(({ localBlobKey, fileName, localBlobId, fileNameOriginal }) => {
+      // Pictures of products have names of their own for both.
+      const key = textOr(localBlobKey ?? localBlobId);
+      return [key, textOr(fileName ?? fileNameOriginal) || key];
+    }),
   );
 }
 

@@ -4,12 +4,32 @@ import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { orRefuse } from '@/lib/refusal.ts';
-import { getStoredTenantId, setDeviceKey, setStoredTenantId } from '@/platform/device-values.ts';
-import { deleteBlob, getBlob, listBlobKeys, putBlob } from '@/store/blob-store.ts';
+import {
+  getStoredTenantId,
+  isLinkedToServer,
+  readLocalDeviceKey,
+  setDeviceKey,
+  setStoredTenantId,
+} from '@/platform/device-values.ts';
+import {
+  deleteBlob,
+  getBlob,
+  getStoredBlob,
+  listBlobKeys,
+  putBlob,
+  putStoredBlob,
+} from '@/store/blob-store.ts';
 import { getDatabase } from '@/store/database.ts';
 import type { BackupContents, LockedBackup } from '../model/backup-contents.ts';
 
+vi.mock('@/store/blob-store.ts', async (importOriginal) => {
+  const actual = await importOriginal<typeof import('@/store/blob-store.ts')>();
+  return { ...actual, getStoredBlob: vi.fn(actual.getStoredBlob) };
+});
+
 const PASSPHRASE = 'cavalo bom de sela';
+/** What browsers say of a file whose content they lost. */
+const LOST = new DOMException('The requested file could not be read', 'NotReadableError');
 
 /** The same page over an empty device. */
 async function openDevice(): Promise<FoundationContainer> {
@@ -84,6 +104,39 @@ it('opens no file in which somebody changed a byte', async () => {
   );
 });
 
+it('backs up all but the files that can’t be read, and names them as people do', async () => {
+  await clinic.animals.upsert({
+    ...anAnimal({ id: 'estrela' }),
+    photo: { fileName: 'estrela.png', localBlobKey: 'animal', mimeType: 'image/png', size: 4, updatedAt: '' },
+  });
+  await getDatabase()
+    .table('products')
+    .put({ id: 'soro', assets: [{ id: 'asset', localBlobId: 'bottle', fileNameOriginal: 'soro.jpg' }] });
+  for (const key of ['animal', 'bottle', 'report']) await putBlob(key, new Blob([key]));
+  vi.mocked(getStoredBlob).mockRejectedValueOnce(LOST).mockRejectedValueOnce(LOST);
+  const exported = orRefuse(await clinic.backupExport.execute({ passphrase: PASSPHRASE, companyName: '' }));
+  expect(exported.unreadable).toEqual(['estrela.png', 'soro.jpg']);
+  const { meta, files } = await (await lock(exported.file)).unlock(PASSPHRASE);
+  expect(files.map(({ key }) => key)).toEqual(['report']);
+  expect(meta.totalRecords).toBe(3);
+
+  clinic = await openDevice();
+  const contents = await (await lock(exported.file)).unlock(PASSPHRASE);
+  const { losses } = orRefuse(await clinic.backupRestore.prepare(contents));
+  expect(losses).toEqual([{ label: 'Arquivos de anexo', count: 1 }]);
+});
+
+it('brings back a file whose content the browser has lost since', async () => {
+  await putBlob('photo', new Blob(['foto']));
+  const stored = await getStoredBlob('photo');
+  const file = await exportBackup();
+  const contents = await (await lock(file)).unlock(PASSPHRASE);
+  if (stored) await putStoredBlob({ ...stored, blob: new Blob(['????']) });
+  vi.mocked(getStoredBlob).mockRejectedValueOnce(LOST);
+  await restore(contents);
+  expect(await (await getBlob('photo'))?.text()).toBe('foto');
+});
+
 it('leaves the clinic and its files as they were when the write fails', async () => {
   await putBlob('photo', new Blob(['nova']));
   const file = await exportBackup();
@@ -100,6 +153,21 @@ it('leaves the clinic and its files as they were when the write fails', async ()
   expect(await getDatabase().clients.toCollection().primaryKeys()).toEqual(['bia']);
   expect(await listBlobKeys()).toEqual([]);
   expect(getStoredTenantId()).toBe('clinic');
+});
+
+it('ties the device to its clinic again when the page was closed in the middle', async () => {
+  const file = await exportBackup();
+  const contents = await (await lock(file)).unlock(PASSPHRASE);
+  setStoredTenantId('clinic');
+  setDeviceKey('key');
+  await clinic.deviceRelease.begin();
+  expect(isLinkedToServer()).toBe(false);
+  await clinic.deviceRelease.undo();
+  expect([getStoredTenantId(), readLocalDeviceKey()]).toEqual(['clinic', 'key']);
+
+  expect((await restore({ ...contents, tenantId: 'other' })).isOtherClinic).toBe(true);
+  await clinic.deviceRelease.undo();
+  expect(isLinkedToServer()).toBe(false);
 });
 
 it('sends what the lost device had not sent, and counts no sale twice', async () => {

@@ -32,8 +32,8 @@ export interface BackupRestoreDependencies {
   /** Changes and files that only this device has. */
   countPendingChanges: () => Promise<number>;
   stopRunningCycles: () => Promise<void>;
-  /** Unties the device from its clinic; what it gives ties it again. */
-  releaseDevice: () => () => void;
+  /** Unties the device from its clinic; `undo` ties it again. */
+  deviceRelease: { begin: () => Promise<void>; undo: () => Promise<void> };
 }
 
 export interface PreparedRestore extends RestorableRows {
@@ -87,7 +87,7 @@ export class BackupRestore {
           .map(({ aggregateId }) => aggregateId),
       );
       rows.products = rows.products.map((row) => restoreProduct(row, unsentProducts.has(String(row['id']))));
-      const missingFiles = await this.countMissingFiles(rows.encounters, files);
+      const missingFiles = await this.countMissingFiles(rows, files);
       const losses = Object.entries(leftOut).map(([name, count]) => ({
         label: BACKUP_STORE_LABELS[name as StoreName],
         count,
@@ -121,13 +121,12 @@ export class BackupRestore {
 
   private async replace({ rows, untouched, files, isOtherClinic }: PreparedRestore) {
     const added: string[] = [];
-    let tieAgain = () => {};
     try {
       await this.addFiles(files, added);
-      if (isOtherClinic) tieAgain = this.deps.releaseDevice();
+      if (isOtherClinic) await this.deps.deviceRelease.begin();
       return await this.deps.replaceAllRows(rows, untouched);
     } catch (error) {
-      tieAgain();
+      await orLog('Aparelho segue sem vínculo até o próximo início.', () => this.deps.deviceRelease.undo());
       for (const key of added) await this.deps.files.deleteBlob(key).catch(() => {});
       throw error;
     }
@@ -173,8 +172,14 @@ export class BackupRestore {
   }
 
   private async differs({ key, size, storedAt }: BackupFileEntry): Promise<boolean> {
-    const stored = await this.deps.files.getStoredBlob(key);
-    return stored?.size !== size || stored.storedAt !== storedAt;
+    try {
+      const stored = await this.deps.files.getStoredBlob(key);
+      // The browser can lose the content of a file that it still lists.
+      await stored?.blob.slice(0, 1).arrayBuffer();
+      return stored?.size !== size || stored.storedAt !== storedAt;
+    } catch {
+      return true;
+    }
   }
 
   private async store({ key, mimeType, storedAt, read }: BackupFileEntry): Promise<void> {
@@ -183,17 +188,18 @@ export class BackupRestore {
   }
 
   private async countMissingFiles(
-    encounters: readonly PlainObject[],
+    { animals, encounters }: BackupRows,
     files: readonly BackupFileEntry[],
   ): Promise<number> {
     const known = new Set([...files.map(({ key }) => key), ...(await this.deps.files.listBlobKeys())]);
-    const needed = encounters.flatMap(({ attachments }) =>
-      (Array.isArray(attachments) ? attachments : []).map((attachment: unknown) => {
-        const { localBlobKey, uploadStatus, storageKey } = storedFields<StoredAttachment>(attachment);
-        const isUploaded = uploadStatus === 'uploaded' && isNonBlankText(storageKey);
-        return isUploaded ? '' : firstNonBlankText(localBlobKey);
-      }),
-    );
+    const needed = [
+      ...animals.map(({ photo }) => photo),
+      ...encounters.flatMap(({ attachments }) => attachments),
+    ].map((file) => {
+      const { localBlobKey, uploadStatus, storageKey } = storedFields<UploadedFile>(file);
+      const isUploaded = uploadStatus === 'uploaded' && isNonBlankText(storageKey);
+      return isUploaded ? '' : firstNonBlankText(localBlobKey);
+    });
     return new Set(needed.filter((key) => key !== '' && !known.has(key))).size;
   }
 
@@ -210,7 +216,7 @@ export class BackupRestore {
   }
 }
 
-interface StoredAttachment {
+interface UploadedFile {
   localBlobKey: string;
   uploadStatus: string;
   storageKey: string;

@@ -1,14 +1,10 @@
 import {
   clearDeviceKey,
-  DEVICE_KEY_STORAGE_KEY,
   getStoredTenantId,
-  readLocalDeviceKey,
   setDeviceKey,
   setStoredTenantId,
-  TENANT_ID_STORAGE_KEY,
 } from '@/platform/device-values.ts';
 import { clearCriticalRestoreMarker, setCriticalRestoreMarker } from '@/platform/restore-marker.ts';
-import { removePersistentString, writePersistentString } from '@/platform/string-store.ts';
 import type { RemoteSignIn } from '@/sync/model/identity-api.ts';
 import { readDeviceCredential } from '@/sync/model/identity-replies.ts';
 import {
@@ -125,20 +121,6 @@ export class ClinicBinding {
     await this.deps.wipeLocalTenantData();
     await this.deps.ensureAuthorizationSeed();
   }
-}
-
-/**
- * For an installation that starts anew: what an earlier clinic left here must not open that clinic. What it gives
- * puts that back, should the new start fail.
- */
-export function releaseDevice(): () => void {
-  const [key, tenantId] = [readLocalDeviceKey(), getStoredTenantId()];
-  clearDeviceKey();
-  removePersistentString(TENANT_ID_STORAGE_KEY);
-  return () => {
-    if (key !== null) writePersistentString(DEVICE_KEY_STORAGE_KEY, key);
-    if (tenantId !== null) setStoredTenantId(tenantId);
-  };
 }
 
 function storeDeviceAuth(reply: RemoteSignIn, { action }: TenantSwitchDecision): boolean {

@@ -7,7 +7,7 @@ import type { SignInOutcome } from '../model/sign-in.ts';
 import { normalizeLogin, type User } from '../model/user.ts';
 import type { AccountRecords } from './account-records.ts';
 import type { AuthService } from './auth-service.ts';
-import { releaseDevice } from './clinic-binding.ts';
+import { releaseDevice } from './device-release.ts';
 import { newPasswordFields } from './passwords.ts';
 
 export interface FirstMasterDependencies {

@@ -3,6 +3,7 @@ import { loadTenantVertical } from '@/app/vertical.ts';
 import {
   authService,
   companyProfileStore,
+  deviceRelease,
   initializeLocalDatabase,
   networkMonitor,
   persistedValues,
@@ -38,6 +39,8 @@ async function bootstrapApplication(patchState: PatchState): Promise<void> {
   await initializeLocalDatabase(() =>
     patchState({ startNotice: 'Feche as outras janelas do sistema para concluir a atualização.' }),
   );
+  // Before anything is queued, which a device without a clinic would count as its new one's.
+  await deviceRelease.undo();
   clearLegacySafeModeGuard();
   await repairSyncLeftovers();
   await persistedValues.hydrateFoundationCache();
