@@ -174,7 +174,8 @@ function buildEngine(
     leader,
     startTimer,
     onQueueWritten: (listener) => onRowsWritten('outbox', listener),
-    hasChangesToSend: async () => networkMonitor.isOnline() && (await outbox.listProcessable()).length > 0,
+    hasChangesToSend: async () =>
+      networkMonitor.isOnline() && (await stores.outbox.hasProcessable(new Date().toISOString())),
   });
   // From then on this page can store nothing. Left open with a lease, it would keep all others from syncing.
   onDatabaseTakeover(() => syncEngine.destroy());

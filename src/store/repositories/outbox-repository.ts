@@ -19,9 +19,18 @@ export class OutboxRepository {
   /** What may be sent now; an item that failed waits for its next attempt. */
   async listProcessable(now: string): Promise<OutboxItem[]> {
     const waiting = await this.table.where('status').anyOf('pending', 'failed').toArray();
-    return waiting
-      .filter(({ nextRetryAt }) => !nextRetryAt || nextRetryAt <= now)
-      .sort((a, b) => compareCodeUnits(a.id, b.id));
+    return waiting.filter((item) => isDue(item, now)).sort((a, b) => compareCodeUnits(a.id, b.id));
+  }
+
+  /** Asked after every save: reading all that waits would make a long series of saves slower with each one. */
+  async hasProcessable(now: string): Promise<boolean> {
+    const findDue = (status: OutboxItemStatus) =>
+      this.table
+        .where('status')
+        .equals(status)
+        .filter((item) => isDue(item, now))
+        .first();
+    return Boolean((await findDue('pending')) ?? (await findDue('failed')));
   }
 
   /** Every item of one record, whatever its type and status. */
@@ -66,4 +75,8 @@ export class OutboxRepository {
   async deleteMany(ids: readonly string[]): Promise<void> {
     if (ids.length > 0) await this.table.bulkDelete([...ids]);
   }
+}
+
+function isDue({ nextRetryAt }: OutboxItem, now: string): boolean {
+  return !nextRetryAt || nextRetryAt <= now;
 }

@@ -195,7 +195,12 @@ describe('sync', () => {
       item('0', { status: 'pending' }),
     ]);
 
-    expect(idsOf(await outbox.listProcessable('2026-03-10T13:00:00.000Z'))).toEqual(['0', '2']);
+    const now = '2026-03-10T13:00:00.000Z';
+    expect(idsOf(await outbox.listProcessable(now))).toEqual(['0', '2']);
     expect(await outbox.findOpenByDedupeKey('key')).toMatchObject({ id: '0' });
+    await outbox.delete('0');
+    expect(await outbox.hasProcessable(now)).toBe(true);
+    await outbox.delete('2');
+    expect(await outbox.hasProcessable(now)).toBe(false);
   });
 });
