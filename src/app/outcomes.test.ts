@@ -15,7 +15,12 @@ it.each<[string, () => Promise<object>, string]>([
     'Disco cheio.',
   ],
   ['a code alone', async () => ({ success: false, code: 'X' }), 'Não foi salvo.'],
-  ['a failure', () => Promise.reject(new Error('QuotaExceededError')), 'Não foi salvo.'],
+  ['a failure', () => Promise.reject(new Error('TypeError')), 'Não foi salvo.'],
+  [
+    'a full device',
+    () => Promise.reject(new DOMException('', 'QuotaExceededError')),
+    'O aparelho está sem espaço. Libere espaço e salve de novo.',
+  ],
 ])('tells %s in words for people', async (_case, operation, words) => {
   vi.stubGlobal('window', new EventTarget());
   const told: string[] = [];

@@ -1,5 +1,6 @@
 import { type FieldErrors, readRefusal } from '@/lib/refusal.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
+import { FULL_DISK_MESSAGE, isDiskFull } from '@/platform/full-disk.ts';
 import { logger } from '@/platform/log.ts';
 import { keepServerWords } from '@/sync/model/server-words.ts';
 import { showToast, showUndoToast } from '@/ui/index.ts';
@@ -84,8 +85,10 @@ function tellRefusal(
 }
 
 function tellFailure(error: unknown, failed: FailureText, show: (message: string) => void): void {
-  const reason = error instanceof Error ? error.message : String(error);
-  const text = typeof failed === 'string' ? failed : failed(reason);
+  const isFull = isDiskFull(error);
+  const reason = isFull ? FULL_DISK_MESSAGE : error instanceof Error ? error.message : String(error);
+  // Other reasons are for programmers; this one only the user can do something about.
+  const text = typeof failed === 'function' ? failed(reason) : isFull ? reason : failed;
   log.error(text, { error: reason });
   show(text);
 }

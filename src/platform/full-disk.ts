@@ -5,6 +5,8 @@ interface Failure {
   readonly cause?: unknown;
 }
 
+export const FULL_DISK_MESSAGE = 'O aparelho está sem espaço. Libere espaço e salve de novo.';
+
 /** Whether a write found no room on the device. */
 export function isDiskFull(error: unknown): boolean {
   const { name, inner, cause }: Failure = Object(error);

@@ -1,5 +1,5 @@
 import Dexie from 'dexie';
-import { isDiskFull } from '@/platform/full-disk.ts';
+import { FULL_DISK_MESSAGE, isDiskFull } from '@/platform/full-disk.ts';
 import { getDatabase } from './database.ts';
 import type { StoreName } from './tables.ts';
 
@@ -15,8 +15,6 @@ export type TransactionOver = (...tables: readonly StoreName[]) => TransactionRu
 
 /** What this page is writing now. */
 const writings = new Set<Promise<unknown>>();
-
-const FULL_DISK_MESSAGE = 'O aparelho está sem espaço. Libere espaço e salve de novo.';
 
 /** A write to any other table undoes the whole transaction. */
 export function transactionOver(...tables: readonly StoreName[]): TransactionRunner {

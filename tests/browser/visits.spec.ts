@@ -1,6 +1,7 @@
 import { type Browser, expect, type Page, test } from '@playwright/test';
 import { openDevice, openWindow, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { enterNewClinic } from './first-access.ts';
+import { waitForKeptFiles } from './kept-files.ts';
 import { beginVisit, press, registerClientAndHorse } from './visit-steps.ts';
 
 async function addService(page: Page, name: string, price: string): Promise<void> {
@@ -100,6 +101,7 @@ test('a vet runs a whole visit on a phone without a network, and the office has 
 }) => {
   test.slow();
   const { office, phone } = await openClinic(browser);
+  await waitForKeptFiles(phone);
   await phone.context().setOffline(true);
   await press(phone, 'Novo atendimento');
   await press(phone, 'Iniciar atendimento');
