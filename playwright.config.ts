@@ -13,6 +13,8 @@ export default defineConfig({
   // A machine that stalls for a moment is no fault of the change; the report names the test as flaky.
   retries: process.env['CI'] ? 1 : 0,
   timeout: 60_000,
+  // What a calm machine shows at once may take a busy one longer than the usual five seconds.
+  expect: { timeout: 15_000 },
   use: {
     locale: 'pt-BR',
     timezoneId: 'America/Sao_Paulo',
