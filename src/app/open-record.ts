@@ -123,7 +123,3 @@ export function useOpenRecord<Entity extends { readonly id: string }, Form exten
     },
   };
 }
-
-export type OpenRecord<Entity extends { readonly id: string }, Form extends object> = ReturnType<
-  typeof useOpenRecord<Entity, Form>
->;

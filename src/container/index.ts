@@ -12,4 +12,4 @@ export { setOutboxHlcClock } from '@/sync/use-cases/outbox-service.ts';
 export { SYNC_API_BASE_URL } from '@/sync/use-cases/server-api/base-address.ts';
 export { fetchServerHealth } from '@/sync/use-cases/server-api/health.ts';
 export * from './accessors.ts';
-export { connectPageServices, type PageServices } from './page-services.ts';
+export { connectPageServices } from './page-services.ts';

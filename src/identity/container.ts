@@ -117,5 +117,3 @@ export function buildIdentityUseCases(
     twoStepVerification: new TwoStepVerification({ users, remoteIdentity, session, passwords, accounts }),
   };
 }
-
-export type IdentityUseCases = ReturnType<typeof buildIdentityUseCases>;

@@ -4,7 +4,7 @@ import * as blobStore from '@/store/blob-store.ts';
 import { getDatabase } from '@/store/database.ts';
 import { encounterMapper } from '@/store/mappers.ts';
 import { type PersistedValues, STORAGE_KEYS } from '@/store/persisted-values.ts';
-import { ClientMergeTransaction, writingTo } from '@/store/transactions.ts';
+import { writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import { getSyncTabId, readLeaderLease } from '@/sync/use-cases/leader-lease.ts';
 import { fetchBlobWithDeviceHeaders } from '@/sync/use-cases/uploads/file-requests.ts';
@@ -45,18 +45,26 @@ export function buildPatientsUseCases(foundation: Foundation, surroundings: Pati
   };
 }
 
-export type PatientsUseCases = ReturnType<typeof buildPatientsUseCases>;
-
 function buildClientsUseCases(foundation: Foundation, surroundings: PatientsSurroundings) {
   const { stores } = foundation;
   const { agenda, conflicts, isSyncRunning } = surroundings;
   const auditService = foundation.createAuditService();
+  const merging = writingTo(
+    'clients',
+    'animals',
+    'encounters',
+    'charges',
+    'installments',
+    'batchCloses',
+    'clientCredits',
+    'notasFiscais',
+  );
   const records = foundation.createRecordWriters(auditService);
   // What only follows from another change needs no entry of its own in the audit trail.
   const unaudited = {
     stores,
     records: foundation.createRecordWriters(),
-    transaction: ClientMergeTransaction,
+    transaction: merging,
     listAllEncounters,
   };
   const countClientLinks = new CountClientLinksUseCase(stores);
@@ -72,7 +80,7 @@ function buildClientsUseCases(foundation: Foundation, surroundings: PatientsSurr
       stores,
       records,
       auditService,
-      runInTransaction: ClientMergeTransaction.run,
+      runInTransaction: merging.run,
       agenda,
     }),
     repairClientDuplicates: new RepairClientDuplicatesUseCase({

@@ -4,7 +4,7 @@ import { readPersistentString, removePersistentString, writePersistentString } f
 /** The credential that the clinic's server issued to this installation. */
 export const DEVICE_KEY_STORAGE_KEY = 'erp:sync:device-key';
 /** Whom the key was issued to: the server takes whatever comes with it for this person's. */
-export const DEVICE_KEY_USER_STORAGE_KEY = 'erp:sync:device-key-user';
+const DEVICE_KEY_USER_STORAGE_KEY = 'erp:sync:device-key-user';
 export const DEVICE_ID_STORAGE_KEY = 'erp:sync:device-id';
 /** The clinic whose data this installation holds. */
 export const TENANT_ID_STORAGE_KEY = 'erp:sync:tenant-id';

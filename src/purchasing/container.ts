@@ -1,11 +1,6 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { parseXml } from '@/platform/xml.ts';
-import {
-  PurchaseFinalizeTransaction,
-  PurchaseOrderTransaction,
-  PurchaseReverseTransaction,
-  transactionOver,
-} from '@/store/transactions.ts';
+import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import { NfeXmlAnalyzer } from './use-cases/analyze-nfe.ts';
 import { FinalizePurchaseDocumentUseCase } from './use-cases/finalize-purchase-document.ts';
@@ -43,7 +38,7 @@ function buildOrderUseCases({ stores, createRecordWriters, createAuditService }:
       stores,
       records: createRecordWriters(),
       audit: createAuditService(),
-      transaction: PurchaseOrderTransaction,
+      transaction: writingTo('purchaseOrders'),
     }),
   };
 }
@@ -55,7 +50,7 @@ function buildInvoiceUseCases({ stores, createRecordWriters, createAuditService 
     stores,
     records: createRecordWriters(),
     trail,
-    transaction: PurchaseFinalizeTransaction,
+    transaction: writingTo('suppliers', 'products', 'inventoryMovements', 'payableTitles', 'xmlImports'),
   };
   const finalize = new FinalizePurchaseDocumentUseCase(work);
   return {
@@ -68,6 +63,6 @@ function buildInvoiceUseCases({ stores, createRecordWriters, createAuditService 
       transaction: transactionOver('xmlImports', 'auditEvents'),
     }),
     reprocess: new ReprocessPurchaseDocumentUseCase({ ...work, finalize }),
-    reverse: new ReversePurchaseDocumentUseCase({ ...work, transaction: PurchaseReverseTransaction }),
+    reverse: new ReversePurchaseDocumentUseCase(work),
   };
 }

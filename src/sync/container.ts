@@ -100,8 +100,6 @@ export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurr
   };
 }
 
-export type SyncUseCases = ReturnType<typeof buildSyncUseCases>;
-
 interface SharedParts {
   stores: Stores;
   /** Leaves no entries in the audit trail: nobody acted. */

@@ -8,7 +8,7 @@ export interface WorkerScope {
   ): void;
 }
 
-export interface OpenPages {
+interface OpenPages {
   matchAll(options: {
     type: 'window';
     includeUncontrolled: true;

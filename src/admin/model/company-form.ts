@@ -37,7 +37,7 @@ export const COMPANY_TEXTS = [
 export type CompanyText = (typeof COMPANY_TEXTS)[number];
 
 /** A text that nobody typed. */
-export interface FilledText {
+interface FilledText {
   text: string;
   /** The lookup that gave it; none for a text from before origins were kept, or one that follows from another field. */
   origin?: ProfileFieldOrigin;

@@ -1,8 +1,8 @@
 import type { PlainObject } from '@/lib/values.ts';
 
 export type AuditOutcome = 'success' | 'failure' | 'rejected' | 'conflict';
-export type AuditSensitivity = 'internal' | 'confidential' | 'restricted';
-export type AuditRetentionClass = 'standard' | 'regulated';
+type AuditSensitivity = 'internal' | 'confidential' | 'restricted';
+type AuditRetentionClass = 'standard' | 'regulated';
 
 /** One entry of the audit trail. Repairs and early versions wrote shorter ones: most fields may be missing. */
 export interface AuditEvent {

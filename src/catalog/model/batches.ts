@@ -19,32 +19,10 @@ import { getProductUnitCost } from './sale-units.ts';
 import { STOCK_HEALTH_STATUSES } from './stock-vocabulary.ts';
 import type { PackagingSnapshot, Product, ProductBatch, ProductBatchAuditEntry } from './types.ts';
 
-export {
-  getAvailableStock,
-  getBatchAllocatableQuantity,
-  getBatchAvailableQuantity,
-  getBatchBlockingStatus,
-  getPhysicalStock,
-  getReservedStock,
-  isBatchBlocked,
-} from './batch-quantities.ts';
-export { allocateStockDecreaseFefo, compareBatchesFefo, type FefoAllocation } from './fefo.ts';
-export {
-  DEFAULT_ALERT_DAYS_BEFORE_EXPIRY,
-  DEFAULT_CRITICAL_DAYS_BEFORE_EXPIRY,
-  DEFAULT_REMOVAL_DAYS_BEFORE_EXPIRY,
-  type LotPolicy,
-  resolveLotPolicy,
-} from './lot-policy.ts';
-export {
-  assessBatchStockHealth,
-  assessProductStockHealth,
-  type BatchStockHealth,
-  resolveProductHealthStatus,
-  type StockHealthReport,
-  sumAvailableByHealthStatus,
-} from './stock-health.ts';
-export { STOCK_HEALTH_ACTIONS, STOCK_HEALTH_LABELS, STOCK_HEALTH_STATUSES } from './stock-vocabulary.ts';
+export { getAvailableStock, getBatchAvailableQuantity, getPhysicalStock } from './batch-quantities.ts';
+export { allocateStockDecreaseFefo, compareBatchesFefo } from './fefo.ts';
+export { assessProductStockHealth, type BatchStockHealth, type StockHealthReport } from './stock-health.ts';
+export { STOCK_HEALTH_STATUSES } from './stock-vocabulary.ts';
 
 const BATCH_SOURCES = ['manual', 'xml', 'legacy', 'adjustment'] as const;
 const BATCH_ORIGINS = ['xml_valid', 'xml_placeholder', 'manual', 'legacy_unknown'] as const;

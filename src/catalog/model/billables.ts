@@ -12,22 +12,8 @@ import { isPlainObject, storedFields } from '@/lib/values.ts';
 import { normalizeExamCode, normalizeServiceCode } from './billable-codes.ts';
 import { RECORD_SYNC_STATUSES, type RecordSyncStatus } from './quantity.ts';
 
-export { formatMoneyInput, parseMoneyInput } from '@/lib/money-input.ts';
-export {
-  EXAM_CODE_DIGITS,
-  EXAM_CODE_PREFIX,
-  formatExamCode,
-  formatServiceCode,
-  nextExamCode,
-  nextServiceCode,
-  normalizeExamCode,
-  normalizeServiceCode,
-  parseExamCodeNumber,
-  parseServiceCodeNumber,
-  resolveExamCode,
-  SERVICE_CODE_DIGITS,
-  SERVICE_CODE_PREFIX,
-} from './billable-codes.ts';
+export { parseMoneyInput } from '@/lib/money-input.ts';
+export { nextExamCode, nextServiceCode, normalizeExamCode } from './billable-codes.ts';
 
 export const EXAM_SCHEMA_VERSION = 1;
 

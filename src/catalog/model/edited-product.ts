@@ -71,7 +71,7 @@ export function readCountedStock({ opened, typed }: EditedProduct): number | und
   return counted === shown ? undefined : counted;
 }
 
-export function splitEans(text: string): string[] {
+function splitEans(text: string): string[] {
   return text
     .split(/[,;\n]/)
     .map((code) => code.trim())

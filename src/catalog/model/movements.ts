@@ -26,12 +26,7 @@ export {
   MOVEMENT_REASON_CODES,
   WRITE_OFF_REASON_LABELS,
 } from './stock-vocabulary.ts';
-export {
-  availableQuantityAtLocation,
-  planStockTransfer,
-  type StockTransferLine,
-  type StockTransferResult,
-} from './transfer.ts';
+export { availableQuantityAtLocation, planStockTransfer } from './transfer.ts';
 
 export const INVENTORY_MOVEMENT_SCHEMA_VERSION = 1;
 

@@ -30,20 +30,10 @@ export {
   getPrimaryProductAsset,
   hasAssetRemoteUrl,
   makePrimaryAsset,
-  normalizeProductAsset,
   normalizeProductAssets,
   productAssetBlobKey,
 } from './product-assets.ts';
-export {
-  PHARMACEUTICAL_FORM_LABELS,
-  PRODUCT_ASSET_KINDS,
-  PRODUCT_ASSET_MIME_TYPES,
-  PRODUCT_ASSET_RIGHTS_STATUSES,
-  PRODUCT_ASSET_SOURCES,
-  PRODUCT_ASSET_SYNC_STATUSES,
-  PRODUCT_STATUS_LABELS,
-  TARJA_LABELS,
-} from './product-vocabulary.ts';
+export { PHARMACEUTICAL_FORM_LABELS, PRODUCT_STATUS_LABELS, TARJA_LABELS } from './product-vocabulary.ts';
 
 /** A complete product from a stored, pulled or edited record of any age. */
 export function normalizeProduct(value: unknown): Product {

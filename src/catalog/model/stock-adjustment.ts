@@ -100,7 +100,7 @@ export function applyStockDecrease(decrease: ManualStockDecrease): AdjustedStock
 }
 
 /** The end of a product's id, as the numbers of lots show it that the system made up. */
-export function lotSuffix(productId: string): string {
+function lotSuffix(productId: string): string {
   return productId.slice(-8).toUpperCase();
 }
 

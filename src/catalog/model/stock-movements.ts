@@ -9,7 +9,7 @@ import type { StockTransferLine } from './transfer.ts';
 import type { InventoryMovement, Product } from './types.ts';
 
 /** What all movements of one operation share. */
-export interface StockOperation {
+interface StockOperation {
   /** As it stands after the operation. */
   product: Product;
   occurredAt: string;

@@ -18,7 +18,6 @@ export type {
   ProductBatchAuditEntry,
   StockLocation,
 } from './stock-types.ts';
-export type { StockHealthStatus } from './stock-vocabulary.ts';
 
 /** One way of selling a product: the bottle, or its millilitres. The price is that of one sale unit. */
 export interface SaleUnit {

@@ -1,4 +1,3 @@
-import { isOneOf } from '@/lib/values.ts';
 import { toInstant, toLocalDateTime } from './form-times.ts';
 import type { HospitalizationAdmissionInput, TriageLevel } from './hospitalization.ts';
 import type { Bed, Ward } from './wards.ts';
@@ -54,9 +53,4 @@ export function readAdmission(
     admittedAt: toInstant(admittedAt) ?? '',
     expectedDischargeAt: toInstant(expectedDischargeAt),
   };
-}
-
-/** An error about the place stands beside the field in which it was chosen. */
-export function fieldOfAdmissionError(name: string): string {
-  return isOneOf(['ward', 'bed'], name) ? `${name}Id` : name;
 }

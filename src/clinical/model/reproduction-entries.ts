@@ -11,7 +11,6 @@ export const REPRODUCTION_COVER_TYPE_LABELS = {
   fiv: 'Fertilização In Vitro',
   icsi: 'ICSI',
 } as const;
-export type ReproductionCoverType = keyof typeof REPRODUCTION_COVER_TYPE_LABELS;
 
 const EXAM_TYPE_LABELS: Readonly<Record<string, string>> = {
   usg: 'USG transretal',
@@ -39,7 +38,7 @@ export interface ReproductionCover extends ReproductionEntry {
   garanhaoId: string;
   garanhaoNome: string;
   garanhaoRegistro: string;
-  /** A `ReproductionCoverType`, or empty. */
+  /** A key of `REPRODUCTION_COVER_TYPE_LABELS`, or empty. */
   tipoCobertura: string;
   dataCobertura: string;
   tipoSemen: string | null;

@@ -22,7 +22,7 @@ export interface Ward {
   type: WardType;
 }
 
-export type BedStatus = 'available' | 'occupied' | 'cleaning';
+type BedStatus = 'available' | 'occupied' | 'cleaning';
 
 /** A stall, box or place in a paddock. */
 export interface Bed {

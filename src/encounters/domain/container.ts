@@ -65,5 +65,3 @@ export function buildEncountersUseCases({ stores, createRecordWriters }: Foundat
     },
   };
 }
-
-export type EncountersUseCases = ReturnType<typeof buildEncountersUseCases>;

@@ -93,7 +93,7 @@ export const TAX_REGIME_LABELS = {
   '2': 'Simples Nacional — Excesso de Sublimite',
   '3': 'Regime Normal (Lucro Presumido / Real)',
 } as const;
-export type TaxRegime = keyof typeof TAX_REGIME_LABELS;
+type TaxRegime = keyof typeof TAX_REGIME_LABELS;
 
 export const FISCAL_ENVIRONMENT_LABELS = {
   '1': '🔴 Produção (emissão real)',
@@ -108,7 +108,7 @@ export const NFSE_PROVIDER_LABELS = {
   elotech: 'Elotech (Paraná)',
   outros: 'Outros',
 } as const;
-export type NfseProvider = keyof typeof NFSE_PROVIDER_LABELS;
+type NfseProvider = keyof typeof NFSE_PROVIDER_LABELS;
 
 /** The clinic's settings for service invoices. They stay on the device, which numbers its own notes. */
 export interface FiscalConfig {

@@ -2,7 +2,7 @@ import type { FiscalConfig } from './fiscal.ts';
 
 type Withheld = 'Iss' | 'Ir' | 'Csll' | 'Cofins' | 'Pis' | 'Inss';
 
-export type NfseTaxRates = Pick<FiscalConfig, `retencao${Withheld}` | `aliquota${Withheld}`>;
+type NfseTaxRates = Pick<FiscalConfig, `retencao${Withheld}` | `aliquota${Withheld}`>;
 
 export interface NfseTaxInput extends NfseTaxRates {
   baseAmount: number;

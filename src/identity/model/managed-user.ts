@@ -70,7 +70,7 @@ export function hasSameAccess(a: Access, b: Access): boolean {
   );
 }
 
-export function changeActivity(user: User, isActive: boolean): Pick<User, 'isActive' | 'deactivatedAt'> {
+function changeActivity(user: User, isActive: boolean): Pick<User, 'isActive' | 'deactivatedAt'> {
   return { isActive, deactivatedAt: isActive ? null : (user.deactivatedAt ?? new Date().toISOString()) };
 }
 

@@ -1,11 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import {
-  assertPermission,
-  can,
-  canRoute,
-  requiresReauth,
-  resolveAuthorization,
-} from './permission-checks.ts';
+import { can, canRoute, requiresReauth, resolveAuthorization } from './permission-checks.ts';
 import type { UserPermissionException, UserRoleAssignment } from './permission-rows.ts';
 import { ROLE_PERMISSION_SETS, VIEW_PERMISSION_CODES } from './permissions.ts';
 
@@ -49,9 +43,6 @@ describe('checks over the signed-in user', () => {
       can({ permissionSnapshot: [], permissions: ['clientes.record.view'] }, 'clientes.record.view'),
     ).toBe(false);
     expect(can(null, 'dashboard.panel.view')).toBe(false);
-    expect(() => assertPermission(null, 'backup.record.restore')).toThrow(
-      'Acesso negado: permissão "backup.record.restore" necessária.',
-    );
   });
 
   it('opens a route by its own permission, an unknown one for nobody', () => {

@@ -1,4 +1,3 @@
-import { PermissionDeniedError } from './permission-denied.ts';
 import type { UserPermissionException, UserRoleAssignment } from './permission-rows.ts';
 import {
   isKnownRoleCode,
@@ -27,11 +26,6 @@ export function can(subject: PermissionSubject | null | undefined, code: Permiss
 export function canRoute(subject: PermissionSubject | null | undefined, routeKey: string): boolean {
   const code = ROUTE_PERMISSION_MAP[routeKey];
   return code !== undefined && can(subject, code);
-}
-
-/** Throws `PermissionDeniedError` unless the subject holds the permission. */
-export function assertPermission(subject: PermissionSubject | null | undefined, code: PermissionCode): void {
-  if (!can(subject, code)) throw new PermissionDeniedError(code);
 }
 
 /** Holding such a permission is not enough: the person must also have proved recently who they are. */

@@ -24,7 +24,7 @@ export interface SharedOptionLists {
   ): Promise<{ success: true; catalogs: AnimalCatalogs } | Refusal>;
 }
 
-export interface VitalOptions {
+interface VitalOptions {
   pulso: string[];
   mucosas: string[];
   abdome: string[];

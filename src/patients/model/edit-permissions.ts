@@ -6,7 +6,7 @@ export type UserPermissions = readonly string[];
 
 /** For every change to a client, the erasure of personal data included. */
 export const CLIENT_EDIT_PERMISSION = 'clientes.record.edit';
-export const ANIMAL_EDIT_PERMISSION = 'animais.record.edit';
+const ANIMAL_EDIT_PERMISSION = 'animais.record.edit';
 
 export function canEditClients(permissions: UserPermissions): boolean {
   return can({ permissions }, CLIENT_EDIT_PERMISSION);

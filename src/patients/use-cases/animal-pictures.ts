@@ -5,7 +5,7 @@ import { type PhotoLoadStatus, photoInlineUrl } from '../model/animal-photo-stat
 const RETRY_DELAYS_MS = [1000, 2000];
 
 /** The part of the blob store that photos need. */
-export interface PictureFiles {
+interface PictureFiles {
   photoBlobKey(entityType: string, id: string): string;
   getBlob(key: string): Promise<Blob | null>;
   putBlob(key: string, blob: Blob): Promise<void>;

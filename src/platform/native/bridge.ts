@@ -26,7 +26,7 @@ export interface UpdatePlugin {
   addListener?(event: 'updateProgress', listener: (progress: { percent: number }) => void): Registration;
 }
 
-export interface NetworkPlugin {
+interface NetworkPlugin {
   getStatus(): Promise<NetworkStatus>;
   addListener(event: 'statusChange', listener: (status: NetworkStatus) => void): Registration;
 }
@@ -35,7 +35,7 @@ export interface NetworkStatus {
   connected: boolean;
 }
 
-export interface LifecyclePlugin {
+interface LifecyclePlugin {
   addListener(event: 'stateChange', listener: (state: { isActive: boolean }) => void): Registration;
 }
 

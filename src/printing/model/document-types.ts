@@ -2,7 +2,7 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { isOneOf } from '@/lib/values.ts';
 
-export const PRINT_DOCUMENT_TITLES = {
+const PRINT_DOCUMENT_TITLES = {
   receipt: 'Recibo / Cobrança',
   quote: 'Orçamento',
   in_progress: 'Atendimento em Andamento',

@@ -10,7 +10,7 @@ export function buildPrintWaitScript(title: string): Markup {
  * Runs in the print window: it may use nothing from outside itself. Every wait ends, however it may, and nothing is
  * logged, so that no clinical text reaches a console.
  */
-export function printWhenReady(title: string): void {
+function printWhenReady(title: string): void {
   const DOM_WAIT_MS = 10_000;
   const FONT_WAIT_MS = 5_000;
   const IMAGE_WAIT_MS = 15_000;

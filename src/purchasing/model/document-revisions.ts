@@ -50,13 +50,13 @@ export function buildPurchaseRevisionSnapshot(
   };
 }
 
-export interface PurchaseInstallmentChange {
+interface PurchaseInstallmentChange {
   installmentNumber: string;
   previousAmount: number;
   nextAmount: number;
 }
 
-export interface PurchaseItemChange {
+interface PurchaseItemChange {
   lineNumber: number;
   previousProductId: string;
   nextProductId: string;

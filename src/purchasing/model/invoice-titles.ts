@@ -49,7 +49,7 @@ export function closeTitle(title: PayableTitle): PayableTitle {
   return title.status === status ? title : { ...title, status };
 }
 
-export function payableKey(documentKey: string, installmentNumber: string): string {
+function payableKey(documentKey: string, installmentNumber: string): string {
   return `${documentKey}:payable:${installmentNumber}`;
 }
 

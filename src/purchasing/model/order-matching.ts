@@ -27,7 +27,7 @@ type OrderedItem = Pick<
   'productId' | 'productName' | 'quantityOrdered' | 'quantityReceived' | 'totalAmount'
 >;
 
-export interface PurchaseOrderMatchLine {
+interface PurchaseOrderMatchLine {
   productId: string;
   productName: string;
   status: 'matched' | 'divergent' | 'not_ordered' | 'not_invoiced';

@@ -23,7 +23,7 @@ export interface SupplierForm extends Record<(typeof TEXTS)[number], string> {
   status: SupplierStatus;
 }
 
-export type SupplierFormErrors = Partial<Record<keyof SupplierForm, string>>;
+type SupplierFormErrors = Partial<Record<keyof SupplierForm, string>>;
 
 export function supplierToForm(supplier?: Supplier): SupplierForm {
   return {

@@ -1,4 +1,4 @@
-export const SUPPLIER_SCHEMA_VERSION = 1;
+const SUPPLIER_SCHEMA_VERSION = 1;
 
 export const SUPPLIER_STATUS_LABELS = {
   active: 'Ativo',

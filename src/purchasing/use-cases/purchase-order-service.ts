@@ -28,7 +28,7 @@ import {
 import { buildPurchaseOrderNumber } from '../model/order-number.ts';
 import { purchaseActor } from './purchase-trail.ts';
 
-export interface OrderedRecommendation extends ReplenishmentSnapshot {
+interface OrderedRecommendation extends ReplenishmentSnapshot {
   productCode: string;
   supplierItemCode?: string;
   unit: string;

@@ -15,7 +15,7 @@ export const CASH_SOURCE_LABELS = {
   receivable_reversal: 'Estorno de recebimento',
   payable_settlement_snapshot: 'Pagamento a fornecedor',
 } as const;
-export type CashSource = keyof typeof CASH_SOURCE_LABELS;
+type CashSource = keyof typeof CASH_SOURCE_LABELS;
 
 export type CashSyncStatus = 'synced' | 'pending' | 'failed' | 'conflict';
 

@@ -93,6 +93,6 @@ export class FirstSync {
 }
 
 /** 401 as a word of its own: "HTTP 500 … pedido 8401" is no reason to cut a device off from its clinic. */
-export function isDeviceKeyRejection(message: string): boolean {
+function isDeviceKeyRejection(message: string): boolean {
   return /\b401\b|unauthorized|invalid.*device.*key|device.*key.*invalid/i.test(message);
 }

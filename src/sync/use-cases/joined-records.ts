@@ -36,7 +36,7 @@ export interface JoinedKind<Entity> {
   buildChange?(merged: Entity, baseRevision: string): OutboxEnqueueInput;
 }
 
-export interface JoinedVersions<Entity> {
+interface JoinedVersions<Entity> {
   own: Entity;
   servers: Entity;
 }

@@ -23,7 +23,7 @@ const RELOAD_AFTER_MS = 1_800;
 
 type PreparedRestore = Parameters<typeof backupRestore.run>[0];
 
-export type BackupPhase =
+type BackupPhase =
   'idle' | 'exporting' | 'export_done' | 'reading_file' | 'validating' | 'restoring' | 'error';
 
 export interface StorageUse {

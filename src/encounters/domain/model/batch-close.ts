@@ -6,12 +6,10 @@ import { numberOrZero } from './amounts.ts';
 import type { BatchDiscountMode } from './charge.ts';
 
 export {
-  BATCH_CLOSE_IDEMPOTENCY_RULE,
   batchCloseSignature,
   buildBatchCloseIdempotencyKey,
   findReusableBatchClose,
   fnv1aBase36,
-  type ReusableBatchCloseMatch,
   sortedUniqueIds,
 } from './batch-close-identity.ts';
 

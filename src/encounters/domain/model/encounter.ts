@@ -7,16 +7,14 @@ import type { DiscountType, EncounterFinancialSnapshot } from './charge.ts';
 import type { EncounterStatus } from './status.ts';
 import { createEmptyVitalSigns, normalizeVitalSignsByAnimal, type VitalSigns } from './vital-signs.ts';
 
-export { computeEncounterTotals, type EncounterTotals, roundToTwoDecimals } from './amounts.ts';
+export { computeEncounterTotals, roundToTwoDecimals } from './amounts.ts';
 export {
-  buildChildEncounterId,
   CHILD_ENCOUNTER_ID_SEPARATOR,
   createSingleEncounterGroupMeta,
   type GroupMeta,
   isChildEncounter,
   isRootEncounter,
   markChildGroupMeta,
-  resolveSplitAnimalName,
   splitEncounterByAnimal,
 } from './animal-group.ts';
 
@@ -47,7 +45,7 @@ export interface AnimalClinicalSnapshot {
 }
 
 /** Further data of an encounter. Whoever reads a member checks its shape; unknown members are kept. */
-export interface EncounterExtension {
+interface EncounterExtension {
   /** On a child encounter. */
   derivedFromMasterEncounterId?: string;
   inventoryState?: unknown;

@@ -60,7 +60,7 @@ const COPIED = [
 const NOTES = Object.keys(createEmptyClinicalRecord()) as (keyof ClinicalRecord)[];
 export const VITAL_SIGNS = Object.keys(createEmptyVitalSigns()) as (keyof VitalSigns)[];
 
-export function noteField<Note extends keyof ClinicalRecord>(note: Note): `clinicalRecord.${Note}` {
+function noteField<Note extends keyof ClinicalRecord>(note: Note): `clinicalRecord.${Note}` {
   return `clinicalRecord.${note}`;
 }
 

@@ -4,9 +4,7 @@ import { formatDecimalComma, parseDoseValue, parseDurationDays } from './prescri
 
 export {
   computeDoseVolumeMl,
-  type DoseVolumeSuggestion,
   parseConcentrationMgPerMl,
-  parseDoseMgPerKg,
   parseDoseValue,
   parseDurationDays,
 } from './prescription-numbers.ts';

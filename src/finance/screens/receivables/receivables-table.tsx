@@ -117,7 +117,7 @@ export function ReceivablesTable({ list, work }: ReceivablesTableProps) {
   );
 }
 
-export function ChargeStatusMark({ status }: Pick<ReceivableRow, 'status'>) {
+function ChargeStatusMark({ status }: Pick<ReceivableRow, 'status'>) {
   return <StatusMark tone={CHARGE_STATUS_TONES[status]}>{RECEIVABLE_STATUS_LABELS[status]}</StatusMark>;
 }
 

@@ -22,5 +22,3 @@ export function useClientList() {
     setSearch,
   };
 }
-
-export type ClientList = ReturnType<typeof useClientList>;

@@ -26,7 +26,7 @@ export interface PdfDocument {
   openPage(pageNumber: number): Promise<PdfPage>;
 }
 
-export interface PdfOpening {
+interface PdfOpening {
   opened: Promise<PdfDocument>;
   /** Also ends an opening that is still under way. */
   release(): Promise<void>;

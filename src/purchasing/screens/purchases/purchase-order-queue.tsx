@@ -98,7 +98,7 @@ function OrderActions({ order, screen }: { order: PurchaseOrder; screen: Purchas
   );
 }
 
-export function OrderStatusBadge({ status }: Pick<PurchaseOrder, 'status'>) {
+function OrderStatusBadge({ status }: Pick<PurchaseOrder, 'status'>) {
   return (
     <Badge size="sm" tone={PURCHASE_ORDER_STATUS_TONES[status]}>
       {PURCHASE_ORDER_STATUS_LABELS[status]}

@@ -26,7 +26,7 @@ export function readFileAddress(text: string): URL | null {
 }
 
 /** Only these may see the device key: whoever has it can read and change the clinic's data. */
-export function isClinicServer({ origin }: URL): boolean {
+function isClinicServer({ origin }: URL): boolean {
   return [buildSyncApiUrl('/'), DEFAULT_SYNC_SERVER_ORIGIN].some(
     (address) => readFileAddress(address)?.origin === origin,
   );

@@ -43,8 +43,6 @@ export function useBatchSelection(tickedAtFirst: readonly string[]) {
   };
 }
 
-export type BatchSelection = ReturnType<typeof useBatchSelection>;
-
 function passes(
   { encounter }: BatchPendingRow,
   { clientName, dateFrom, dateTo }: BatchClosingFilters,
