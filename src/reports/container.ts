@@ -10,7 +10,7 @@ export function buildReportsUseCases({ stores }: Foundation, surroundings: Repor
   return {
     dashboardReader: new DashboardReader({ stores, ...surroundings }),
     managementReports: {
-      records: new ReportRecordsReader(stores, surroundings.receivables),
+      records: new ReportRecordsReader(stores),
       receipts: new ReceiptsReader(stores),
     },
   };

@@ -51,8 +51,8 @@ export interface ChargeBalance {
  */
 export function balanceOfCharge(records: ChargeRecords, now = new Date().toISOString()): ChargeBalance {
   const { payments } = records;
-  const paidAmount = paidOnCharge(records);
-  const charge = withPaidAmount(records.charge, paidAmount);
+  const charge = settleCharge(records);
+  const { paidAmount } = charge;
   const stored = listPayableInstallments(records.installments);
   if (!isChargeActive(charge)) return { charge, paidAmount, openAmount: 0, installments: stored };
 
@@ -72,6 +72,11 @@ export function balanceOfCharge(records: ChargeRecords, now = new Date().toISOSt
     openAmount: sumOpenParts(installments),
     installments,
   };
+}
+
+/** For figures that need no installments: the charge with the paid amount and status that hold by its payments. */
+export function settleCharge(records: Omit<ChargeRecords, 'installments'>): Charge {
+  return withPaidAmount(records.charge, paidOnCharge(records));
 }
 
 /**
@@ -140,7 +145,7 @@ export function hasReceivedMoney({ charge, payments }: Pick<ChargeRecords, 'char
   return payments.length === 0 ? toCents(charge.paidAmount) > 0 : hasEffectivePayments(payments);
 }
 
-function paidOnCharge({ charge, payments, credits }: ChargeRecords): number {
+function paidOnCharge({ charge, payments, credits }: Omit<ChargeRecords, 'installments'>): number {
   if (payments.length === 0) return Math.max(0, fromCents(toCents(charge.paidAmount)));
   const creditCents = toCents(sumCreditsFromCharge(credits, charge.id));
   return fromCents(Math.max(0, toCents(sumEffectivePayments(payments)) - creditCents));

@@ -1,4 +1,3 @@
-import type { Payment } from '@/finance/model/receivables.ts';
 import type { Stores } from '@/store/types.ts';
 import { type Receipt, toReceipt } from '../model/receipt.ts';
 
@@ -11,22 +10,23 @@ export class ReceiptsReader {
   }
 
   async *pages(): AsyncGenerator<Receipt[]> {
-    for await (const payments of this.stores.payments.pages()) yield this.toReceipts(payments);
+    // By charge: looking up the charge of each payment takes ten times as long.
+    for await (const charges of this.stores.charges.pages()) {
+      const [first, last] = [charges.at(0), charges.at(-1)];
+      if (!first || !last) continue;
+      const payments = await this.stores.payments.listByCharges(first.id, last.id);
+      const chargesById = new Map(charges.map((charge) => [charge.id, charge]));
+      yield payments.map((payment) => toReceipt(payment, chargesById.get(payment.chargeId)));
+    }
   }
 
   async getById(paymentId: string): Promise<Receipt | undefined> {
     const payment = await this.stores.payments.getById(paymentId);
-    return payment && (await this.toReceipts([payment]))[0];
+    return payment && toReceipt(payment, await this.stores.charges.getById(payment.chargeId));
   }
 
   /** A cancelled charge takes its payments out of the book. */
   async findReceiptsOf(chargeId: string): Promise<string[]> {
     return (await this.stores.payments.listByCharge(chargeId)).map(({ id }) => id);
-  }
-
-  private async toReceipts(payments: readonly Payment[]): Promise<Receipt[]> {
-    const chargeIds = [...new Set(payments.map(({ chargeId }) => chargeId))];
-    const charges = await this.stores.charges.getMany(chargeIds);
-    return payments.map((payment) => toReceipt(payment, charges.get(payment.chargeId)));
   }
 }

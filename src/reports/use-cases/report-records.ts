@@ -1,11 +1,12 @@
 import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { type Encounter, isListedEncounter } from '@/encounters/domain/model/encounter.ts';
-import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
-import { compareCodeUnits } from '@/lib/sorting.ts';
+import { settleCharge } from '@/finance/model/charge-balance.ts';
+import { groupBy } from '@/lib/group-by.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
 import { indexRangeOf } from '../model/day-keys.ts';
 import type { ReportPeriod, ReportRecords, WaitingChange } from '../model/report.ts';
+import { FoundRecords } from './found-records.ts';
 
 type ReaderStores = Pick<
   Stores,
@@ -13,6 +14,7 @@ type ReaderStores = Pick<
   | 'encounterItems'
   | 'charges'
   | 'payments'
+  | 'clientCredits'
   | 'batchCloses'
   | 'products'
   | 'serviceRecords'
@@ -22,18 +24,12 @@ type ReaderStores = Pick<
   | 'outbox'
 >;
 
-export interface ChargeRecordsReader {
-  readRecords: (charges: readonly Charge[]) => Promise<ChargeRecords[]>;
-}
-
 /** Reads of ten years what one period's report needs: the visits of its days, or of its payments, with their bills. */
 export class ReportRecordsReader {
   private readonly stores: ReaderStores;
-  private readonly receivables: ChargeRecordsReader;
 
-  constructor(stores: ReaderStores, receivables: ChargeRecordsReader) {
+  constructor(stores: ReaderStores) {
     this.stores = stores;
-    this.receivables = receivables;
   }
 
   /** The cash book made of them lacks the balance of earlier payments: see `openCashBookWith`. */
@@ -53,29 +49,44 @@ export class ReportRecordsReader {
   private async readWork(period: ReportPeriod) {
     const { stores } = this;
     const range = indexRangeOf(period);
-    const [paid, dated] = await Promise.all([
-      stores.payments
-        .listReceivedBetween(...range)
-        .then((payments) => stores.charges.getMany(distinct(payments.map(({ chargeId }) => chargeId)))),
+    const charges = new FoundRecords(stores.charges);
+    const visits = new FoundRecords(stores.encounters);
+    const [received, dated] = await Promise.all([
+      stores.payments.listReceivedBetween(...range),
       period.basis === 'competence' ? stores.encounters.listByDate(...range) : undefined,
     ]);
-    const paidCharges = [...paid.values()];
-    const paidVisits = this.listVisitsOf(paidCharges);
-    const [named, billed] = await Promise.all([
-      paidVisits,
-      dated ? this.completeBills(dated) : paidVisits.then((visits) => this.completeBills(visits)),
-    ]);
-    const [charges, lines] = await Promise.all([
-      this.receivables.readRecords(inOrder([...billed.charges, ...paidCharges])),
-      this.readLines(billed.visits.map(({ id }) => id)),
-    ]);
-    return {
+    const paidIds = received.map(({ chargeId }) => chargeId);
+    if (dated) visits.add(dated);
+    else await this.findVisitsOf(await charges.find(paidIds), visits);
+    await this.completeBills(visits, charges);
+
+    const bills = charges.list();
+    const [settled, lines] = await Promise.all([
+      this.readPayments(bills),
+      this.readLines(idsOf(visits.list().filter(isListedEncounter))),
       // The cash book names the visits of all payments, also where the report counts none of their lines.
-      encounters: inOrder([...billed.visits, ...named]),
-      charges: charges.map((records) => balanceOfCharge(records).charge),
-      payments: charges.flatMap(({ payments }) => payments),
+      charges.find(paidIds).then((paid) => visits.find(paid.map(({ encounterId }) => encounterId))),
+    ]);
+    const billIds = new Set(idsOf(bills));
+    return {
+      encounters: visits.list().filter(isListedEncounter),
+      charges: charges.list().map((charge) => settled.charges.get(charge.id) ?? charge),
+      payments: [...settled.payments, ...received.filter(({ chargeId }) => !billIds.has(chargeId))],
       ...lines,
     };
+  }
+
+  /** And the charges with what is paid on them by now. */
+  private async readPayments(charges: readonly Charge[]) {
+    const [payments, credits] = await Promise.all([
+      this.stores.payments.listOfCharges(idsOf(charges)),
+      this.stores.clientCredits.listOfOriginCharges(idsOf(charges)),
+    ]);
+    const paymentsOf = groupBy(payments, ({ chargeId }) => chargeId);
+    const settled = charges.map((charge) =>
+      settleCharge({ charge, payments: paymentsOf.get(charge.id) ?? [], credits }),
+    );
+    return { payments, charges: new Map(settled.map((charge) => [charge.id, charge])) };
   }
 
   private async readLines(visitIds: readonly string[]) {
@@ -95,43 +106,27 @@ export class ReportRecordsReader {
   }
 
   /** With all other visits of their batches: without them, a batch's money would be spread over too few. */
-  private async completeBills(visits: readonly Encounter[]) {
-    const charges = await this.listChargesOf(visits);
-    const batchVisits = await this.listVisitsOf(charges);
-    const known = new Set(visits.map(({ id }) => id));
-    const others = batchVisits.filter(({ id }) => !known.has(id));
+  private async completeBills(visits: FoundRecords<Encounter>, charges: FoundRecords<Charge>): Promise<void> {
+    const asked = visits.list();
+    charges.add(await this.stores.charges.listByEncounters(idsOf(asked)));
+    await charges.find(asked.map(({ financialSnapshot }) => financialSnapshot?.chargeId));
+    await this.findVisitsOf(charges.list(), visits);
+    const known = new Set(idsOf(asked));
+    const others = idsOf(visits.list()).filter((id) => !known.has(id));
     // One that was billed on its own after all belongs to that bill.
-    const otherCharges = await this.stores.charges.listByEncounters(others.map(({ id }) => id));
-    return { visits: inOrder([...visits, ...others]), charges: inOrder([...charges, ...otherCharges]) };
+    charges.add(await this.stores.charges.listByEncounters(others));
   }
 
-  private async listChargesOf(visits: readonly Encounter[]): Promise<Charge[]> {
-    const named = visits.map(({ financialSnapshot }) => financialSnapshot?.chargeId).filter(isNonBlankText);
-    const [own, inSnapshots] = await Promise.all([
-      this.stores.charges.listByEncounters(visits.map(({ id }) => id)),
-      this.stores.charges.getMany(distinct(named)),
-    ]);
-    return inOrder([...own, ...inSnapshots.values()]);
-  }
-
-  private async listVisitsOf(charges: readonly Charge[]): Promise<Encounter[]> {
+  private async findVisitsOf(charges: readonly Charge[], visits: FoundRecords<Encounter>): Promise<void> {
     const batchIds = charges.map(({ batchCloseId }) => batchCloseId).filter(isNonBlankText);
-    const batches = await this.stores.batchCloses.getMany(distinct(batchIds));
-    const visitIds = [
-      ...charges.map(({ encounterId }) => encounterId).filter(isNonBlankText),
+    const batches = await this.stores.batchCloses.getMany([...new Set(batchIds)]);
+    await visits.find([
+      ...charges.map(({ encounterId }) => encounterId),
       ...[...batches.values()].flatMap(({ encounterIds }) => encounterIds),
-    ];
-    const visits = await this.stores.encounters.getMany(distinct(visitIds));
-    return [...visits.values()].filter(isListedEncounter);
+    ]);
   }
 }
 
-function distinct(ids: readonly string[]): string[] {
-  return [...new Set(ids)];
-}
-
-/** Each once, in the order of their keys as a table lists them: the last line of a bill takes the odd cent. */
-function inOrder<Entity extends { readonly id: string }>(entities: readonly Entity[]): Entity[] {
-  const byId = new Map(entities.map((entity) => [entity.id, entity]));
-  return [...byId.values()].sort((a, b) => compareCodeUnits(a.id, b.id));
+function idsOf(records: readonly { readonly id: string }[]): string[] {
+  return records.map(({ id }) => id);
 }
