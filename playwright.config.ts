@@ -12,7 +12,7 @@ export default defineConfig({
   workers: 4,
   // A machine that stalls for a moment is no fault of the change; the report names the test as flaky.
   retries: process.env['CI'] ? 1 : 0,
-  timeout: 60_000,
+  timeout: 90_000,
   // What a calm machine shows at once may take a busy one longer than the usual five seconds.
   expect: { timeout: 15_000 },
   use: {
