@@ -19,3 +19,7 @@ export function roundMoney(amount: unknown): number {
 export function sumCents(amounts: readonly unknown[]): number {
   return amounts.reduce<number>((total, amount) => total + toCents(amount), 0);
 }
+
+export function sumMoney(amounts: readonly unknown[]): number {
+  return fromCents(sumCents(amounts));
+}

@@ -15,7 +15,7 @@ import {
   type Installment,
   type Payment,
 } from '@/finance/model/receivables.ts';
-import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { codeOr } from '@/lib/stored-values.ts';
 import type { LegacyInstallment, LegacyReceivable } from './legacy-financial-plan.ts';
@@ -44,7 +44,7 @@ export function buildLegacyBill(input: LegacyBillInput) {
   const paidBefore = reused ? balanceOfCharge(reused, now).paidAmount : 0;
   const planned = listPlannedInstallments(entry);
   const payments = buildPayments(input, listMissingPayments(entry, planned, paidBefore, now));
-  const paidAmount = fromCents(sumCents([paidBefore, ...payments.map(({ amount }) => amount)]));
+  const paidAmount = sumMoney([paidBefore, ...payments.map(({ amount }) => amount)]);
   const charge = buildCharge(input, planned.length, paidAmount);
   const installments = planned.map((installment, index) =>
     buildInstallment(charge, installment, { number: index + 1, now }),
@@ -142,7 +142,7 @@ function buildCharge(input: LegacyBillInput, installmentCount: number, paidAmoun
     source: 'encounter_finalize',
     billingType: installmentCount > 1 ? 'installment' : 'single',
     installmentCount,
-    grossAmount: fromCents(sumCents([totalAmount, discountAmount])),
+    grossAmount: sumMoney([totalAmount, discountAmount]),
     discountAmount,
     netAmount: totalAmount,
     totalAmount,

@@ -1,4 +1,4 @@
-import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { sumMoney, toCents } from '@/lib/money.ts';
 import { readRefusal, refuse } from '@/lib/refusal.ts';
 import { nonBlankOrAbsent, presentFields } from '@/lib/stored-values.ts';
 import { isFiniteNumber, isOneOf, isPlainObject } from '@/lib/values.ts';
@@ -177,8 +177,8 @@ function summarize({ planId, entries }: LegacyFinancialPlan): LegacyFinancialPla
   return {
     planId,
     entries: entries.length,
-    totalAmount: sumAmounts(entries.map(({ totalAmount }) => ({ amount: totalAmount }))),
-    totalPaid: sumAmounts(entries.map(({ paidAmount }) => ({ amount: paidAmount }))),
+    totalAmount: sumMoney(entries.map(({ totalAmount }) => totalAmount)),
+    totalPaid: sumMoney(entries.map(({ paidAmount }) => paidAmount)),
     paid: count('paid'),
     partial: count('partial'),
     open: count('open'),
@@ -188,7 +188,7 @@ function summarize({ planId, entries }: LegacyFinancialPlan): LegacyFinancialPla
 }
 
 function sumAmounts(parts: readonly { readonly amount: number }[]): number {
-  return fromCents(sumCents(parts.map(({ amount }) => amount)));
+  return sumMoney(parts.map(({ amount }) => amount));
 }
 
 function isAmount(value: unknown): value is number {

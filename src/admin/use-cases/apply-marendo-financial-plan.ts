@@ -3,7 +3,7 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { isChargeActive } from '@/finance/model/receivables.ts';
 import { createId } from '@/lib/ids.ts';
-import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { sumMoney, toCents } from '@/lib/money.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import { logger } from '@/platform/log.ts';
 import type { Stores } from '@/store/types.ts';
@@ -127,6 +127,6 @@ function countActions(entries: readonly LegacyFinancialEntryResult[]) {
     updated: of('update').length,
     skipped: of('skipped_already_valid').length,
     errors: of('error').length,
-    totalApplied: fromCents(sumCents(of('create', 'update').map(({ amount }) => amount))),
+    totalApplied: sumMoney(of('create', 'update').map(({ amount }) => amount)),
   };
 }

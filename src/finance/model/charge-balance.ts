@@ -1,6 +1,6 @@
 import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { localDateOf } from '@/lib/dates.ts';
-import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
 import { sumCreditsFromCharge } from './client-credit-rules.ts';
 import {
   deriveChargeStatus,
@@ -152,7 +152,7 @@ function paidOnCharge({ charge, payments, credits }: Omit<ChargeRecords, 'instal
 }
 
 export function sumOpenParts(installments: readonly Installment[]): number {
-  return fromCents(sumCents(installments.map(openPartOf)));
+  return sumMoney(installments.map(openPartOf));
 }
 
 export function lastReceivedAt(payments: readonly Payment[]): string | undefined {

@@ -1,4 +1,4 @@
-import { fromCents, sumCents } from '@/lib/money.ts';
+import { sumMoney } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import { payableOpenBalance } from './payable-settlement.ts';
 import { isPayableDueToday, isPayableOverdue } from './payable-status.ts';
@@ -85,5 +85,5 @@ export function namePayable({ invoiceNumber, sourceKey }: PayableTitle): string 
 }
 
 function sumOpen(titles: readonly PayableTitle[]): number {
-  return fromCents(sumCents(titles.map(payableOpenBalance)));
+  return sumMoney(titles.map(payableOpenBalance));
 }

@@ -1,6 +1,6 @@
 import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { localDateOf, toLocalDateString } from '@/lib/dates.ts';
-import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { sumMoney, toCents } from '@/lib/money.ts';
 import type { ChargeStatus } from './receivable-labels.ts';
 import { compareDueDates, type ReceivableRow } from './receivable-row.ts';
 import { listEffectivePayments, type Payment } from './receivables.ts';
@@ -110,7 +110,7 @@ export function computeReceivablesSummary(
   return {
     totalPending: sumRemaining(open),
     totalOverdue: sumRemaining(overdue),
-    totalPaid: fromCents(sumCents(received.map(({ amount }) => amount))),
+    totalPaid: sumMoney(received.map(({ amount }) => amount)),
     countPending: open.length,
     countOverdue: overdue.length,
     countPaid: new Set(received.filter(({ amount }) => toCents(amount) > 0).map(({ chargeId }) => chargeId))
@@ -119,5 +119,5 @@ export function computeReceivablesSummary(
 }
 
 function sumRemaining(rows: readonly ReceivableRow[]): number {
-  return fromCents(sumCents(rows.map(({ remaining }) => remaining)));
+  return sumMoney(rows.map(({ remaining }) => remaining));
 }

@@ -1,6 +1,6 @@
 import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { localDateOf, localNoonIso } from '@/lib/dates.ts';
-import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import { type ChargeStatus, type InstallmentStatus, isLiveInstallmentStatus } from './receivable-labels.ts';
 import type { Installment, Payment } from './receivables.ts';
 import { isFinancialRecordSuperseded, type Supersession } from './supersession.ts';
@@ -59,7 +59,7 @@ export function listEffectivePayments(payments: readonly Payment[]): Payment[] {
 }
 
 export function sumEffectivePayments(payments: readonly Payment[]): number {
-  return fromCents(sumCents(listEffectivePayments(payments).map((payment) => payment.amount)));
+  return sumMoney(listEffectivePayments(payments).map((payment) => payment.amount));
 }
 
 export function hasEffectivePayments(payments: readonly Payment[]): boolean {

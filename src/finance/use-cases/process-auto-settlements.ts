@@ -1,7 +1,7 @@
 import type { Charge } from '@/encounters/domain/model/charge.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { localDateOf } from '@/lib/dates.ts';
-import { fromCents, roundMoney, sumCents } from '@/lib/money.ts';
+import { roundMoney, sumMoney } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
 import { balanceOfCharge, createOpeningPayment, openPartOf } from '../model/charge-balance.ts';
@@ -61,7 +61,7 @@ export class ProcessAutoSettlementsUseCase {
       paymentsCreated: settled.length,
       installmentsSettled: settled.length,
       chargesUpdated: new Set(settled.map(({ chargeId }) => chargeId)).size,
-      totalAmountSettled: fromCents(sumCents(settled.map(({ amount }) => amount))),
+      totalAmountSettled: sumMoney(settled.map(({ amount }) => amount)),
     };
     if (settled.length > 0) await this.recordRun(settled, result, time);
     return result;
@@ -104,9 +104,7 @@ export class ProcessAutoSettlementsUseCase {
       if (payments.length === 0) return [];
       const charge = {
         ...balance.charge,
-        paidAmount: roundMoney(
-          balance.paidAmount + fromCents(sumCents(payments.map(({ amount }) => amount))),
-        ),
+        paidAmount: roundMoney(balance.paidAmount + sumMoney(payments.map(({ amount }) => amount))),
         updatedAt: now,
       };
       await this.deps.ledger.write({

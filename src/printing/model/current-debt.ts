@@ -2,7 +2,7 @@ import type { Charge, OwnerSplitEntry } from '@/encounters/domain/model/charge.t
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
 import { isChargeActive } from '@/finance/model/receivables.ts';
-import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 
 /*
  * A visit keeps how it was billed, as of that day. Printed so, a debt that was paid since would be asked for again:
@@ -13,7 +13,7 @@ import { fromCents, sumCents, toCents } from '@/lib/money.ts';
 export function withOwnDebt(encounter: Encounter, balances: readonly ChargeBalance[]): Encounter {
   const { financialSnapshot: billed } = encounter;
   if (!billed) return encounter;
-  const openAmount = fromCents(sumCents(balances.map((balance) => balance.openAmount)));
+  const openAmount = sumMoney(balances.map((balance) => balance.openAmount));
   const { ownerSplit, ownerSplitGroupId } = billed;
   const ofOwners = balances.filter(({ charge }) => isOfSplit(charge, ownerSplitGroupId));
   return {

@@ -5,7 +5,7 @@ import { formatVisitNumber } from '@/finance/model/receivable-row.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { MISSING_VALUE } from '@/lib/formats.ts';
-import { fromCents, sumCents } from '@/lib/money.ts';
+import { sumMoney } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { receivedAmountOf } from './amounts.ts';
@@ -50,13 +50,13 @@ export function buildDashboardSnapshot(sources: DashboardSources, now = new Date
   const openCharges = listOpenCharges(sources.balances, now);
   const overdueDebts = listOverdueDebts(openCharges, today);
   return {
-    revenueThisMonth: sumAmounts(
+    revenueThisMonth: sumMoney(
       sources.payments
         .filter(({ receivedAt }) => monthOfDate(dayKeyOf(receivedAt)) === monthOfDate(today))
         .map(receivedAmountOf),
     ),
-    pendingChargesTotal: sumAmounts(openCharges.map(({ projection }) => projection.remainingAmount)),
-    overdueChargesTotal: sumAmounts(overdueDebts.map(({ remaining }) => remaining)),
+    pendingChargesTotal: sumMoney(openCharges.map(({ projection }) => projection.remainingAmount)),
+    overdueChargesTotal: sumMoney(overdueDebts.map(({ remaining }) => remaining)),
     overdueDebts,
     installments: listOpenInstallments(openCharges),
     todayEncounters: sources.encounters
@@ -117,8 +117,4 @@ function isUpcoming({ status, startAt }: AgendaAppointment, now: Date): boolean 
   if (status === 'cancelled' || status === 'done') return false;
   const start = Date.parse(startAt);
   return start >= new Date(now).setHours(0, 0, 0, 0) && start <= now.getTime() + APPOINTMENT_DAYS_MS;
-}
-
-function sumAmounts(amounts: readonly number[]): number {
-  return fromCents(sumCents(amounts));
 }

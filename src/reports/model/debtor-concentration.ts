@@ -1,5 +1,5 @@
 import { groupBy } from '@/lib/group-by.ts';
-import { fromCents, sumCents } from '@/lib/money.ts';
+import { sumCents, sumMoney } from '@/lib/money.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import type { OverdueDebt } from './overdue-debts.ts';
 
@@ -29,7 +29,7 @@ export function computeDebtorConcentration(debts: readonly OverdueDebt[]): Debto
     .map(([key, owed]) => ({
       key,
       clientName: owed[0]?.clientName.trim() || 'Cliente não identificado',
-      amount: sumAmounts(owed.map(({ remaining }) => remaining)),
+      amount: sumMoney(owed.map(({ remaining }) => remaining)),
       chargeCount: owed.length,
       oldestDaysOverdue: Math.max(...owed.map(({ daysOverdue }) => daysOverdue)),
     }))
@@ -38,7 +38,7 @@ export function computeDebtorConcentration(debts: readonly OverdueDebt[]): Debto
   return {
     rows: debtors.slice(0, SHOWN_DEBTORS),
     othersCount: others.length,
-    othersAmount: sumAmounts(others.map(({ amount }) => amount)),
+    othersAmount: sumMoney(others.map(({ amount }) => amount)),
     clientsFor80Percent: countFor80Percent(debtors.map(({ amount }) => amount)),
   };
 }
@@ -55,8 +55,4 @@ function countFor80Percent(amounts: readonly number[]): number | null {
   const total = sumCents(amounts);
   if (total === 0) return null;
   return amounts.findIndex((_, place) => sumCents(amounts.slice(0, place + 1)) * 10 >= total * 8) + 1;
-}
-
-function sumAmounts(amounts: readonly number[]): number {
-  return fromCents(sumCents(amounts));
 }

@@ -1,5 +1,5 @@
 import { daysBetweenIsoDates } from '@/lib/dates.ts';
-import { fromCents, sumCents } from '@/lib/money.ts';
+import { sumMoney } from '@/lib/money.ts';
 import type { OpenInstallment } from './operational-report.ts';
 
 interface AgeBand {
@@ -63,5 +63,5 @@ export function computeReceivablesAging(
 }
 
 function sumRemaining(installments: readonly { remaining: number }[]): number {
-  return fromCents(sumCents(installments.map(({ remaining }) => remaining)));
+  return sumMoney(installments.map(({ remaining }) => remaining));
 }

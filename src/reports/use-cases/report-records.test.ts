@@ -11,7 +11,7 @@ import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
 import { listEffectivePayments } from '@/finance/model/receivables.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { groupBy } from '@/lib/group-by.ts';
-import { fromCents, roundMoney, sumCents } from '@/lib/money.ts';
+import { roundMoney, sumMoney } from '@/lib/money.ts';
 import { getDatabase } from '@/store/database.ts';
 import { openCashBookWith, sumSettledBefore } from '../model/cash-book.ts';
 import { buildManagementReport } from '../model/management-report.ts';
@@ -125,6 +125,6 @@ it.each(SEEDS)('has in its cash book the money that was received and not returne
   const period: ReportPeriod = { startDate: '2026-03-20', endDate: '2026-12-31', basis: 'cash' };
   const { cashBook } = await readByRanges(clinic, period);
   expect(cashBook.summary.closingBalance, [seed, ...reception.told].join('\n')).toBe(
-    fromCents(sumCents(received.map(({ amount }) => amount))),
+    sumMoney(received.map(({ amount }) => amount)),
   );
 });

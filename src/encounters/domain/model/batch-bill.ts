@@ -7,7 +7,7 @@ import {
   type Payment,
 } from '@/finance/model/receivables.ts';
 import { createId } from '@/lib/ids.ts';
-import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import {
   allocateBatchInstallments,
   allocatePreservedPayments,
@@ -134,7 +134,7 @@ export function overpaymentOf(preserved: readonly PreservedPayment[], netAmount:
 }
 
 export function sumAmounts(records: readonly { amount: number }[]): number {
-  return fromCents(sumCents(records.map(({ amount }) => amount)));
+  return sumMoney(records.map(({ amount }) => amount));
 }
 
 function buildBatch(input: BatchBillInput, chargeId: string): BatchClose {

@@ -1,7 +1,7 @@
 import type { PaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import type { CollectionMode } from './batch-allocation.ts';
 import { type BatchAmounts, computeBatchAmounts } from './batch-amounts.ts';
 import type { BatchPaymentType } from './batch-receipt.ts';
@@ -187,5 +187,5 @@ export function computeBatchCloseReview(
 }
 
 function sumLines(lines: readonly InstallmentLine[]): number {
-  return fromCents(sumCents(lines.map(({ amount }) => amount)));
+  return sumMoney(lines.map(({ amount }) => amount));
 }

@@ -1,5 +1,5 @@
 import { deriveChargeStatus, type Installment, type Payment } from '@/finance/model/receivables.ts';
-import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import {
   CHARGE_SCHEMA_VERSION,
@@ -67,7 +67,7 @@ export function buildFinalizeFinancials(input: FinalizeFinancialsInput): Finaliz
   const payments = billed.flatMap((line) => line.payments);
   const amounts = {
     totalAmount: netAmount,
-    paidAmount: fromCents(sumCents(payments.map(({ amount }) => amount))),
+    paidAmount: sumMoney(payments.map(({ amount }) => amount)),
   };
   const charge: Charge = {
     id: chargeId,

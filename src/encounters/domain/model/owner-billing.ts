@@ -1,4 +1,4 @@
-import { fromCents, sumCents } from '@/lib/money.ts';
+import { sumMoney } from '@/lib/money.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { OwnerShare } from '@/patients/model/animal.ts';
 import type { EncounterFinancialSnapshot } from './charge.ts';
@@ -49,7 +49,7 @@ export function buildOwnerSplitFinancialGroups(
     });
   });
   const charges = financialGroups.map(({ charge }) => charge);
-  const received = fromCents(sumCents(charges.map(({ paidAmount }) => paidAmount)));
+  const received = sumMoney(charges.map(({ paidAmount }) => paidAmount));
   const [first = whole] = financialGroups;
   return {
     financialGroups,

@@ -10,7 +10,7 @@ import {
   type Payment,
 } from '@/finance/model/receivables.ts';
 import { localDateOf, localNoonIso } from '@/lib/dates.ts';
-import { fromCents, sumCents } from '@/lib/money.ts';
+import { sumMoney } from '@/lib/money.ts';
 import type { PlannedInstallment, SnapshotParcel } from './charge.ts';
 
 /** What holds for all installments of a charge, where one doesn't say otherwise. */
@@ -58,7 +58,7 @@ export function settlementTimeOf(planned: PlannedInstallment, terms: BillingTerm
 }
 
 export function sumPlanned(installments: readonly PlannedInstallment[]): number {
-  return fromCents(sumCents(installments.map(({ amount }) => amount)));
+  return sumMoney(installments.map(({ amount }) => amount));
 }
 
 export function billingTypeOf(installmentCount: number): BillingType {
@@ -87,7 +87,7 @@ export function buildInstallment(
     now,
   });
   if (feeAmount <= 0) return installment;
-  return { ...installment, feeAmount, totalDue: fromCents(sumCents([amount, feeAmount])) };
+  return { ...installment, feeAmount, totalDue: sumMoney([amount, feeAmount]) };
 }
 
 export function settleInstallment(installment: Installment, paidAt: string | null): Installment {

@@ -7,7 +7,7 @@ import {
   type Payment,
 } from '@/finance/model/receivables.ts';
 import { createId } from '@/lib/ids.ts';
-import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Charge, EncounterFinancialSnapshot, PlannedInstallment } from './charge.ts';
 import {
@@ -114,7 +114,7 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
     // The plan isn't what the client is asked for: part of it was paid before.
     financialSnapshot: { ...buildSnapshot(input, rebilled), parcels: [] },
     previouslyPaid: paidAmount,
-    remainingAmount: fromCents(sumCents(added.map(({ installment }) => installment.totalDue))),
+    remainingAmount: sumMoney(added.map(({ installment }) => installment.totalDue)),
     preservedInstallmentCount: preserved.length,
     recreatedInstallmentCount: added.length,
   };
@@ -123,7 +123,7 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
 /** What a charge that is billed again holds already: the next bill asks for the rest. */
 export function countAlreadyPaid(records: ChargeRecords): number {
   const heldByInstallments = listHolding(records.installments).map(({ paidAmount }) => paidAmount);
-  return Math.max(balanceOfCharge(records).paidAmount, fromCents(sumCents(heldByInstallments)));
+  return Math.max(balanceOfCharge(records).paidAmount, sumMoney(heldByInstallments));
 }
 
 function listHolding(installments: readonly Installment[]): Installment[] {

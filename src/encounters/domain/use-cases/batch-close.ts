@@ -1,5 +1,5 @@
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
-import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { sumMoney, toCents } from '@/lib/money.ts';
 import { refuse } from '@/lib/refusal.ts';
 import type { PreservedPayment } from '../model/batch-allocation.ts';
 import {
@@ -79,7 +79,7 @@ export class BatchCloseUseCase {
       refuse('Um lote só pode conter atendimentos do mesmo cliente.', { code: 'MULTIPLE_CLIENTS' });
     }
     const visits = await this.readTotals(given);
-    const amounts = computeBatchAmounts(fromCents(sumCents(visits.map(({ total }) => total))), input);
+    const amounts = computeBatchAmounts(sumMoney(visits.map(({ total }) => total)), input);
     refuseWrongAmounts(input, amounts);
 
     const encounters = visits.map(({ encounter }) => encounter);

@@ -1,5 +1,5 @@
 import type { Payment } from '@/finance/model/receivables.ts';
-import { fromCents, sumCents } from '@/lib/money.ts';
+import { sumMoney } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Charge } from '../model/charge.ts';
 import { countAlreadyPaid } from '../model/refinalization.ts';
@@ -34,7 +34,7 @@ export class LoadEncounterChargeSnapshotUseCase {
       canonicalCharge,
       redundantCharges,
       payments: received.sort((a, b) => compareCodeUnits(a.receivedAt, b.receivedAt)),
-      paidAmount: fromCents(sumCents(received.map(({ amount }) => amount))),
+      paidAmount: sumMoney(received.map(({ amount }) => amount)),
     };
   }
 

@@ -5,7 +5,7 @@ import { listUnpaid } from '@/encounters/domain/model/refinalization.ts';
 import { isImmediatePaymentMethod, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 
 export const FINALIZE_PAYMENT_TYPES = {
   receivable: 'Gerar contas a receber',
@@ -174,5 +174,5 @@ function findError(installments: readonly PlannedInstallment[], total: number): 
 }
 
 function sum(installments: readonly PlannedInstallment[]): number {
-  return fromCents(sumCents(installments.map(({ amount }) => amount)));
+  return sumMoney(installments.map(({ amount }) => amount));
 }

@@ -3,7 +3,7 @@ import { useModuleNavigation } from '@/app/navigation.ts';
 import { WhatsAppButton } from '@/app/whatsapp-button.tsx';
 import { buildChargeLink } from '@/finance/widgets/charge-link.ts';
 import { formatCurrencyBRL, formatDateBR, pluralize } from '@/lib/formats.ts';
-import { fromCents, sumCents } from '@/lib/money.ts';
+import { sumMoney } from '@/lib/money.ts';
 import { buildWhatsAppLink } from '@/lib/whatsapp.ts';
 import type { OverdueChargeRow } from '@/reports/model/dashboard-snapshot.ts';
 import { buildChargeReminderMessage } from '@/reports/model/reminders.ts';
@@ -48,7 +48,7 @@ export function OverdueCharges({ charges }: { charges: readonly OverdueChargeRow
       title: 'Valor',
       kind: 'money',
       cell: ({ remaining }) => formatCurrencyBRL(remaining),
-      total: formatCurrencyBRL(fromCents(sumCents(rows.map(({ remaining }) => remaining)))),
+      total: formatCurrencyBRL(sumMoney(rows.map(({ remaining }) => remaining))),
     },
   ];
   return (

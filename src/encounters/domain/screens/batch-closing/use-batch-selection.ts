@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { localDateOf } from '@/lib/dates.ts';
-import { fromCents, sumCents } from '@/lib/money.ts';
+import { sumMoney } from '@/lib/money.ts';
 import { findsWords, foldSearchText } from '@/lib/search-text.ts';
 import { type BatchPendingRow, loadBatchPendingRows } from './load-batch-pending-rows.ts';
 
@@ -34,7 +34,7 @@ export function useBatchSelection(tickedAtFirst: readonly string[]) {
     filters,
     setFilter: (change: Partial<BatchClosingFilters>) => setFilters({ ...filters, ...change }),
     selectedIds: selected.map(({ encounter }) => encounter.id),
-    selectedTotal: fromCents(sumCents(selected.map(({ total }) => total))),
+    selectedTotal: sumMoney(selected.map(({ total }) => total)),
     toggle: (id: string) =>
       setTickedIds(tickedIds.includes(id) ? tickedIds.filter((ticked) => ticked !== id) : [...tickedIds, id]),
     selectVisible: () =>
