@@ -55,6 +55,15 @@ export function keyOr<const T extends object>(labels: T, value: unknown, fallbac
   return isKeyOf(labels, value) ? value : fallback;
 }
 
+/** Undefined for what isn't JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
 /** Whether the value is one of the codes that a table of labels knows. */
 export function isKeyOf<Labels extends object>(
   labels: Labels,

@@ -1,3 +1,4 @@
+import { parseJson } from '@/lib/stored-values.ts';
 import { isPlainObject } from '@/lib/values.ts';
 import { getOrCreateDeviceId } from './device-values.ts';
 import { readPersistentString, writePersistentString } from './string-store.ts';
@@ -42,7 +43,7 @@ export function formatHlcStamp({ physical, logical, nodeId }: HlcState): string 
 }
 
 export function loadHlcState(nodeId: string): HlcState {
-  const stored = parseJson(readPersistentString(HLC_STATE_STORAGE_KEY));
+  const stored = parseJson(readPersistentString(HLC_STATE_STORAGE_KEY) ?? '');
   if (!isPlainObject(stored)) return createHlcState(nodeId);
   const { physical, logical } = stored;
   if (typeof physical !== 'number' || typeof logical !== 'number') return createHlcState(nodeId);
@@ -100,12 +101,4 @@ export function mergeFieldHlc({
 
 function fieldTexts(record: object): Map<string, string | undefined> {
   return new Map(Object.entries(record).map(([field, value]) => [field, JSON.stringify(value)]));
-}
-
-function parseJson(text: string | null): unknown {
-  try {
-    return JSON.parse(text ?? 'null');
-  } catch {
-    return null;
-  }
 }

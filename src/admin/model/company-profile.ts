@@ -64,6 +64,10 @@ export interface CompanyProfile {
   updatedAt: string;
 }
 
+export function nameCompany({ tradeName, legalName }: CompanyProfile): string {
+  return tradeName || legalName || 'Clínica Veterinária';
+}
+
 export function createDefaultCompanyProfile(): CompanyProfile {
   return normalizeCompanyProfile({});
 }

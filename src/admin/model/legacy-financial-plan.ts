@@ -1,8 +1,8 @@
 import { sumMoney, toCents } from '@/lib/money.ts';
 import { readRefusal, refuse } from '@/lib/refusal.ts';
-import { nonBlankOrAbsent, presentFields } from '@/lib/stored-values.ts';
+import { nonBlankOrAbsent, parseJson, presentFields } from '@/lib/stored-values.ts';
 import { isFiniteNumber, isOneOf, isPlainObject } from '@/lib/values.ts';
-import { parseJson, readPlanFile, requireRecord, requireText } from './legacy-plan-file.ts';
+import { readPlanFile, requireRecord, requireText } from './legacy-plan-file.ts';
 
 /** What clients owed, or had paid, for visits that were imported from the clinic's earlier system. */
 export interface LegacyFinancialPlan {

@@ -1,4 +1,5 @@
 import { refuse } from '@/lib/refusal.ts';
+import { parseJson } from '@/lib/stored-values.ts';
 import { isNonBlankText, isPlainObject, type PlainObject } from '@/lib/values.ts';
 
 /** The plan in a file's text, of which nothing else has been checked yet. */
@@ -6,15 +7,6 @@ export function readPlanFile(text: string, notJson: string, noPlan: string): Pla
   const plan = parseJson(text);
   if (plan === undefined) refuse(notJson);
   return isPlainObject(plan) ? plan : refuse(noPlan);
-}
-
-/** Undefined for what isn't JSON. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 export function requireText(value: unknown, reason: string): string {

@@ -7,12 +7,11 @@ import {
   formatDateTimeBR,
   MISSING_VALUE,
 } from '@/lib/formats.ts';
-import { formatPhone } from '@/lib/input-masks.ts';
-import { html, type Markup, ownMarkup } from '@/lib/markup.ts';
+import { html, type Markup } from '@/lib/markup.ts';
 import { roundMoney } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { imageAddressOf } from '@/lib/stored-image.ts';
-import { buildPrintWaitScript } from '@/printing/model/print-when-ready.ts';
+import { buildOfficePage } from '@/printing/model/office-page.ts';
 import { formatDueDay } from './installment-texts.ts';
 import type { ReceivableDetail } from './receivable-detail.ts';
 import { RECEIVABLE_STATUS_LABELS } from './receivable-labels.ts';
@@ -45,43 +44,23 @@ const METHOD_WORDS: Readonly<Record<string, string>> = {
 
 export function buildChargeReceiptHtml(receipt: ChargeReceipt, now = new Date().toISOString()): string {
   const { detail, company } = receipt;
-  const companyName = company.tradeName || company.legalName || 'Clínica Veterinária';
   const batchNumber = detail.batch?.batchClose.batchNumber.trim();
   const [kind, reference] = batchNumber
     ? ['Lote', `Fechamento em lote Nº ${batchNumber}`]
     : ['Atendimento', detail.row.encounterNumber];
-  const title = `Recibo — ${reference} · ${detail.row.clientName}`;
-  const printedAt = formatDateTimeBR(now);
-  const logo = imageAddressOf(company.logoB) ?? imageAddressOf(company.logoA);
-  return html`${ownMarkup('<!doctype html>')}
-<html lang="pt-BR">
-<head><meta charset="utf-8"><title>${title}</title>${ownMarkup(`<style>${RECEIPT_STYLES}</style>`)}</head>
-<body>
-<header>
-<div>${logo && html`<img class="logo" src="${logo}" alt="Logo">`}
-<h1>${companyName}</h1>
-<p>${describeCompany(company)}</p></div>
-<div class="document"><h2>Recibo de Cobrança</h2><p>${kind}: ${reference}</p><p>Emitido: ${printedAt}</p></div>
-</header>
-${buildChargeSection(detail)}
+  return buildOfficePage({
+    company,
+    title: `Recibo — ${reference} · ${detail.row.clientName}`,
+    heading: 'Recibo de Cobrança',
+    facts: [`${kind}: ${reference}`, `Emitido: ${formatDateTimeBR(now)}`],
+    body: html`${buildChargeSection(detail)}
 ${buildHistorySection(listEffectivePayments(detail.payments))}
 ${buildSummary(receipt)}
 <p class="stamp ${detail.row.status}">${statusWord(detail)}</p>
-${buildSignature(receipt)}
-<footer>${companyName}${company.cnpj && ` · CNPJ: ${company.cnpj}`} · Documento gerado em ${printedAt}</footer>
-${buildPrintWaitScript(title)}
-</body>
-</html>`.toString();
-}
-
-function describeCompany({ phone, email, city, stateCode, cnpj }: CompanyProfile): string {
-  const parts = [
-    phone && `Tel: ${formatPhone(phone)}`,
-    email,
-    city && stateCode ? `${city}/${stateCode}` : city,
-    cnpj && `CNPJ: ${cnpj}`,
-  ];
-  return parts.filter(Boolean).join(' · ');
+${buildSignature(receipt)}`,
+    made: `Documento gerado em ${formatDateTimeBR(now)}`,
+    styles: RECEIPT_STYLES,
+  });
 }
 
 function statusWord({ row }: ReceivableDetail): string {

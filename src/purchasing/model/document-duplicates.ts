@@ -1,5 +1,5 @@
 import { compareInRootCollation } from '@/lib/sorting.ts';
-import { readRecords, textOr } from '@/lib/stored-values.ts';
+import { parseJson, readRecords, textOr } from '@/lib/stored-values.ts';
 import { asPlainObject, roundTo } from '@/lib/values.ts';
 import type { ManualDuplicateCheck, PurchaseDocument } from './document.ts';
 import { normalizeForMatching } from './values.ts';
@@ -47,14 +47,6 @@ function withoutCodes(fingerprint: string): string {
     supplierItemCode: '',
   }));
   return items.length > 0 ? JSON.stringify({ ...entry, items: sortLines(items) }) : fingerprint;
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }
 
 function sortLines<Line extends { description: string; supplierItemCode: string }>(lines: Line[]): Line[] {

@@ -1,4 +1,4 @@
-import type { CompanyProfile } from '@/admin/model/company-profile.ts';
+import { type CompanyProfile, nameCompany } from '@/admin/model/company-profile.ts';
 import { buildCsv, formatCsvAmount } from '@/lib/csv.ts';
 import { CASH_SOURCE_LABELS } from './cash-book.ts';
 import type { DayRange } from './day-keys.ts';
@@ -36,10 +36,6 @@ export function buildBillingCsv(
 
 export function billingCsvFileName({ startDate, endDate }: DayRange): string {
   return `faturamento_${startDate}_a_${endDate}.csv`;
-}
-
-export function nameCompany({ tradeName, legalName }: CompanyProfile): string {
-  return tradeName || legalName || 'Clínica Veterinária';
 }
 
 function listTotals({ summary }: ManagementReport): Line[] {

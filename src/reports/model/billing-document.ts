@@ -1,10 +1,8 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { formatCurrencyBRL, MISSING_VALUE } from '@/lib/formats.ts';
-import { formatPhone } from '@/lib/input-masks.ts';
-import { html, type Markup, ownMarkup } from '@/lib/markup.ts';
-import { imageAddressOf } from '@/lib/stored-image.ts';
-import { buildPrintWaitScript } from '@/printing/model/print-when-ready.ts';
-import { listRevenueByType, nameCompany } from './billing-csv.ts';
+import { html, type Markup } from '@/lib/markup.ts';
+import { buildOfficePage } from '@/printing/model/office-page.ts';
+import { listRevenueByType } from './billing-csv.ts';
 import { CASH_SOURCE_LABELS } from './cash-book.ts';
 import type { DayRange } from './day-keys.ts';
 import { formatCount, formatDay, formatMoment, formatPercent, formatPeriod } from './figure-texts.ts';
@@ -21,22 +19,17 @@ export function buildBillingPrintHtml(
   exportedAt = new Date().toISOString(),
 ): string {
   const { period, consistencyNotes } = report;
-  const title = titleBillingDocument(period);
-  const companyName = nameCompany(company);
   const printedAt = formatMoment(exportedAt);
-  const logo = imageAddressOf(company.logoB) ?? imageAddressOf(company.logoA);
-  return html`${ownMarkup('<!doctype html>')}
-<html lang="pt-BR">
-<head><meta charset="utf-8"><title>${title}</title>${ownMarkup(`<style>${BILLING_STYLES}</style>`)}</head>
-<body>
-<header>
-<div>${logo && html`<img class="logo" src="${logo}" alt="Logo">`}
-<h1>${companyName}</h1>
-<p>${describeCompany(company)}</p></div>
-<div class="document"><h2>Relatório de Faturamento</h2><p>Período: ${formatPeriod(period, 'a')}</p>
-<p>Regime: ${BASIS_LABELS[period.basis]}</p><p>Gerado em ${printedAt}</p></div>
-</header>
-${buildTotals(report)}
+  return buildOfficePage({
+    company,
+    title: titleBillingDocument(period),
+    heading: 'Relatório de Faturamento',
+    facts: [
+      `Período: ${formatPeriod(period, 'a')}`,
+      `Regime: ${BASIS_LABELS[period.basis]}`,
+      `Gerado em ${printedAt}`,
+    ],
+    body: html`${buildTotals(report)}
 ${buildRevenueByType(report)}
 ${buildCashBookSummary(report)}
 ${buildCashBookEntries(report)}
@@ -45,21 +38,10 @@ ${
   consistencyNotes.length > 0 &&
   html`<section><h3>Observações de consistência</h3>
 <ul>${consistencyNotes.map((note) => html`<li>${note}</li>`)}</ul></section>`
-}
-<footer>${companyName}${company.cnpj && ` · CNPJ: ${company.cnpj}`} · Relatório gerado em ${printedAt}</footer>
-${buildPrintWaitScript(title)}
-</body>
-</html>`.toString();
-}
-
-function describeCompany({ phone, email, city, stateCode, cnpj }: CompanyProfile): string {
-  const parts = [
-    phone && `Tel: ${formatPhone(phone)}`,
-    email,
-    city && stateCode && `${city}/${stateCode}`,
-    cnpj && `CNPJ: ${cnpj}`,
-  ];
-  return parts.filter(Boolean).join(' · ');
+}`,
+    made: `Relatório gerado em ${printedAt}`,
+    styles: BILLING_STYLES,
+  });
 }
 
 function buildTotals({ summary }: ManagementReport): Markup {

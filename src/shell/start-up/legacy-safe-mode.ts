@@ -1,3 +1,4 @@
+import { parseJson } from '@/lib/stored-values.ts';
 import { asPlainObject, optionalString } from '@/lib/values.ts';
 import { readPersistentString, removePersistentString } from '@/platform/string-store.ts';
 import { bootstrapLogger } from './bootstrap-log.ts';
@@ -15,9 +16,5 @@ export function clearLegacySafeModeGuard(): void {
 }
 
 function readGuard(): { active?: unknown; reason?: unknown } {
-  try {
-    return asPlainObject(JSON.parse(readPersistentString(LEGACY_SAFE_MODE_KEY) ?? 'null'));
-  } catch {
-    return {};
-  }
+  return asPlainObject(parseJson(readPersistentString(LEGACY_SAFE_MODE_KEY) ?? ''));
 }

@@ -1,3 +1,4 @@
+import { parseJson } from '@/lib/stored-values.ts';
 import { asPlainObject, firstNonBlankText, type PlainObject } from '@/lib/values.ts';
 import { httpFetch } from '@/platform/http.ts';
 import { joinApiUrl, SYNC_API_BASE_URL } from './base-address.ts';
@@ -70,10 +71,5 @@ function isPlainCancellation(error: unknown): boolean {
 
 /** Null without a body, undefined when the text is no JSON. */
 function readJson(text: string): unknown {
-  if (text.trim() === '') return null;
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
+  return text.trim() === '' ? null : parseJson(text);
 }

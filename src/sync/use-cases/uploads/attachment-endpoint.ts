@@ -1,4 +1,5 @@
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
+import { parseJson } from '@/lib/stored-values.ts';
 import { asPlainObject, isNonBlankText, type PlainObject } from '@/lib/values.ts';
 import { httpFetch } from '@/platform/http.ts';
 import {
@@ -40,9 +41,5 @@ export async function postEncounterAttachment(
 
 /** Servers in between answer with pages of their own; the status then says enough. */
 function readReply(text: string): PlainObject {
-  try {
-    return asPlainObject(JSON.parse(text));
-  } catch {
-    return {};
-  }
+  return asPlainObject(parseJson(text));
 }
