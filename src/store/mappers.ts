@@ -18,7 +18,7 @@ import { storedFields } from '@/lib/values.ts';
 import { type Animal, normalizeAnimal, toAnimalPhotoRow } from '@/patients/model/animal.ts';
 import { normalizeClient } from '@/patients/model/client.ts';
 import { normalizePurchaseOrder } from '@/purchasing/model/order.ts';
-import type { Supplier } from '@/purchasing/model/supplier.ts';
+import { normalizeSupplier } from '@/purchasing/model/supplier.ts';
 import type { SyncRecord } from '@/sync/model/sync-record.ts';
 import type { UserRow } from './rows.ts';
 
@@ -70,7 +70,7 @@ export const inventoryMovementMapper: EntityMapper<InventoryMovement> = {
   toEntity: normalizeInventoryMovement,
 };
 
-export const supplierMapper = storedAsIs<Supplier>();
+export const supplierMapper = storedAsIs(normalizeSupplier);
 
 export const serviceRecordMapper: EntityMapper<ServiceRecord> = {
   toRow: withWorkflowGrid,

@@ -1,3 +1,6 @@
+import { keyOr, numberOr, textFields, textOr } from '@/lib/stored-values.ts';
+import { asPlainObject, storedFields } from '@/lib/values.ts';
+
 const SUPPLIER_SCHEMA_VERSION = 1;
 
 export const SUPPLIER_STATUS_LABELS = {
@@ -61,5 +64,25 @@ export function createDefaultSupplierPayload(): SupplierPayload {
     status: 'approved',
     source: 'manual',
     notes: '',
+  };
+}
+
+const TEXTS = [
+  ...(['legalName', 'tradeName', 'document', 'documentDigits', 'stateRegistration', 'zipCode'] as const),
+  ...(['street', 'streetNumber', 'complement', 'district', 'city', 'stateCode'] as const),
+  ...(['phone', 'email', 'notes', 'createdAt', 'updatedAt'] as const),
+];
+
+/** Whatever a row lacks: one that can't be sorted would keep the whole list from showing. */
+export function normalizeSupplier(value: unknown): Supplier {
+  const stored = storedFields<Supplier>(value);
+  return {
+    ...asPlainObject(value),
+    ...textFields(stored, TEXTS),
+    id: textOr(stored.id),
+    schemaVersion: numberOr(stored.schemaVersion, SUPPLIER_SCHEMA_VERSION),
+    paymentTermDays: numberOr(stored.paymentTermDays, 0),
+    status: keyOr(SUPPLIER_STATUS_LABELS, stored.status, 'approved'),
+    source: stored.source === 'xml' ? 'xml' : 'manual',
   };
 }

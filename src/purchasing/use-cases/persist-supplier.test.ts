@@ -1,6 +1,9 @@
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
+import { getDatabase } from '@/store/database.ts';
 import type { SupplierForm } from '../model/supplier-form.ts';
+import { filterSuppliers } from '../model/supplier-list.ts';
+import { compareSuppliers } from '../model/supplier-lookup.ts';
 
 async function openSuppliers() {
   const { fornecedoresUseCases, suppliers, outbox } = await openTestClinic();
@@ -38,6 +41,16 @@ it('saves what was typed and keeps what another window, or an invoice, knows of 
     source: 'manual',
   });
   expect((await outbox.listAll()).map(({ type }) => type)).toContain('sync.suppliers.create');
+});
+
+it('lists suppliers of whom an old record or another device tells too little', async () => {
+  const { suppliers } = await openSuppliers();
+  await getDatabase()
+    .table('suppliers')
+    .bulkPut([{ id: 'bare' }, { id: 'odd', legalName: 12, document: null }]);
+  const listed = (await suppliers.list()).sort(compareSuppliers);
+  const withoutDocument = { search: '', quickFilter: 'missing-document', status: '' } as const;
+  expect(filterSuppliers(listed, withoutDocument)).toHaveLength(2);
 });
 
 it.each([
