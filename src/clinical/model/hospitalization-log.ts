@@ -1,4 +1,4 @@
-import { codeOr, textFields } from '@/lib/stored-values.ts';
+import { codeOr, presentFields, readFields, textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
 
 /** One reading; what was not measured is absent. */
@@ -42,9 +42,25 @@ export interface HospitalizationChargeCapture {
   createdAt: string;
 }
 
+/** What of a reading is a number. */
+export const MEASURED_SIGNS = [
+  'temperatureC',
+  'heartRateBpm',
+  'respiratoryRateRpm',
+  'capillaryRefillSeconds',
+  'painScore',
+] as const satisfies readonly (keyof HospitalizationVitalSigns)[];
+
 export function normalizeHospitalizationVitalSigns(value: unknown): HospitalizationVitalSigns {
   const stored = storedFields<HospitalizationVitalSigns>(value);
-  return { ...asPlainObject(value), ...textFields(stored, ['id', 'recordedAt', 'recordedBy']) };
+  const { temperatureC, heartRateBpm, respiratoryRateRpm, ...rest } = asPlainObject(value);
+  const { capillaryRefillSeconds, painScore, ...kept } = rest;
+  const measured = { temperatureC, heartRateBpm, respiratoryRateRpm, capillaryRefillSeconds, painScore };
+  return {
+    ...kept,
+    ...presentFields(readFields(measured, MEASURED_SIGNS, parseLocaleDecimal)),
+    ...textFields(stored, ['id', 'recordedAt', 'recordedBy']),
+  };
 }
 
 export function normalizeHospitalizationNote(value: unknown): HospitalizationNote {

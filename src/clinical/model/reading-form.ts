@@ -1,6 +1,7 @@
 import { refuseErrors } from '@/lib/refusal.ts';
 import { presentFields, readFields } from '@/lib/stored-values.ts';
 import { parseLocaleDecimal } from '@/lib/values.ts';
+import { MEASURED_SIGNS } from './hospitalization-log.ts';
 import type { Reading } from './stay-acts.ts';
 import { findUnreadableNumbers, type NumberLabels } from './typed-numbers.ts';
 
@@ -41,10 +42,5 @@ export function readReading(form: ReadingForm): Reading {
   const { temperatureC, heartRateBpm, respiratoryRateRpm, capillaryRefillSeconds, painScore, ...texts } =
     form;
   const numbers = { temperatureC, heartRateBpm, respiratoryRateRpm, capillaryRefillSeconds, painScore };
-  const measured = readFields(
-    numbers,
-    ['temperatureC', 'heartRateBpm', 'respiratoryRateRpm', 'capillaryRefillSeconds', 'painScore'],
-    parseLocaleDecimal,
-  );
-  return { ...texts, ...presentFields(measured) };
+  return { ...texts, ...presentFields(readFields(numbers, MEASURED_SIGNS, parseLocaleDecimal)) };
 }

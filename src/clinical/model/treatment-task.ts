@@ -1,6 +1,6 @@
 import { compareCodeUnits } from '@/lib/sorting.ts';
-import { codeOr, textFields } from '@/lib/stored-values.ts';
-import { asPlainObject, isOneOf, storedFields } from '@/lib/values.ts';
+import { codeOr, presentFields, readFields, textFields } from '@/lib/stored-values.ts';
+import { asPlainObject, isOneOf, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
 
 export const TASK_TYPE_LABELS = {
   medication: 'Medicação',
@@ -81,8 +81,11 @@ interface TreatmentPlan {
 
 export function normalizeTreatmentTask(value: unknown): TreatmentTask {
   const stored = storedFields<TreatmentTask>(value);
+  const { quantity, unitPrice, ...kept } = asPlainObject(value);
   return {
-    ...asPlainObject(value),
+    ...kept,
+    // As text, or null, they would bill an amount that is no number, or nothing.
+    ...presentFields(readFields({ quantity, unitPrice }, ['quantity', 'unitPrice'], parseLocaleDecimal)),
     ...textFields(stored, ['id', 'title', 'instructions', 'dueAt', 'assignedTo', 'createdAt', 'updatedAt']),
     type: codeOr(stored.type, 'observation'),
     status: codeOr(stored.status, 'scheduled'),

@@ -10,7 +10,7 @@ const dose = normalizeTreatmentTask({
   status: 'completed',
   billable: true,
   unitPrice: 10.333,
-  quantity: 2.5,
+  quantity: '2,5',
   doseText: '1,1 mg/kg',
   route: 'IV',
 });

@@ -32,7 +32,7 @@ export function DueTasks({ screen, stay, linkedTaskId, onCarryOut }: TasksProps)
       {due.length === 0 && (
         <InlineEmptyState>Nenhuma tarefa pendente nas próximas 24 horas.</InlineEmptyState>
       )}
-      {due.length > 0 && <DayAxis tasks={due} now={now} />}
+      {due.length > 0 && <DayAxis stay={stay} tasks={due} now={now} />}
       <ul>
         {due.map((task) => {
           const status = shownStatus(stay, task, now);
@@ -88,8 +88,14 @@ export function TaskButton({ screen, task, onCarryOut, isQuiet }: TaskButtonProp
   );
 }
 
+interface DayAxisProps {
+  stay: Hospitalization;
+  tasks: readonly TreatmentTask[];
+  now: string;
+}
+
 /** The coming day as a line: decoration, since the list gives every time. */
-function DayAxis({ tasks, now }: { tasks: readonly TreatmentTask[]; now: string }) {
+function DayAxis({ stay, tasks, now }: DayAxisProps) {
   const start = Date.parse(now);
   const nowAt = 10;
   const place = (time: number) =>
@@ -111,7 +117,7 @@ function DayAxis({ tasks, now }: { tasks: readonly TreatmentTask[]; now: string 
         </span>
       ))}
       {tasks.map((task) => {
-        const tone = taskTone(resolveTaskStatus(task, now));
+        const tone = taskTone(shownStatus(stay, task, now));
         return (
           <b
             key={task.id}
