@@ -60,7 +60,10 @@ export async function synchronize(page: Page): Promise<void> {
   const pull = page.waitForRequest('**/sync/pull**');
   await askForSync(page);
   await (await pull).response();
-  await expect(page.getByRole('button', { name: /Status: Operação saudável/ })).toBeVisible();
+  // What was joined with the others' work goes out with the next exchange, at least five seconds later.
+  await expect(page.getByRole('button', { name: /Status: Operação saudável/ })).toBeVisible({
+    timeout: 20_000,
+  });
 }
 
 /** Whatever becomes of it. */
@@ -70,6 +73,7 @@ export async function askForSync(page: Page): Promise<void> {
   await page.keyboard.press('Escape');
 }
 
+/** Turning the password into a key is slow on purpose, and a new device then fetches the clinic's records. */
 async function expectSignedIn(page: Page): Promise<void> {
-  await expect(page.getByRole('button', { name: 'Sair', exact: true })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Sair', exact: true })).toBeVisible({ timeout: 20_000 });
 }
