@@ -1,3 +1,4 @@
+import type { PlainObject } from '@/lib/values.ts';
 import { FISCAL_CONFIG_SCHEMA_VERSION, type FiscalConfig } from './fiscal.ts';
 
 const RATES = [
@@ -63,6 +64,13 @@ export function createFiscalConfig(now: string): FiscalConfig {
     aliquotaInss: 11,
     updatedAt: now,
   };
+}
+
+/** Settings of earlier versions lack what came later: the screen would not open, nor a note get its number. */
+export function normalizeFiscalConfig(stored: PlainObject): FiscalConfig {
+  const config = createFiscalConfig('');
+  const known = Object.entries(config).filter(([name, value]) => typeof stored[name] === typeof value);
+  return { ...stored, ...config, ...Object.fromEntries(known.map(([name]) => [name, stored[name]])) };
 }
 
 export function fiscalConfigToForm(stored: FiscalConfig | null): FiscalConfigForm {

@@ -3,6 +3,7 @@ import { aCharge, aClient, aUserWho } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { FoundationContainer } from '@/container/foundation-container.ts';
+import { getDatabase } from '@/store/database.ts';
 import { createCentralServer } from '../../../server/central/server.ts';
 import { fiscalConfigToForm } from '../model/fiscal-config-form.ts';
 
@@ -120,4 +121,15 @@ it('keeps an invoice that was authorised while another window was sending it too
   });
   expect(await transmit(id)).toMatchObject({ success: false, message: 'RPS já informado.' });
   expect(await clinic.notasFiscais.getById(id)).toMatchObject({ status: 'authorized', nfseNumero: '1' });
+});
+
+it('goes on numbering with settings and notes that an earlier version stored', async () => {
+  const values = getDatabase().table('fiscalConfigs');
+  await values.put({ key: 'config', value: { nfseEnabled: true, nfseSerie: '9', aliquotaIss: 3 } });
+  await getDatabase().table('notasFiscais').put({ id: 'old', type: 'nfse', serie: '9', number: 'S/N' });
+  expect(fiscalConfigToForm(await clinic.fiscalConfig.getConfig())).toMatchObject({
+    aliquotaIss: '3,00',
+    aliquotaInss: '11,00',
+  });
+  expect(await draftFor('ch1')).toMatchObject({ serie: '9', number: 1 });
 });

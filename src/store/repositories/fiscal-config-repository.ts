@@ -1,4 +1,5 @@
 import type { FiscalCertificate, FiscalConfig } from '@/finance/model/fiscal.ts';
+import { normalizeFiscalConfig } from '@/finance/model/fiscal-config-form.ts';
 import { isPlainObject } from '@/lib/values.ts';
 import { asWritten } from '../mappers.ts';
 import { KeyValueRepository } from './key-value-repository.ts';
@@ -8,7 +9,8 @@ export class FiscalConfigRepository {
   private readonly values = new KeyValueRepository('fiscalConfigs');
 
   async getConfig(): Promise<FiscalConfig | null> {
-    return wholeOrNull<FiscalConfig>(await this.values.get('config'));
+    const stored = await this.values.get('config');
+    return isPlainObject(stored) ? normalizeFiscalConfig(stored) : null;
   }
 
   async saveConfig(config: FiscalConfig): Promise<void> {
@@ -16,7 +18,8 @@ export class FiscalConfigRepository {
   }
 
   async getCertificate(): Promise<FiscalCertificate | null> {
-    return wholeOrNull<FiscalCertificate>(await this.values.get('certificate'));
+    const stored = await this.values.get('certificate');
+    return isPlainObject(stored) ? asWritten(stored) : null;
   }
 
   async saveCertificate(certificate: FiscalCertificate): Promise<void> {
@@ -26,9 +29,4 @@ export class FiscalConfigRepository {
   async clearCertificate(): Promise<void> {
     await this.values.remove('certificate');
   }
-}
-
-/** Only this repository writes these values, and each whole. */
-function wholeOrNull<Value>(value: unknown): Value | null {
-  return isPlainObject(value) ? asWritten(value) : null;
 }

@@ -1,5 +1,6 @@
 import type { NotaFiscal, NotaFiscalStatus } from '@/finance/model/fiscal.ts';
 import { normalizeNotaFiscal } from '@/finance/model/fiscal-readers.ts';
+import { isFiniteNumber } from '@/lib/values.ts';
 import { storedAsIs } from '../mappers.ts';
 import { SoftDeletingRepository } from './soft-deleting-repository.ts';
 
@@ -23,7 +24,9 @@ export class NotasFiscaisRepository extends SoftDeletingRepository<'notasFiscais
   /** The highest number that a service invoice of the series has; a deleted one keeps its number. */
   async getLastNfseNumber(serie: string): Promise<number> {
     const byNumber = this.table.orderBy('number').reverse();
-    const last = await byNumber.filter((nota) => nota.type === 'nfse' && nota.serie === serie).first();
+    const isCounted = (nota: NotaFiscal) =>
+      nota.type === 'nfse' && nota.serie === serie && isFiniteNumber(nota.number);
+    const last = await byNumber.filter(isCounted).first();
     return last?.number ?? 0;
   }
 
