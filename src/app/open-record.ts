@@ -38,13 +38,22 @@ interface OpenRecordOptions<Entity extends { readonly id: string }, Form> {
   unkept?: readonly (keyof Form)[];
   texts: {
     discardNew: Question;
-    cancelEdit: Question;
-    leaveEdit: Question;
     created: string;
     updated: string;
     failed: FailureText;
   };
 }
+
+const CANCEL_EDIT: Question = {
+  title: 'Cancelar edição?',
+  description: 'As alterações não salvas serão perdidas.',
+  confirmLabel: 'Cancelar edição',
+};
+const LEAVE_EDIT: Question = {
+  ...CANCEL_EDIT,
+  title: 'Voltar para a lista?',
+  confirmLabel: 'Voltar sem salvar',
+};
 
 /** A record that takes the place of its worklist, and the way into and out of its form. */
 export function useOpenRecord<Entity extends { readonly id: string }, Form extends object>(
@@ -95,7 +104,7 @@ export function useOpenRecord<Entity extends { readonly id: string }, Form exten
     return refusal === null;
   }
 
-  const discard = mode === 'create' ? texts.discardNew : texts.cancelEdit;
+  const discard = mode === 'create' ? texts.discardNew : CANCEL_EDIT;
 
   return {
     name,
@@ -107,7 +116,7 @@ export function useOpenRecord<Entity extends { readonly id: string }, Form exten
     view: (next: Entity) => leave(discard, () => open({ mode: 'view', record: next })),
     edit: () => stored && mayEdit() && show({ mode: 'edit', record: stored }),
     cancel: () => leave(discard, () => (record ? show({ mode: 'view', record }) : close())),
-    back: () => leave(texts.leaveEdit, close),
+    back: () => leave(LEAVE_EDIT, close),
     close,
     async save(event?: { preventDefault: () => void }) {
       event?.preventDefault();

@@ -33,15 +33,20 @@ export function refuseErrors(errors: FieldErrors): void {
   if (first) refuse(first, { errors });
 }
 
-/** Runs an operation that may refuse. Any other failure is thrown on. */
+/**
+ * Runs an operation that may refuse. Any other failure is thrown on, unless the caller has words for it; by then a
+ * transaction has left nothing behind.
+ */
 export async function answer<Result extends object>(
   operation: () => Promise<Result>,
+  describeFailure?: (error: unknown) => Pick<Refusal, 'code' | 'message'>,
 ): Promise<({ success: true } & Result) | Refusal> {
   try {
     return { success: true, ...(await operation()) };
   } catch (error) {
     const refusal = readRefusal(error);
     if (refusal) return refusal;
+    if (describeFailure) return { success: false, ...describeFailure(error) };
     throw error;
   }
 }

@@ -1,6 +1,6 @@
 import { createId } from '@/lib/ids.ts';
 import { roundMoney, toCents } from '@/lib/money.ts';
-import { PAYABLE_TITLE_SCHEMA_VERSION, type PayableTitle } from './payable-title.ts';
+import { type PayableTitle, unpaidTitle } from './payable-title.ts';
 
 /** An expense without an invoice, such as rent or power. */
 export interface ManualPayableInput {
@@ -34,8 +34,8 @@ export function buildManualPayableTitle(
   const amount = roundMoney(payable.amount);
   const dueAt = payable.dueAt.trim();
   return {
+    ...unpaidTitle(dueAt, amount, now),
     id,
-    schemaVersion: PAYABLE_TITLE_SCHEMA_VERSION,
     supplierId: payable.supplierId?.trim() ?? '',
     supplierName: payable.supplierName.trim(),
     sourceType: 'manual',
@@ -46,17 +46,6 @@ export function buildManualPayableTitle(
     invoiceNumber: payable.description.trim(),
     installmentLabel: '1/1',
     issuedAt: payable.issuedAt.trim() || dueAt,
-    dueAt,
-    dueDate: dueAt,
-    grossAmount: amount,
-    netAmount: amount,
-    paidAmount: 0,
-    lastPaymentAt: null,
-    lastPaymentMethod: null,
-    lastPaymentNotes: '',
     notes: payable.notes.trim(),
-    status: 'approved',
-    createdAt: now,
-    updatedAt: now,
   };
 }

@@ -70,6 +70,24 @@ export interface PayableTitle {
   updatedAt: string;
 }
 
+/** What every new title begins with: nothing of it is paid yet. */
+export function unpaidTitle(dueAt: string, amount: number, now: string) {
+  return {
+    schemaVersion: PAYABLE_TITLE_SCHEMA_VERSION,
+    dueAt,
+    dueDate: dueAt,
+    grossAmount: amount,
+    netAmount: amount,
+    paidAmount: 0,
+    lastPaymentAt: null,
+    lastPaymentMethod: null,
+    lastPaymentNotes: '',
+    status: 'approved',
+    createdAt: now,
+    updatedAt: now,
+  } satisfies Partial<PayableTitle>;
+}
+
 /** One bill without a due date must not keep the others from being listed. */
 export function normalizePayableTitle(value: unknown): PayableTitle {
   const title = storedFields<PayableTitle>(value) as PayableTitle;

@@ -2,7 +2,7 @@ import { can } from '@/identity/model/permission-checks.ts';
 import type { PermissionCode } from '@/identity/model/permissions.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { failureMessage } from '@/lib/failures.ts';
-import { answer, type Refusal, refuse } from '@/lib/refusal.ts';
+import { answer, refuse } from '@/lib/refusal.ts';
 
 /** Callers go by these words: receivables and payables name a failure of the store differently. */
 export type FinanceCode =
@@ -14,18 +14,13 @@ export type FinanceCode =
   | 'PERSISTENCE_ERROR'
   | 'PERSIST_ERROR';
 
-/** Every finance operation answers a failure of the store too; by then it has left nothing behind. */
-export async function answerStored<Result extends object>(
+/** Answers a failure of the store too: in its own words, where it has any. */
+export function answerStored<Result extends object>(
   failed: string,
   code: FinanceCode,
   operation: () => Promise<Result>,
-): Promise<({ success: true } & Result) | Refusal> {
-  try {
-    return await answer(operation);
-  } catch (error) {
-    const message = failureMessage(error) || failed;
-    return { success: false, code, message };
-  }
+) {
+  return answer(operation, (error) => ({ code, message: failureMessage(error) || failed }));
 }
 
 export function refuseWith(code: FinanceCode, message: string, metadata?: Record<string, number>): never {

@@ -1,9 +1,5 @@
 import { derivePayableStatus } from '@/finance/model/payable-status.ts';
-import {
-  PAYABLE_TITLE_SCHEMA_VERSION,
-  type PayableTitle,
-  readDueDate,
-} from '@/finance/model/payable-title.ts';
+import { type PayableTitle, readDueDate, unpaidTitle } from '@/finance/model/payable-title.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { createId } from '@/lib/ids.ts';
 import { toCents } from '@/lib/money.ts';
@@ -110,8 +106,8 @@ function buildTitle(
   const { documentKey } = document;
   const dueAt = dueDayOf(due);
   return {
+    ...unpaidTitle(dueAt, amount, now),
     id,
-    schemaVersion: PAYABLE_TITLE_SCHEMA_VERSION,
     supplierId: supplier.id,
     supplierName: supplier.legalName,
     sourceType: document.origin,
@@ -124,18 +120,7 @@ function buildTitle(
     invoiceNumber: document.invoiceNumber,
     installmentLabel: number,
     issuedAt: document.issuedAt,
-    dueAt,
-    dueDate: dueAt,
-    grossAmount: amount,
-    netAmount: amount,
-    paidAmount: 0,
-    lastPaymentAt: null,
-    lastPaymentMethod: null,
-    lastPaymentNotes: '',
     notes: `Gerado pela entrada de compras ${documentKey}.${describeOrder(document)}`,
-    status: 'approved',
-    createdAt: now,
-    updatedAt: now,
   };
 }
 

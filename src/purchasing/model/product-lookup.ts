@@ -2,6 +2,7 @@ import type { Product } from '@/catalog/model/types.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { ManualEntryItemInput } from './manual-entry-form.ts';
+import { foldKey } from './values.ts';
 
 /** "Flunixina meglumina — Vetnil · 7896017919317 · PRD-104" */
 export function productOptionLabel({ canonicalName, name, code, ean, manufacturer }: Product): string {
@@ -91,26 +92,24 @@ function findByKeys(listKeys: (product: Product) => string[]) {
   return (products: readonly Product[], text: string): Product | undefined => {
     const index = indexes.get(products) ?? indexByKeys(products, listKeys);
     indexes.set(products, index);
-    return index.get(fold(text));
+    return index.get(foldKey(text));
   };
 }
 
 /** Of several products with the same key the first is found. */
 function indexByKeys(products: readonly Product[], listKeys: (product: Product) => string[]) {
-  const keys = products.flatMap((product) => listKeys(product).map((key) => [fold(key), product] as const));
+  const keys = products.flatMap((product) =>
+    listKeys(product).map((key) => [foldKey(key), product] as const),
+  );
   return new Map(keys.reverse());
 }
 
 function distinct(texts: readonly (string | undefined)[]): string[] {
   const known = new Map<string, string>();
-  for (const text of trimmed(texts)) if (!known.has(fold(text))) known.set(fold(text), text);
+  for (const text of trimmed(texts)) if (!known.has(foldKey(text))) known.set(foldKey(text), text);
   return [...known.values()];
 }
 
 function trimmed(texts: readonly (string | undefined)[]): string[] {
   return texts.map((text) => text?.trim() ?? '').filter(Boolean);
-}
-
-function fold(text: string): string {
-  return text.trim().toLocaleLowerCase('pt-BR');
 }

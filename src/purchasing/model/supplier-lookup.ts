@@ -2,7 +2,7 @@ import { compareAlphaNumeric, compareCodeUnits } from '@/lib/sorting.ts';
 import { pickFields } from '@/lib/values.ts';
 import type { ManualEntryForm } from './manual-entry-form.ts';
 import { createDefaultSupplierPayload, type Supplier, type SupplierPayload } from './supplier.ts';
-import { digitsOnly } from './values.ts';
+import { digitsOnly, foldKey } from './values.ts';
 
 export function supplierDisplayName({ legalName, tradeName, document, id }: Supplier): string {
   return [legalName, tradeName, document, id].map(trim).find(Boolean) ?? '';
@@ -19,13 +19,13 @@ export function supplierOptionLabel(supplier: Supplier): string {
 
 /** By anything that names it, in whatever case; documents also by their digits alone. */
 export function findSupplier(suppliers: readonly Supplier[], text: string): Supplier | undefined {
-  const sought = fold(text);
+  const sought = foldKey(text);
   const digits = digitsOnly(text);
   if (!sought) return undefined;
   return suppliers.find((supplier) => {
     const { id, legalName, tradeName, document, documentDigits } = supplier;
     const names = [id, supplierOptionLabel(supplier), legalName, tradeName, document, documentDigits];
-    return names.some((name) => fold(name) === sought) || (digits !== '' && documentDigits === digits);
+    return names.some((name) => foldKey(name) === sought) || (digits !== '' && documentDigits === digits);
   });
 }
 
@@ -53,8 +53,4 @@ export function compareSuppliers(a: Supplier, b: Supplier): number {
 
 function trim(text: string): string {
   return text.trim();
-}
-
-function fold(text: string): string {
-  return text.trim().toLocaleLowerCase('pt-BR');
 }

@@ -116,6 +116,11 @@ export function computeTributaryConversionFactor(commercial: number, tributary: 
   return isPositiveFinite(commercial) && isPositiveFinite(tributary) ? roundTo(tributary / commercial, 6) : 1;
 }
 
+/** Names and codes as they are looked up: accents count, capitals don't. */
+export function foldKey(text: string): string {
+  return text.trim().toLocaleLowerCase('pt-BR');
+}
+
 function textOf(value: unknown): string {
   return String(value ?? '').trim();
 }

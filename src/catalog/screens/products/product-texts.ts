@@ -6,16 +6,6 @@ export const PRODUCT_TEXTS = {
     description: 'O produto em criação será descartado e os dados preenchidos serão perdidos.',
     confirmLabel: 'Descartar',
   },
-  cancelEdit: {
-    title: 'Cancelar edição?',
-    description: 'As alterações não salvas serão perdidas.',
-    confirmLabel: 'Cancelar edição',
-  },
-  leaveEdit: {
-    title: 'Voltar para a lista?',
-    description: 'As alterações não salvas serão perdidas.',
-    confirmLabel: 'Voltar sem salvar',
-  },
   created: 'Produto cadastrado com sucesso.',
   updated: 'Produto atualizado com sucesso.',
   failed: (message: string) => message || 'Falha ao salvar o produto.',

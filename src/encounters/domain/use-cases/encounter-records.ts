@@ -1,7 +1,8 @@
 import { can } from '@/identity/model/permission-checks.ts';
 import type { PermissionCode } from '@/identity/model/permissions.ts';
+import { failureMessage } from '@/lib/failures.ts';
 import { createId } from '@/lib/ids.ts';
-import { answer, type Refusal, refuse } from '@/lib/refusal.ts';
+import { answer, refuse } from '@/lib/refusal.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
@@ -20,17 +21,12 @@ interface EncounterAuditEvent {
   payload: PlainObject;
 }
 
-/** Answers a failure of the store too, after what was attempted. By then the transaction has left nothing behind. */
-export async function answerStored<Result extends object>(
-  attempted: string,
-  operation: () => Promise<Result>,
-): Promise<({ success: true } & Result) | Refusal> {
-  try {
-    return await answer(operation);
-  } catch (error) {
-    const reason = (error instanceof Error && error.message) || 'erro desconhecido';
-    return { success: false, code: 'PERSISTENCE_ERROR', message: `${attempted}: ${reason}` };
-  }
+/** Answers a failure of the store too, after what was attempted. */
+export function answerStored<Result extends object>(attempted: string, operation: () => Promise<Result>) {
+  return answer(operation, (error) => ({
+    code: 'PERSISTENCE_ERROR',
+    message: `${attempted}: ${failureMessage(error) || 'erro desconhecido'}`,
+  }));
 }
 
 export function requirePermission(

@@ -125,6 +125,12 @@ export function formatVitalSign(value: string | number | null): string {
   return typeof value === 'number' ? formatNumberInput(value) : (value ?? '');
 }
 
+function readNotes(form: EncounterForm): ClinicalRecord {
+  const notes = createEmptyClinicalRecord();
+  for (const note of NOTES) notes[note] = form[noteField(note)];
+  return notes;
+}
+
 export function readVitalSigns(form: EncounterForm, animalId: string): VitalSigns {
   return normalizeVitalSignsEntry(
     Object.fromEntries(VITAL_SIGNS.map((sign) => [sign, form[vitalSignField(animalId, sign)]])),
@@ -187,12 +193,7 @@ function applyForm(stored: Encounter, form: EncounterForm): Encounter {
     // A date that nobody changed keeps its zone.
     encounterDate:
       encounterDate === toShownDate(stored.encounterDate) ? stored.encounterDate : withSeconds(encounterDate),
-    clinicalRecord: {
-      ...stored.clinicalRecord,
-      ...(Object.fromEntries(
-        NOTES.map((note) => [note, form[noteField(note)]]),
-      ) as unknown as ClinicalRecord),
-    },
+    clinicalRecord: { ...stored.clinicalRecord, ...readNotes(form) },
     vitalSigns: Object.fromEntries(
       animalIds.map((animalId) => [
         animalId,

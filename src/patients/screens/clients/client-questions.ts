@@ -7,16 +7,6 @@ export const CLIENT_TEXTS = {
     description: 'O cadastro em criação será descartado e os dados preenchidos serão perdidos.',
     confirmLabel: 'Descartar',
   },
-  cancelEdit: {
-    title: 'Cancelar edição?',
-    description: 'As alterações não salvas serão perdidas.',
-    confirmLabel: 'Cancelar edição',
-  },
-  leaveEdit: {
-    title: 'Voltar para a lista?',
-    description: 'As alterações não salvas serão perdidas.',
-    confirmLabel: 'Voltar sem salvar',
-  },
   created: 'Cliente cadastrado.',
   updated: 'Cliente atualizado.',
   failed: 'Erro ao salvar cliente.',
