@@ -101,6 +101,10 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await open(office, 'Produtos');
   await open(office, 'Importação XML');
   await expect(glove ?? office.locator('none')).toContainText('Luva estéril 7,5');
+  // Nor does another file, before somebody agrees to it.
+  await chooseFile(office, NFE);
+  await press(office, 'Cancelar');
+  await expect(glove ?? office.locator('none')).toContainText('Luva estéril 7,5');
   await finalize(office);
   await expect(office.getByRole('button', { name: 'Revisar financeiro e finalizar' })).toBeDisabled();
   await expectStock(office, 'Soro fisiológico', '24');

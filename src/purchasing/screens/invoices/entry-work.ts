@@ -16,8 +16,8 @@ export interface EntryFeedback {
 interface EntryWork {
   origin: PurchaseDocumentOrigin;
   document: PurchaseDocument | null;
-  /** When the document was as it is stored; nothing was edited as long as it still says so. */
-  storedAt: string;
+  /** What the document said of its last change when it was shown; nothing was edited as long as it still says so. */
+  shownAt: string;
   /** The order that the invoice names; undefined when there is none of that number. */
   order: PurchaseOrder | undefined;
   /** A stored invoice that was met again; the user decides whether to open it. */
@@ -28,7 +28,7 @@ interface EntryWork {
 export const ENTRY = new KeptWork<EntryWork>(() => ({
   origin: 'xml_nfe',
   document: null,
-  storedAt: '',
+  shownAt: '',
   order: undefined,
   candidate: null,
   feedback: null,
@@ -47,14 +47,18 @@ export function silence(): void {
 }
 
 /** Takes the place of the invoice that was worked on. */
-export function showDocument(document: PurchaseDocument, { isStored = false } = {}): void {
+export function showDocument(document: PurchaseDocument): void {
   ENTRY.change((work) => ({
     ...work,
     document,
-    storedAt: isStored ? document.updatedAt : '',
+    shownAt: document.updatedAt,
     order: undefined,
     candidate: null,
   }));
+}
+
+export function isEdited({ document, shownAt }: EntryWork): boolean {
+  return document !== null && document.updatedAt !== shownAt;
 }
 
 /** Whatever changes, the order is compared anew: a line linked since may be one that nobody ordered. */

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
+import { isOneOf } from '@/lib/values.ts';
 import {
   PURCHASE_DOCUMENT_STATUS_LABELS,
   purchaseDocumentStatusLabel,
@@ -134,7 +135,6 @@ export function HistoryPanel({ entry, onReopen, onReverse }: HistoryPanelProps) 
   );
 
   function actionsOf(invoice: PurchaseHistoryEntry) {
-    const isOpen = invoice.status === 'REABERTO';
     return (
       <>
         <Button
@@ -147,8 +147,8 @@ export function HistoryPanel({ entry, onReopen, onReverse }: HistoryPanelProps) 
         </Button>
         <Button
           size="sm"
-          disabled={!mayReopen || !(isOpen || invoice.status === 'FINALIZADO')}
-          onClick={() => (isOpen ? entry.openReopened(invoice.id) : onReopen(invoice))}
+          disabled={!mayReopen || !isOneOf(['REABERTO', 'FINALIZADO'], invoice.status)}
+          onClick={() => onReopen(invoice)}
         >
           Reabrir
         </Button>

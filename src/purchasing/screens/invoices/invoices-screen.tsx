@@ -50,6 +50,11 @@ export function ImportacaoXmlModuleScreen() {
     if (isManual) manual.open(createManualEntryForm());
   }
 
+  function reopen(invoice: PurchaseHistoryEntry) {
+    if (invoice.status === 'REABERTO') void entry.openReopened(invoice.id);
+    else setReopening(invoice);
+  }
+
   async function reverse() {
     setReversing(null);
     if (reversing) await entry.reverse(reversing.id);
@@ -65,14 +70,18 @@ export function ImportacaoXmlModuleScreen() {
       />
       <div className="invoice-top">
         <EntryMetrics history={entry.history.records} document={document} />
-        <EntrySource origin={entry.origin} isAnalyzing={isAnalyzing} onAnalyze={entry.analyzeFile} />
+        <EntrySource
+          origin={entry.origin}
+          isAnalyzing={isAnalyzing}
+          onAnalyze={(file) => entry.replaceWork(() => void entry.analyzeFile(file))}
+        />
       </div>
       {entry.origin === 'manual' && (
         <ManualEntryPanel
           form={manual}
           products={entry.products}
           isPreparing={isAnalyzing}
-          onPrepare={() => entry.prepareManualEntry(manual.form)}
+          onPrepare={() => entry.replaceWork(() => void entry.prepareManualEntry(manual.form))}
         />
       )}
       {feedback && review.step !== 'money' && <EntryAlert {...feedback} />}
@@ -82,7 +91,11 @@ export function ImportacaoXmlModuleScreen() {
         </Button>
       )}
       {document && <InvoiceUnderReview document={document} entry={entry} />}
-      <HistoryPanel entry={entry} onReopen={setReopening} onReverse={setReversing} />
+      <HistoryPanel
+        entry={entry}
+        onReopen={(invoice) => entry.replaceWork(() => reopen(invoice))}
+        onReverse={setReversing}
+      />
       {document && (
         <FootBar
           className="invoice-foot"
@@ -100,6 +113,7 @@ export function ImportacaoXmlModuleScreen() {
         </FootBar>
       )}
 
+      <ConfirmDialog {...entry.replacing.dialog} />
       <ConfirmDialog
         open={candidate !== null}
         tone="primary"

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
+import { type Question, useConfirmation } from '@/app/confirmation.ts';
 import { useKeptWork } from '@/app/kept-work.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt } from '@/app/outcomes.ts';
@@ -28,7 +29,13 @@ import { createPurchaseOrderLink } from '@/purchasing/model/order-matching.ts';
 import { productOptionLabel } from '@/purchasing/model/product-lookup.ts';
 import { mergeReanalyzedTraceability } from '@/purchasing/model/reanalysis.ts';
 import { PURCHASE_INVOICES } from '@/purchasing/widgets/live-purchase-invoices.ts';
-import { ENTRY, editDocument, say, sayFailure, showDocument, silence } from './entry-work.ts';
+import { ENTRY, editDocument, isEdited, say, sayFailure, showDocument, silence } from './entry-work.ts';
+
+const REPLACE: Question = {
+  title: 'Descartar a entrada em revisão?',
+  description: 'Os vínculos, lotes e valores já conferidos nela serão perdidos.',
+  confirmLabel: 'Descartar',
+};
 
 type Running = 'analysis' | 'finalization' | null;
 
@@ -41,7 +48,8 @@ export function usePurchaseEntry() {
   const history = useLiveRecords(PURCHASE_INVOICES);
   const [running, setRunning] = useState<Running>(null);
   const [candidateError, setCandidateError] = useState('');
-  const { document, storedAt } = work;
+  const replacing = useConfirmation();
+  const { document } = work;
   const known = history.records ?? [];
 
   async function run<Result>(kind: Running, task: () => Promise<Result>): Promise<Result> {
@@ -51,6 +59,12 @@ export function usePurchaseEntry() {
     } finally {
       setRunning(null);
     }
+  }
+
+  /** Before another invoice takes the place of the one that is being reviewed. */
+  function replaceWork(replace: () => void): void {
+    if (isEdited(ENTRY.read())) replacing.ask(REPLACE, replace);
+    else replace();
   }
 
   function analyzeFile(file: File) {
@@ -119,9 +133,7 @@ export function usePurchaseEntry() {
     return run('analysis', async () => {
       setCandidateError('');
       if (candidate.status !== 'FINALIZADO') {
-        showDocument(await resolveLines(candidate), {
-          isStored: isPurchaseDocumentEffective(candidate.status),
-        });
+        showDocument(await resolveLines(candidate));
         return say(
           'info',
           candidate.status === 'REPROCESSADO'
@@ -192,7 +204,7 @@ export function usePurchaseEntry() {
         sayFailure,
       );
       if (!finalized) return false;
-      showDocument(finalized.document, { isStored: true });
+      showDocument(finalized.document);
       if (finalized.alreadyFinalized) say('warning', finalized.warnings.join(' '));
       else say('success', 'Documento finalizado com sucesso.', finalized.warnings);
       return true;
@@ -214,7 +226,9 @@ export function usePurchaseEntry() {
         sayFailure,
       );
       if (!reversed) return;
-      showDocument(reversed.document, { isStored: true });
+      const work = ENTRY.read();
+      // Another invoice's lines, half linked, would be lost.
+      if (!isEdited(work) || work.document?.documentKey === documentKey) showDocument(reversed.document);
       const { warnings } = reversed;
       if (warnings.length > 0) say('warning', warnings.join(' '));
       else say('success', 'Documento estornado com sucesso.');
@@ -223,7 +237,7 @@ export function usePurchaseEntry() {
 
   const may = (action: keyof typeof PURCHASE_DOCUMENT_PERMISSIONS) =>
     can(user, PURCHASE_DOCUMENT_PERMISSIONS[action]);
-  const isUntouched = isPurchaseDocumentEffective(document?.status) && document?.updatedAt === storedAt;
+  const isUntouched = isPurchaseDocumentEffective(document?.status) && !isEdited(work);
 
   return {
     ...work,
@@ -233,6 +247,8 @@ export function usePurchaseEntry() {
     isAnalyzing: running === 'analysis',
     isFinalizing: running === 'finalization',
     candidateError,
+    replacing,
+    replaceWork,
     pendingCount: useMemo(() => document?.items.filter(isPendingItem).length ?? 0, [document]),
     may,
     maySuggestPrices: can(user, 'importacaoxml.price.suggest'),
