@@ -25,11 +25,13 @@ export interface RecordForm<Form extends object> extends FormDraft<Form> {
   field: <Name extends keyof Form>(name: Name) => BoundField<Form[Name]>;
   /**
    * Hands over what was typed. Gives what was saved, or null: the form or a message then says why, unless an earlier
-   * save was still running.
+   * save was still running. `pickStored` is for an operation that may store only part of the changes: the others stay
+   * typed.
    */
   save: <Result extends object>(
     operation: (changes: Partial<Form>, edited: EditedForm<Form>) => Promise<Result>,
     failed: FailureText,
+    pickStored?: (changes: Partial<Form>, saved: Done<Result>) => Partial<Form>,
   ) => Promise<Done<Result> | null>;
   /** For a form that closes with its text. */
   forget: () => void;
@@ -80,7 +82,7 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
       readOnly,
       onChange: changesOf(field),
     }),
-    async save(operation, failed) {
+    async save(operation, failed, pickStored = (typed) => typed) {
       if (isSaving.current) return null;
       isSaving.current = true;
       setSaving(true);
@@ -97,8 +99,9 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
       isSaving.current = false;
       setSaving(false);
       if (saved) {
-        forget();
-        if (staysOpen) countAsLoaded(changes);
+        const stored = pickStored(changes, saved);
+        if (Object.keys(stored).length === Object.keys(changes).length) forget();
+        if (staysOpen) countAsLoaded(stored);
       }
       return saved;
     },

@@ -4,6 +4,8 @@ import { enterNewClinic } from './first-access.ts';
 import { waitForKeptFiles } from './kept-files.ts';
 import { beginVisit, press, registerClientAndHorse } from './visit-steps.ts';
 
+const REPORT = { name: 'laudo.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.7 laudo') };
+
 async function addService(page: Page, name: string, price: string): Promise<void> {
   await press(page, 'Abrir módulo Serviços');
   await press(page, 'Novo serviço');
@@ -39,10 +41,7 @@ test('a browser that is killed in mid-sentence gives back words, lines and files
   await billService(page, 'Sondagem nasogástrica');
   await page.getByRole('button', { name: /^Anexos/ }).click();
   const files = page.getByRole('dialog');
-  await files
-    .locator('input[type=file]')
-    .first()
-    .setInputFiles({ name: 'laudo.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.7 laudo') });
+  await files.locator('input[type=file]').first().setInputFiles(REPORT);
   await expect(files.getByText('laudo.pdf')).toBeVisible();
   await files.getByRole('button', { name: 'Cancelar' }).click();
   await page.getByLabel('S — Anamnese').pressSequentially('Cólica desde ontem, não com');
@@ -185,6 +184,11 @@ test('notes from the stable and a product from the office meet in one visit, and
   await synchronize(office);
   await expect(office.getByText('Este atendimento foi encerrado enquanto você escrevia.')).toBeVisible();
   await expect(office.getByLabel('Prognóstico')).toHaveValue('');
+  // A closed visit takes files, and nothing else: what was written goes on waiting.
+  await office.getByRole('button', { name: /^Anexos/ }).click();
+  await office.getByRole('dialog').locator('input[type=file]').first().setInputFiles(REPORT);
+  await press(office, 'Salvar anexos');
+  await expect(office.getByText('Adendo de anexo registrado no prontuário.')).toBeVisible();
   await press(office, 'Reabrir');
   await press(office, 'Reabrir atendimento');
   await expect(office.getByLabel('Prognóstico')).toHaveValue('Favorável');

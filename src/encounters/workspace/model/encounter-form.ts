@@ -165,6 +165,11 @@ export function closeForm(encounter: Encounter, typed: EncounterForm): Encounter
   return closed;
 }
 
+/** What of the changes a closed visit takes. */
+export function pickFiles(changes: Partial<EncounterForm>): Partial<EncounterForm> {
+  return pickFields(changes, Object.keys(changes).filter(isFileField));
+}
+
 /** The stored visit with the form's text over it, as it was opened and as it is typed. */
 export function layFormOver(
   stored: Encounter,

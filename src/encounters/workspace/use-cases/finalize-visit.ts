@@ -1,4 +1,5 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { roundMoney, toCents } from '@/lib/money.ts';
 import { answer, orRefuse, refuse } from '@/lib/refusal.ts';
@@ -38,6 +39,7 @@ export class FinalizeVisitUseCase {
     return answer(async () => {
       const encounter = await stores.encounters.getById(encounterId);
       if (!encounter) refuse('Atendimento não encontrado.');
+      if (!isOpenEncounterStatus(encounter.status)) refuse('Este atendimento já foi encerrado.');
       const items = await stores.encounterItems.listByEncounter(encounterId);
       const { kmRateApplied, discountType } = encounter;
       const rates = { kmRateApplied, defaultKmRate: kmRate };

@@ -4,7 +4,7 @@ import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import type { Confirmation } from '@/app/confirmation.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt } from '@/app/outcomes.ts';
-import { type RecordForm, useRecordForm } from '@/app/record-form.ts';
+import { type EditedForm, type RecordForm, useRecordForm } from '@/app/record-form.ts';
 import { authService, encountersRepository, encounterWorkspace } from '@/container/index.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
@@ -16,6 +16,7 @@ import {
   type EncounterForm,
   encounterToForm,
   loadUntouched,
+  pickFiles,
   reopenForm,
 } from '@/encounters/workspace/model/encounter-form.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
@@ -71,7 +72,7 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
       const reason = `alterar veterinário responsável do atendimento ${encounter.encounterNumber}`;
       if (!(await requireStepUp(reason))) return null;
     }
-    const saved = await draft.save(async (_changes, edited) => {
+    const store = async (_changes: object, edited: EditedForm<EncounterForm>) => {
       const result = await encounterWorkspace.saveEncounter.execute({
         encounterId: encounter.id,
         edited,
@@ -85,7 +86,13 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
       });
       if (!result.success && result.errors) await countAsRead(result.errors);
       return result;
-    }, 'Erro ao salvar atendimento.');
+    };
+    // What was written while somebody else closed the visit isn't stored: it waits for the visit to be reopened.
+    const saved = await draft.save(
+      store,
+      'Erro ao salvar atendimento.',
+      (changes, { encounter: { status } }) => (isOpenEncounterStatus(status) ? changes : pickFiles(changes)),
+    );
     if (!saved) return null;
     savedAt.current = saved.encounter.updatedAt;
     setIsNumbered(true);

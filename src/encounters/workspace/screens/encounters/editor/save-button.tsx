@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { encounterWorkspace } from '@/container/index.ts';
+import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { findMarginRefusal } from '@/encounters/workspace/model/editor-margin.ts';
 import { hasClinicalContent, listFiles } from '@/encounters/workspace/model/encounter-form.ts';
 import type { Vaccination } from '@/encounters/workspace/model/vaccinations.ts';
@@ -41,6 +42,8 @@ export function SaveButton({ open }: { open: OpenEncounter }) {
     const saved = await open.saveDraft(boosters);
     if (!saved) return;
     setVaccinations([]);
+    // Somebody closed it meanwhile: the page then says what becomes of the words.
+    if (!isOpenEncounterStatus(saved.status)) return;
     showToast(
       hasVaccinated ? 'Atendimento salvo e vacina lançada no histórico do animal.' : 'Atendimento salvo.',
       'success',
