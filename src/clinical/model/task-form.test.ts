@@ -27,12 +27,22 @@ it('plans each dose of a prescription, and warns when it ends before the treatme
 
 it.each([
   [{ quantity: '2 comprimidos' }, 'Quantidade: informe só o número.'],
+  [{ quantity: '-2' }, 'Quantidade: informe só o número.'],
   [{ frequency: 'tid', durationDays: '3 dias' }, 'Duração (dias): informe só o número.'],
   [{ frequency: 'custom', customIntervalHours: '' }, 'Intervalo (horas): informe só o número.'],
   [{ dueAt: '' }, 'Data/hora da tarefa inválida.'],
   [{ title: ' ' }, 'Informe o título da tarefa.'],
 ] as const)('refuses %j: %s', (typed, message) => {
   expect(() => readPrescription(aTask(typed))).toThrow(message);
+});
+
+it.each([
+  ['1.500', 1500],
+  ['0,125', 0.125],
+  ['0', 0],
+  ['', undefined],
+])('bills the typed quantity %j as %j', (quantity, billed) => {
+  expect(readPrescription(aTask({ quantity }))[0]?.quantity).toBe(billed);
 });
 
 it.each([

@@ -1,5 +1,6 @@
+import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
 import { refuseErrors } from '@/lib/refusal.ts';
-import { parseLocaleDecimal } from '@/lib/values.ts';
+import { isNonBlankText, parseLocaleDecimal } from '@/lib/values.ts';
 import type { CatalogChoice } from './catalog-choices.ts';
 import { toLocalDateTime } from './form-times.ts';
 import {
@@ -63,7 +64,7 @@ export function taskToForm(task: TreatmentTask): TaskForm {
     catalogKind: productId ? 'product' : serviceId ? 'service' : examId ? 'exam' : '',
     catalogItemId,
     catalogItemName: catalogItemId && task.title,
-    quantity: String(quantity).replace('.', ','),
+    quantity: formatNumberInput(quantity),
     unitPrice: unitPrice === undefined ? '' : String(unitPrice),
     unit: unit ?? '',
     doseText: doseText ?? '',
@@ -108,10 +109,13 @@ export const NO_ITEM = {
 /** Refuses what can't be read: a dose that is left out, or billed as one, harms somebody. */
 export function readTask(form: TaskForm): TaskDetails {
   const dueAt = new Date(form.dueAt);
+  // As in a visit's lines: "1.500" are fifteen hundred.
+  const quantity = isNonBlankText(form.quantity) ? parseFormNumber(form.quantity, 0) : undefined;
   refuseErrors({
     ...(!form.title.trim() && { title: 'Informe o título da tarefa.' }),
     ...(Number.isNaN(dueAt.getTime()) && { dueAt: 'Data/hora da tarefa inválida.' }),
     ...findUnreadableNumbers(form, { quantity: 'Quantidade' }),
+    ...(quantity !== undefined && quantity < 0 && { quantity: 'Quantidade: informe só o número.' }),
   });
   const { catalogKind, catalogItemId } = form;
   return {
@@ -127,7 +131,7 @@ export function readTask(form: TaskForm): TaskDetails {
     productId: catalogKind === 'product' ? catalogItemId : undefined,
     serviceId: catalogKind === 'service' ? catalogItemId : undefined,
     examId: catalogKind === 'exam' ? catalogItemId : undefined,
-    quantity: parseLocaleDecimal(form.quantity) ?? undefined,
+    quantity,
     unit: form.unit,
     unitPrice: parseLocaleDecimal(form.unitPrice) ?? undefined,
   };
