@@ -18,6 +18,8 @@ export interface AppState {
   bootStatus: 'idle' | 'booting' | 'ready' | 'error';
   /** What the person has to do for the start to go on. */
   startNotice: string;
+  /** This page is replacing the data of the device: nobody may work in it until it has loaded anew. */
+  isRestoring: boolean;
   online: boolean;
   syncStatus: SyncStatus;
   authStatus: 'loading' | 'authenticated' | 'unauthenticated' | 'bootstrap_required' | 'initial_sync';
@@ -40,6 +42,7 @@ export const NOBODY = 'system.local';
 export const INITIAL_APP_STATE: AppState = {
   bootStatus: 'idle',
   startNotice: '',
+  isRestoring: false,
   online: true,
   syncStatus: 'offline',
   authStatus: 'loading',

@@ -17,6 +17,8 @@ export interface GrowingFile {
 export async function createGrowingFile(name: string): Promise<GrowingFile> {
   const folder = await openPrivateFolder();
   if (!folder) return new FileInMemory();
+  // An earlier file would stay until this one is finished, and a full device has no room for both.
+  await folder.removeEntry(name).catch(() => {});
   const handle = await folder.getFileHandle(name, { create: true });
   return new PrivateFile(folder, handle, await handle.createWritable());
 }

@@ -2,12 +2,14 @@ import { useEffect } from 'react';
 import { useAppField, useAppStateOperations } from '@/app/app-state.tsx';
 import { AppScreen } from './app-screen.tsx';
 import { ErrorBoundary } from './error-boundary.tsx';
+import { RestoreCover } from './restore-cover.tsx';
 import { bootstrapApplicationOnce } from './start-up/bootstrap.ts';
 import { runPostLoginBootstrap } from './start-up/post-login.ts';
 
 export function AppRoot() {
   const { patchState } = useAppStateOperations();
   const authStatus = useAppField('authStatus');
+  const isRestoring = useAppField('isRestoring');
 
   useEffect(() => {
     bootstrapApplicationOnce(patchState).catch((error: unknown) => {
@@ -31,6 +33,7 @@ export function AppRoot() {
   return (
     <ErrorBoundary>
       <AppScreen />
+      {isRestoring && <RestoreCover />}
     </ErrorBoundary>
   );
 }

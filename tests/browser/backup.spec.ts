@@ -91,6 +91,9 @@ test('a clinic comes back on another device without a network, for whoever knows
   await expect(tablet.getByText(/^Não foi possível desbloquear o backup/).first()).toBeVisible();
   await unlock(tablet, PASSPHRASE);
   await confirmRestore(tablet);
+  // Nobody may work in the old data meanwhile, whatever button a phone has.
+  await tablet.goBack();
+  await expect(tablet.getByRole('dialog', { name: 'Restaurando...' })).toBeVisible();
   await expect(
     otherWindow.getByText('Os dados deste aparelho estão sendo substituídos em outra janela.'),
   ).toBeVisible();
@@ -107,6 +110,28 @@ test('a clinic comes back on another device without a network, for whoever knows
   await expect(otherWindow.getByRole('button', { name: 'Sair', exact: true })).toBeVisible();
 });
 
+/** The page stands still when it has written so many clients, or once all is written. */
+async function standStillAfter(page: Page, moment: number | 'commit'): Promise<void> {
+  await page.evaluate((awaited) => {
+    const standStill = () => {
+      console.log('standing still');
+      for (const start = performance.now(); performance.now() - start < 10_000; );
+    };
+    const { clear, put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.clear = function () {
+      if (this.name === 'clients' && awaited === 'commit')
+        this.transaction.addEventListener('complete', standStill);
+      return clear.call(this);
+    };
+    let written = 0;
+    IDBObjectStore.prototype.put = function (...row) {
+      if (this.name === 'clients') written += 1;
+      if (written === awaited) standStill();
+      return put.apply(this, row);
+    };
+  }, moment);
+}
+
 test('a page closed in the middle of a restore leaves the old clinic or the new one', async ({
   browser,
   page,
@@ -118,7 +143,7 @@ test('a page closed in the middle of a restore leaves the old clinic or the new 
   await putRows(page, { clients });
   const backup = await exportBackup(page);
 
-  for (let attempt = 0; attempt < 3; attempt += 1) {
+  for (const moment of [1 + Math.floor(Math.random() * clients.length), 'commit'] as const) {
     const device = await browser.newContext();
     const tablet = await device.newPage();
     await enterNewClinic(tablet);
@@ -127,27 +152,26 @@ test('a page closed in the middle of a restore leaves the old clinic or the new 
     await putFile(tablet, 'old-file', 'de antes', 'image/png');
     await chooseBackup(tablet, backup);
     await unlock(tablet, PASSPHRASE);
+    await standStillAfter(tablet, moment);
+    const standing = tablet.waitForEvent('console', (message) => message.text() === 'standing still');
     await confirmRestore(tablet);
-    // Other windows have the first second to close what they do.
-    const moment = 800 + Math.random() * 1_500;
-    await tablet.waitForTimeout(moment);
+    await standing;
     await tablet.close();
 
     const reopened = await device.newPage();
     await reopened.goto('/');
-    await expect(reopened.getByRole('button', { name: /^(Sair|Entrar)$/ }).first()).toBeVisible();
-    const ids = (await listRows(reopened, 'clients')).map(({ id }) => id);
-    const files = await listFiles(reopened);
-    const isNew = ids.length > 1;
-    const explanation = `closed after ${Math.round(moment)} ms`;
-    expect(ids, explanation).toHaveLength(isNew ? clients.length + 1 : 1);
+    // The browser ends the closed page only once it no longer stands still.
+    const entrance = reopened.getByRole('button', { name: /^(Sair|Continuar)$/ });
+    await expect(entrance).toBeVisible({ timeout: 30_000 });
+    const isNew = moment === 'commit';
+    const explanation = `closed after ${moment}`;
+    expect(await listRows(reopened, 'clients'), explanation).toHaveLength(isNew ? clients.length + 1 : 1);
     expect(await listRows(reopened, 'charges'), explanation).toHaveLength(isNew ? 1 : 0);
-    expect(files, explanation).toMatchObject({
+    expect(await listFiles(reopened), explanation).toEqual({
       'old-file': 'de antes',
-      photo: expect.stringMatching(/^foto/),
+      photo: 'foto de antes',
+      [REPORT]: 'laudo',
     });
-    if (isNew) expect(files, explanation).toMatchObject({ [REPORT]: 'laudo' });
-    else expect(files, explanation).toMatchObject({ photo: 'foto de antes' });
     await device.close();
   }
 });

@@ -1,4 +1,4 @@
-import { ConfirmDialog, Fact, Facts, Modal, Spinner } from '@/ui/index.ts';
+import { ConfirmDialog, Fact, Facts } from '@/ui/index.ts';
 import { describeBackup } from './describe-backup.ts';
 import { UnlockDialog } from './unlock-dialog.tsx';
 import type { BackupScreenState } from './use-backup-state.ts';
@@ -6,7 +6,7 @@ import type { BackupScreenState } from './use-backup-state.ts';
 /** What is asked between the choice of a file and the restored clinic, one question after the other. */
 export function RestoreDialogs({ backup }: { backup: BackupScreenState }) {
   const { phase, errorMessage, pendingProtected, pending, incomplete } = backup.state;
-  if (phase === 'restoring') return <RestoreCover />;
+  if (phase === 'restoring') return null;
   if (pendingProtected) {
     return (
       <UnlockDialog
@@ -56,17 +56,5 @@ export function RestoreDialogs({ backup }: { backup: BackupScreenState }) {
         <p>Alterações deste aparelho ainda não enviadas, que serão apagadas: {unsentHere}.</p>
       )}
     </ConfirmDialog>
-  );
-}
-
-/** Whatever was saved under it would vanish with the old data. */
-function RestoreCover() {
-  return (
-    <Modal open title="Restaurando..." size="sm" showCloseButton={false} closeOnOutsideClick={false}>
-      <p className="backup-cover" role="status">
-        <Spinner />
-        Os dados deste aparelho estão sendo substituídos. Aguarde até o sistema recarregar.
-      </p>
-    </Modal>
   );
 }

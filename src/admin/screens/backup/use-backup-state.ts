@@ -7,12 +7,13 @@ import type {
 } from '@/admin/model/backup-contents.ts';
 import { BACKUP_FILE_TYPE } from '@/admin/model/backup-file.ts';
 import type { StoreCount } from '@/admin/model/store-count.ts';
-import { useAppField } from '@/app/app-state.tsx';
+import { useAppField, useAppStateOperations } from '@/app/app-state.tsx';
 import { scheduleAppReload } from '@/app/reload.ts';
 import { backupExport, backupRestore, getStorageEstimate, loadStoreCounts } from '@/container/index.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { orRefuse } from '@/lib/refusal.ts';
 import { shareOrDownloadFile } from '@/platform/files.ts';
+import { isDiskFull } from '@/platform/full-disk.ts';
 import { isNativePlatform } from '@/platform/native/bridge.ts';
 import { readPersistentString, writePersistentString } from '@/platform/string-store.ts';
 import { showToast } from '@/ui/index.ts';
@@ -56,6 +57,7 @@ export type BackupScreenState = ReturnType<typeof useBackupState>;
 
 export function useBackupState() {
   const companyName = useAppField('companyName');
+  const { patchState } = useAppStateOperations();
   const requireStepUp = useStepUp();
   const [state, setState] = useState<BackupState>(() => ({
     phase: 'idle',
@@ -164,8 +166,10 @@ export function useBackupState() {
     const { contents } = state.pending;
     await restoring(async () => {
       const prepared = orRefuse(await backupRestore.prepare(contents));
-      if (prepared.losses.length > 0) patch({ phase: 'idle', pending: null, incomplete: prepared });
-      else await replaceData(prepared);
+      if (prepared.losses.length > 0) {
+        patch({ phase: 'idle', pending: null, incomplete: prepared });
+        patchState({ isRestoring: false });
+      } else await replaceData(prepared);
     });
   }
 
@@ -176,9 +180,11 @@ export function useBackupState() {
 
   async function restoring(work: () => Promise<void>) {
     patch({ phase: 'restoring', errorMessage: '' });
+    patchState({ isRestoring: true });
     try {
       await work();
     } catch (error) {
+      patchState({ isRestoring: false });
       patch({ pending: null, incomplete: null });
       fail(
         `Falha ao restaurar${reasonOf(error)}`,
@@ -208,5 +214,6 @@ export function useBackupState() {
 }
 
 function reasonOf(error: unknown): string {
+  if (isDiskFull(error)) return ': O aparelho está sem espaço. Libere espaço e tente de novo.';
   return error instanceof Error && error.message ? `: ${error.message}` : '.';
 }
