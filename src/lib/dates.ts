@@ -30,6 +30,14 @@ export function localNoonIso(calendarDate: string): string {
   return new Date(`${calendarDate.slice(0, 10)}T12:00:00`).toISOString();
 }
 
+/** Days, not months: thirty of them after 31 January it is 2 March. What is no date stays as it is. */
+export function addDays(calendarDate: string, days: number): string {
+  const noon = new Date(`${calendarDate}T12:00:00`);
+  if (Number.isNaN(noon.getTime())) return calendarDate;
+  noon.setDate(noon.getDate() + days);
+  return toLocalDateString(noon);
+}
+
 /** False for 31 February, which `Date` would quietly turn into a day of March. */
 export function isCalendarDate(text: string): boolean {
   if (!CALENDAR_DATE.test(text)) return false;

@@ -1,4 +1,5 @@
 import { BRAZILIAN_STATE_CODES } from './brazilian-states.ts';
+import { isNonBlankText } from './values.ts';
 
 const currency = new Intl.NumberFormat('pt-BR', { style: 'currency', currency: 'BRL' });
 const shortDate = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: '2-digit', year: 'numeric' });
@@ -29,6 +30,14 @@ export function formatDateTimeBR(text: string | null | undefined): string {
 /** "1 conflito", "0 conflitos". */
 export function pluralize(count: number, singular: string, plural: string): string {
   return `${count} ${count === 1 ? singular : plural}`;
+}
+
+/** "Equino · Fêmea": only what there is. */
+export function joinPresent(parts: readonly unknown[], separator = ' · '): string {
+  return parts
+    .filter(isNonBlankText)
+    .map((part) => part.trim())
+    .join(separator);
 }
 
 /** "812 B", "1.4 MB". */

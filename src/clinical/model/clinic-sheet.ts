@@ -1,6 +1,6 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
+import { joinPresent } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
-import { isNonBlankText } from '@/lib/values.ts';
 
 export interface ClinicSheet {
   /** "Certificado de Vacinação" */
@@ -30,7 +30,7 @@ ${STYLES}
 <header>
 <div class="clinic">
 ${logo && html`<img src="${logo}" alt="">`}
-<div><strong>${companyName}</strong><p>${companyFacts.filter(isNonBlankText).join(' · ')}</p></div>
+<div><strong>${companyName}</strong><p>${joinPresent(companyFacts)}</p></div>
 </div>
 <div class="type"><h1>${documentType}</h1><p>Emitido: ${issuedAt}</p></div>
 </header>

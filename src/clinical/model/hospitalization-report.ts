@@ -1,5 +1,5 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
-import { formatDateTimeBR, MISSING_VALUE } from '@/lib/formats.ts';
+import { formatDateTimeBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
@@ -118,7 +118,7 @@ function writeTasks({ treatmentTasks }: Hospitalization, now: string): Markup {
     const details = [task.doseText, task.route, status, task.assignedTo, task.instructions];
     return html`<article>
 <b>${formatDateTimeBR(task.dueAt)} · ${treatmentTaskTypeLabel(task.type)} — ${task.title}</b>
-<p class="text">${details.filter(isNonBlankText).join(' · ')}</p>
+<p class="text">${joinPresent(details)}</p>
 </article>`;
   })}`;
 }

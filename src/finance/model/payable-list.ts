@@ -74,10 +74,6 @@ export function summarizePayables(titles: readonly PayableTitle[], now: Date) {
   };
 }
 
-export function takesSettlements({ status }: Pick<PayableTitle, 'status'>): boolean {
-  return status !== 'paid' && status !== 'cancelled';
-}
-
 /** "NF 1234"; an expense without an invoice is called by its description. */
 export function namePayable({ invoiceNumber, sourceKey }: PayableTitle): string {
   if (!invoiceNumber) return 'Título manual';

@@ -24,6 +24,6 @@ export function isPayableDueToday(dueAt: string, status: PayableStatus, now = ne
   return isUnsettled(status) && localDateOf(dueAt) === toLocalDateString(now);
 }
 
-function isUnsettled(status: PayableStatus): boolean {
+export function isUnsettled(status: PayableStatus): boolean {
   return status !== 'paid' && status !== 'cancelled';
 }

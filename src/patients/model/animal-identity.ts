@@ -1,4 +1,5 @@
-import { firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
+import { joinPresent } from '@/lib/formats.ts';
+import { firstNonBlankText } from '@/lib/values.ts';
 import type { Animal, AnimalPhoto } from './animal.ts';
 import { type AnimalPhotoStatus, photoDisplayUrl, resolveAnimalPhotoStatus } from './animal-photo-status.ts';
 
@@ -91,7 +92,7 @@ export function buildAnimalIdentities(named: NamedAnimals): AnimalIdentityView[]
 
 /** "Crioulo · Equino · Fêmea · Baia" */
 export function formatAnimalDescriptor({ raca, especie, sexo, pelagem }: AnimalIdentityView): string {
-  return [raca, especie, sexo, pelagem].filter(isNonBlankText).join(' · ');
+  return joinPresent([raca, especie, sexo, pelagem]);
 }
 
 function textOrNull(...values: readonly unknown[]): string | null {

@@ -1,7 +1,8 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
+import { joinPresent } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
 import { imageAddressOf } from '@/lib/stored-image.ts';
-import { formatPrintDateTime, joinPresent } from './print-formats.ts';
+import { formatPrintDateTime } from './print-formats.ts';
 import { type DocumentSigner, registrationOf } from './print-signer.ts';
 
 /** One printing of a document. */

@@ -1,8 +1,8 @@
 import { type CompanyProfile, nameCompany } from '@/admin/model/company-profile.ts';
+import { joinPresent } from '@/lib/formats.ts';
 import { formatPhone } from '@/lib/input-masks.ts';
 import { html, type Markup, ownMarkup } from '@/lib/markup.ts';
 import { imageAddressOf } from '@/lib/stored-image.ts';
-import { joinPresent } from './print-formats.ts';
 import { buildPrintWaitScript } from './print-when-ready.ts';
 
 interface OfficePage {

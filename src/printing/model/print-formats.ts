@@ -51,13 +51,6 @@ export function infoRow(label: string, value: string | number | undefined): Mark
   return value === '' || value === undefined ? null : html`<tr><th>${label}</th><td>${value}</td></tr>`;
 }
 
-export function joinPresent(parts: readonly unknown[], separator: string): string {
-  return parts
-    .filter(isNonBlankText)
-    .map((part) => part.trim())
-    .join(separator);
-}
-
 /** A date alone is only rearranged: read as an instant, it would be the day before in São Paulo. */
 function formatMoment(text: unknown, format: (moment: Date) => string): string {
   if (!isNonBlankText(text)) return '';

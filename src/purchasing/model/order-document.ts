@@ -1,5 +1,11 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
-import { formatCurrencyBRL, formatDateBR, formatDateTimeBR, MISSING_VALUE } from '@/lib/formats.ts';
+import {
+  formatCurrencyBRL,
+  formatDateBR,
+  formatDateTimeBR,
+  joinPresent,
+  MISSING_VALUE,
+} from '@/lib/formats.ts';
 import { html, type Markup, ownMarkup } from '@/lib/markup.ts';
 import { imageAddressOf } from '@/lib/stored-image.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
@@ -17,7 +23,6 @@ import {
   buyerContacts,
   buyerName,
   formatOrderedQuantity,
-  joinParts,
 } from './order-texts.ts';
 import { describeAuditEntry } from './order-trail.ts';
 
@@ -75,7 +80,7 @@ function writeHeader(order: PurchaseOrder, company: CompanyProfile, emittedAt: s
 ${logo && html`<img class="logo" src="${logo}" alt="Identidade visual">`}
 <p><strong>${buyerName(company)}</strong></p>
 <p>CNPJ ${shown(company.cnpj)}</p>
-<p>${joinParts([street, streetNumber, district, city, stateCode])}</p>
+<p>${joinPresent([street, streetNumber, district, city, stateCode])}</p>
 <p>${buyerContacts(company)}</p>
 </div>
 <div>

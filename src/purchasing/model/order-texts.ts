@@ -1,5 +1,6 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
-import { firstNonBlankText, isFiniteNumber, isNonBlankText } from '@/lib/values.ts';
+import { joinPresent } from '@/lib/formats.ts';
+import { firstNonBlankText, isFiniteNumber } from '@/lib/values.ts';
 import type { PurchaseOrder } from './order.ts';
 
 /* What an order is called wherever it leaves the system: on paper and in a message. */
@@ -20,14 +21,7 @@ export function buyerName({ tradeName, legalName }: CompanyProfile): string {
 }
 
 export function buyerContacts({ phone, mobilePhone, email }: CompanyProfile): string {
-  return joinParts([phone, mobilePhone, email]);
-}
-
-export function joinParts(parts: readonly unknown[]): string {
-  return parts
-    .filter(isNonBlankText)
-    .map((part) => part.trim())
-    .join(' · ');
+  return joinPresent([phone, mobilePhone, email]);
 }
 
 /** `message` tells the user what happened, also when it took another way than the one asked for. */

@@ -1,6 +1,6 @@
-import { isCalendarDate, toLocalDateString } from '@/lib/dates.ts';
+import { addDays, isCalendarDate, toLocalDateString } from '@/lib/dates.ts';
 import { formatDateBR } from '@/lib/formats.ts';
-import { currentMonth, type DayRange, shiftDay } from './day-keys.ts';
+import { currentMonth, type DayRange } from './day-keys.ts';
 
 export const REPORT_PERIOD_OPTIONS = [
   { value: 'today', label: 'Hoje' },
@@ -42,11 +42,11 @@ function daysOfPreset(preset: Exclude<ReportPreset, 'custom'>, today: string): D
     case 'today':
       return { startDate: today, endDate: today };
     case 'last7days':
-      return { startDate: shiftDay(today, -6), endDate: today };
+      return { startDate: addDays(today, -6), endDate: today };
     case 'currentWeek': {
       // Sunday closes the week that began six days before.
-      const monday = shiftDay(today, -((date.getDay() + 6) % 7));
-      return { startDate: monday, endDate: shiftDay(monday, 6) };
+      const monday = addDays(today, -((date.getDay() + 6) % 7));
+      return { startDate: monday, endDate: addDays(monday, 6) };
     }
     case 'currentMonth':
       return currentMonth(date);

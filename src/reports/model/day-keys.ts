@@ -1,4 +1,4 @@
-import { isCalendarDate, localDateOf, toLocalDateString } from '@/lib/dates.ts';
+import { addDays, isCalendarDate, localDateOf, toLocalDateString } from '@/lib/dates.ts';
 
 /** Calendar days as "2026-03-31", both included; compared as text. */
 export interface DayRange {
@@ -38,12 +38,5 @@ export function currentMonth(now = new Date()): DayRange {
  * last hours carry a neighbour's date. `dayKeyOf` decides afterwards.
  */
 export function indexRangeOf({ startDate, endDate }: DayRange): readonly [first: string, last: string] {
-  return [shiftDay(startDate, -1), `${shiftDay(endDate, 1)}\uffff`];
-}
-
-export function shiftDay(day: string, days: number): string {
-  const noon = new Date(`${day}T12:00:00`);
-  if (Number.isNaN(noon.getTime())) return day;
-  noon.setDate(noon.getDate() + days);
-  return toLocalDateString(noon);
+  return [addDays(startDate, -1), `${addDays(endDate, 1)}\uffff`];
 }

@@ -1,8 +1,8 @@
-import { daysBetweenIsoDates } from '@/lib/dates.ts';
+import { addDays, daysBetweenIsoDates } from '@/lib/dates.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 import type { ReportRange } from './dashboard-period.ts';
-import { type DayRange, isWithin, monthOfDate, shiftDay } from './day-keys.ts';
+import { type DayRange, isWithin, monthOfDate } from './day-keys.ts';
 
 /** What one installment still asks for. */
 export interface OpenInstallment {
@@ -89,7 +89,7 @@ export function countRangeDays({ startDate, endDate }: DayRange): number {
 
 export function buildReportBuckets(range: DayRange): ReportBucket[] {
   const { startDate } = range;
-  const days = Array.from({ length: countRangeDays(range) }, (_, place) => shiftDay(startDate, place));
+  const days = Array.from({ length: countRangeDays(range) }, (_, place) => addDays(startDate, place));
   if (days.length <= LONGEST_DAILY_REPORT)
     return days.map((day) => emptyBucket(day, `${day.slice(8)}/${day.slice(5, 7)}`));
   return [...new Set(days.map(monthOfDate))].map((month) => emptyBucket(month, nameMonth(month)));

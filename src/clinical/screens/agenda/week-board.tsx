@@ -10,8 +10,7 @@ import {
 } from '@/clinical/model/agenda.ts';
 import { showTime } from '@/clinical/model/shown-dates.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
-import { pluralize } from '@/lib/formats.ts';
-import { isNonBlankText } from '@/lib/values.ts';
+import { joinPresent, pluralize } from '@/lib/formats.ts';
 import { Badge, Button, IconButton, joinClassNames, Section, SkeletonCard } from '@/ui/index.ts';
 import type { AgendaState } from './use-agenda-state.ts';
 
@@ -125,7 +124,7 @@ function AppointmentCard({ screen, appointment }: { screen: AgendaState; appoint
         <b>{title}</b>
         {clientName && <span>{clientName}</span>}
         {animalNames.length > 0 && <span>{animalNames.join(', ')}</span>}
-        <span>{[AGENDA_TYPE_LABELS[type] ?? type, location].filter(isNonBlankText).join(' · ')}</span>
+        <span>{joinPresent([AGENDA_TYPE_LABELS[type] ?? type, location])}</span>
       </button>
       <Badge size="sm" tone={agendaStatusTone(status)}>
         {AGENDA_STATUS_LABELS[status] ?? status}

@@ -9,8 +9,7 @@ import {
   listCatalogChoices,
 } from '@/clinical/model/catalog-choices.ts';
 import { NO_ITEM, pickItem, type TaskForm } from '@/clinical/model/task-form.ts';
-import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { isNonBlankText } from '@/lib/values.ts';
+import { formatCurrencyBRL, joinPresent } from '@/lib/formats.ts';
 import { Button, InlineEmptyState } from '@/ui/index.ts';
 
 const NONE: readonly never[] = [];
@@ -29,7 +28,7 @@ export function CatalogPicker({ form }: { form: RecordForm<TaskForm> }) {
       <div className="catalog-item">
         <span className="erp-field__label">Medicamento / item</span>
         <b>{catalogItemName}</b>
-        <span>{details.filter(isNonBlankText).join(' · ')}</span>
+        <span>{joinPresent(details)}</span>
         <Button size="sm" tone="ghost" onClick={() => form.update(NO_ITEM)}>
           Trocar item
         </Button>

@@ -3,8 +3,8 @@ import { useRef, useState } from 'react';
 import { StaticFields } from '@/app/fields/static-fields.tsx';
 import { useHasRoomForBoth, useIsPhone } from '@/app/window-width.ts';
 import type { Hospitalization, TreatmentTask } from '@/clinical/model/hospitalization.ts';
-import { formatDateTimeBR } from '@/lib/formats.ts';
-import { firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
+import { formatDateTimeBR, joinPresent } from '@/lib/formats.ts';
+import { firstNonBlankText } from '@/lib/values.ts';
 import { Button, IconButton } from '@/ui/index.ts';
 import { DischargeForm } from './discharge-form.tsx';
 import { DueTasks } from './due-tasks.tsx';
@@ -129,10 +129,7 @@ function StayHead({ screen, stay }: StayRecordProps) {
               firstNonBlankText(stay.suspectedDiagnosis, 'Sem hipótese registrada'),
             ].join(' · '),
           ],
-          [
-            'Localização',
-            [ward.name, bed.label, isolationRequired && 'isolamento'].filter(isNonBlankText).join(' · '),
-          ],
+          ['Localização', joinPresent([ward.name, bed.label, isolationRequired && 'isolamento'])],
         ]}
       />
     </header>

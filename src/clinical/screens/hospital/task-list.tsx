@@ -4,9 +4,8 @@ import {
   treatmentTaskStatusLabel,
   treatmentTaskTypeLabel,
 } from '@/clinical/model/hospitalization.ts';
-import { formatDateTimeBR } from '@/lib/formats.ts';
+import { formatDateTimeBR, joinPresent } from '@/lib/formats.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
-import { isNonBlankText } from '@/lib/values.ts';
 import { Button, IconButton, InlineEmptyState, joinClassNames, StatusMark } from '@/ui/index.ts';
 import { shownStatus, TaskButton, type TasksProps } from './due-tasks.tsx';
 import { taskTone } from './stay-tones.ts';
@@ -32,7 +31,7 @@ export function TaskList({ screen, stay, onCarryOut, onEdit, onCancelled }: Task
         {tasks.map((task) => {
           const status = shownStatus(stay, task, screen.now);
           const isOpen = status !== 'completed' && status !== 'cancelled';
-          const dose = [task.doseText, task.route].filter(isNonBlankText).join(' · ');
+          const dose = joinPresent([task.doseText, task.route]);
           return (
             <li key={task.id} className={joinClassNames('plan-task', !isOpen && 'is-done')}>
               <div className="task-text">

@@ -1,12 +1,12 @@
 import type { PaymentMethod } from '@/finance/model/receivable-labels.ts';
-import { todayLocalDate } from '@/lib/dates.ts';
+import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import type { CollectionMode } from './batch-allocation.ts';
 import { type BatchAmounts, computeBatchAmounts } from './batch-amounts.ts';
 import type { BatchPaymentType } from './batch-receipt.ts';
 import type { BatchDiscountMode, SettlementMode } from './charge.ts';
-import { addDays, type InstallmentLine, splitInstallments } from './installment-schedule.ts';
+import { type InstallmentLine, splitInstallments } from './installment-schedule.ts';
 
 export const BATCH_PAYMENT_TYPE_LABELS: Record<BatchPaymentType, string> = {
   receivable: 'Gerar conta a receber',

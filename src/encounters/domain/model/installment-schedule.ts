@@ -1,5 +1,5 @@
 import type { PaymentMethod } from '@/finance/model/receivable-labels.ts';
-import { toLocalDateString } from '@/lib/dates.ts';
+import { addDays } from '@/lib/dates.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 
 /** One installment of a plan, which can be edited before it is billed. */
@@ -28,11 +28,4 @@ export function splitInstallments({ total, firstDueAt, count, intervalDays }: In
     amount: fromCents(index === count - 1 ? cents - part * (count - 1) : part),
     dueAt: addDays(firstDueAt, index * intervalDays),
   }));
-}
-
-/** Days, not months: thirty of them after 31 January it is 2 March. */
-export function addDays(calendarDate: string, days: number): string {
-  const date = new Date(`${calendarDate}T12:00:00`);
-  date.setDate(date.getDate() + days);
-  return toLocalDateString(date);
 }

@@ -7,7 +7,7 @@ import {
 } from '@/catalog/model/sale-units.ts';
 import type { Product, SaleUnit } from '@/catalog/model/types.ts';
 import type { EncounterItemType } from '@/encounters/domain/model/item.ts';
-import { pluralize } from '@/lib/formats.ts';
+import { joinPresent, pluralize } from '@/lib/formats.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import { isNonBlankText } from '@/lib/values.ts';
@@ -73,7 +73,7 @@ export function findCatalogOptions(options: readonly CatalogOption[], search: st
 /** "Soro fisiológico · Venda: ML · Fracionado": what the option's own name leaves open. */
 export function describeSaleUnit({ name, product, saleUnit }: CatalogOption): string {
   if (!product || !saleUnit) return '';
-  return join([
+  return joinPresent([
     product.name !== name && product.name,
     `Venda: ${saleUnit.saleUnit}`,
     saleUnit.pricingPolicy === 'fractional_premium' && 'Fracionado',
@@ -83,7 +83,7 @@ export function describeSaleUnit({ name, product, saleUnit }: CatalogOption): st
 /** "50 mg/mL · 2 doses cadastradas" */
 export function describeMedicine({ product }: CatalogOption): string {
   const doses = product?.posologies.length ?? 0;
-  return join([
+  return joinPresent([
     product?.concentracao.trim(),
     doses > 0 && pluralize(doses, 'dose cadastrada', 'doses cadastradas'),
   ]);
@@ -104,8 +104,4 @@ function isActive({ status }: { status: string }): boolean {
 
 function fold(texts: readonly string[]): string {
   return foldSearchText(texts.filter(isNonBlankText).join(' '));
-}
-
-function join(parts: readonly unknown[]): string {
-  return parts.filter(isNonBlankText).join(' · ');
 }

@@ -1,6 +1,7 @@
 import { filterPosologiesBySpecies, formatDoseRange, getDoseUnit } from '@/catalog/model/posology.ts';
 import { PHARMACEUTICAL_FORM_LABELS } from '@/catalog/model/product.ts';
 import type { Posology, Product } from '@/catalog/model/types.ts';
+import { joinPresent } from '@/lib/formats.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { PrescribedMedicine } from './prescription-form.ts';
 import { formatDecimalComma } from './prescription-numbers.ts';
@@ -74,7 +75,7 @@ function toSuggestion(products: readonly Product[], product: Product, species: s
 }
 
 function labelOf({ name, concentracao }: Product): string {
-  return [name, concentracao].filter(isNonBlankText).join(' · ');
+  return joinPresent([name, concentracao]);
 }
 
 /** A dose registered for one brand serves all those with the same active ingredient. */

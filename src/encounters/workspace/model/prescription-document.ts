@@ -1,9 +1,8 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { ADMINISTRATION_ROUTE_LABELS } from '@/catalog/model/posology.ts';
-import { formatCrmvSp, MISSING_VALUE } from '@/lib/formats.ts';
+import { formatCrmvSp, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
 import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
 import { html, type Markup, ownMarkup } from '@/lib/markup.ts';
-import { joinPresent } from '@/printing/model/print-formats.ts';
 import { buildPrintWaitScript } from '@/printing/model/print-when-ready.ts';
 import {
   PRESCRIPTION_KIND_TITLES,

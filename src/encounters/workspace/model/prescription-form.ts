@@ -1,10 +1,10 @@
 import type { Posology } from '@/catalog/model/types.ts';
 import { localDateOf } from '@/lib/dates.ts';
+import { joinPresent } from '@/lib/formats.ts';
 import { createId } from '@/lib/ids.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 import { ANIMAL_SEX_LABELS, type Animal } from '@/patients/model/animal.ts';
 import type { Client } from '@/patients/model/client.ts';
-import { joinPresent } from '@/printing/model/print-formats.ts';
 import { formatAnimalAge } from './animal-age.ts';
 import {
   computePrescriptionExpiry,

@@ -5,7 +5,7 @@ import {
   createEmptyAppointmentForm,
 } from '@/clinical/model/agenda.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import { toLocalDateString } from '@/lib/dates.ts';
+import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { firstNonBlankText, isOneOf } from '@/lib/values.ts';
 import { describeLocation } from './location-labels.ts';
 
@@ -26,11 +26,13 @@ export function isReturnAhead({ status }: AgendaAppointment): boolean {
 /** Proposes the visit's return: the one that is in the agenda already, or one in a month. */
 export function buildReturnForm(encounter: Encounter, ahead: AgendaAppointment | undefined): AppointmentForm {
   const { clientId, clientName, animalIds, animalNames } = encounter;
-  const day = new Date();
-  day.setDate(day.getDate() + DAYS_UNTIL_RETURN);
   const form = ahead
     ? appointmentToForm(ahead)
-    : { ...createEmptyAppointmentForm(), startDate: toLocalDateString(day), startTime: '09:00' };
+    : {
+        ...createEmptyAppointmentForm(),
+        startDate: addDays(todayLocalDate(), DAYS_UNTIL_RETURN),
+        startTime: '09:00',
+      };
   const number = firstNonBlankText(encounter.encounterNumber, encounter.id);
   return {
     ...form,

@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
 import { formatDueDay } from '@/finance/model/installment-texts.ts';
-import { namePayable, takesSettlements } from '@/finance/model/payable-list.ts';
+import { namePayable } from '@/finance/model/payable-list.ts';
 import { payableOpenBalance } from '@/finance/model/payable-settlement.ts';
+import { isUnsettled } from '@/finance/model/payable-status.ts';
 import { PAYABLE_PAYMENT_METHODS, type PayableTitle } from '@/finance/model/payable-title.ts';
 import { formatCurrencyBRL, formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
@@ -17,7 +18,7 @@ export function PayableTitleDetail({ title, screen }: { title: PayableTitle; scr
         title={title.supplierName}
         description={`${namePayable(title)} • Parcela ${title.installmentLabel}`}
         footer={
-          takesSettlements(title) && (
+          isUnsettled(title.status) && (
             <Button tone="primary" onClick={() => screen.settle(title)}>
               Registrar baixa
             </Button>

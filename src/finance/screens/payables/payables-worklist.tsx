@@ -2,9 +2,9 @@ import { BanknoteArrowUp } from 'lucide-react';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
 import { formatDueDay } from '@/finance/model/installment-texts.ts';
-import { namePayable, takesSettlements } from '@/finance/model/payable-list.ts';
+import { namePayable } from '@/finance/model/payable-list.ts';
 import { payableOpenBalance } from '@/finance/model/payable-settlement.ts';
-import { isPayableOverdue } from '@/finance/model/payable-status.ts';
+import { isPayableOverdue, isUnsettled } from '@/finance/model/payable-status.ts';
 import {
   PAYABLE_STATUS_LABELS,
   PAYABLE_STATUS_TONES,
@@ -63,7 +63,7 @@ export function PayablesWorklist({ screen }: { screen: Payables }) {
         title: title.supplierName,
         detail: `${formatCurrencyBRL(payableOpenBalance(title))} · ${formatDueDay(title.dueAt)}`,
         status: <PayableStatusBadge {...title} />,
-        action: takesSettlements(title) && (
+        action: isUnsettled(title.status) && (
           <IconButton
             icon={<BanknoteArrowUp className="icon icon--20" />}
             label={`Registrar baixa de ${title.supplierName}`}
@@ -80,7 +80,7 @@ export function PayablesWorklist({ screen }: { screen: Payables }) {
           >
             Detalhes
           </Button>
-          {takesSettlements(title) && (
+          {isUnsettled(title.status) && (
             <Button size="sm" onClick={() => screen.settle(title)}>
               Registrar baixa
             </Button>

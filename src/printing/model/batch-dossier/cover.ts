@@ -1,11 +1,11 @@
 import type { BatchClose } from '@/encounters/domain/model/batch-close.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
 import { CHARGE_STATUS_LABELS } from '@/finance/model/receivable-labels.ts';
-import { formatCurrencyBRL, MISSING_VALUE, pluralize } from '@/lib/formats.ts';
+import { formatCurrencyBRL, joinPresent, MISSING_VALUE, pluralize } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
 import { markProvisionalNumber } from '../document-names.ts';
 import { buildInstitutionalHeader } from '../institutional-header.ts';
-import { formatDossierDate, formatDossierDateTime, formatDossierUtc, joinPresent } from '../print-formats.ts';
+import { formatDossierDate, formatDossierDateTime, formatDossierUtc } from '../print-formats.ts';
 import type { Dossier, EncounterPrintDetail } from './dossier-facts.ts';
 import { buildInstallmentCards } from './installments.ts';
 

@@ -1,3 +1,4 @@
+import { joinPresent } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
 import {
   ATTACHMENT_PREVIEW_ERRORS,
@@ -6,7 +7,7 @@ import {
   PDF_TYPE,
   type PreparedAttachment,
 } from '../prepared-attachment.ts';
-import { formatPrintDateTime, formatPrintFileSize, infoRow, joinPresent } from '../print-formats.ts';
+import { formatPrintDateTime, formatPrintFileSize, infoRow } from '../print-formats.ts';
 import type { AnimalNames } from './encounter-print-input.ts';
 
 export function buildAttachmentsSection(

@@ -1,7 +1,7 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
-import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { formatCurrencyBRL, joinPresent } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
 import { isOneOf } from '@/lib/values.ts';
 import { markProvisionalNumber } from '../document-names.ts';
@@ -12,7 +12,7 @@ import {
   printDocumentTitle,
 } from '../document-types.ts';
 import { buildInstitutionalHeader, type DocumentEmission } from '../institutional-header.ts';
-import { formatPrintDate, formatPrintDateTime, infoRow, joinPresent, printLabel } from '../print-formats.ts';
+import { formatPrintDate, formatPrintDateTime, infoRow, printLabel } from '../print-formats.ts';
 import { buildSignatureSection } from '../print-signer.ts';
 import { buildAttachmentsSection } from './attachments.ts';
 import { buildClinicalRecordSection } from './clinical-record.ts';

@@ -1,4 +1,5 @@
 import { catalogReviews, conflictResolutionService, quarantine } from '@/container/index.ts';
+import { failureMessage } from '@/lib/failures.ts';
 import type { CatalogConflictReview } from '@/sync/model/catalog-review.ts';
 import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
 import type { QuarantinedRecord } from '@/sync/model/quarantine.ts';
@@ -92,14 +93,10 @@ async function acceptOneByOne(conflicts: readonly SyncConflictRecord[]): Promise
     try {
       await conflictResolutionService.acceptRemote(conflict);
     } catch (error) {
-      const message = messageOf(error);
+      const message = failureMessage(error);
       throw new Error(message && `Resolvidos ${done} de ${conflicts.length}. ${message}`);
     }
   }
-}
-
-export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : '';
 }
 
 function success(text: string): ReviewNotice {

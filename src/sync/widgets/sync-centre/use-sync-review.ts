@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { type AppState, useAppState } from '@/app/app-state.tsx';
 import { catalogReviews, manualSync, quarantine, syncConflictStore, syncEngine } from '@/container/index.ts';
+import { failureMessage } from '@/lib/failures.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import { logger } from '@/platform/log.ts';
 import type { CatalogConflictReview } from '@/sync/model/catalog-review.ts';
@@ -12,7 +13,7 @@ import {
 import type { SyncCenterCounts } from '@/sync/model/quarantine.ts';
 import { explainSync } from './explanations.ts';
 import { describeRefusedRecord, type RefusedRecord } from './refused-record.ts';
-import { messageOf, type ReviewAction, type ReviewNotice } from './review-actions.ts';
+import type { ReviewAction, ReviewNotice } from './review-actions.ts';
 
 const syncCentreLog = logger.module('sync-centre');
 
@@ -84,7 +85,7 @@ export function useSyncReview() {
     setNotice(outcome);
     // Without it the top bar would go on calling for the choice that was just made.
     syncEngine.refreshSyncMonitor(patchState).catch((error: unknown) => {
-      syncCentreLog.warn('Falha ao atualizar monitor após revisão.', { error: messageOf(error) });
+      syncCentreLog.warn('Falha ao atualizar monitor após revisão.', { error: failureMessage(error) });
     });
   }
 
@@ -122,5 +123,5 @@ function outcomeOfSync(state: AppState): ReviewNotice {
 }
 
 function failed(error: unknown, fallback: string): ReviewNotice {
-  return { tone: 'danger', text: messageOf(error) || fallback };
+  return { tone: 'danger', text: failureMessage(error) || fallback };
 }

@@ -5,7 +5,7 @@ import {
 } from '@/catalog/model/posology.ts';
 import type { Posology } from '@/catalog/model/types.ts';
 import type { CatalogOption } from '@/encounters/workspace/model/catalog-options.ts';
-import { isNonBlankText } from '@/lib/values.ts';
+import { joinPresent } from '@/lib/formats.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { Badge, Button, Fact, Facts, InlineEmptyState, Modal } from '@/ui/index.ts';
 
@@ -44,9 +44,11 @@ export function PosologyDialog({ option, animals, onClose }: PosologyDialogProps
                 Espécie atual
               </Badge>
             )}
-            <small>{join([posology.species.trim() || 'Todas as espécies', posology.indication])}</small>
             <small>
-              {join([
+              {joinPresent([posology.species.trim() || 'Todas as espécies', posology.indication])}
+            </small>
+            <small>
+              {joinPresent([
                 ADMINISTRATION_ROUTE_LABELS[posology.route] ?? posology.route,
                 posology.frequency,
                 posology.duration,
@@ -79,11 +81,4 @@ function orderPosologies(posologies: readonly Posology[], species: string): read
 
 function normalize(species: string): string {
   return species.trim().toLowerCase();
-}
-
-function join(parts: readonly string[]): string {
-  return parts
-    .filter(isNonBlankText)
-    .map((part) => part.trim())
-    .join(' · ');
 }
