@@ -20,13 +20,19 @@ export async function createGrowingFile(name: string): Promise<GrowingFile> {
   // An earlier file would stay until this one is finished, and a full device has no room for both.
   await folder.removeEntry(name).catch(() => {});
   const handle = await folder.getFileHandle(name, { create: true });
+  // For as long as this page lives: the browser may still be copying the finished file to where the user wants it.
+  void navigator.locks?.request(name, { mode: 'shared' }, () => new Promise(() => {}));
   return new PrivateFile(folder, handle, await handle.createWritable());
 }
 
+/** Leaves it where another window works with it. */
 export async function removePrivateFile(name: string): Promise<void> {
   const folder = await openPrivateFolder();
-  await folder?.removeEntry(name).catch((error: unknown) => {
-    if (!(error instanceof DOMException && error.name === 'NotFoundError')) throw error;
+  await navigator.locks?.request(name, { ifAvailable: true }, async (lock) => {
+    if (!lock) return;
+    await folder?.removeEntry(name).catch((error: unknown) => {
+      if (!(error instanceof DOMException && error.name === 'NotFoundError')) throw error;
+    });
   });
 }
 
