@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { type Question, useConfirmation } from '@/app/confirmation.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { useRecordForm } from '@/app/record-form.ts';
@@ -47,6 +47,20 @@ export function usePurchaseOrder(
   // Another window, or a step, changed it. An edit that has begun is laid over the order when it is saved.
   if (order.updatedAt !== shownVersion && !edits) show(order, form.form);
 
+  const isEditable = isPurchaseOrderEditable(order);
+  const isOvertaken = edits !== null && !isEditable;
+  const giveUpEdits = useEffectEvent(() => {
+    show(order, form.form);
+    showToast(
+      'O pedido avançou em outra janela ou aparelho. As alterações não salvas foram descartadas.',
+      'warning',
+    );
+  });
+  // They can't be saved any more, and would keep the order from being sent.
+  useEffect(() => {
+    if (isOvertaken) giveUpEdits();
+  }, [isOvertaken]);
+
   function show(changed: PurchaseOrder, kept: Partial<PurchaseOrderForm>) {
     const { receipts, receiptReason, cancellationReason } = kept;
     form.open(purchaseOrderToForm(changed), { receipts, receiptReason, cancellationReason });
@@ -69,7 +83,7 @@ export function usePurchaseOrder(
     confirmation,
     preview: previewPurchaseOrder(order, form.form),
     isEdited: edits !== null,
-    isEditable: isPurchaseOrderEditable(order),
+    isEditable,
     isReceivable: isOneOf(['sent', 'partially_received', 'divergent'], status),
     hasReceipts: readReceipts(form.form.receipts).length > 0,
     isCancellable: !isOneOf(['received', 'closed', 'cancelled'], status),
