@@ -72,7 +72,7 @@ test('a vaccination is registered, printed, removed and brought back', async ({ 
   await form.getByLabel('Lote').fill('LT-77');
   await press(form, 'Registrar vacina');
   // Stored without its date, nobody would be reminded of the booster.
-  await expect(booster).toHaveAccessibleDescription('Data inválida.');
+  await expect(booster).toHaveAccessibleDescription('Próximo reforço: data inválida.');
   await booster.fill('01/02/2020');
   await press(form, 'Continuar');
   await press(form, 'Registrar vacina');

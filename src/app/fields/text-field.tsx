@@ -18,7 +18,10 @@ export const TextField = memo(function TextField({ mask, rows, onChange, ...inpu
   if (rows) {
     const { id, label, helper, error, className, value, required, readOnly, placeholder, autoFocus } = input;
     const area = { id, label, helper, error, className, value, required, readOnly, placeholder, autoFocus };
-    return <Textarea {...area} rows={rows} onChange={({ target }) => onChange(target.value)} />;
+    const name = input['aria-label'];
+    return (
+      <Textarea {...area} aria-label={name} rows={rows} onChange={({ target }) => onChange(target.value)} />
+    );
   }
   if (mask) return <MaskedInput {...input} mask={mask} onChange={onChange} />;
   return <Input {...input} onChange={({ target }) => onChange(target.value)} />;

@@ -13,13 +13,16 @@ export interface DateFieldProps extends Omit<InputProps, 'value' | 'onChange' | 
   withTime?: boolean | undefined;
 }
 
-const UNREADABLE = 'Data inválida.';
-
 interface Draft {
   text: string;
   /** What was reported for it; another value from outside replaces the draft. */
   value: string;
   isLeft: boolean;
+}
+
+/** With the field's name: the message may be read in another step of the form. */
+function nameUnreadable(label: InputProps['label']): string {
+  return typeof label === 'string' ? `${label}: data inválida.` : 'Data inválida.';
 }
 
 /**
@@ -36,7 +39,7 @@ export function DateField(props: DateFieldProps) {
 
   function report(text: string, date: string, isLeft: boolean) {
     setDraft(isLeft && date ? null : { text, value: date, isLeft });
-    const problem = isLeft && text !== '' && date === '' ? UNREADABLE : undefined;
+    const problem = isLeft && text !== '' && date === '' ? nameUnreadable(label) : undefined;
     if (date !== value || problem || isUnreadable) onChange(date, problem);
   }
 
@@ -53,7 +56,7 @@ export function DateField(props: DateFieldProps) {
   return (
     <LabelledControl
       {...{ label, helper, id, className, required, readOnly }}
-      error={error || (isUnreadable && UNREADABLE)}
+      error={error || (isUnreadable && 'Data inválida.')}
       controlClassName={inputClassName}
     >
       {(attributes) => (
