@@ -1,7 +1,7 @@
 import { useId, useState } from 'react';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
+import { OptionsDialog } from '@/app/options-dialog.tsx';
 import { Button, Field } from '@/ui/index.ts';
-import { CatalogOptionManager } from './catalog-option-manager.tsx';
 import type { AnimalFormState } from './use-animal-form.ts';
 
 interface CatalogOptionFieldProps {
@@ -29,7 +29,9 @@ export function CatalogOptionField({ form: state, field, label, further }: Catal
         </Button>
       </span>
       {isManaging && (
-        <CatalogOptionManager
+        <OptionsDialog
+          title="Gerenciar opções"
+          removesAtOnce
           options={state.ownOptions[field]}
           onAdd={(value) => state.addCatalogOption(field, value)}
           onRename={(from, to) => state.updateCatalogOption(field, from, to)}

@@ -3,6 +3,7 @@ import { useCurrentUser } from '@/app/app-state.tsx';
 import { OptionSelect } from '@/app/fields/option-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useLiveQuery } from '@/app/live-query.ts';
+import { OptionsDialog } from '@/app/options-dialog.tsx';
 import { showRefusal } from '@/app/outcomes.ts';
 import { catalogUseCases, stockLocationsRepository, usersRepository } from '@/container/index.ts';
 import { canChangeResponsibleVeterinarian } from '@/encounters/domain/model/responsible-change.ts';
@@ -13,7 +14,6 @@ import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
 import { Button, Chip, DateField, FormGrid, Section, showToast } from '@/ui/index.ts';
 import type { OpenEncounter } from './open-encounter.ts';
-import { OptionsDialog } from './options-dialog.tsx';
 import { TagPickerDialog } from './tag-picker-dialog.tsx';
 import { useVisitOptions } from './use-visit-options.ts';
 

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
+import { OptionsDialog, onEnter } from '@/app/options-dialog.tsx';
 import { Button, CheckboxCard, InlineEmptyState, Modal, SearchInput } from '@/ui/index.ts';
-import { OptionsDialog, onEnter } from './options-dialog.tsx';
 import type { VisitOptions } from './use-visit-options.ts';
 import './pickers.css';
 

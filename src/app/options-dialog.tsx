@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useState } from 'react';
-import { useConfirmation } from '@/app/confirmation.ts';
 import { ActionBar, Button, ConfirmDialog, InlineEmptyState, Input, Modal } from '@/ui/index.ts';
-import './pickers.css';
+import { useConfirmation } from './confirmation.ts';
+import './options-dialog.css';
 
 interface OptionsDialogProps {
   title: string;
@@ -14,15 +14,25 @@ interface OptionsDialogProps {
   onAdd: (value: string) => Promise<boolean>;
   onRename: (from: string, to: string) => Promise<boolean>;
   onRemove: (value: string) => Promise<boolean>;
+  /** For mere suggestions: a text that bears one stays as it is. */
+  removesAtOnce?: boolean;
   onClose: () => void;
 }
 
-/**
- * Edits one of the clinic's lists, and chooses from it. Unlike the lists of the animal form, whose text may be
- * anything, it asks before an option goes.
- */
+/** Edits one of the clinic's lists of options, and chooses from it. */
 export function OptionsDialog(props: OptionsDialogProps) {
-  const { title, options, format = String, selected, onSelect, onAdd, onRename, onRemove, onClose } = props;
+  const {
+    title,
+    options,
+    format = String,
+    selected,
+    onSelect,
+    onAdd,
+    onRename,
+    onRemove,
+    removesAtOnce,
+    onClose,
+  } = props;
   const confirmation = useConfirmation();
   const [added, setAdded] = useState('');
   const [edited, setEdited] = useState<{ from: string; to: string } | null>(null);
@@ -43,7 +53,7 @@ export function OptionsDialog(props: OptionsDialogProps) {
   return (
     <Modal open title={title} onClose={onClose} footer={<Button onClick={onClose}>Fechar</Button>}>
       {options.length === 0 && <InlineEmptyState>Nenhuma opção cadastrada.</InlineEmptyState>}
-      <ul className="encounter-options">
+      <ul className="options-dialog__list">
         {options.map((option) =>
           option === edited?.from ? (
             <li key={option}>
@@ -82,7 +92,11 @@ export function OptionsDialog(props: OptionsDialogProps) {
                   size="sm"
                   tone="danger"
                   aria-label={`Excluir ${format(option)}`}
-                  onClick={() => confirmation.ask(askRemoval(format(option)), () => remove(option))}
+                  onClick={() =>
+                    removesAtOnce
+                      ? remove(option)
+                      : confirmation.ask(askRemoval(format(option)), () => remove(option))
+                  }
                 >
                   Excluir
                 </Button>
@@ -91,7 +105,7 @@ export function OptionsDialog(props: OptionsDialogProps) {
           ),
         )}
       </ul>
-      <div className="encounter-beside">
+      <div className="options-dialog__new">
         <Input
           aria-label="Nova opção"
           placeholder="Nova opção…"
