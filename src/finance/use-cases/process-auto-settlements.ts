@@ -69,11 +69,15 @@ export class ProcessAutoSettlementsUseCase {
 
   private async listChargesWithDueInstallments(now: string): Promise<Charge[]> {
     const { installments, charges } = this.deps.stores;
-    const unpaid = await Promise.all(UNPAID.map((status) => installments.listByStatus(status)));
-    const due = unpaid.flat().filter((installment) => isDue(installment, now));
-    const ids = new Set(due.map(({ chargeId }) => chargeId));
-    const found = await Promise.all([...ids].map((id) => charges.getById(id)));
-    return found.filter((charge) => charge !== undefined).filter(takesSettlements);
+    const found = new Map<string, Charge>();
+    for (const status of UNPAID) {
+      for await (const unpaid of installments.pagesByStatus(status)) {
+        const due = unpaid.filter((installment) => isDue(installment, now));
+        const billed = await charges.getMany([...new Set(due.map(({ chargeId }) => chargeId))]);
+        for (const charge of billed.values()) found.set(charge.id, charge);
+      }
+    }
+    return [...found.values()].filter(takesSettlements);
   }
 
   /** A batch's charge names no encounter: they stand in the batch. */

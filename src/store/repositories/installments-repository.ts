@@ -2,8 +2,10 @@ import type { InstallmentStatus } from '@/finance/model/receivable-labels.ts';
 import { type Installment, normalizeInstallment } from '@/finance/model/receivables.ts';
 import { isOneOf } from '@/lib/values.ts';
 import { storedAsIs } from '../mappers.ts';
-import { transactionOver } from '../transactions.ts';
+import { letSavesPass, transactionOver } from '../transactions.ts';
 import { EntityRepository } from './entity-repository.ts';
+
+const ROWS_AT_ONCE = 200;
 
 const installmentsTransaction = transactionOver('installments');
 
@@ -38,6 +40,16 @@ export class InstallmentsRepository extends EntityRepository<'installments', Ins
 
   async listByStatus(status: InstallmentStatus): Promise<Installment[]> {
     return this.listWhere('status', status);
+  }
+
+  /** A few at a time: of ten years, thousands may be open. */
+  async *pagesByStatus(status: InstallmentStatus): AsyncGenerator<Installment[]> {
+    const ids = await this.table.where('status').equals(status).primaryKeys();
+    for (let first = 0; first < ids.length; first += ROWS_AT_ONCE) {
+      await letSavesPass();
+      const page = await this.getMany(ids.slice(first, first + ROWS_AT_ONCE));
+      yield [...page.values()];
+    }
   }
 
   async cancelByCharge(chargeId: string, now: string): Promise<void> {
