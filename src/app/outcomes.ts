@@ -1,3 +1,4 @@
+import { failureText } from '@/lib/failures.ts';
 import { type FieldErrors, readRefusal } from '@/lib/refusal.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import { FULL_DISK_MESSAGE, isDiskFull } from '@/platform/full-disk.ts';
@@ -86,7 +87,7 @@ function tellRefusal(
 
 function tellFailure(error: unknown, failed: FailureText, show: (message: string) => void): void {
   const isFull = isDiskFull(error);
-  const reason = isFull ? FULL_DISK_MESSAGE : error instanceof Error ? error.message : String(error);
+  const reason = isFull ? FULL_DISK_MESSAGE : failureText(error);
   // Other reasons are for programmers; this one only the user can do something about.
   const text = typeof failed === 'function' ? failed(reason) : isFull ? reason : failed;
   log.error(text, { error: reason });

@@ -2,3 +2,8 @@
 export function failureMessage(error: unknown): string {
   return error instanceof Error ? error.message : '';
 }
+
+/** For logs, and where any words are better than none. */
+export function failureText(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

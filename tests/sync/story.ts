@@ -252,7 +252,8 @@ export class Story {
       await this.sync(member.device);
       await this.#people.choose(member, ['keepLocal', 'acceptRemote']);
       await this.#people.clearQuarantine(member);
-      openChanges += (await member.device.run(({ container }) => container.outbox.countOpen())) ?? 1;
+      const changes = await member.device.run(({ container }) => container.outbox.listAll());
+      openChanges += changes?.filter(({ status }) => status !== 'synced').length ?? 1;
     }
     return openChanges;
   }

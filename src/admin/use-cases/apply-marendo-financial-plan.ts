@@ -2,6 +2,7 @@ import type { Charge } from '@/encounters/domain/model/charge.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { isChargeActive } from '@/finance/model/receivables.ts';
+import { failureText } from '@/lib/failures.ts';
 import { createId } from '@/lib/ids.ts';
 import { sumMoney, toCents } from '@/lib/money.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
@@ -65,7 +66,7 @@ export class ApplyMarendoFinancialPlanUseCase {
       const applied = await this.deps.ledger.run(() => this.applyEntry(planId, entry, simulated));
       return { encounterId, encounterNumber, amount, ...applied };
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = failureText(error);
       log.warn('A visit of a financial plan was not billed', { encounterId, reason });
       return { encounterId, encounterNumber, amount, action: 'error' as const, reason };
     }

@@ -1,3 +1,4 @@
+import { failureMessage } from '@/lib/failures.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import { textOr } from '@/lib/stored-values.ts';
 import { asPlainObject, type PlainObject } from '@/lib/values.ts';
@@ -57,7 +58,7 @@ export class CertificateService {
     body.set('password', password);
     const unreachable = (error: unknown) =>
       refuse(
-        `Falha ao conectar ao servidor: ${(error instanceof Error && error.message) || 'Falha ao inspecionar certificado.'}`,
+        `Falha ao conectar ao servidor: ${failureMessage(error) || 'Falha ao inspecionar certificado.'}`,
       );
     const response = await fetch(`${baseUrl}/fiscal/certificate/inspect`, { method: 'POST', body }).catch(
       unreachable,

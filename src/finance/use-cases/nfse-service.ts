@@ -1,4 +1,5 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
+import { failureMessage } from '@/lib/failures.ts';
 import { textOr, textOrAbsent } from '@/lib/stored-values.ts';
 import { asPlainObject, type PlainObject } from '@/lib/values.ts';
 import type { httpFetch } from '@/platform/http.ts';
@@ -90,7 +91,7 @@ export class NfseService {
       const body = asPlainObject(await response.json());
       return { status: response.status, isSuccess: response.ok && body['success'] === true, body };
     } catch (error) {
-      return { failure: (error instanceof Error && error.message) || 'Falha de rede.' };
+      return { failure: failureMessage(error) || 'Falha de rede.' };
     }
   }
 }

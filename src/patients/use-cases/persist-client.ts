@@ -1,3 +1,4 @@
+import { failureMessage } from '@/lib/failures.ts';
 import type { RecordWriters } from '@/store/types.ts';
 import type { Client } from '../model/client.ts';
 import { canEditClients, type UserPermissions } from '../model/edit-permissions.ts';
@@ -24,7 +25,7 @@ export class PersistClientUseCase {
     try {
       return { success: true, client: await this.records.clients.change(client.id, () => client) };
     } catch (error) {
-      const message = error instanceof Error ? error.message : '';
+      const message = failureMessage(error);
       return { success: false, code: 'PERSIST_ERROR', error: message || 'Falha ao salvar o cliente.' };
     }
   }

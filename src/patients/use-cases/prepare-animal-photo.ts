@@ -1,3 +1,4 @@
+import { failureMessage } from '@/lib/failures.ts';
 import { compressAnimalPhoto } from '@/platform/images.ts';
 
 export type PreparedPhoto = { file: File } | { error: string };
@@ -11,7 +12,7 @@ export async function prepareAnimalPhoto(file: File, maxBytes: number): Promise<
     const maxKilobytes = Math.round(maxBytes / 1024);
     return { error: `Imagem muito grande mesmo após otimização (máx ${maxKilobytes} KB).` };
   } catch (error) {
-    const message = error instanceof Error ? error.message : '';
+    const message = failureMessage(error);
     return { error: message || 'Falha ao processar a imagem selecionada.' };
   }
 }

@@ -60,7 +60,7 @@ function addressOf({ street, streetNumber, district, city, stateCode, zipCode }:
 
 function contactOf({ phone, mobilePhone, email }: CompanyProfile): string {
   const number = phone || mobilePhone;
-  return joinPresent([number && `Tel.: ${number}`, email], ' · ');
+  return joinPresent([number && `Tel.: ${number}`, email]);
 }
 
 function buildResponsible(signer: DocumentSigner): Markup | null {

@@ -41,5 +41,5 @@ ${buildPrintWaitScript(title)}
 
 function describeCompany({ phone, email, city, stateCode, cnpj }: CompanyProfile): string {
   const place = city && stateCode && `${city}/${stateCode}`;
-  return joinPresent([phone && `Tel: ${formatPhone(phone)}`, email, place, cnpj && `CNPJ: ${cnpj}`], ' · ');
+  return joinPresent([phone && `Tel: ${formatPhone(phone)}`, email, place, cnpj && `CNPJ: ${cnpj}`]);
 }

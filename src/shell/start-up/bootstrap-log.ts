@@ -1,3 +1,4 @@
+import { failureText } from '@/lib/failures.ts';
 import { logger } from '@/platform/log.ts';
 
 export const bootstrapLogger = logger.module('bootstrap');
@@ -7,6 +8,6 @@ export async function logFailure(message: string, work: () => Promise<unknown>):
   try {
     await work();
   } catch (error) {
-    bootstrapLogger.warn(message, { error: error instanceof Error ? error.message : String(error) });
+    bootstrapLogger.warn(message, { error: failureText(error) });
   }
 }

@@ -1,3 +1,4 @@
+import { failureMessage } from '@/lib/failures.ts';
 import { getNativeUpdatePlugin } from '@/platform/native/updates.ts';
 import { readPersistentString, writePersistentString } from '@/platform/string-store.ts';
 import { fetchUpdateManifest, type UpdateManifest } from './update-manifest.ts';
@@ -32,7 +33,7 @@ export async function downloadAndInstallUpdate(url: string): Promise<string> {
     await plugin.downloadAndInstall({ url });
     return '';
   } catch (error) {
-    return (error instanceof Error && error.message) || 'Não foi possível baixar a atualização.';
+    return failureMessage(error) || 'Não foi possível baixar a atualização.';
   }
 }
 

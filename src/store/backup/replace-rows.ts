@@ -1,4 +1,5 @@
 import Dexie from 'dexie';
+import { failureText } from '@/lib/failures.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import { getDatabase } from '../database.ts';
 import { BACKUP_STORE_KEY_FIELD, BACKUP_STORE_NAMES, mapStores, type StoreName } from '../tables.ts';
@@ -58,7 +59,7 @@ async function writeRows(name: StoreName, rows: readonly PlainObject[]): Promise
 function explain(error: unknown, name: StoreName, rows: readonly PlainObject[], start: number): Error {
   const [failed] = error instanceof Dexie.BulkError ? Object.entries(error.failuresByPos) : [];
   const reason: unknown = failed?.[1] ?? error;
-  const message = reason instanceof Error ? reason.message : String(reason);
+  const message = failureText(reason);
   if (!failed) return new Error(`Restore falhou em ${name}: ${message}`, { cause: error });
   const place = start + Number(failed[0]);
   const field = BACKUP_STORE_KEY_FIELD[name];

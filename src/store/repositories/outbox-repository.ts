@@ -46,11 +46,6 @@ export class OutboxRepository {
     return this.table.where('aggregateType').equals(aggregateType).count();
   }
 
-  /** All that the server doesn't have yet, whatever became of it. */
-  async countOpen(): Promise<number> {
-    return this.table.where('status').notEqual('synced').count();
-  }
-
   async findOpenByDedupeKey(dedupeKey: string): Promise<OutboxItem | undefined> {
     const items = await this.table.where('dedupeKey').equals(dedupeKey).toArray();
     return items.find((item) => item.status !== 'synced');

@@ -1,3 +1,4 @@
+import { failureText } from '@/lib/failures.ts';
 import { clearDeviceKey } from '@/platform/device-values.ts';
 import { logger } from '@/platform/log.ts';
 import { SYNC_UNAVAILABLE_MESSAGE } from '@/sync/model/monitor-status.ts';
@@ -82,7 +83,7 @@ export class FirstSync {
     try {
       await this.deps.engine.runRemoteSyncCycle(patchState, trigger);
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = failureText(error);
       bootstrapLog.warn(texts.failure, { error: message });
       // A cycle held behind it may have got through: somebody signed in meanwhile, and this would remove the new key.
       if (!isDeviceKeyRejection(message) || this.deps.engine.hasCaughtUp()) return;

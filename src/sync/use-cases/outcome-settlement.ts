@@ -1,4 +1,5 @@
 import type { AuditOutcome } from '@/audit/model/event.ts';
+import { failureText } from '@/lib/failures.ts';
 import { logger } from '@/platform/log.ts';
 import type { EncountersRepository } from '@/store/types.ts';
 import { syncConflictPolicy } from '../model/conflict.ts';
@@ -118,7 +119,7 @@ export class OutcomeSettlement {
       await this.deps.lww.handleLwwConflict(item, outcome);
       return true;
     } catch (failure) {
-      const reason = failure instanceof Error ? failure.message : String(failure);
+      const reason = failureText(failure);
       log.warn('applyRemoteRecord: falha ao aplicar registro remoto localmente', {
         aggregateType,
         aggregateId,

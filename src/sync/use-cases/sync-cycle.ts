@@ -1,3 +1,4 @@
+import { failureMessage } from '@/lib/failures.ts';
 import { logger } from '@/platform/log.ts';
 import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';
 import type { Stores } from '@/store/types.ts';
@@ -155,7 +156,7 @@ export class SyncCycle {
     const { monitor } = this.deps;
     const outcome = { status: 'error', message: 'Falha no ciclo de sincronização.', totalItems } as const;
     monitor.progress = createFinishedSyncProgress(trigger, monitor.progress, outcome);
-    const message = error instanceof Error ? error.message : '';
+    const message = failureMessage(error);
     patchState({ healthError: message || 'Falha ao consultar a API de sincronização.' });
     await monitor.refresh(patchState).catch((refreshError: unknown) => {
       cycleLog.warn('Falha ao atualizar monitor de sync após erro do ciclo.', { error: refreshError });

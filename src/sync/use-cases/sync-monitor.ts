@@ -1,3 +1,4 @@
+import { failureText } from '@/lib/failures.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
 import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';
@@ -141,7 +142,7 @@ export class SyncMonitor {
     try {
       return { report: await this.deps.fetchSyncStatus(), authExpired: false };
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = failureText(error);
       monitorLog.warn('Falha ao consultar status remoto de sincronização.', { error: message });
       return { report: null, authExpired: isAuthorizationExpired(message) };
     }

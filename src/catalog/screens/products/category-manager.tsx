@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { isSameCategory } from '@/catalog/model/categories.ts';
 import { catalogUseCases } from '@/container/index.ts';
+import { failureText } from '@/lib/failures.ts';
 import type { Refusal } from '@/lib/refusal.ts';
 import { Button, ErrorState, Input, Modal, Section } from '@/ui/index.ts';
 
@@ -35,7 +36,7 @@ export function CategoryManager({ categories, chosen, canDelete, onSelect, onClo
       if (result.success) done();
       else setError(result.message);
     } catch (failure) {
-      setError(`${failed}: ${failure instanceof Error ? failure.message : String(failure)}`);
+      setError(`${failed}: ${failureText(failure)}`);
     }
   }
 

@@ -6,6 +6,7 @@ import type { ProductAssetKind } from '@/catalog/model/product-vocabulary.ts';
 import type { ProductAsset } from '@/catalog/model/types.ts';
 import { ProductPicture } from '@/catalog/widgets/product-picture.tsx';
 import { catalogUseCases } from '@/container/index.ts';
+import { failureMessage } from '@/lib/failures.ts';
 import { Button, HiddenFileInput, InlineEmptyState, StatusMark } from '@/ui/index.ts';
 import type { ProductFormState } from './use-product-form.ts';
 
@@ -85,7 +86,7 @@ function AttachFile({ product, userId }: { product: ProductFormState; userId: st
         return { assets: asset.isPrimary ? makePrimaryAsset(attached, asset.id) : attached };
       });
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || 'Falha ao vincular arquivo ao produto.');
+      setError(failureMessage(failure) || 'Falha ao vincular arquivo ao produto.');
     } finally {
       setProcessing(false);
     }

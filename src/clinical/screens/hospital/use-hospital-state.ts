@@ -17,6 +17,7 @@ import { can } from '@/identity/model/permission-checks.ts';
 import { PermissionDeniedError } from '@/identity/model/permission-denied.ts';
 import type { PermissionCode } from '@/identity/model/permissions.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
+import { failureText } from '@/lib/failures.ts';
 import { type Refusal, refuse } from '@/lib/refusal.ts';
 import { printHtml } from '@/platform/printing.ts';
 import { showToast } from '@/ui/index.ts';
@@ -84,7 +85,7 @@ export function useHospitalState() {
     try {
       return describePosting(await stayBilling.postTask(stay, task));
     } catch (error) {
-      return ` Atenção: falha ao lançar a cobrança no atendimento (${describeFailure(error)}).`;
+      return ` Atenção: falha ao lançar a cobrança no atendimento (${failureText(error)}).`;
     }
   }
 
@@ -92,7 +93,7 @@ export function useHospitalState() {
     try {
       return describeRecovery(await stayBilling.recoverCharges(stay));
     } catch (error) {
-      return ` Atenção: não foi possível conferir as cobranças (${describeFailure(error)}).`;
+      return ` Atenção: não foi possível conferir as cobranças (${failureText(error)}).`;
     }
   }
 
@@ -197,8 +198,4 @@ export type HospitalState = ReturnType<typeof useHospitalState>;
 export function tell(message: string): void {
   if (message.includes('Atenção')) showToast(message, 'warning', 8000);
   else showToast(message, 'success', 5000);
-}
-
-function describeFailure(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -71,7 +71,7 @@ function renderHeader({ kind, prescriptionNumber }: Prescription, company: Compa
   const lines = [
     cnpj && `CNPJ ${cnpj}`,
     addressOf(company),
-    joinPresent([formatPhone(phone || mobilePhone), email], ' · '),
+    joinPresent([formatPhone(phone || mobilePhone), email]),
   ];
   return html`<header>
 <div>${name && html`<p class="company">${name}</p>`}${lines.filter(Boolean).map((line) => html`<p>${line}</p>`)}</div>
@@ -80,7 +80,7 @@ function renderHeader({ kind, prescriptionNumber }: Prescription, company: Compa
 }
 
 function addressOf({ street, streetNumber, district, city, stateCode, zipCode }: CompanyProfile): string {
-  const parts = [joinPresent([street, streetNumber], ', '), joinPresent([district, city, stateCode], ' · ')];
+  const parts = [joinPresent([street, streetNumber], ', '), joinPresent([district, city, stateCode])];
   return joinPresent([...parts, zipCode], ' — ');
 }
 

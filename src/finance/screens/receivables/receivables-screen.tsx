@@ -5,6 +5,7 @@ import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useIsPhone } from '@/app/window-width.ts';
 import { financeiroUseCases, syncEngine } from '@/container/index.ts';
 import { RECEIVABLES } from '@/finance/widgets/live-receivables.ts';
+import { failureText } from '@/lib/failures.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import { logger } from '@/platform/log.ts';
 import { Button, ConfirmDialog, FootBar, Page, PageHeader, Section } from '@/ui/index.ts';
@@ -72,7 +73,7 @@ function useDueSettlements(): void {
     };
     settle().catch((error: unknown) => {
       log.warn('Falha ao processar baixas automáticas ao abrir o Financeiro.', {
-        errorMessage: error instanceof Error ? error.message : String(error),
+        errorMessage: failureText(error),
       });
     });
   }, [patchState]);

@@ -1,4 +1,5 @@
 import type { ChangeEvent } from 'react';
+import { failureMessage } from '@/lib/failures.ts';
 import { Button, InlineEmptyState, Input, showToast } from '@/ui/index.ts';
 import { prepareSignatureImage } from './signature-image.ts';
 import type { UserFieldsProps } from './user-edit-dialog.tsx';
@@ -21,7 +22,7 @@ export function SignatureField({ form }: UserFieldsProps) {
         'success',
       );
     } catch (failure) {
-      const message = failure instanceof Error ? failure.message : '';
+      const message = failureMessage(failure);
       form.setErrors({ signature: message || 'Erro ao processar assinatura.' });
     }
   }

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { clientsUseCases } from '@/container/index.ts';
+import { failureMessage } from '@/lib/failures.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { ActionBar, Button, ErrorState, Modal, showToast } from '@/ui/index.ts';
 import { MergeCandidates } from './merge-candidates.tsx';
@@ -47,7 +48,7 @@ export function ClientMergeDialog({ baseClient, candidates, onClose }: ClientMer
       showToast(`Cadastros unificados. ${total} registro(s) migrado(s) para o cadastro mantido.`, 'success');
       onClose();
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || 'Falha ao unificar cadastros.');
+      setError(failureMessage(failure) || 'Falha ao unificar cadastros.');
     } finally {
       setIsMerging(false);
     }

@@ -56,7 +56,7 @@ function buildAttachmentMeta(attachment: PreparedAttachment, animalNames: Animal
     formatPrintFileSize(size),
     digest && `Hash: ${digest}`,
   ];
-  return html`<p class="print-attachment-meta">${joinPresent(parts, ' · ')}</p>`;
+  return html`<p class="print-attachment-meta">${joinPresent(parts)}</p>`;
 }
 
 function buildImage({ images: [image] = [], description, fileName }: PreparedAttachment): Markup {

@@ -108,6 +108,6 @@ function buildPrintFooter(number: string, emission: DocumentEmission, footerText
   ];
   return html`<footer class="print-footer">
 ${footerText.trim() && html`<p class="print-footer__custom-text">${footerText.trim()}</p>`}
-<div class="print-footer__trace-row"><span>${joinPresent(trace, ' · ')}</span><span>Emissão: ${formatPrintDateTime(emission.emittedAt)}</span></div>
+<div class="print-footer__trace-row"><span>${joinPresent(trace)}</span><span>Emissão: ${formatPrintDateTime(emission.emittedAt)}</span></div>
 </footer>`;
 }

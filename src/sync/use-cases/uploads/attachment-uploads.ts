@@ -1,5 +1,6 @@
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { failureMessage } from '@/lib/failures.ts';
 import {
   ATTACHMENT_ELSEWHERE_MESSAGE,
   type AttachmentOutcome,
@@ -65,7 +66,7 @@ export class AttachmentUploads {
     signal: AbortSignal,
   ): Promise<boolean> {
     const outcome = await this.send(encounterId, attachment, signal).catch((error: unknown) =>
-      fail((error instanceof Error && error.message) || 'Falha ao enviar anexo do atendimento.'),
+      fail(failureMessage(error) || 'Falha ao enviar anexo do atendimento.'),
     );
     // A sync that was told to end says nothing about the file: the next one takes it up again.
     if (outcome === null || (signal.aborted && outcome.uploadStatus === 'failed')) return false;

@@ -1,3 +1,4 @@
+import { failureText } from '@/lib/failures.ts';
 import { asPlainObject, isNonBlankText } from '@/lib/values.ts';
 import { httpFetch } from '@/platform/http.ts';
 import { buildSyncApiUrl } from '../server-api/base-address.ts';
@@ -28,7 +29,7 @@ export async function uploadPhoto(
     const response = await httpFetch(photoUploadEndpoint(), { method: 'POST', headers, body, signal });
     return readUploadReply(response.status, await response.text());
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
+    const message = failureText(error);
     return { ok: false, error: `Falha de rede ao enviar foto: ${message}`, retryable: true };
   }
 }
