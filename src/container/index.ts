@@ -1,6 +1,6 @@
 /** The data layer as screens, widgets and the shell see it. */
 export { getStorageEstimate } from '@/store/blob-store.ts';
-export { onDatabaseTakeover } from '@/store/database.ts';
+export { leaveReplacedDatabase, onDatabaseTakeover } from '@/store/database.ts';
 export { isDataKeptInMemoryOnly } from '@/store/indexed-db.ts';
 export { initializeDatabase as initializeLocalDatabase } from '@/store/opening.ts';
 export { backfillMissingClients } from '@/store/repairs/backfill-missing-clients.ts';

@@ -4,7 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { AppStateProvider, INITIAL_APP_STATE } from '@/app/app-state.tsx';
 import { readModuleFromLocation } from '@/app/module-urls.ts';
 import { reloadApp } from '@/app/reload.ts';
-import { connectPageServices } from '@/container/index.ts';
+import { connectPageServices, leaveReplacedDatabase } from '@/container/index.ts';
 import { StepUpAuthProvider } from '@/identity/widgets/step-up.tsx';
 import { onRestoreElsewhere } from '@/platform/restore-marker.ts';
 import { AppRoot } from './app-root.tsx';
@@ -25,7 +25,10 @@ if (!isPrintWindow) {
   watchPageUse();
   followDatabaseTakeover();
   // Only this ends what the page has under way: its saves would land among the restored records.
-  onRestoreElsewhere(reloadApp);
+  onRestoreElsewhere(() => {
+    leaveReplacedDatabase();
+    reloadApp();
+  });
   renderApp();
 }
 

@@ -10,10 +10,11 @@ export const DATABASE_VERSION = 32;
 /** What happened to the database outside this tab. */
 export type DatabaseTakeover = 'upgraded' | 'deleted';
 
-const TAKEOVER_MESSAGES: Readonly<Record<DatabaseTakeover, string>> = {
+const TAKEOVER_MESSAGES: Readonly<Record<DatabaseTakeover | 'replaced', string>> = {
   upgraded:
     'Os dados deste aparelho já estão em uma versão mais nova do sistema. Recarregue a página para atualizar.',
   deleted: 'Os dados deste aparelho foram apagados em outra janela do sistema. Recarregue a página.',
+  replaced: 'Os dados deste aparelho estão sendo substituídos em outra janela.',
 };
 
 type StoreTables = { readonly [Name in StoreName]: Table<StoreRows[Name], string> };
@@ -25,7 +26,7 @@ const DexieWithTables = PlainDexie as DatabaseClass<Dexie & StoreTables>;
 
 export class LocalDatabase extends DexieWithTables {
   /** Once set, this tab must leave the database alone, or it writes old records among the new ones. */
-  takeover: DatabaseTakeover | null = null;
+  takeover: keyof typeof TAKEOVER_MESSAGES | null = null;
   /** Set by `declareUpgrades`. Declaring the history costs 0.1 s, which only an old database needs to pay. */
   knowsEarlierVersions = false;
 
@@ -56,7 +57,7 @@ export class LocalDatabase extends DexieWithTables {
     this.assertNotTakenOver();
   }
 
-  private leave(takeover: DatabaseTakeover): void {
+  leave(takeover: keyof typeof TAKEOVER_MESSAGES): void {
     this.takeover = takeover;
     this.close();
   }
@@ -72,6 +73,14 @@ export function onDatabaseTakeover(listener: TakeoverListener): () => void {
 }
 
 let current: LocalDatabase | null = null;
+
+/**
+ * For a page beside which another begins to replace all rows. Over a weak connection its reload takes seconds, and what
+ * it saved until then would land among the new ones.
+ */
+export function leaveReplacedDatabase(): void {
+  current?.leave('replaced');
+}
 
 export function setDatabase(database: LocalDatabase): void {
   current = database;

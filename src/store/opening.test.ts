@@ -8,14 +8,24 @@ import { SCHEMA_HISTORY } from './upgrades/history.ts';
 /** The store of one more window of the application: modules of its own over the same databases. */
 async function openWindow() {
   vi.resetModules();
-  const { getDatabase, onDatabaseTakeover } = await import('./database.ts');
+  const { getDatabase, leaveReplacedDatabase, onDatabaseTakeover } = await import('./database.ts');
+  const { transactionOver } = await import('./transactions.ts');
   const { initializeDatabase } = await import('./opening.ts');
   const { wipeLocalTenantData } = await import('./local-wipe.ts');
   const { isDataKeptInMemoryOnly } = await import('./indexed-db.ts');
   const blobs = await import('./blob-store.ts');
   const takeovers: DatabaseTakeover[] = [];
   onDatabaseTakeover((takeover) => takeovers.push(takeover));
-  return { getDatabase, initializeDatabase, isDataKeptInMemoryOnly, wipeLocalTenantData, blobs, takeovers };
+  return {
+    getDatabase,
+    leaveReplacedDatabase,
+    transactionOver,
+    initializeDatabase,
+    isDataKeptInMemoryOnly,
+    wipeLocalTenantData,
+    blobs,
+    takeovers,
+  };
 }
 
 beforeEach(() => {
@@ -43,6 +53,17 @@ it('works in memory where the runtime has no database, and says so', async () =>
 
   expect(await database.clients.count()).toBe(0);
   expect(isDataKeptInMemoryOnly()).toBe(true);
+});
+
+it('stores nothing more from a window beside which the data are being replaced', async () => {
+  const { getDatabase, initializeDatabase, leaveReplacedDatabase, transactionOver } = await openWindow();
+  await initializeDatabase();
+  leaveReplacedDatabase();
+  const save = () => getDatabase().table('clients').put({ id: 'ana' });
+  const refusal = 'Os dados deste aparelho estão sendo substituídos em outra janela.';
+  await expect(transactionOver('clients').run(save)).rejects.toThrow(refusal);
+  await expect(initializeDatabase()).rejects.toThrow(refusal);
+  expect(await (await (await openWindow()).initializeDatabase()).clients.count()).toBe(0);
 });
 
 it.each([2, 31])('brings a database of version %i up to date', async (stored) => {
