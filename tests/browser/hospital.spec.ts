@@ -9,7 +9,6 @@ const OWNER = { clientId: 'client_haras', clientName: 'Haras Serra do Cipó' };
 const FLUNIXIN = 'Flunixina 50 mg/mL';
 
 const PHONE = { width: 390, height: 844 };
-const DESK = { width: 1440, height: 900 };
 
 async function openPhone(browser: Browser): Promise<Page> {
   return openWindow(await browser.newContext({ viewport: PHONE, hasTouch: true }));
@@ -83,9 +82,7 @@ test('two phones look after one mare, one of them without a network, and its vis
   const office = await joinClinic(baseURL ?? '', login);
   await sendVisit(office);
   await synchronize(stable);
-  await stable.setViewportSize(DESK);
   await admitFromVisit(stable);
-  await stable.setViewportSize(PHONE);
   await press(stable, /^Estrela/);
   await synchronize(stable);
   await prescribe(stable);
