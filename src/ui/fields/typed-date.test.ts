@@ -12,6 +12,8 @@ describe('readTypedDate', () => {
     ['12/03', ''],
     ['31/02/2026', ''],
     ['12/13/2026', ''],
+    ['12/03/0206', ''],
+    ['12/03/9026', ''],
     ['amanhã', ''],
   ])('reads %j as %j', (typed, date) => {
     expect(readTypedDate(typed, false)).toBe(date);

@@ -46,8 +46,12 @@ function twoDigits(part: string | undefined): string {
   return (part ?? '').padStart(2, '0');
 }
 
+/** "0206" and "9026" are slips of the finger: a chart of all those months would break the screen. */
+const isLikelyYear = (calendarDate: string) => calendarDate >= '1900' && calendarDate < '2200';
+
 /** The 31st of February would silently become the 3rd of March. */
 function exists(calendarDate: string): boolean {
+  if (!isLikelyYear(calendarDate)) return false;
   const instant = new Date(`${calendarDate}T00:00:00Z`);
   return !Number.isNaN(instant.getTime()) && instant.toISOString().startsWith(calendarDate);
 }
