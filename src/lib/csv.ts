@@ -1,3 +1,5 @@
+import { formatTwoDecimals } from './formats.ts';
+
 /** Without it Excel takes the text for another encoding: "JoÃ£o". */
 const BYTE_ORDER_MARK = '\uFEFF';
 const SEPARATOR = ';';
@@ -20,5 +22,5 @@ export function formatCsvCell(value: string): string {
 
 /** "1234,50" */
 export function formatCsvAmount(amount: number): string {
-  return (Number.isFinite(amount) ? amount : 0).toFixed(2).replace('.', ',');
+  return formatTwoDecimals(Number.isFinite(amount) ? amount : 0);
 }

@@ -12,6 +12,11 @@ export function formatCurrencyBRL(amount: unknown): string {
   return currency.format(typeof amount === 'number' && Number.isFinite(amount) ? amount : 0);
 }
 
+/** "1275,50": for fields and files, which take no thousands separator. */
+export function formatTwoDecimals(number: number): string {
+  return number.toFixed(2).replace('.', ',');
+}
+
 /** A bare date is only rewritten: reading it as UTC midnight would show the day before. */
 export function formatDateBR(text: string | null | undefined): string {
   if (!text) return MISSING_VALUE;

@@ -1,3 +1,4 @@
+import { formatTwoDecimals } from './formats.ts';
 import { roundMoney } from './money.ts';
 import { roundTo } from './values.ts';
 
@@ -28,7 +29,7 @@ export function formatNumberInput(value: number): string {
 export function formatMoneyInput(amount: number): string {
   if (!Number.isFinite(amount) || amount <= 0) return '0';
   if (Number.isInteger(amount)) return String(amount);
-  return roundMoney(amount).toFixed(2).replace('.', ',');
+  return formatTwoDecimals(roundMoney(amount));
 }
 
 /** Costs of small units need more than cents: "41,50", "0,1234". */

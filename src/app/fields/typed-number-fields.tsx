@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { formatCurrencyBRL, formatTwoDecimals } from '@/lib/formats.ts';
 import { parseMoneyInput } from '@/lib/money-input.ts';
 import { Input, type InputProps, MoneyField } from '@/ui/index.ts';
 
@@ -24,7 +24,7 @@ export function AmountField({ value, max, onChange, helper, ...input }: TypedNum
     <MoneyField
       {...input}
       inputClassName="right"
-      value={typed ?? value.toFixed(2).replace('.', ',')}
+      value={typed ?? formatTwoDecimals(value)}
       error={isTooMuch && `O valor máximo permitido é ${formatCurrencyBRL(max)}.`}
       helper={helper}
       onChange={setTyped}

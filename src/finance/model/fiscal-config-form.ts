@@ -1,3 +1,4 @@
+import { formatTwoDecimals } from '@/lib/formats.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import { FISCAL_CONFIG_SCHEMA_VERSION, type FiscalConfig } from './fiscal.ts';
 
@@ -137,5 +138,5 @@ export function parseFiscalRate(typed: string): number {
 }
 
 export function formatFiscalRate(rate: number): string {
-  return rate.toFixed(2).replace('.', ',');
+  return formatTwoDecimals(rate);
 }

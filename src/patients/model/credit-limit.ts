@@ -1,8 +1,9 @@
+import { formatTwoDecimals } from '@/lib/formats.ts';
 import { roundMoney } from '@/lib/money.ts';
 
 /** How the field writes an amount that was typed to its end. Points only separate thousands here. */
 export function normalizeCreditLimitInput(text: string): string {
-  return roundMoney(parseCreditLimit(text)).toFixed(2).replace('.', ',');
+  return formatTwoDecimals(roundMoney(parseCreditLimit(text)));
 }
 
 /** Reais; what is no amount counts as 0. */

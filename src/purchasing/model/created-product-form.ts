@@ -1,3 +1,4 @@
+import { formatTwoDecimals } from '@/lib/formats.ts';
 import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { isConversionActive, type PurchaseItemEdit } from './item-edit.ts';
@@ -44,7 +45,7 @@ export function changeFraction(
   if (!form.isFractional) return edit;
   const { salePrice, fractionsPerStock } = { ...form, ...edit };
   const [price, count] = [parseMoneyInput(salePrice), parseMoneyInput(fractionsPerStock)];
-  const fractionPrice = price > 0 && count > 0 ? (price / count).toFixed(2).replace('.', ',') : '';
+  const fractionPrice = price > 0 && count > 0 ? formatTwoDecimals(price / count) : '';
   return { ...edit, fractionPrice };
 }
 

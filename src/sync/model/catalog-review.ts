@@ -5,7 +5,7 @@ import {
   type ServiceRecord,
 } from '@/catalog/model/billables.ts';
 import type { Product } from '@/catalog/model/types.ts';
-import { MISSING_VALUE } from '@/lib/formats.ts';
+import { formatTwoDecimals, MISSING_VALUE } from '@/lib/formats.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import type { CATALOG_EVENT_WORDS } from './catalog-requeue.ts';
@@ -94,7 +94,7 @@ function describeKind(entityName: CatalogEntityName, record: ReviewedRecord | un
 }
 
 function describePrice(record: ReviewedRecord | undefined): string {
-  return `Preço de venda: R$ ${(record?.salePrice ?? 0).toFixed(2).replace('.', ',')}`;
+  return `Preço de venda: R$ ${formatTwoDecimals(record?.salePrice ?? 0)}`;
 }
 
 function describeStatus(record: ReviewedRecord | undefined): string {

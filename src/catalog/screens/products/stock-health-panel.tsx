@@ -1,7 +1,7 @@
 import { assessProduct } from '@/catalog/model/assessed-product.ts';
 import type { BatchStockHealth } from '@/catalog/model/batches.ts';
 import type { Product } from '@/catalog/model/types.ts';
-import { pluralize } from '@/lib/formats.ts';
+import { formatTwoDecimals, pluralize } from '@/lib/formats.ts';
 import { Badge, InlineEmptyState, QuantityBar } from '@/ui/index.ts';
 import { describeStockStatus, stockHealthTone } from './stock-tones.ts';
 
@@ -28,9 +28,7 @@ export function StockHealthPanel({ product }: { product: Product }) {
         {/* No lot is unhealthy where nothing is left: "Disponível para uso" would be said of an empty shelf. */}
         {physicalStock > 0 && <span>{action}</span>}
         {financialValueAtRisk > 0 && (
-          <b className="stock-health__risk">
-            Valor em risco: R$ {financialValueAtRisk.toFixed(2).replace('.', ',')}
-          </b>
+          <b className="stock-health__risk">Valor em risco: R$ {formatTwoDecimals(financialValueAtRisk)}</b>
         )}
       </p>
       {batches.length === 0 && <InlineEmptyState>Nenhum lote controlado.</InlineEmptyState>}

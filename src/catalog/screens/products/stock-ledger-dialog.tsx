@@ -5,7 +5,7 @@ import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
 import { nameStockPlace } from '@/catalog/model/stock-places.ts';
 import type { InventoryMovement, Product, StockLocation } from '@/catalog/model/types.ts';
 import { inventoryMovementsRepository, stockLocationsRepository } from '@/container/index.ts';
-import { formatDateTimeBR } from '@/lib/formats.ts';
+import { formatDateTimeBR, formatTwoDecimals } from '@/lib/formats.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { Badge, type Column, DataTable, EmptyState, Modal, StatusMark } from '@/ui/index.ts';
 import { MOVEMENT_SOURCE_LABELS, MOVEMENT_TYPES } from './movement-labels.ts';
@@ -134,7 +134,7 @@ function TypeAndQuantity({ movement }: { movement: InventoryMovement }) {
 }
 
 function describeQuantity({ quantity }: InventoryMovement): string {
-  return `${Number.isInteger(quantity) ? quantity : quantity.toFixed(2).replace('.', ',')} un`;
+  return `${Number.isInteger(quantity) ? quantity : formatTwoDecimals(quantity)} un`;
 }
 
 function describeOrigin(movement: InventoryMovement, locations: readonly StockLocation[]): string {
