@@ -8,7 +8,7 @@ import { listCategories, normalizeCategoryDictionary } from '@/catalog/model/cat
 import type { ProductForm } from '@/catalog/model/product-form.ts';
 import { catalogUseCases } from '@/container/index.ts';
 import { Button, CheckboxCard, FormSection, IconButton } from '@/ui/index.ts';
-import { CategoryManager } from './category-manager.tsx';
+import { CategoriesDialog } from './categories-dialog.tsx';
 import type { CatalogScreenState } from './use-catalog-state.ts';
 import type { ProductFormState } from './use-product-form.ts';
 
@@ -127,7 +127,7 @@ function CategoryField({ product, screen }: { product: ProductFormState; screen:
         />
       )}
       {isManaging && (
-        <CategoryManager
+        <CategoriesDialog
           categories={categories}
           chosen={category.value}
           canDelete={screen.canDelete}

@@ -5,7 +5,7 @@ import { failureText } from '@/lib/failures.ts';
 import type { Refusal } from '@/lib/refusal.ts';
 import { Button, ErrorState, Input, Modal, Section } from '@/ui/index.ts';
 
-interface CategoryManagerProps {
+interface CategoriesDialogProps {
   categories: readonly string[];
   /** The one in the form behind. */
   chosen: string;
@@ -15,7 +15,13 @@ interface CategoryManagerProps {
 }
 
 /** Show it only while it is open: what was typed belongs to one opening. */
-export function CategoryManager({ categories, chosen, canDelete, onSelect, onClose }: CategoryManagerProps) {
+export function CategoriesDialog({
+  categories,
+  chosen,
+  canDelete,
+  onSelect,
+  onClose,
+}: CategoriesDialogProps) {
   const [error, setError] = useState('');
   const [created, setCreated] = useState('');
   const [renaming, setRenaming] = useState<{ from: string; to: string } | null>(null);
@@ -81,7 +87,7 @@ export function CategoryManager({ categories, chosen, canDelete, onSelect, onClo
       }
     >
       {error && <ErrorState title="Categoria não atualizada" description={error} />}
-      <div className="category-manager">
+      <div className="categories-dialog">
         <Section title="Categorias disponíveis">
           <ul>
             {categories.map((category) =>
@@ -150,7 +156,7 @@ export function CategoryManager({ categories, chosen, canDelete, onSelect, onClo
           />
           <Button
             tone="primary"
-            className="category-manager__create"
+            className="categories-dialog__create"
             disabled={!created.trim()}
             onClick={create}
           >
@@ -167,5 +173,5 @@ export function CategoryManager({ categories, chosen, canDelete, onSelect, onClo
 }
 
 function NamedRow({ children }: { children: ReactNode }) {
-  return <li className="category-manager__row">{children}</li>;
+  return <li className="categories-dialog__row">{children}</li>;
 }
