@@ -1,4 +1,5 @@
 import { type Page, test } from '@playwright/test';
+import { TEN_YEAR_CLINIC } from '@tests/support/clinic/ten-year-clinic.ts';
 import { buildPageScript } from '@tests/support/clinic-browser/page-script.ts';
 import { waitForSync } from '@tests/support/clinic-browser/wait-for-sync.ts';
 import { withClinicAtWork } from './clinic-at-work.ts';
@@ -10,11 +11,17 @@ declare const testPage: typeof import('./raw-page.ts');
 
 const RUNS = [1, 2, 3, 4, 5];
 const FIGURES = '.reports__headline';
+const CASH_BOOK = '.reports__further:has([aria-label="Livro Caixa readonly"]) .erp-metrics';
 
 test('the management report', async () => {
   await withClinicAtWork(async (page) => {
     await page.addScriptTag({ content: await buildPageScript('tests/bench/raw-page.ts') });
     await page.getByRole('button', { name: 'Abrir módulo Relatórios' }).click();
+    // The sample clinic's last day doesn't move on with the calendar: the present month is empty.
+    const start = page.getByLabel('Início');
+    const firstDay = `01/${TEN_YEAR_CLINIC.today.toISOString().slice(0, 7).split('-').reverse().join('/')}`;
+    await start.fill(firstDay);
+    await page.getByText(`Período ${firstDay}`).first().waitFor();
     // The balance of ten years is added up behind the first view.
     await page.getByText(/^Saldo inicial -?R\$/).waitFor();
 
@@ -38,7 +45,6 @@ test('the management report', async () => {
     }
     reportTimings("A month's report", medianTimings(months), details);
 
-    const start = page.getByLabel('Início');
     const [, monthNumber, year] = (await start.inputValue()).split('/');
     await start.fill(`01/${monthNumber}/${String(Number(year) - 1).slice(0, 3)}`);
     const ours = await timeUntilChanged(page, FIGURES, () => start.press(String(Number(year) - 1).slice(3)));
@@ -60,7 +66,7 @@ async function readRaw(page: Page): Promise<number> {
 async function takePayment(reception: Page, page: Page): Promise<number> {
   await reception.getByRole('button', { name: 'Baixar', exact: true }).first().click();
   await reception.getByLabel('Valor recebido (R$)').fill('1');
-  const waited = await timeUntilChanged(page, '.reports__further', async () => {
+  const waited = await timeUntilChanged(page, CASH_BOOK, async () => {
     await page.getByRole('heading', { level: 1 }).click();
     await reception.getByRole('button', { name: 'Confirmar pagamento' }).click();
   });
