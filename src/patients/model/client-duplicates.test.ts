@@ -6,7 +6,7 @@ import { findSameClient, groupSameClients } from './client-duplicates.ts';
 import { pickCanonicalClient } from './client-survivor.ts';
 
 const ana = (id: string, known: Partial<Client> = {}) =>
-  aClient({ id, name: 'Ana', updatedAt: '2026-01-01', ...known });
+  aClient({ id, name: 'Ana', createdAt: '2026-01-01', updatedAt: '2026-01-01', ...known });
 
 it.each<[string, Client[], string[][]]>([
   ['one client written in two ways', [ana('1', { city: 'Itú' }), ana('2', { city: 'itu ' })], [['1', '2']]],
