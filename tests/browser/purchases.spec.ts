@@ -16,7 +16,7 @@ async function registerProduct(page: Page, name: string, fields: Record<string, 
     await page.getByLabel(label, { exact: true }).first().fill(text);
   }
   await press(page, 'Salvar');
-  await expect(page.getByText('Produto cadastrado com sucesso.')).toBeVisible();
+  await expect(page.getByText('Produto cadastrado com sucesso.').last()).toBeVisible();
   await press(page, 'Voltar lista');
 }
 

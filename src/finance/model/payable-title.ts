@@ -95,6 +95,7 @@ export function normalizePayableTitle(value: unknown): PayableTitle {
   return {
     ...title,
     sourceKey: textOr(title.sourceKey),
+    installmentLabel: textOr(title.installmentLabel, '1/1'),
     dueAt,
     dueDate: readDueDate(textOr(title.dueDate, dueAt)),
     grossAmount: convertedNumberOr(title.grossAmount, 0),

@@ -153,6 +153,7 @@ export function CategoriesDialog({
             placeholder="Ex.: Antimicrobianos"
             value={created}
             onChange={({ target }) => setCreated(target.value)}
+            onKeyDown={({ key }) => key === 'Enter' && created.trim() && create()}
           />
           <Button
             tone="primary"
