@@ -7,7 +7,7 @@ import { reportTimings } from './results.ts';
 
 const RUNS = [1, 2, 3, 4, 5, 6, 7];
 /** Every letter leaves fewer products. */
-const SEARCHES = ['cef', 'cam', 'ent'];
+const SEARCHES = ['vac', 'flu', 'gar'];
 const LIST = 'table[aria-label="Produtos"]';
 
 test('the catalog', async () => {
