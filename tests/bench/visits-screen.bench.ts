@@ -40,6 +40,8 @@ test('the visits screen', async () => {
       );
       await page.getByRole('button', { name: 'Atendimentos', exact: true }).click();
       await waitForSync(page);
+      // The next save says the same: only its own message may count.
+      await page.getByText('Atendimento salvo.').waitFor({ state: 'hidden' });
     }
     reportTimings('Opening a visit', medianTimings(visits), details);
     reportTimings('A keystroke in its notes', medianTimings(notes), details);
