@@ -10,7 +10,7 @@ interface MeasuredScreen {
   module: string;
   records: string;
   store: StoreName;
-  /** The first record that it lists. */
+  /** Shown with the first records that it lists. */
   entry: string;
 }
 
@@ -31,7 +31,7 @@ const SCREENS: readonly MeasuredScreen[] = [
     module: 'Agenda',
     records: 'appointments',
     store: 'appState',
-    entry: '[title^="Abrir detalhes de"]',
+    entry: '.agenda-days',
   },
   {
     module: 'Vacinas',
