@@ -43,7 +43,7 @@ const SCREENS: readonly MeasuredScreen[] = [
     module: 'Reprodução',
     records: 'seasons',
     store: 'reproducaoFichas',
-    entry: '[aria-label^="Abrir ficha de"]',
+    entry: 'table[aria-label="Fichas reprodutivas"]',
   },
   HOSPITAL,
 ];
