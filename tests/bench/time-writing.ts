@@ -16,9 +16,10 @@ export async function timeWriting(raw: RawDatabase, operation: () => Promise<unk
     auditEvents: await database.auditEvents.where('occurredAt').aboveOrEqual(begun).toArray(),
     appState: await database.appState.where('updatedAt').aboveOrEqual(begun).toArray(),
   };
-  for (const { aggregateType, payload } of outbox) {
+  for (const { aggregateType, aggregateId } of outbox) {
     if (!isStoreName(aggregateType)) continue;
-    written[aggregateType] = [...(written[aggregateType] ?? []), payload.record];
+    const row: unknown = await database.table(aggregateType).get(aggregateId);
+    if (row) written[aggregateType] = [...(written[aggregateType] ?? []), row];
   }
   return compare({ ours: operation, raw: () => raw.write(written) });
 }
