@@ -15,6 +15,8 @@ interface MeasuredScreen {
 }
 
 const RUNS = [1, 2, 3, 4, 5, 6, 7];
+/** Each stabled animal of the sample clinic has six that are due. */
+const DOSES = [1, 2, 3, 4, 5];
 
 /** Every letter leaves fewer records, on each of the screens. */
 const SEARCHES = ['mor', 'jas'];
@@ -75,7 +77,7 @@ test('a dose', async () => {
     const measure = await besideRawRead(page, HOSPITAL.store);
     await openScreen(page, measure, HOSPITAL);
     const doses: Timings[] = [];
-    for (const _run of RUNS) doses.push(await completeDose(page, measure));
+    for (const _run of DOSES) doses.push(await completeDose(page, measure));
     const details = { reference: 'a raw read of the table with all stays' };
     reportTimings('A completed dose until its stay shows it', medianTimings(doses), details);
   });

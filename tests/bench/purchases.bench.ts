@@ -12,7 +12,7 @@ interface MeasuredList {
   /** The element that holds the list. */
   list: string;
   reference: string;
-  /** Every key leaves other rows. */
+  /** The last key of each leaves other rows. */
   searches: readonly string[];
   /** Where the list has no search box: the filter that is typed into. */
   filter?: string;
@@ -58,9 +58,8 @@ for (const { module, store, list, reference, searches, filter } of LISTS) {
       const search = filter ? page.getByLabel(filter) : page.getByRole('searchbox');
       const keystrokes: Timings[] = [];
       for (const text of searches) {
-        for (const key of text) {
-          keystrokes.push(await measure('.erp-page', () => search.press(key)));
-        }
+        await search.fill(text.slice(0, -1));
+        keystrokes.push(await measure('.erp-page', () => search.press(text.slice(-1))));
         await search.clear();
       }
       reportTimings(`A keystroke in the search of "${module}"`, medianTimings(keystrokes), { reference });
