@@ -30,9 +30,19 @@ it('lists the late ones first, each owner of a shared animal, and a visit billed
     rowOf({ id: 'twice2', encounterId: 'v', dueAt: '2026-04-01', updatedAt: '2026-03-02' }),
     rowOf({ id: 'owner1', encounterId: 'w', dueAt: '2026-04-02', ownerSplitGroupId: 's' }),
     rowOf({ id: 'owner2', encounterId: 'w', dueAt: '2026-04-02', ownerSplitGroupId: 's' }),
+    rowOf({ id: 'imported1', encounterId: '', dueAt: '2026-04-03' }),
+    rowOf({ id: 'imported2', encounterId: '', dueAt: '2026-04-03' }),
   ].sort(compareReceivables);
   const listed = buildReceivableRows(rows, TODAY);
-  expect(listed.map(({ id }) => id)).toEqual(['late', 'open', 'twice2', 'owner1', 'owner2']);
+  expect(listed.map(({ id }) => id)).toEqual([
+    'late',
+    'open',
+    'twice2',
+    'owner1',
+    'owner2',
+    'imported1',
+    'imported2',
+  ]);
   const late = filterReceivableRows(listed, { ...NO_RECEIVABLE_FILTERS, overdue: true }, TODAY);
   expect(late.map(({ id }) => id)).toEqual(['late']);
 });

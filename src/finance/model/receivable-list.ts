@@ -59,14 +59,20 @@ export function withoutDuplicates<Billed extends BilledOnce>(charges: readonly B
   for (const charge of charges) {
     const key = groupKey(charge);
     const known = latest.get(key);
-    if (!known || charge.updatedAt > known.updatedAt) latest.set(key, charge);
+    if (!known || isLater(charge, known)) latest.set(key, charge);
   }
   return charges.filter((charge) => latest.get(groupKey(charge)) === charge);
 }
 
+/** By its id where the time can't tell: lists of another order must show the same one. */
+function isLater(charge: BilledOnce, other: BilledOnce): boolean {
+  return charge.updatedAt === other.updatedAt ? charge.id < other.id : charge.updatedAt > other.updatedAt;
+}
+
+/** Imported charges may name a visit or batch by an empty text: each of them is one of its own. */
 function groupKey({ id, batchCloseId, encounterId, ownerSplitGroupId }: BilledOnce): string {
   if (ownerSplitGroupId) return id;
-  return batchCloseId ?? encounterId ?? id;
+  return batchCloseId || encounterId || id;
 }
 
 export function filterReceivableRows(
