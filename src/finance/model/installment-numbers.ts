@@ -1,23 +1,23 @@
 import { groupBy } from '@/lib/group-by.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
-import type { Installment } from './receivables.ts';
+import { type Installment, isInstallmentPayable } from './receivables.ts';
 
 /** Whether two installments of a charge claim the same place, as after two devices billed one visit. */
 export function hasRepeatedNumbers(installments: readonly Installment[]): boolean {
-  const live = installments.filter(({ status }) => status !== 'cancelled');
-  return new Set(live.map(({ installmentNumber }) => installmentNumber)).size < live.length;
+  const payable = installments.filter(isInstallmentPayable);
+  return new Set(payable.map(({ installmentNumber }) => installmentNumber)).size < payable.length;
 }
 
-/** Cancels all but one installment of each number and counts the rest from 1. */
+/** Cancels all but one installment of each number and counts the rest from 1; those out of use stay as they are. */
 export function dropRepeatedNumbers(installments: readonly Installment[], now: string): Installment[] {
-  const live = installments.filter(({ status }) => status !== 'cancelled');
-  const groups = [...groupBy(live, ({ installmentNumber }) => String(installmentNumber)).values()];
+  const payable = installments.filter(isInstallmentPayable);
+  const groups = [...groupBy(payable, ({ installmentNumber }) => String(installmentNumber)).values()];
   const kept = groups
     .flatMap((copies) => copies.toSorted(byMoneyThenChange).slice(0, 1))
     .sort((a, b) => a.installmentNumber - b.installmentNumber);
   return installments.map((installment) => {
     const place = kept.indexOf(installment) + 1;
-    if (installment.status === 'cancelled') return installment;
+    if (!isInstallmentPayable(installment)) return installment;
     if (place === 0) return { ...installment, status: 'cancelled', updatedAt: now };
     const isInPlace =
       installment.installmentNumber === place && installment.totalInstallments === kept.length;

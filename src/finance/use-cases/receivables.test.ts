@@ -207,6 +207,10 @@ it('repairs what two devices left behind, and finds nothing the second time', as
   await clinic.payments.upsert(aPayment({ id: 'p1', chargeId: 'ch1', amount: 60 }));
   await bill([40, 40], { id: 'twice', totalAmount: 40 });
   await clinic.installments.upsert(anInstallment({ id: 'twice_2', chargeId: 'twice', amount: 40 }));
+  // Out of use, it claims no place: cancelling the other one would leave nothing to pay.
+  await bill([50], { id: 'replaced' });
+  const replaced = { chargeId: 'replaced', amount: 50, supersededAt: '2026-03-01', updatedAt: '2026-03-11' };
+  await clinic.installments.upsert(anInstallment({ id: 'replaced_old', ...replaced }));
 
   const run = async () => {
     const { financeiroUseCases } = clinic;

@@ -1,6 +1,7 @@
 import type { Stores } from '@/store/types.ts';
 import { balanceOfCharge } from '../model/charge-balance.ts';
 import { dropRepeatedNumbers, hasRepeatedNumbers } from '../model/installment-numbers.ts';
+import { isInstallmentPayable } from '../model/receivables.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import type { FinanceTrail } from './finance-trail.ts';
 
@@ -51,9 +52,8 @@ export class ReconcileDuplicateInstallmentsUseCase {
     const seen = new Set<string>();
     const chargeIds = new Set<string>();
     for await (const installments of this.stores.installments.pages()) {
-      for (const { chargeId, installmentNumber, status } of installments) {
+      for (const { chargeId, installmentNumber } of installments.filter(isInstallmentPayable)) {
         const place = `${chargeId} ${installmentNumber}`;
-        if (status === 'cancelled') continue;
         if (seen.has(place)) chargeIds.add(chargeId);
         seen.add(place);
       }
