@@ -74,9 +74,9 @@ export function summarizePayables(titles: readonly PayableTitle[], now: Date) {
   };
 }
 
-/** "NF 1234"; an expense without an invoice is called by its description. */
+/** "NF 1234", or the description of an expense without an invoice; empty where neither is known. */
 export function namePayable({ invoiceNumber, sourceKey }: PayableTitle): string {
-  if (!invoiceNumber) return 'Título manual';
+  if (!invoiceNumber) return '';
   return sourceKey.startsWith('manual:') ? invoiceNumber : `NF ${invoiceNumber}`;
 }
 

@@ -69,7 +69,14 @@ export function NewPayableDialog({ typed, onClose }: NewPayableDialogProps) {
       />
       <DateField {...form.field('issuedAt')} className="c4" label="Emissão" />
       <DateField {...form.field('dueAt')} className="c4" label="Vencimento" required />
-      <MoneyField {...form.field('amount')} className="c4" label="Valor (R$)" required placeholder="0,00" />
+      <MoneyField
+        {...form.field('amount')}
+        className="c4"
+        label="Valor (R$)"
+        required
+        placeholder="0,00"
+        write={writeAmountInput}
+      />
       <TextField
         {...form.field('notes')}
         label="Observações"

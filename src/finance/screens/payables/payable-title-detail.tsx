@@ -4,7 +4,7 @@ import { namePayable } from '@/finance/model/payable-list.ts';
 import { payableOpenBalance } from '@/finance/model/payable-settlement.ts';
 import { isUnsettled } from '@/finance/model/payable-status.ts';
 import { PAYABLE_PAYMENT_METHODS, type PayableTitle } from '@/finance/model/payable-title.ts';
-import { formatCurrencyBRL, formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
+import { formatCurrencyBRL, formatDateBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { Button, Fact, Facts, SurfaceCard } from '@/ui/index.ts';
 import { PayableDueDate, PayableStatusBadge } from './payables-worklist.tsx';
@@ -16,7 +16,7 @@ export function PayableTitleDetail({ title, screen }: { title: PayableTitle; scr
       <Card
         eyebrow="Fornecedor"
         title={title.supplierName}
-        description={`${namePayable(title)} • Parcela ${title.installmentLabel}`}
+        description={joinPresent([namePayable(title), `Parcela ${title.installmentLabel}`], ' • ')}
         footer={
           isUnsettled(title.status) && (
             <Button tone="primary" onClick={() => screen.settle(title)}>

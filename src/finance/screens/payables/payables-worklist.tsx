@@ -22,7 +22,7 @@ export function PayablesWorklist({ screen }: { screen: Payables }) {
       title: 'Fornecedor',
       width: 15,
       cell: ({ supplierName }) => supplierName,
-      detail: namePayable,
+      detail: (title) => namePayable(title) || 'Título manual',
     },
     {
       id: 'source',

@@ -54,7 +54,7 @@ export function SettlePayableDialog({ title, typed, onClose }: SettlePayableDial
     <DialogForm
       open
       title="Registrar baixa"
-      description={`${title.supplierName} • ${namePayable(title)} • Parcela ${title.installmentLabel}`}
+      description={`${title.supplierName} • ${namePayable(title) || 'Lançamento manual'} • Parcela ${title.installmentLabel}`}
       errors={form.errors}
       saveLabel="Confirmar baixa"
       saving={form.saving}
@@ -71,7 +71,12 @@ export function SettlePayableDialog({ title, typed, onClose }: SettlePayableDial
           <Fact label="Saldo em aberto">{formatCurrencyBRL(payableOpenBalance(title))}</Fact>
         </Facts>
       </div>
-      <MoneyField {...form.field('amount')} label="Valor pago (R$)" placeholder="0,00" />
+      <MoneyField
+        {...form.field('amount')}
+        label="Valor pago (R$)"
+        placeholder="0,00"
+        write={writeAmountInput}
+      />
       <CodeSelect {...form.field('method')} label="Forma de pagamento" labels={PAYABLE_PAYMENT_METHODS} />
       <DateField {...form.field('receivedAt')} label="Data do pagamento" />
       <TextField
