@@ -8,7 +8,8 @@ export function describeValidity(
   { validUntil }: Pick<FiscalCertificate, 'validUntil'>,
   now: number,
 ): { text: string; tone: 'success' | 'warning' | 'danger' } {
-  const leftMs = Date.parse(validUntil) - now;
+  // Without a date that can be read, nothing says that it is still valid.
+  const leftMs = (Date.parse(validUntil) || 0) - now;
   if (leftMs < 0) return { text: 'Expirado', tone: 'danger' };
   if (leftMs > WARNING_DAYS * DAY_MS) return { text: 'Válido', tone: 'success' };
   return { text: `Expira em ${Math.floor(leftMs / DAY_MS)} dias`, tone: 'warning' };

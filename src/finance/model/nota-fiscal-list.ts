@@ -1,5 +1,6 @@
 import { listMonthsBack } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { NotaFiscal, NotaFiscalStatus } from './fiscal.ts';
 import { formatDueDay } from './installment-texts.ts';
@@ -79,7 +80,7 @@ export function listChargesToInvoice(
     .filter(({ clientName, encounterNumber }) =>
       `${clientName}\n${encounterNumber}`.toLowerCase().includes(text),
     )
-    .sort((a, b) => Number(a.updatedAt < b.updatedAt) - Number(a.updatedAt > b.updatedAt))
+    .sort((a, b) => compareCodeUnits(b.updatedAt, a.updatedAt))
     .slice(0, OFFERED_CHARGES);
 }
 

@@ -8,7 +8,7 @@ import { BatchVisits } from './batch-visits.tsx';
 import { ChargeFacts } from './charge-facts.tsx';
 import { InstallmentsTable } from './installments-table.tsx';
 import { PaymentHistory } from './payment-history.tsx';
-import type { ChargeWork } from './use-charge-work.ts';
+import { type ChargeWork, PRINT_FAILED } from './use-charge-work.ts';
 
 interface ChargeDetailDialogProps {
   detail: ReceivableDetail;
@@ -52,7 +52,7 @@ export function ChargeDetailDialog({ detail, work }: ChargeDetailDialogProps) {
 /** On a phone only the next step has a button; the others share a menu. */
 function DetailActions({ detail, work }: ChargeDetailDialogProps) {
   const isPhone = useIsPhone();
-  const report = useBatchReport();
+  const report = useBatchReport(PRINT_FAILED);
   const { row, charge, batch } = detail;
   const isBlocked = isSettlementBlocked(detail);
   const credit = sumAvailableClientCredit(detail.clientCredits);

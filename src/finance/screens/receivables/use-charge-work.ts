@@ -10,13 +10,13 @@ import type { Payment } from '@/finance/model/receivables.ts';
 import { RECEIVABLES } from '@/finance/widgets/live-receivables.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
-import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { formatCurrencyBRL, formatTwoDecimals } from '@/lib/formats.ts';
 import { isNativePlatform } from '@/platform/native/bridge.ts';
 import { openPrintWindow } from '@/platform/printing.ts';
 import { showToast } from '@/ui/index.ts';
 
 const RECEIPT_WINDOW = 'width=820,height=680,scrollbars=yes';
-const PRINT_FAILED =
+export const PRINT_FAILED =
   'Não foi possível abrir a impressão. Verifique se o navegador bloqueou pop-ups para este site.';
 
 const { receivables, receipts, ...operations } = financeiroUseCases;
@@ -131,7 +131,7 @@ export function useChargeWork(show: (row: ReceivableRow) => void) {
       );
       setIsApplyingCredit(false);
       if (!applied) return;
-      showToast(`Haver de ${formatCurrencyBRL(applied.appliedAmount)} aplicado à cobrança.`, 'success');
+      showToast(`Haver de R$ ${formatTwoDecimals(applied.appliedAmount)} aplicado à cobrança.`, 'success');
       await showChanged(id);
     },
     askReversal(payment: Payment) {
