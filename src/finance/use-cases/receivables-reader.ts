@@ -103,9 +103,16 @@ export class ReceivablesReader {
     return charges.filter(({ id }) => listed.has(id));
   }
 
-  /** Of the payments since a day, those that stand count as received. */
-  listPaymentsSince(calendarDate: string): Promise<Payment[]> {
-    return this.stores.payments.listReceivedSince(calendarDate);
+  /** The payments since a day, with the reversals that tell which of them stand. */
+  async listPaymentsSince(calendarDate: string): Promise<Payment[]> {
+    const { payments } = this.stores;
+    const received = await payments.listReceivedSince(calendarDate);
+    // A payment dated ahead may have been taken back before its day: that reversal is older than the day.
+    const datedAhead = received.filter(({ createdAt }) => createdAt < calendarDate);
+    const ofTheirCharges = await payments.listOfCharges([
+      ...new Set(datedAhead.map(({ chargeId }) => chargeId)),
+    ]);
+    return [...new Map([...received, ...ofTheirCharges].map((payment) => [payment.id, payment])).values()];
   }
 
   /** The charges that show something of the record. */

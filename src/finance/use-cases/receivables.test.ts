@@ -6,6 +6,7 @@ import type { Charge, SettlementMode } from '@/encounters/domain/model/charge.ts
 import { createEncounterFinancialSnapshot } from '@/encounters/domain/model/charge.ts';
 import { getDatabase } from '@/store/database.ts';
 import { filterReceivableRows, NO_RECEIVABLE_FILTERS } from '../model/receivable-list.ts';
+import { listEffectivePayments } from '../model/receivables.ts';
 import type { RegisterChargePaymentInput } from './register-charge-payment.ts';
 
 const user = aUserWho('financeiro.baixa.force', 'financeiro.parcela.edit', 'financeiro.titulo.cancel');
@@ -149,6 +150,15 @@ it('keeps what a client paid before payments were recorded', async () => {
   const { cancelCharge } = clinic.financeiroUseCases;
   await bill([100], { id: 'ch2', idempotencyKey: '', paidAmount: 40 });
   expect(await cancelCharge.execute({ chargeId: 'ch2', user })).toMatchObject({ success: false });
+});
+
+it('does not count a payment dated ahead that was taken back before its day', async () => {
+  await bill([100]);
+  const paid = await pay(100, { receivedAt: '2099-05-05' });
+  const { receivables } = clinic.financeiroUseCases;
+  expect(listEffectivePayments(await receivables.listPaymentsSince('2099-05-01'))).toHaveLength(1);
+  await reverse(paid.success ? paid.payment.id : '');
+  expect(listEffectivePayments(await receivables.listPaymentsSince('2099-05-01'))).toEqual([]);
 });
 
 async function finishVisit(chargeId: string, settlementMode: SettlementMode) {
