@@ -49,7 +49,7 @@ export interface Payment {
   notes: string;
   actorId: string;
   actorLogin: string;
-  /** Absent on payments made while finalising an encounter: they are ordinary payments. */
+  /** Absent on payments that earlier versions made while billing a visit: they are ordinary payments. */
   entryType?: 'payment' | 'reversal';
   reversalOfPaymentId?: string | null;
   reversedAt?: string | null;

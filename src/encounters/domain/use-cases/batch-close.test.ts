@@ -93,6 +93,22 @@ it('replaces the batch that is corrected, and counts its payments once', async (
   expect(await money()).toEqual({ billed: [300], paid: [300], credit: [] });
 });
 
+it('counts what was paid on a batch before payments were recorded', async () => {
+  const batchCloseGroupId = 'old';
+  await addVisit('a', 100, { status: 'batch_finalized', batchCloseGroupId });
+  await addVisit('b', 200, { status: 'batch_finalized', batchCloseGroupId });
+  const { clientId } = anEncounter();
+  await clinic.batchCloses.upsert(
+    normalizeBatchClose({ id: 'old', clientId, encounterIds: ['a', 'b'], chargeId: 'old', totalAmount: 300 }),
+  );
+  await clinic.charges.upsert(
+    aCharge({ id: 'old', batchCloseId: 'old', total: 300, paidAmount: 300, idempotencyKey: '' }),
+  );
+  await reopen('a');
+  await close(['a', 'b'], 300);
+  expect(await money()).toEqual({ billed: [300], paid: [300], credit: [] });
+});
+
 it('makes credit of what was paid too much only when told to', async () => {
   await close(['a', 'b'], 300, paid(300));
   await reopen('a');
@@ -155,6 +171,9 @@ it('cancels all unpaid charges of a visit, and refuses one that was paid', async
   await clinic.payments.upsert(aPayment({ id: 'paid', chargeId: 'two' }));
   expect(await close(['a'], 100)).toMatchObject({ code: 'ALREADY_FINALIZED' });
   await clinic.payments.remove('paid');
+  await clinic.charges.upsert({ ...own('two'), paidAmount: 40 });
+  expect(await close(['a'], 100)).toMatchObject({ code: 'ALREADY_FINALIZED' });
+  await clinic.charges.upsert(own('two'));
   await close(['a'], 100);
   expect(await money()).toMatchObject({ billed: [100] });
 });

@@ -1,4 +1,5 @@
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
+import { chargeHasPayments } from '@/finance/model/receivables.ts';
 import { sumMoney, toCents } from '@/lib/money.ts';
 import { refuse } from '@/lib/refusal.ts';
 import type { PreservedPayment } from '../model/batch-allocation.ts';
@@ -127,7 +128,7 @@ export class BatchCloseUseCase {
         });
       }
       for (const charge of billed[place] ?? []) {
-        if (charge.status !== 'paid' && (await stores.payments.listByCharge(charge.id)).length === 0)
+        if (!chargeHasPayments(charge) && (await stores.payments.listByCharge(charge.id)).length === 0)
           continue;
         refuse(
           `Atendimento #${encounterNumber} já possui cobrança ativa com pagamento ou bloqueio de cancelamento. Cancele ou estorne antes de fechar em lote.`,
@@ -155,7 +156,7 @@ export class BatchCloseUseCase {
     const { records, charges, encounterRecords } = this.deps;
     const { input, visits, amounts } = closing;
     const now = new Date().toISOString();
-    const earlier = input.reuseReopenedPayments === false ? [] : await this.findPaidBills(visits);
+    const earlier = input.reuseReopenedPayments === false ? [] : await this.findPaidBills(visits, now);
     const preserved = earlier.flatMap(listPreservedPayments);
     refuseOverpayment(input, preserved, amounts.netAmount);
     const bill = buildBatchBill({ ...closing, ...input, preserved, now });
@@ -196,8 +197,11 @@ export class BatchCloseUseCase {
     return { batchCloseId: batch.id, chargeId: charge.id, closedCount: visits.length };
   }
 
-  private findPaidBills(visits: readonly BatchedEncounter[]): Promise<ChargeRecords[]> {
-    return this.earlierBills.findCharges(visits.map(({ encounter }) => encounter));
+  private findPaidBills(visits: readonly BatchedEncounter[], now: string): Promise<ChargeRecords[]> {
+    return this.earlierBills.findCharges(
+      visits.map(({ encounter }) => encounter),
+      now,
+    );
   }
 }
 

@@ -117,6 +117,15 @@ it('stores what an old charge held before payments were recorded', async () => {
   expect(await clinic.payments.list()).toMatchObject([{ id: 'payment_opening_old', amount: 90 }]);
 });
 
+it('refuses to cancel a visit whose earlier bill was paid before payments were recorded', async () => {
+  await clinic.charges.upsert(
+    aCharge({ id: 'old', total: 90, paidAmount: 90, idempotencyKey: '', status: 'cancelled' }),
+  );
+  const raw = { reopenedFinancialContext: { previousChargeId: 'old' } };
+  await clinic.encounters.upsert(anEncounter({ id: 'visit', raw }));
+  expect(await cancel()).toMatchObject({ code: 'CHARGE_PAID_BLOCKS_CANCEL' });
+});
+
 it.each([
   ['of the day of the visit', TEST_NOW, 1],
   ['of an older debt', '2026-01-10T12:00:00.000Z', 2],

@@ -1,3 +1,4 @@
+import { hasReceivedMoney } from '@/finance/model/charge-balance.ts';
 import { hasEffectivePayments } from '@/finance/model/receivables.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, isOneOf } from '@/lib/values.ts';
@@ -83,7 +84,7 @@ export class CancelEncounterUseCase {
       }
     }
     const reopened = own.length === 0 ? await charges.findReopened(encounter) : undefined;
-    if (reopened && hasEffectivePayments(reopened.payments)) {
+    if (reopened && hasReceivedMoney(reopened)) {
       refuse(
         'Este atendimento foi reaberto com pagamento registrado. Finalize-o de novo e estorne o pagamento no módulo Financeiro antes de cancelar.',
         { code: 'CHARGE_PAID_BLOCKS_CANCEL' },

@@ -54,11 +54,12 @@ export class EarlierBills {
   }
 
   /** The charges on which the visits were paid before, each once, however many visits it billed. */
-  async findCharges(encounters: readonly Encounter[]): Promise<ChargeRecords[]> {
+  async findCharges(encounters: readonly Encounter[], now: string): Promise<ChargeRecords[]> {
+    const { charges } = this.deps;
     const found = new Map<string, ChargeRecords>();
     for (const encounter of encounters) {
-      const reopened = await this.deps.charges.findReopened(encounter);
-      if (reopened) found.set(reopened.charge.id, reopened);
+      const reopened = await charges.findReopened(encounter);
+      if (reopened) found.set(reopened.charge.id, await charges.keepOpeningPayment(reopened, now));
     }
     return [...found.values()];
   }

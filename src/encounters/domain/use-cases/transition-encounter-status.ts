@@ -1,9 +1,5 @@
-import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
-import {
-  hasEffectivePayments,
-  listEffectivePayments,
-  sumEffectivePayments,
-} from '@/finance/model/receivables.ts';
+import { type ChargeRecords, hasReceivedMoney } from '@/finance/model/charge-balance.ts';
+import { listEffectivePayments, sumEffectivePayments } from '@/finance/model/receivables.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { PermissionCode } from '@/identity/model/permissions.ts';
 import { refuse } from '@/lib/refusal.ts';
@@ -182,7 +178,7 @@ export class TransitionEncounterStatusUseCase {
     if (!active) {
       // Paid, reopened, sent to a batch and taken back: the money still counts for the next bill.
       const earlier = await charges.findReopened(encounter);
-      const isPaid = earlier !== undefined && hasEffectivePayments(earlier.payments);
+      const isPaid = earlier !== undefined && hasReceivedMoney(earlier);
       return (isPaid && readReopenedFinancialContext(encounter)) || null;
     }
     const records = await charges.keepOpeningPayment(await charges.complete(active), now);
