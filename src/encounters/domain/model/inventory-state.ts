@@ -48,11 +48,17 @@ export function stockModeOf(
 }
 
 export function markStockReapplied(encounter: Encounter, now: string): Encounter {
-  const inventoryState = {
-    ...readEncounterInventoryState(encounter),
-    reopenedForBatchEdit: false,
-    stockReappliedAt: now,
-  };
+  return withInventoryState(encounter, { reopenedForBatchEdit: false, stockReappliedAt: now });
+}
+
+/** Back in a batch one day, the visit would give its stock away once more. */
+export function endBatchEdit(encounter: Encounter): Encounter {
+  const isEdited = readEncounterInventoryState(encounter)?.reopenedForBatchEdit;
+  return isEdited ? withInventoryState(encounter, { reopenedForBatchEdit: false }) : encounter;
+}
+
+function withInventoryState(encounter: Encounter, change: EncounterInventoryState): Encounter {
+  const inventoryState = { ...readEncounterInventoryState(encounter), ...change };
   return { ...encounter, raw: { ...encounter.raw, inventoryState } };
 }
 

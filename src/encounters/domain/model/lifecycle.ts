@@ -1,5 +1,6 @@
 import type { EncounterFinancialSnapshot } from './charge.ts';
 import type { Encounter } from './encounter.ts';
+import { endBatchEdit } from './inventory-state.ts';
 import { assertEncounterStatusTransition, type EncounterStatus } from './status.ts';
 
 interface Completion {
@@ -14,7 +15,7 @@ interface Completion {
 export const EncounterLifecycle = {
   transitionStatus(encounter: Encounter, status: EncounterStatus, patch: Partial<Encounter> = {}): Encounter {
     assertEncounterStatusTransition(encounter.status, status);
-    return { ...encounter, ...patch, status };
+    return endBatchEdit({ ...encounter, ...patch, status });
   },
 
   reopen(encounter: Encounter, now: string): Encounter {

@@ -3,6 +3,7 @@ import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { normalizeProductBatch } from '@/catalog/model/batches.ts';
 import { foundationContainer } from '@/container/foundation-container.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
 import type { EncounterItem } from '../model/item.ts';
 
 const actor = { id: 'user_vet', login: 'vet' };
@@ -31,7 +32,8 @@ async function stock() {
 }
 
 const line = () => clinic.encounterItems.getById('line');
-const { mutateEncounterItem } = foundationContainer.encountersUseCases;
+const { mutateEncounterItem, applyEncounterItemInventory, transitionEncounterStatus, sendEncounterToBatch } =
+  foundationContainer.encountersUseCases;
 
 it('takes a product from the lots that expire first, and gives it back from the last', async () => {
   await mutateEncounterItem.addItem({ item: aLine({ quantity: 3 }) });
@@ -96,6 +98,18 @@ it.each([
   await clinic.encounters.upsert(anEncounter({ id: 'visit', status }));
   expect(await mutateEncounterItem.addItem({ item: aLine() })).toMatchObject({ success });
   expect(await stock()).toMatchObject({ SOON: soon });
+});
+
+it('gives stock back for an edit within a batch only until the visit moves on', async () => {
+  const raw = { inventoryState: { reopenedForBatchEdit: true } };
+  await clinic.encounters.upsert(anEncounter({ id: 'visit', status: 'batch_pending', raw }));
+  await mutateEncounterItem.addItem({ item: aLine({ quantity: 2 }) });
+  expect(await stock()).toMatchObject({ SOON: 2 });
+  const by = { actor, encounterId: 'visit', userPermissions: PERMISSION_CATALOG.map(({ code }) => code) };
+  await transitionEncounterStatus.execute({ ...by, target: 'in_progress', reason: 'Correção' });
+  await sendEncounterToBatch.execute(by);
+  await applyEncounterItemInventory.execute(by);
+  expect(await stock()).toMatchObject({ SOON: 0 });
 });
 
 it('adds a line to one like it, at the price of that one', async () => {
