@@ -76,13 +76,14 @@ export function changeBatchCloseForm(
   form: BatchCloseFinancialForm,
   change: Partial<BatchCloseFinancialForm>,
 ): BatchCloseFinancialForm {
-  return {
+  const changed: BatchCloseFinancialForm = {
     ...form,
     ...(change.billingType === 'single' && { installmentsCount: 1 }),
     ...(change.paymentType === 'cash_sale' && { collectionMode: 'receive_now', autoSettle: true }),
     ...(change.settlementMode && { collectionMode: 'open', autoSettle: false }),
     ...change,
   };
+  return changed.collectionMode === 'open' ? { ...changed, receivedPart: null } : changed;
 }
 
 /** Only a plan of several installments can begin with a part of the amount. */

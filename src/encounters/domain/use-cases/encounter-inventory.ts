@@ -3,7 +3,11 @@ import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
 import { logger } from '@/platform/log.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import type { EncounterItem } from '../model/item.ts';
-import { buildItemInventoryFields, readEncounterItemStockState } from '../model/item-stock-state.ts';
+import {
+  buildItemInventoryFields,
+  normalizeBatchAllocations,
+  readEncounterItemStockState,
+} from '../model/item-stock-state.ts';
 import {
   type EncounterStockAlert,
   reconcileItemStock,
@@ -78,12 +82,13 @@ function withoutStock(item: EncounterItem, now: string): EncounterItem {
   return { ...item, ...buildItemInventoryFields('none', 0, [], now) };
 }
 
-function warnOfUnusableAllocations(item: EncounterItem): void {
-  const stored: unknown = item.inventoryBatchAllocations;
-  const { allocations } = readEncounterItemStockState(item);
-  if (!Array.isArray(stored) || stored.length === allocations.length) return;
+function warnOfUnusableAllocations({ id, inventoryBatchAllocations: stored }: EncounterItem): void {
+  if (!Array.isArray(stored)) return;
+  const invalidEntries = stored.filter((entry) => normalizeBatchAllocations([entry]).length === 0);
+  if (invalidEntries.length === 0) return;
   encounterInventoryLogger.warn('Alocações inválidas descartadas durante a normalização de estoque.', {
-    itemId: item.id,
-    discardedCount: stored.length - allocations.length,
+    itemId: id,
+    discardedCount: invalidEntries.length,
+    invalidEntries,
   });
 }

@@ -52,13 +52,21 @@ export function useClosing(open: OpenEncounter, steps: readonly WorkflowStep[]) 
         'Não foi possível iniciar o atendimento.',
       ));
     if (!started) return false;
-    tellDone('Atendimento iniciado.', 'Estoque reservado para os itens estocáveis.', started.stockAlerts);
+    tellDone(
+      'Atendimento iniciado. Estoque reservado para os itens estocáveis.',
+      'Atendimento iniciado.',
+      started.stockAlerts,
+    );
     return true;
   }
 
   /** After the bill the next appointment is made, if a service asks for it; then the list is back. */
   async function finish(finalized: Encounter, stockAlerts: readonly string[]) {
-    tellDone('Atendimento finalizado.', 'Cobrança gerada em Contas a Receber.', stockAlerts);
+    tellDone(
+      'Atendimento finalizado. Cobrança gerada em Contas a Receber.',
+      'Atendimento finalizado.',
+      stockAlerts,
+    );
     const found = await attempt(
       () => encounterWorkspace.returnVisits.propose(finalized),
       'O atendimento foi finalizado, mas não foi possível preparar o retorno. Agende-o na Agenda.',
@@ -99,11 +107,11 @@ export function describePending({ title }: WorkflowStep): string {
   return `Complete ${title} antes de finalizar.`;
 }
 
-/** What is missing on the shelf has to be read, so that somebody looks for it. */
-export function tellDone(done: string, detail: string, stockAlerts: readonly string[]): void {
+/** What is missing on the shelf has to be read, so that somebody looks for it: the rest is then said in short. */
+export function tellDone(done: string, inShort: string, stockAlerts: readonly string[]): void {
   const [alert] = stockAlerts;
-  if (alert) showToast(`${done} Atenção: ${alert}`, 'warning', ALERT_MS);
-  else showToast(`${done} ${detail}`, 'success');
+  if (alert) showToast(`${inShort} Atenção: ${alert}`, 'warning', ALERT_MS);
+  else showToast(done, 'success');
 }
 
 const START_REASONS: Partial<Record<Encounter['status'], string>> = {

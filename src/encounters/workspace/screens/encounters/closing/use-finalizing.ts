@@ -87,7 +87,11 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
       'Não foi possível enviar o atendimento para o lote.',
     );
     if (!sent) return;
-    tellDone('Atendimento marcado para', 'fechamento em lote.', sent.stockAlerts);
+    tellDone(
+      'Atendimento marcado para fechamento em lote.',
+      'Atendimento marcado para lote.',
+      sent.stockAlerts,
+    );
     closing.finishBatch();
   }
 
