@@ -1,10 +1,10 @@
 import { FolderOpen, RefreshCw, Save, Share2 } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { useCurrentUser, useOnlineStatus } from '@/app/app-state.tsx';
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { can } from '@/identity/model/permission-checks.ts';
 import {
   ActionBar,
-  Badge,
   Button,
   ErrorState,
   HiddenFileInput,
@@ -33,7 +33,6 @@ const BUSY_PHASES: readonly string[] = ['exporting', 'reading_file', 'validating
 export function BackupModuleScreen() {
   const backup = useBackupState();
   const { user } = useCurrentUser();
-  const isOnline = useOnlineStatus();
   const { state, reloadCounts } = backup;
   const isBusy = BUSY_PHASES.includes(state.phase);
   const reload = (
@@ -54,7 +53,7 @@ export function BackupModuleScreen() {
         description="Proteja os dados do sistema. Exporte um backup completo ou restaure a partir de um arquivo anterior."
         actions={
           <>
-            <Badge tone={isOnline ? 'success' : 'warning'}>{isOnline ? 'Online' : 'Offline'}</Badge>
+            <ConnectionBadge />
             {reload}
           </>
         }

@@ -1,10 +1,10 @@
 import { Plus } from 'lucide-react';
 import { useEffect, useEffectEvent } from 'react';
+import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { RecordActions } from '@/app/record-actions.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
 import { getPrimaryProductAsset, PRODUCT_STATUS_LABELS } from '@/catalog/model/product.ts';
 import type { Product } from '@/catalog/model/types.ts';
-import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
 import { ProductPicture } from '@/catalog/widgets/product-picture.tsx';
 import { onBackButton } from '@/platform/back-button.ts';
 import {

@@ -1,7 +1,7 @@
+import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { WorklistPage } from '@/app/worklist-page.tsx';
 import { CATALOG_QUICK_FILTERS } from '@/catalog/model/assessed-product.ts';
-import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
 import { ListSummary, ListTools } from '@/catalog/widgets/list-tools.tsx';
 import { formatCurrencyBRL, pluralize } from '@/lib/formats.ts';
 import { FigureRow, type MenuItem } from '@/ui/index.ts';

@@ -1,7 +1,7 @@
+import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { WorklistPage } from '@/app/worklist-page.tsx';
 import { SERVICE_QUICK_FILTERS } from '@/catalog/model/service-list.ts';
-import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
 import { ListSummary, ListTools } from '@/catalog/widgets/list-tools.tsx';
 import { pluralize } from '@/lib/formats.ts';
 import { FigureRow } from '@/ui/index.ts';

@@ -1,11 +1,10 @@
-import { useOnlineStatus } from '@/app/app-state.tsx';
+import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
-import { Badge, Button, FigureRow, PageHeader } from '@/ui/index.ts';
+import { Button, FigureRow, PageHeader } from '@/ui/index.ts';
 import { AdmitButton } from './admit-button.tsx';
 import type { HospitalState } from './use-hospital-state.ts';
 
 export function HospitalHead({ screen }: { screen: HospitalState }) {
-  const isOnline = useOnlineStatus();
   const isPhone = useIsPhone();
   return (
     <>
@@ -16,7 +15,7 @@ export function HospitalHead({ screen }: { screen: HospitalState }) {
         actions={
           !isPhone && (
             <>
-              <Badge tone={isOnline ? 'success' : 'warning'}>{isOnline ? 'Online' : 'Offline'}</Badge>
+              <ConnectionBadge />
               <Button
                 disabled={!screen.canEdit}
                 title={screen.canEdit ? undefined : 'Sem permissão para gerenciar setores/baias.'}

@@ -1,9 +1,8 @@
 import { Plus, RefreshCw } from 'lucide-react';
-import { useOnlineStatus } from '@/app/app-state.tsx';
+import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
 import { pluralize } from '@/lib/formats.ts';
 import {
-  Badge,
   Button,
   FootBar,
   IconButton,
@@ -26,7 +25,6 @@ import './payables.css';
 export function ContasPagarModuleScreen() {
   const screen = usePayables();
   const isPhone = useIsPhone();
-  const isOnline = useOnlineStatus();
   const { visibleTitles, selected, shown } = screen;
   const create = (
     <Button tone="primary" icon={<Plus className="icon" />} onClick={screen.create}>
@@ -41,7 +39,7 @@ export function ContasPagarModuleScreen() {
         description="Títulos gerados por importação fiscal ou lançamentos operacionais da clínica."
         actions={
           <>
-            <Badge tone={isOnline ? 'success' : 'warning'}>{isOnline ? 'Online' : 'Offline'}</Badge>
+            <ConnectionBadge />
             {!isPhone && (
               <>
                 <Button

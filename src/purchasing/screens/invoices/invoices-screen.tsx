@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useRecordForm } from '@/app/record-form.ts';
-import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
 import { purchaseDocumentStatusLabel, purchaseDocumentStatusTone } from '@/purchasing/model/document.ts';
 import type { PurchaseHistoryEntry } from '@/purchasing/model/entry-history.ts';
 import { createManualEntryForm } from '@/purchasing/model/manual-entry-form.ts';

@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react';
+import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
-import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
 import { ListSummary, ListTools } from '@/catalog/widgets/list-tools.tsx';
 import { PURCHASE_FILTER_LABELS } from '@/purchasing/model/purchasing-lists.ts';
 import { Button, FigureRow, IconButton, Page, PageHeader } from '@/ui/index.ts';

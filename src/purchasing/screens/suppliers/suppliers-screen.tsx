@@ -1,6 +1,6 @@
+import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { WorklistPage } from '@/app/worklist-page.tsx';
-import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
 import { ListSummary, ListTools } from '@/catalog/widgets/list-tools.tsx';
 import { pluralize } from '@/lib/formats.ts';
 import { SUPPLIER_STATUS_LABELS } from '@/purchasing/model/supplier.ts';

@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react';
+import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
-import { ConnectionBadge } from '@/catalog/widgets/connection-badge.tsx';
 import { Button, ErrorState, FootBar, Page, PageHeader, WithSupport } from '@/ui/index.ts';
 import { AgingPanel } from './aging-panel.tsx';
 import { DebtorsPanel } from './debtors-panel.tsx';

@@ -1,4 +1,5 @@
-import { useOnlineStatus, useSyncStatus } from '@/app/app-state.tsx';
+import { useSyncStatus } from '@/app/app-state.tsx';
+import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
 import {
   Badge,
@@ -80,11 +81,10 @@ export function ReportsModuleScreen() {
 }
 
 function ConnectionBadges() {
-  const isOnline = useOnlineStatus();
   const { syncStatus } = useSyncStatus();
   return (
     <>
-      <Badge tone={isOnline ? 'success' : 'warning'}>{isOnline ? 'Online' : 'Offline'}</Badge>
+      <ConnectionBadge />
       <Badge tone={syncStatus === 'synced' ? 'success' : 'info'}>Sync: {syncStatus}</Badge>
     </>
   );

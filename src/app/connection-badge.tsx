@@ -1,5 +1,5 @@
-import { useOnlineStatus } from '@/app/app-state.tsx';
 import { Badge } from '@/ui/index.ts';
+import { useOnlineStatus } from './app-state.tsx';
 
 export function ConnectionBadge() {
   const isOnline = useOnlineStatus();
