@@ -37,6 +37,8 @@ test('the clinic gets its address from the postal code, and its logo into the to
 }) => {
   const page = await openDevice(browser);
   await page.route('https://brasilapi.com.br/**', async (route) => {
+    // The first code was mistyped, and its answer comes after the second one's.
+    if (route.request().url().endsWith('01310100')) await page.waitForResponse(/13087000/);
     const answer = await answerLookup(new Request(route.request().url()));
     await route.fulfill({ status: answer.status, json: await answer.json() });
   });
@@ -45,6 +47,8 @@ test('the clinic gets its address from the postal code, and its logo into the to
   await page.getByLabel('Razão Social').fill('Haras Boa Vista Ltda');
   await page.getByLabel('Nome Fantasia').fill('Haras Boa Vista');
   await page.getByLabel('Valor por Km rodado (R$)').fill('2,5');
+  await page.getByLabel('CEP').fill('01310100');
+  await page.getByLabel('Número').focus();
   await page.getByLabel('CEP').fill('13087000');
   await page.getByLabel('Número').fill('77');
   await expect(page.getByLabel('Logradouro')).toHaveValue('Rua dos Haras');

@@ -69,6 +69,13 @@ describe('a lookup', () => {
     });
   });
 
+  it('names the state of a code that somebody typed before', async () => {
+    const found = mapCepLookupToProfile(await ask('/api/cep/v1/01310100'));
+    expect(mergeLookupIntoForm({ ...emptyForm(), stateCode: 'SP' }, found, 'auto_cep')).toMatchObject({
+      stateName: 'São Paulo',
+    });
+  });
+
   it('replaces what an earlier one filled in, and nothing that was typed', async () => {
     const found = mapCnpjLookupToProfile(await ask(`/api/cnpj/v1/${CNPJ}`));
     const typed = { ...emptyForm(), legalName: 'Haras Alfa' };

@@ -47,10 +47,9 @@ export function mergeLookupIntoForm(
   for (const field of COMPANY_TEXTS) {
     const text = found[field];
     if (!text || isTyped(merged, field)) continue;
-    if (field === 'stateCode') merged = { ...merged, ...changeStateCode(merged, text) };
     merged = { ...merged, [field]: text, filled: { ...merged.filled, [field]: { text, origin } } };
   }
-  return merged;
+  return { ...merged, ...changeStateCode(merged, merged.stateCode) };
 }
 
 /** The register's dates are written in several ways. */

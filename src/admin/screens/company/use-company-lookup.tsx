@@ -61,12 +61,14 @@ export function useCompanyLookup(form: RecordForm<CompanyForm>, lookup: CompanyL
   const [status, setStatus] = useState<{ tone: StatusTone; text: string } | null>(null);
   const [isRunning, setIsRunning] = useState(false);
   const [isWrong, setIsWrong] = useState(false);
+  const changes = useRef(0);
   // Merely passing through the field must not replace an address that somebody corrected.
-  const isChanged = useRef(false);
+  const answeredChange = useRef(0);
   const bound = form.field(lookup.field);
 
   function change(text: string) {
-    isChanged.current = true;
+    changes.current += 1;
+    setIsRunning(false);
     setIsWrong(false);
     setStatus(null);
     bound.onChange(text);
@@ -74,18 +76,21 @@ export function useCompanyLookup(form: RecordForm<CompanyForm>, lookup: CompanyL
 
   async function leave() {
     const digits = onlyDigits(bound.value);
-    if (!isChanged.current || digits === '' || isRunning) return;
+    const change = changes.current;
+    if (change === answeredChange.current || digits === '' || isRunning) return;
     if (digits.length !== lookup.digits) return setIsWrong(true);
     setIsRunning(true);
     const reply = await attempt(
       () => lookup.ask(digits),
       lookup.failed,
       undefined,
-      (text) => setStatus({ tone: 'warning', text }),
+      (text) => change === changes.current && setStatus({ tone: 'warning', text }),
     );
+    // By now the field may name another company, or another place.
+    if (change !== changes.current) return;
     setIsRunning(false);
     if (!reply) return;
-    isChanged.current = false;
+    answeredChange.current = change;
     form.update((current) => mergeLookupIntoForm(current, lookup.read(reply), lookup.origin));
     setStatus({ tone: 'success', text: lookup.found });
   }

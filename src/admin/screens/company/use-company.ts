@@ -79,6 +79,7 @@ export function useCompany() {
       const errors = validateCompanyForm(form.form);
       if (Object.keys(errors).length > 0) {
         form.setErrors(errors);
+        showToast('Revise os campos obrigatórios antes de salvar.', 'danger');
         runAfterTwoFrames(() => focusFirstInvalidField(document.getElementById(COMPANY_FORM_ID)));
         return;
       }
