@@ -25,7 +25,7 @@ export function TodaysVisits({ visits }: { visits: readonly Encounter[] | undefi
     {
       id: 'patient',
       title: 'Cliente / Animal',
-      cell: ({ clientName }) => clientName,
+      cell: ({ clientName }) => clientName || MISSING_VALUE,
       detail: ({ animalNames }) => animalNames.join(', '),
     },
     { id: 'time', title: 'Hora', width: 4.5, cell: hourOf },
