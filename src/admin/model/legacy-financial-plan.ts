@@ -1,8 +1,14 @@
 import { sumMoney, toCents } from '@/lib/money.ts';
-import { readRefusal, refuse } from '@/lib/refusal.ts';
+import { refuse } from '@/lib/refusal.ts';
 import { nonBlankOrAbsent, parseJson, presentFields } from '@/lib/stored-values.ts';
 import { isFiniteNumber, isOneOf, isPlainObject } from '@/lib/values.ts';
-import { readPlanFile, requireRecord, requireText } from './legacy-plan-file.ts';
+import {
+  type PlanReading,
+  readPlanFile,
+  readToFirstFault,
+  requireRecord,
+  requireText,
+} from './legacy-plan-file.ts';
 
 /** What clients owed, or had paid, for visits that were imported from the clinic's earlier system. */
 export interface LegacyFinancialPlan {
@@ -67,26 +73,16 @@ export interface LegacyFinancialPlanResult {
   entries: LegacyFinancialEntryResult[];
 }
 
-export type LegacyFinancialPlanReading =
-  | { ok: true; plan: LegacyFinancialPlan; summary: LegacyFinancialPlanSummary }
-  | { ok: false; reason: string };
-
 /** Any other file is taken for a repair plan, whose reading says what is wrong with it. */
 export function isLegacyFinancialPlanText(text: string): boolean {
   const file = parseJson(text);
   return isPlainObject(file) && Array.isArray(file['entries']);
 }
 
-/** Reads a plan to the first fault, which the person who chose the file is told. */
-export function validateLegacyFinancialPlan(text: string): LegacyFinancialPlanReading {
-  try {
-    const plan = readFinancialPlan(text);
-    return { ok: true, plan, summary: summarize(plan) };
-  } catch (error) {
-    const refusal = readRefusal(error);
-    if (refusal) return { ok: false, reason: refusal.message };
-    throw error;
-  }
+export function validateLegacyFinancialPlan(
+  text: string,
+): PlanReading<LegacyFinancialPlan, LegacyFinancialPlanSummary> {
+  return readToFirstFault(() => readFinancialPlan(text), summarize);
 }
 
 function readFinancialPlan(text: string): LegacyFinancialPlan {

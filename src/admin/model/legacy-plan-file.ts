@@ -1,6 +1,24 @@
-import { refuse } from '@/lib/refusal.ts';
+import { readRefusal, refuse } from '@/lib/refusal.ts';
 import { parseJson } from '@/lib/stored-values.ts';
 import { isNonBlankText, isPlainObject, type PlainObject } from '@/lib/values.ts';
+
+export type PlanReading<Plan, Summary> =
+  { ok: true; plan: Plan; summary: Summary } | { ok: false; reason: string };
+
+/** Reads a plan to the first fault, which the person who chose the file is told. */
+export function readToFirstFault<Plan, Summary>(
+  read: () => Plan,
+  summarize: (plan: Plan) => Summary,
+): PlanReading<Plan, Summary> {
+  try {
+    const plan = read();
+    return { ok: true, plan, summary: summarize(plan) };
+  } catch (error) {
+    const refusal = readRefusal(error);
+    if (refusal) return { ok: false, reason: refusal.message };
+    throw error;
+  }
+}
 
 /** The plan in a file's text, of which nothing else has been checked yet. */
 export function readPlanFile(text: string, notJson: string, noPlan: string): PlainObject {

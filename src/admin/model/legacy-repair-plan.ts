@@ -1,8 +1,16 @@
 import type { EncounterItemType } from '@/encounters/domain/model/item.ts';
-import { readRefusal, refuse } from '@/lib/refusal.ts';
+import { refuse } from '@/lib/refusal.ts';
 import { nonBlankOrAbsent, presentFields, textOr } from '@/lib/stored-values.ts';
 import { isFiniteNumber, isOneOf, isPlainObject, type PlainObject } from '@/lib/values.ts';
-import { readPlanFile, requireList, requireRecord, requireText, requireTexts } from './legacy-plan-file.ts';
+import {
+  type PlanReading,
+  readPlanFile,
+  readToFirstFault,
+  requireList,
+  requireRecord,
+  requireText,
+  requireTexts,
+} from './legacy-plan-file.ts';
 
 /** Reviewed corrections of the visits that were imported from the clinic's earlier system. */
 export interface LegacyRepairPlan {
@@ -85,19 +93,10 @@ export interface LegacyRepairPlanSummary {
   encountersWithKm: number;
 }
 
-export type LegacyRepairPlanReading =
-  { ok: true; plan: LegacyRepairPlan; summary: LegacyRepairPlanSummary } | { ok: false; reason: string };
-
-/** Reads a plan to the first fault, which the person who chose the file is told. */
-export function validateLegacyRepairPlan(text: string): LegacyRepairPlanReading {
-  try {
-    const plan = readRepairPlan(text);
-    return { ok: true, plan, summary: summarize(plan) };
-  } catch (error) {
-    const refusal = readRefusal(error);
-    if (refusal) return { ok: false, reason: refusal.message };
-    throw error;
-  }
+export function validateLegacyRepairPlan(
+  text: string,
+): PlanReading<LegacyRepairPlan, LegacyRepairPlanSummary> {
+  return readToFirstFault(() => readRepairPlan(text), summarize);
 }
 
 function readRepairPlan(text: string): LegacyRepairPlan {
