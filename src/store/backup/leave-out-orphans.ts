@@ -9,6 +9,7 @@ interface Orphan {
   store: StoreName;
   recordId: string;
   code: string;
+  message: string;
   targetStore: StoreName;
   targetId?: string;
 }
@@ -18,6 +19,7 @@ interface LinkRule {
   field: string;
   target: StoreName;
   code: string;
+  message: string;
   /** A record without any reference goes, too. */
   isRequired?: true;
   concerns?: (row: PlainObject) => boolean;
@@ -35,6 +37,7 @@ const RULES: readonly LinkRule[] = [
     field: 'clientId',
     target: 'clients',
     code: 'TECHNICAL_PLACEHOLDER_ENCOUNTER_QUARANTINED',
+    message: 'Atendimento técnico/placeholder sem cliente foi removido da base operacional restaurada.',
     isRequired: true,
     concerns: ({ id, encounterNumber, clientId }) =>
       textOr(clientId).trim() === '' && [id, encounterNumber].some(isPlaceholderText),
@@ -44,6 +47,7 @@ const RULES: readonly LinkRule[] = [
     field: 'clientId',
     target: 'clients',
     code: 'ENCOUNTER_ORPHAN_CLIENT_QUARANTINED',
+    message: 'Atendimento apontava para cliente inexistente e foi removido da base operacional restaurada.',
     isRequired: true,
     // A draft may still wait for its client.
     concerns: ({ encounterNumber }) => isNonBlankText(encounterNumber),
@@ -53,6 +57,7 @@ const RULES: readonly LinkRule[] = [
     field: 'clientId',
     target: 'clients',
     code: 'CHARGE_ORPHAN_CLIENT_QUARANTINED',
+    message: 'Cobrança apontava para cliente inexistente e foi removida da base operacional restaurada.',
     isRequired: true,
   },
   {
@@ -60,6 +65,7 @@ const RULES: readonly LinkRule[] = [
     field: 'clientId',
     target: 'clients',
     code: 'CLIENT_CREDIT_ORPHAN_CLIENT_QUARANTINED',
+    message: 'Crédito apontava para cliente inexistente e foi removido da base operacional restaurada.',
     isRequired: true,
   },
   ...(['payments', 'installments'] as const).map(
@@ -68,6 +74,8 @@ const RULES: readonly LinkRule[] = [
       field: 'chargeId',
       target: 'charges',
       code: 'FINANCIAL_CHILD_ORPHAN_CHARGE_QUARANTINED',
+      message:
+        'Registro financeiro apontava para cobrança inexistente e foi removido da base operacional restaurada.',
       isRequired: true,
     }),
   ),
@@ -76,24 +84,32 @@ const RULES: readonly LinkRule[] = [
     field: 'userId',
     target: 'users',
     code: 'USER_ROLE_ORPHAN_USER_QUARANTINED',
+    message:
+      'Vínculo de perfil apontava para usuário inexistente e foi removido da base operacional restaurada.',
   },
   {
     store: 'userRoleAssignments',
     field: 'roleId',
     target: 'roles',
     code: 'USER_ROLE_ORPHAN_ROLE_QUARANTINED',
+    message:
+      'Vínculo de perfil apontava para perfil inexistente e foi removido da base operacional restaurada.',
   },
   {
     store: 'userPermissionExceptions',
     field: 'userId',
     target: 'users',
     code: 'PERMISSION_EXCEPTION_ORPHAN_USER_QUARANTINED',
+    message:
+      'Exceção de permissão apontava para usuário inexistente e foi removida da base operacional restaurada.',
   },
   {
     store: 'userPermissionExceptions',
     field: 'permissionId',
     target: 'permissions',
     code: 'PERMISSION_EXCEPTION_ORPHAN_PERMISSION_QUARANTINED',
+    message:
+      'Exceção de permissão apontava para permissão inexistente e foi removida da base operacional restaurada.',
   },
 ];
 
@@ -120,7 +136,7 @@ export function leaveOutOrphans(rows: BackupRows, now: string): Partial<Record<S
 }
 
 function takeOut(rows: BackupRows, rule: LinkRule): Orphan[] {
-  const { store, field, target, code, isRequired = false, concerns = () => true } = rule;
+  const { store, field, target, code, message, isRequired = false, concerns = () => true } = rule;
   const targets = new Set(rows[target].map(({ id }) => textOr(id)));
   const orphans: Orphan[] = [];
   rows[store] = rows[store].filter((row) => {
@@ -132,6 +148,7 @@ function takeOut(rows: BackupRows, rule: LinkRule): Orphan[] {
       store,
       recordId: textOr(row['id']) || 'N/D',
       code,
+      message,
       targetStore: target,
       ...(targetId !== '' && { targetId }),
     });

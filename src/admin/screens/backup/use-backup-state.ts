@@ -80,11 +80,8 @@ export function useBackupState() {
 
   async function reloadCounts() {
     patch({ countsLoading: true });
-    try {
-      patch({ storeCounts: await loadStoreCounts() });
-    } finally {
-      patch({ countsLoading: false });
-    }
+    const storeCounts = await loadStoreCounts().catch(() => null);
+    patch({ countsLoading: false, ...(storeCounts && { storeCounts }) });
   }
 
   const isLoaded = useRef(false);
@@ -96,7 +93,7 @@ export function useBackupState() {
       const usagePercent = percentOf(estimate?.usageBytes ?? 0, estimate?.quotaBytes ?? 0);
       patch({ storageEstimate: estimate && { ...estimate, usagePercent } });
     });
-    reloadCounts().catch(() => {});
+    void reloadCounts();
   }, []);
 
   /** True when it ended well. */
