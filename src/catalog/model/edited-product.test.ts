@@ -37,7 +37,7 @@ describe('a stored product', () => {
   });
 
   it.each<[Partial<ProductForm>, Partial<Product>]>([
-    [{ salePrice: '' }, { salePrice: 15 }],
+    [{ salePrice: '' }, { salePrice: 15, saleUnits: [expect.objectContaining({ price: 15 })] }],
     [{ salePrice: '0' }, { salePrice: 0 }],
     [{ salePrice: '1.500,00' }, { salePrice: 1500 }],
     [{ conversionFactor: '0.125' }, { conversionFactor: 0.125 }],

@@ -50,6 +50,7 @@ export function applyProductForm(stored: Product | undefined, edited: EditedProd
       form.saleUnits.map((unit) =>
         formSaleUnitToRecord(unit, {
           product: form,
+          productPrice: product.salePrice,
           unitCost,
           stored: base.saleUnits.find(({ id }) => id === unit.id),
           now,

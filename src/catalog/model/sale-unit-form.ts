@@ -90,22 +90,23 @@ export function readFactor({ conversionFactorToBase }: Pick<SaleUnitForm, 'conve
 /** The sale unit, with the stored one's numbers where nobody changed them. */
 export function formSaleUnitToRecord(
   form: SaleUnitForm,
-  { product, unitCost, stored, now }: SaleUnitContext,
+  { product, productPrice, unitCost, stored, now }: SaleUnitContext,
 ): SaleUnit {
   const opened = stored && saleUnitToForm(stored);
-  const read = (field: 'price' | 'minMarkupPercent', fallback: string) =>
+  const markupPercent = deriveSaleUnitMarkup(form, unitCost);
+  const read = (field: 'price' | 'minMarkupPercent', fallback: number) =>
     stored && form[field] === opened?.[field]
       ? stored[field]
-      : Math.max(0, parseFormNumber(form[field], parseMoneyInput(fallback)));
+      : Math.max(0, parseFormNumber(form[field], fallback));
   const unit: SaleUnit = {
     id: form.id,
     code: deriveSaleUnitCode(form, product),
     displayName: form.displayName.trim() || product.name.trim(),
     saleUnit: (form.saleUnit.trim() || unitOf(product)).toUpperCase(),
     conversionFactorToBase: readFactor(form),
-    price: read('price', product.salePrice),
-    markupPercent: Math.max(0, deriveSaleUnitMarkup(form, unitCost)),
-    minMarkupPercent: read('minMarkupPercent', form.markupPercent),
+    price: read('price', stored?.price ?? productPrice),
+    markupPercent: Math.max(0, markupPercent),
+    minMarkupPercent: read('minMarkupPercent', markupPercent),
     pricingPolicy: form.pricingPolicy,
     isDefault: form.isDefault,
     active: true,
@@ -118,6 +119,8 @@ export function formSaleUnitToRecord(
 
 export interface SaleUnitContext {
   product: SaleUnitProduct;
+  /** For a new unit without a price. */
+  productPrice: number;
   unitCost: number;
   stored: SaleUnit | undefined;
   now: string;

@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from 'react';
 import { isSameCategory } from '@/catalog/model/categories.ts';
 import { catalogUseCases } from '@/container/index.ts';
-import { failureText } from '@/lib/failures.ts';
+import { failureMessage } from '@/lib/failures.ts';
 import type { Refusal } from '@/lib/refusal.ts';
-import { Button, ErrorState, Input, Modal, Section } from '@/ui/index.ts';
+import { Button, ErrorState, Input, Modal, Section, showToast } from '@/ui/index.ts';
 
 interface CategoriesDialogProps {
   categories: readonly string[];
@@ -31,18 +31,19 @@ export function CategoriesDialog({
     onClose();
   }
 
-  async function run(
-    operation: () => Promise<{ success: true } | Refusal>,
+  async function run<Changed extends { success: true; name: string }>(
+    operation: () => Promise<Changed | Refusal>,
     failed: string,
-    done: () => void,
+    done: (changed: Changed) => void,
   ): Promise<void> {
     setError('');
     try {
       const result = await operation();
-      if (result.success) done();
+      if (result.success) done(result);
       else setError(result.message);
     } catch (failure) {
-      setError(`${failed}: ${failureText(failure)}`);
+      const message = failureMessage(failure);
+      setError(message ? `${failed}: ${message}` : `${failed}.`);
     }
   }
 
@@ -50,15 +51,22 @@ export function CategoriesDialog({
     run(
       () => catalogUseCases.categories.create(created),
       'Falha ao criar a categoria',
-      () => select(created.trim()),
+      ({ name }) => {
+        showToast('Categoria criada com sucesso.', 'success');
+        select(name);
+      },
     );
 
   const rename = ({ from, to }: { from: string; to: string }) =>
     run(
       () => catalogUseCases.categories.rename(from, to),
       'Falha ao salvar a alteração da categoria',
-      () => {
-        if (isSameCategory(from, chosen)) onSelect(to.trim());
+      ({ name, isChanged }) => {
+        showToast(
+          isChanged ? 'Categoria atualizada com sucesso.' : 'Categoria mantida sem alterações.',
+          'success',
+        );
+        if (isChanged && isSameCategory(from, chosen)) onSelect(name);
         setRenaming(null);
       },
     );
@@ -68,6 +76,7 @@ export function CategoriesDialog({
       () => catalogUseCases.categories.delete(category),
       'Falha ao excluir a categoria',
       () => {
+        showToast('Categoria excluída com sucesso.', 'success');
         if (!isSameCategory(category, chosen)) return;
         select(categories.find((other) => other !== category) ?? 'Medicamento');
       },

@@ -104,7 +104,7 @@ export function SupplySection({
 
 function CategoryField({ product, screen }: { product: ProductFormState; screen: CatalogScreenState }) {
   const readDictionary = useCallback(() => catalogUseCases.categories.read(), []);
-  const { result: dictionary = NO_CHANGES } = useLiveQuery(readDictionary);
+  const { result: dictionary = NO_CHANGES, hasFailed } = useLiveQuery(readDictionary);
   const [isManaging, setManaging] = useState(false);
   const category = product.field('category');
   const { products } = screen;
@@ -117,6 +117,7 @@ function CategoryField({ product, screen }: { product: ProductFormState; screen:
         label="DCB / categoria"
         required={!category.readOnly}
         suggestions={categories}
+        helper={hasFailed && 'Não foi possível carregar as categorias salvas do catálogo local.'}
         placeholder={category.readOnly ? '' : 'Selecione ou digite uma categoria'}
       />
       {!category.readOnly && (

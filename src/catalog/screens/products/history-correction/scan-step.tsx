@@ -1,9 +1,11 @@
 import type { HistoricalNameSummary } from '@/catalog/model/misnamed-items.ts';
 import { formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
-import { Badge, Button, EmptyState, Spinner } from '@/ui/index.ts';
+import { Badge, Button, EmptyState, ErrorState, Spinner } from '@/ui/index.ts';
 import type { HistoryCorrectionState } from './use-history-correction.ts';
 
-export function ScanStep({ correction: { candidates, choose } }: { correction: HistoryCorrectionState }) {
+export function ScanStep({ correction }: { correction: HistoryCorrectionState }) {
+  const { candidates, scanFailure, choose } = correction;
+  if (scanFailure) return <ErrorState title={scanFailure} />;
   if (!candidates) {
     return (
       <p>

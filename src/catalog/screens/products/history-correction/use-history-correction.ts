@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import type { HistoryCorrection } from '@/catalog/model/history-correction.ts';
 import { type MisidentifiedProductCandidate, normalizeItemNameKey } from '@/catalog/model/misnamed-items.ts';
+import { sumQuantities } from '@/catalog/model/quantity.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { catalogUseCases } from '@/container/index.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
@@ -16,6 +17,7 @@ export function useHistoryCorrection(products: readonly Product[], user: ActingU
   const requireStepUp = useStepUp();
   const [step, setStep] = useState<CorrectionStep>('list');
   const [candidates, setCandidates] = useState<readonly MisidentifiedProductCandidate[]>();
+  const [scanFailure, setScanFailure] = useState('');
   const [candidate, setCandidate] = useState<MisidentifiedProductCandidate>();
   const [choice, setChoice] = useState(NOTHING_CHOSEN);
   const [result, setResult] = useState<HistoryCorrection>();
@@ -25,7 +27,9 @@ export function useHistoryCorrection(products: readonly Product[], user: ActingU
     attempt(
       () => catalogUseCases.detectMisidentifiedProducts.execute(),
       'Falha ao varrer produtos reidentificados.',
-    ).then((found) => isOpen && setCandidates(found ?? []));
+      undefined,
+      (message) => isOpen && setScanFailure(message),
+    ).then((found) => isOpen && found && setCandidates(found));
     return () => {
       isOpen = false;
     };
@@ -59,6 +63,7 @@ export function useHistoryCorrection(products: readonly Product[], user: ActingU
     step,
     setStep,
     candidates,
+    scanFailure,
     candidate,
     choice,
     target,
@@ -101,6 +106,6 @@ function estimateItems(candidate: MisidentifiedProductCandidate | undefined, fil
   );
   return {
     items: names.reduce((total, { itemCount }) => total + itemCount, 0),
-    quantity: names.reduce((total, { totalQuantity }) => total + totalQuantity, 0),
+    quantity: sumQuantities(names.map(({ totalQuantity }) => totalQuantity)),
   };
 }
