@@ -1,9 +1,9 @@
-import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { OptionSelect } from '@/app/fields/option-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { sumLotsByNumber } from '@/catalog/model/batch-quantities.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { formatCostInput, parseMoneyInput } from '@/lib/money-input.ts';
-import { FormGrid, MoneyField } from '@/ui/index.ts';
+import { FormGrid, MoneyField, type SelectOption } from '@/ui/index.ts';
 import type { ProductFormState } from './use-product-form.ts';
 
 const COUNT_HELP =
@@ -88,12 +88,12 @@ function StockCount({ product: { field, stockField, mode }, record }: ProductIde
         inputMode="text"
       />
       {isEditable && record && record.batches.length > 0 && (
-        <CodeSelect
+        <OptionSelect
           {...stockField('stockAdjustmentBatchNumber', LOT_HELP)}
           id="catalog-detail-stock-adjustment-batch"
           className="c6"
           label="Lote do ajuste manual"
-          labels={labelLots(record)}
+          options={listLots(record)}
         />
       )}
       {isEditable && (
@@ -110,12 +110,12 @@ function StockCount({ product: { field, stockField, mode }, record }: ProductIde
   );
 }
 
-function labelLots({ batches, stockUnit }: Product): Record<string, string> {
-  const labels = sumLotsByNumber(batches).map(({ batchNumber, quantity }) => [
-    batchNumber,
-    `${batchNumber} — ${quantity.toFixed(4).replace('.', ',')} ${stockUnit}`,
-  ]);
-  return { '': 'Selecionar automaticamente por FEFO (validade mais próxima)', ...Object.fromEntries(labels) };
+function listLots({ batches, stockUnit }: Product): SelectOption[] {
+  const lots = sumLotsByNumber(batches).map(({ batchNumber, quantity }) => ({
+    value: batchNumber,
+    label: `${batchNumber} — ${quantity.toFixed(4).replace('.', ',')} ${stockUnit}`,
+  }));
+  return [{ value: '', label: 'Selecionar automaticamente por FEFO (validade mais próxima)' }, ...lots];
 }
 
 function writeCost(typed: string): string {

@@ -1,6 +1,7 @@
 import { useCallback } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
+import { DEFAULT_STOCK_LOCATION_ID } from '@/catalog/model/locations.ts';
 import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
 import { nameStockPlace } from '@/catalog/model/stock-places.ts';
 import type { InventoryMovement, Product, StockLocation } from '@/catalog/model/types.ts';
@@ -16,7 +17,9 @@ import { useStockPlaces } from './use-stock-places.ts';
 export function StockLedgerDialog({ product, onClose }: { product: Product; onClose: () => void }) {
   const readLedger = useCallback(() => readMovements(product.id), [product.id]);
   const { result, hasFailed, reload } = useLiveQuery(readLedger);
-  const places = useStockPlaces(product).filter(({ quantity, isActive }) => quantity > 0 || isActive);
+  const places = useStockPlaces(product)
+    .filter(({ id, quantity }) => quantity > 0 || id === DEFAULT_STOCK_LOCATION_ID)
+    .sort((a, b) => b.quantity - a.quantity);
   const movements = result?.movements ?? [];
   const count = (type: InventoryMovement['movementType']) =>
     movements.filter(({ movementType }) => movementType === type).length;
@@ -39,13 +42,11 @@ export function StockLedgerDialog({ product, onClose }: { product: Product; onCl
         </p>
         <p>
           Saldo por local:
-          {places
-            .filter(({ quantity }, place) => quantity > 0 || place === 0)
-            .map(({ id, name, quantity }) => (
-              <Badge key={id} size="sm" tone="neutral">
-                {`${name}: ${formatQuantityPtBr(quantity)} ${product.stockUnit || 'un'}`}
-              </Badge>
-            ))}
+          {places.map(({ id, name, quantity }) => (
+            <Badge key={id} size="sm" tone="neutral">
+              {`${name}: ${formatQuantityPtBr(quantity)} ${product.stockUnit || 'un'}`}
+            </Badge>
+          ))}
         </p>
       </div>
       <DataTable

@@ -1,4 +1,5 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { OptionSelect } from '@/app/fields/option-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { sumLotsByNumber } from '@/catalog/model/batch-quantities.ts';
@@ -94,14 +95,14 @@ export function WriteOffDialog({ product, user, onClose }: StockDialogProps) {
         }}
         helper="Vazio = todos os locais. Ao escolher um local, a baixa sai por FEFO somente dos lotes daquele local."
       />
-      <CodeSelect
+      <OptionSelect
         {...field('batchNumber')}
         className="c6"
         label="Lote"
-        labels={{
-          '': 'FEFO (automático — vence primeiro)',
-          ...Object.fromEntries(sumLotsByNumber(lots).map((lot) => [lot.batchNumber, describeLot(lot)])),
-        }}
+        options={[
+          { value: '', label: 'FEFO (automático — vence primeiro)' },
+          ...sumLotsByNumber(lots).map((lot) => ({ value: lot.batchNumber, label: describeLot(lot) })),
+        ]}
         helper="Vazio = FEFO (o lote que vence primeiro sai primeiro). Se a baixa ultrapassar o saldo, o déficit entra em lote técnico negativo."
       />
       {lots.some(hasExpired) && (
