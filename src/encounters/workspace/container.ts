@@ -4,6 +4,7 @@ import {
   base64ToBlob,
   deleteBlob,
   encounterAttachmentBlobKey,
+  hasBlob,
   listBlobKeys,
   putBlob,
 } from '@/store/blob-store.ts';
@@ -27,7 +28,13 @@ interface WorkspaceSurroundings {
 
 export function buildEncounterWorkspace(foundation: Foundation, surroundings: WorkspaceSurroundings) {
   const { stores } = foundation;
-  const files = { keyOf: encounterAttachmentBlobKey, put: putBlob, delete: deleteBlob, base64ToBlob };
+  const files = {
+    keyOf: encounterAttachmentBlobKey,
+    has: hasBlob,
+    put: putBlob,
+    delete: deleteBlob,
+    base64ToBlob,
+  };
   const visits = surroundings.encountersUseCases;
   return {
     encounterWorkspace: {

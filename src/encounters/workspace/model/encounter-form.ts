@@ -220,7 +220,13 @@ function layFileOver(
   if (!typed || !opened) return typed ?? stored;
   const fields = Object.keys({ ...opened, ...typed }) as (keyof EncounterAttachment)[];
   const changed = fields.filter((field) => JSON.stringify(opened[field]) !== JSON.stringify(typed[field]));
-  return readAttachment({ ...stored, ...Object.fromEntries(changed.map((field) => [field, typed[field]])) });
+  const { content, ...named } = stored;
+  return readAttachment({
+    ...named,
+    // The text of an early version's record would be the file before.
+    ...(!changed.includes('localBlobKey') && { content }),
+    ...Object.fromEntries(changed.map((field) => [field, typed[field]])),
+  });
 }
 
 function toShownDate(stored: string): string {

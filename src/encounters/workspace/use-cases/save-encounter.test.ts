@@ -108,15 +108,18 @@ it('moves files out of old records, and removes what was replaced only once the 
     createdAt: '2016-03-10',
     content: btoa('old'),
   };
-  await clinic.encounters.upsert({ ...draft, attachments: [xray, { ...xray, id: 'broken', content: '%' }] });
+  const broken = { ...xray, id: 'broken', content: '%' };
+  const misnamed = { ...xray, id: 'misnamed', localBlobKey: 'nothing-lies-here' };
+  await clinic.encounters.upsert({ ...draft, attachments: [xray, broken, misnamed] });
   const stored = async () => (await clinic.encounters.getById('visit'))?.attachments ?? [];
   const textOf = async (key = '') => (await getBlob(key))?.text();
 
   await save();
-  const [moved, broken] = await stored();
+  const [moved, kept, found] = await stored();
   expect(moved).not.toHaveProperty('content');
   expect(await textOf(moved?.localBlobKey)).toBe('old');
-  expect(broken).toMatchObject({ content: '%' });
+  expect(kept).toMatchObject({ content: '%' });
+  expect(await textOf(found?.localBlobKey)).toBe('old');
 
   await putBlob('new-version', new Blob(['new']));
   const replaced = { ...xray, content: '', contentHash: 'sha256:2', localBlobKey: 'new-version' };

@@ -6,6 +6,7 @@ const log = logger.module('encounter-form-persistence');
 
 export interface VisitFileStore {
   keyOf(encounterId: string, attachmentId: string): string;
+  has(key: string): Promise<boolean>;
   put(key: string, content: Blob): Promise<void>;
   delete(key: string): Promise<void>;
   base64ToBlob(text: string, mimeType?: string): Blob;
@@ -20,19 +21,22 @@ export class VisitFiles {
   }
 
   /**
-   * Records of early versions hold their files as text. Gives the keys under which these now lie, by attachment; one
-   * that can't be read stays where it is, and keeps nobody from saving the visit.
+   * Records of early versions hold their files as text, some of them beside a key under which nothing lies. Gives the
+   * keys under which these now lie, by attachment; one that can't be read stays where it is, and keeps nobody from
+   * saving the visit.
    */
   async storeInlineFiles({ id, attachments }: Encounter): Promise<ReadonlyMap<string, string>> {
     const keys = new Map<string, string>();
-    for (const file of attachments.filter(({ content, localBlobKey }) => content && !localBlobKey)) {
-      const key = this.files.keyOf(id, file.id);
+    for (const { id: fileId, content, mimeType, localBlobKey } of attachments) {
+      if (!content) continue;
       try {
-        await this.files.put(key, this.files.base64ToBlob(file.content ?? '', file.mimeType || undefined));
-        keys.set(file.id, key);
+        const isStored = localBlobKey !== undefined && (await this.files.has(localBlobKey));
+        const key = isStored ? localBlobKey : this.files.keyOf(id, fileId);
+        if (!isStored) await this.files.put(key, this.files.base64ToBlob(content, mimeType || undefined));
+        keys.set(fileId, key);
       } catch (error) {
         log.warn('Falha ao mover anexo antigo para o armazenamento de arquivos.', {
-          attachmentId: file.id,
+          attachmentId: fileId,
           error: String(error),
         });
       }
@@ -58,12 +62,12 @@ export class VisitFiles {
   }
 }
 
-/** A file that lies under a key needs no text in the record; after a replacement that would be the file before. */
+/** What lies in the store needs no text in the record. */
 export function dropInlineFile(
   file: EncounterAttachment,
   storedKeys: ReadonlyMap<string, string>,
 ): EncounterAttachment {
   const { content, ...named } = file;
-  const localBlobKey = file.localBlobKey ?? storedKeys.get(file.id);
+  const localBlobKey = storedKeys.get(file.id);
   return content && localBlobKey ? { ...named, localBlobKey } : file;
 }
