@@ -1,10 +1,8 @@
 import { formatCurrencyBRL, MISSING_VALUE, pluralize } from '@/lib/formats.ts';
-import { type Figure, FigureRow } from '@/ui/index.ts';
+import { MetricCard, MetricGrid } from '@/ui/index.ts';
 import type { Receivables } from './use-receivables.ts';
 
-type Indicator = 'pending' | 'overdue' | 'paid';
-
-/** Each shows its rows when it is chosen. They always count all rows, not only the filtered ones. */
+/** Each narrows the list down, also together with another. They always count all rows, not only the filtered ones. */
 export function ReceivablesIndicators({ list }: { list: Receivables }) {
   const { summary, filters, updateFilter, isComplete } = list;
   const figure = (amount: number, count: number) =>
@@ -12,38 +10,33 @@ export function ReceivablesIndicators({ list }: { list: Receivables }) {
       ? { value: formatCurrencyBRL(amount), description: pluralize(count, 'cobrança', 'cobranças') }
       : // The first rows alone would tell a clinic that hardly anybody owes it anything.
         { value: MISSING_VALUE, description: 'calculando…' };
-  const figures: readonly Figure<Indicator>[] = [
-    {
-      id: 'pending',
-      label: 'A receber',
-      tone: 'warning',
-      ...figure(summary.totalPending, summary.countPending),
-    },
-    {
-      id: 'overdue',
-      label: 'Vencido',
-      tone: 'danger',
-      ...figure(summary.totalOverdue, summary.countOverdue),
-    },
-    {
-      id: 'paid',
-      label: 'Recebido no mês',
-      tone: 'success',
-      ...figure(summary.totalPaid, summary.countPaid),
-    },
-  ];
-  const isOpenStatus = filters.status === 'pending' || filters.status === 'partial';
-  const byStatus = isOpenStatus ? 'pending' : filters.status === 'paid' ? 'paid' : null;
+  const showsOpen = filters.status === 'pending' || filters.status === 'partial';
+  const showsPaid = filters.status === 'paid';
   return (
     <section aria-label="Indicadores">
-      <FigureRow
-        figures={figures}
-        selected={filters.overdue ? 'overdue' : byStatus}
-        onSelect={(id) => {
-          if (id === 'overdue') updateFilter('overdue', !filters.overdue);
-          else updateFilter('status', byStatus === id ? '' : id);
-        }}
-      />
+      <MetricGrid>
+        <MetricCard
+          label="A receber"
+          {...figure(summary.totalPending, summary.countPending)}
+          tone="warning"
+          active={showsOpen}
+          onClick={() => updateFilter('status', showsOpen ? '' : 'pending')}
+        />
+        <MetricCard
+          label="Vencido"
+          {...figure(summary.totalOverdue, summary.countOverdue)}
+          tone="danger"
+          active={filters.overdue}
+          onClick={() => updateFilter('overdue', !filters.overdue)}
+        />
+        <MetricCard
+          label="Recebido no mês"
+          {...figure(summary.totalPaid, summary.countPaid)}
+          tone="success"
+          active={showsPaid}
+          onClick={() => updateFilter('status', showsPaid ? '' : 'paid')}
+        />
+      </MetricGrid>
     </section>
   );
 }
