@@ -7,6 +7,13 @@ export interface Question
   runningLabel?: string;
 }
 
+/** Before a form closes with its text. */
+export const DISCARD_TYPED: Question = {
+  title: 'Descartar o que foi digitado?',
+  description: 'As alterações não salvas serão perdidas.',
+  confirmLabel: 'Descartar',
+};
+
 /** Does what the user agreed to. False keeps the question open, so that it can be tried again. */
 type Agreed = () => unknown;
 

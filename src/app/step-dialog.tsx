@@ -9,7 +9,7 @@ import {
   type ModalProps,
   Segments,
 } from '@/ui/index.ts';
-import { type Question, useConfirmation } from './confirmation.ts';
+import { DISCARD_TYPED, useConfirmation } from './confirmation.ts';
 
 export interface FormStep<Name extends string, Field extends string = string> {
   value: Name;
@@ -41,12 +41,6 @@ interface StepDialogProps<Name extends string, Field extends string>
   children: ReactNode;
 }
 
-const DISCARD: Question = {
-  title: 'Descartar o que foi digitado?',
-  description: 'As alterações não salvas serão perdidas.',
-  confirmLabel: 'Descartar',
-};
-
 /** A form over the page, too long for one look. Its steps can be taken in any order; the last one saves. */
 export function StepDialog<Name extends string, Field extends string>(props: StepDialogProps<Name, Field>) {
   const { steps, step, errors, hasChanges, saving, children } = props;
@@ -57,7 +51,7 @@ export function StepDialog<Name extends string, Field extends string>(props: Ste
   const confirmation = useConfirmation();
   function close() {
     if (saving) return;
-    if (hasChanges) confirmation.ask(DISCARD, props.onClose);
+    if (hasChanges) confirmation.ask(DISCARD_TYPED, props.onClose);
     else props.onClose();
   }
 

@@ -52,6 +52,7 @@ test('two windows change one appointment, and both changes stay', async ({ brows
   await press(second.getByRole('dialog'), 'Salvar alterações');
 
   for (const page of windows) {
+    await page.getByTitle('Abrir detalhes de Retorno da cólica').first().click();
     await expect(detailsOf(page)).toContainText('11:00');
     await expect(detailsOf(page)).toContainText('Levar a sonda.');
   }
@@ -92,6 +93,11 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   const page = await openClinic(browser, baseURL);
   const form = page.getByRole('dialog');
   await page.goto('/#reproducao');
+  await press(page, 'Nova ficha');
+  await page.getByLabel('Garanhão', { exact: true }).fill('Outro garanhão');
+  await press(page, 'Cancelar');
+  await press(page.getByRole('alertdialog'), 'Descartar');
+  await expect(page.getByText('Nova Ficha Reprodutiva')).toBeHidden();
   await press(page, 'Nova ficha');
   await page.getByLabel('Égua').selectOption({ label: `Estrela — ${OWNER.clientName}` });
   await press(page, 'Criar ficha');

@@ -56,7 +56,7 @@ export function buildFicha(form: FichaForm, id: string): ReproductionFicha {
 
 /** A mare, or an animal of which nobody wrote down the sex. */
 export function mayBeMare({ sex }: Pick<Animal, 'sex'>): boolean {
-  return sex === 'femea' || sex === 'nao_informado';
+  return sex === 'femea' || sex === 'femea_prenha' || sex === 'nao_informado';
 }
 
 export type CoverForm = ReturnType<typeof createCoverForm>;

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { DISCARD_TYPED } from '@/app/confirmation.ts';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useLiveRecords } from '@/app/live-records.ts';
@@ -42,6 +43,18 @@ export function NewFicha({ screen, typed }: { screen: ReproductionState; typed: 
     form.update({ proprietarioId, proprietarioNome: owner ? clientDisplayName(owner) : '' });
   }
 
+  /** What is typed is kept until it is saved or discarded: left as it is, the list would open this form again. */
+  function leave(goOn: () => void) {
+    if (form.saving) return;
+    const discard = () => {
+      form.forget();
+      goOn();
+    };
+    if (form.hasChanges) screen.confirmation.ask(DISCARD_TYPED, discard);
+    else discard();
+  }
+  const close = () => leave(screen.close);
+
   async function save() {
     const saved = await form.save(() => reproductionFichas.create(form.form), NOT_SAVED);
     if (!saved) return;
@@ -53,8 +66,8 @@ export function NewFicha({ screen, typed }: { screen: ReproductionState; typed: 
     <RecordPage
       kicker="Clínico"
       title="Reprodução Equina"
-      onBack={screen.close}
-      list={<OtherFichas screen={screen} />}
+      onBack={close}
+      list={<OtherFichas screen={{ ...screen, open: (ficha) => leave(() => screen.open(ficha)) }} />}
     >
       <RecordDetail className="mare-season">
         <SurfaceCard
@@ -120,7 +133,7 @@ export function NewFicha({ screen, typed }: { screen: ReproductionState; typed: 
           <TextField {...form.field('observacoes')} label="Observações" rows={4} />
         </FormGrid>
         <FootBar>
-          <Button tone="ghost" disabled={form.saving} onClick={screen.close}>
+          <Button tone="ghost" disabled={form.saving} onClick={close}>
             Cancelar
           </Button>
           <Button tone="primary" loading={form.saving} disabled={!form.form.animalId} onClick={save}>
