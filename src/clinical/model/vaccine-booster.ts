@@ -1,4 +1,4 @@
-import { localDateOf } from '@/lib/dates.ts';
+import { extractIsoDate, localDateOf } from '@/lib/dates.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import type { VaccineRecord } from './vaccine-record.ts';
@@ -18,7 +18,7 @@ export function findLastApplications(records: readonly VaccineRecord[]): LastApp
   const last = new Map<string, string>();
   for (const record of records) {
     const key = applicationKey(record);
-    const day = localDateOf(record.appliedAt);
+    const day = applicationDay(record);
     if (day > (last.get(key) ?? '')) last.set(key, day);
   }
   return last;
@@ -34,7 +34,7 @@ export function isBoosterOpen(
   lastApplications: LastApplications,
 ): boolean {
   if (!record.nextBoosterAt || animal?.status === 'obito') return false;
-  return (lastApplications.get(applicationKey(record)) ?? '') <= localDateOf(record.appliedAt);
+  return (lastApplications.get(applicationKey(record)) ?? '') <= applicationDay(record);
 }
 
 /** `isOpen`: see `isBoosterOpen`. */
@@ -46,6 +46,11 @@ export function withBoosterStatus(record: VaccineRecord, isOpen: boolean): Vacci
     isBoosterOverdue: untilBooster < 0,
     isBoosterDueSoon: untilBooster >= 0 && untilBooster <= DUE_SOON_MS,
   };
+}
+
+/** Empty where an import brought words: "março de 2019" would count as later than any date. */
+function applicationDay({ appliedAt }: VaccineRecord): string {
+  return extractIsoDate(localDateOf(appliedAt));
 }
 
 function applicationKey({ animalId, vaccineName }: VaccineRecord): string {

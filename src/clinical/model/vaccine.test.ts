@@ -97,6 +97,12 @@ describe('a vaccine registered by hand', () => {
     expect(vaccineFormFromRecord(pulled).appliedAt).toBe('2026-03-05');
   });
 
+  it('keeps the words that an import brought for its dates', () => {
+    const dates = { appliedAt: 'março de 2019', nextBoosterAt: 'março de 2020' };
+    const imported = normalizeVaccineRecord({ id: 'v1', ...dates });
+    expect(buildVaccineRecord(vaccineFormFromRecord(imported), imported, 'v1', null)).toMatchObject(dates);
+  });
+
   it('belongs to whoever saved it last, under the name that was typed', () => {
     const form = { ...createEmptyVaccineForm(), responsibleName: 'Rui' };
     const first = buildVaccineRecord(form, null, 'v1', { id: 'u1', fullName: 'Ana' });
@@ -129,6 +135,7 @@ it('has a booster open until the animal gets the vaccine again, or dies', () => 
     application('TETANO ', '2024-12-01T15:00:00.000Z'),
     application('Raiva', '2023-12-01T15:00:00.000Z'),
     application('Tétano', '2023-12-01T15:00:00.000Z', 'a2'),
+    application('Raiva', 'março de 2019'),
   ];
   const last = findLastApplications(records);
   expect(records.map((record) => isBoosterOpen(record, { status: 'ativo' }, last))).toEqual([
@@ -136,6 +143,7 @@ it('has a booster open until the animal gets the vaccine again, or dies', () => 
     true,
     true,
     true,
+    false,
   ]);
   expect(records.some((record) => isBoosterOpen(record, { status: 'obito' }, last))).toBe(false);
 });

@@ -69,8 +69,8 @@ export function vaccineFormFromRecord(record: VaccineRecord): VaccineForm {
     batchNumber: record.batchNumber,
     doseMl: record.doseMl === null ? '' : String(record.doseMl),
     route: record.route,
-    appliedAt: localDateOf(record.appliedAt),
-    nextBoosterAt: localDateOf(record.nextBoosterAt ?? ''),
+    appliedAt: dayOf(record.appliedAt),
+    nextBoosterAt: dayOf(record.nextBoosterAt ?? ''),
     responsibleName: record.responsibleName,
     notes: record.notes,
   };
@@ -102,8 +102,8 @@ export function buildVaccineRecord(
     batchNumber: form.batchNumber.trim(),
     doseMl: Number.parseFloat(form.doseMl.replace(',', '.')) || null, // "3 mL" is 3
     route: form.route.trim(),
-    appliedAt: noonOf(form.appliedAt) ?? now,
-    nextBoosterAt: noonOf(form.nextBoosterAt),
+    appliedAt: noonOf(form.appliedAt) ?? (form.appliedAt || now),
+    nextBoosterAt: noonOf(form.nextBoosterAt) ?? (form.nextBoosterAt || null),
     responsibleUserId: currentUser?.id || original?.responsibleUserId || 'system.local',
     responsibleName: form.responsibleName.trim() || currentUser?.fullName || original?.responsibleName || '',
     notes: form.notes.trim(),
@@ -169,6 +169,12 @@ function appliedLot(item: EncounterVaccination['item'], product: EncounterVaccin
     ({ batchNumber }) => isNonBlankText(batchNumber) && !batchNumber.startsWith('NEGATIVE-'),
   );
   return lot?.batchNumber ?? '';
+}
+
+/** The form gives back what is no date as it was imported: a save must not date "março de 2019" today. */
+function dayOf(stored: string): string {
+  const day = localDateOf(stored);
+  return isCalendarDate(day) ? day : stored;
 }
 
 function noonOf(date: string): string | null {

@@ -1,6 +1,6 @@
 import { StaticFields } from '@/app/fields/static-fields.tsx';
 import type { ReproductionFicha, ReproductionFoaling } from '@/clinical/model/reproduction.ts';
-import { formatDateTimeBR } from '@/lib/formats.ts';
+import { formatDateTimeBR, MISSING_VALUE } from '@/lib/formats.ts';
 import { Button, InlineEmptyState, Section } from '@/ui/index.ts';
 import type { ReproductionState } from './use-reproduction-state.ts';
 
@@ -33,6 +33,7 @@ function Foaling({ foaling }: { foaling: ReproductionFoaling }) {
   return (
     <>
       <StaticFields
+        missing={MISSING_VALUE}
         fields={[
           ['Data/Hora', formatDateTimeBR(foaling.dataHoraParto)],
           ['Dias Gestação', String(foaling.diasGestacao)],

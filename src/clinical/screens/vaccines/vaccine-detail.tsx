@@ -2,6 +2,7 @@ import { StaticFields } from '@/app/fields/static-fields.tsx';
 import { showDate, showDateTime } from '@/clinical/model/shown-dates.ts';
 import type { VaccineWithBooster } from '@/clinical/model/vaccination-document.ts';
 import { vaccineBoosterState } from '@/clinical/model/vaccine-list.ts';
+import { MISSING_VALUE } from '@/lib/formats.ts';
 import { ActionBar, Badge, Button, EmptyState, SurfaceCard } from '@/ui/index.ts';
 import { useEncounterNumber, type VaccinesState } from './use-vaccines-state.ts';
 
@@ -33,17 +34,21 @@ export function VaccineDetail({ screen, record }: { screen: VaccinesState; recor
         </ActionBar>
       }
     >
-      <p className="vaccine-booster">
-        <Badge tone={booster.tone}>{booster.label}</Badge>
-      </p>
       <StaticFields
         inRows
+        missing={MISSING_VALUE}
         fields={[
           ['Animal', record.animalName],
           ['Aplicação', showDateTime(record.appliedAt)],
-          ['Reforço', showDate(record.nextBoosterAt)],
+          ['Próximo reforço', showDate(record.nextBoosterAt)],
+          [
+            'Status',
+            <Badge key="status" tone={booster.tone}>
+              {booster.label}
+            </Badge>,
+          ],
           ['Via', record.route],
-          ['Dose', record.doseMl === null ? '' : `${String(record.doseMl).replace('.', ',')} mL`],
+          ['Dose', record.doseMl === null ? '' : `${record.doseMl} mL`],
           ['Fabricante', record.manufacturer],
           ['Lote', record.batchNumber],
           ['Atendimento', encounterNumber],
