@@ -6,17 +6,21 @@ export interface SuggestingInputProps extends Omit<InputProps, 'value' | 'onChan
   onChange: (text: string) => void;
   /** Each is offered once. */
   suggestions: readonly string[];
+  /** What the list says of one, where its text alone doesn't tell enough. */
+  describe?: (suggestion: string) => string | undefined;
 }
 
 /** A text that usually is one of those known already. */
-export function SuggestingInput({ suggestions, onChange, ...input }: SuggestingInputProps) {
+export function SuggestingInput({ suggestions, describe, onChange, ...input }: SuggestingInputProps) {
   const listId = useId();
   return (
     <>
       <Input autoComplete="off" {...input} list={listId} onChange={({ target }) => onChange(target.value)} />
       <datalist id={listId}>
         {[...new Set(suggestions)].map((suggestion) => (
-          <option key={suggestion} value={suggestion} />
+          <option key={suggestion} value={suggestion}>
+            {describe?.(suggestion)}
+          </option>
         ))}
       </datalist>
     </>

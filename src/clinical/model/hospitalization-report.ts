@@ -9,7 +9,7 @@ import {
   type Hospitalization,
   type HospitalizationVitalSigns,
   hospitalizationStatusLabel,
-  resolveTaskStatus,
+  taskStatusIn,
   treatmentTaskStatusLabel,
   treatmentTaskTypeLabel,
   triageLevelLabel,
@@ -111,10 +111,11 @@ function describeFurtherSigns(reading: HospitalizationVitalSigns): string {
     .join(' · ');
 }
 
-function writeTasks({ treatmentTasks }: Hospitalization, now: string): Markup {
+function writeTasks(stay: Hospitalization, now: string): Markup {
+  const { treatmentTasks } = stay;
   if (treatmentTasks.length === 0) return html`<p>Nenhuma tarefa terapêutica registrada.</p>`;
   return html`${inOrder(treatmentTasks, ({ dueAt }) => dueAt).map((task) => {
-    const status = treatmentTaskStatusLabel(resolveTaskStatus(task, now));
+    const status = treatmentTaskStatusLabel(taskStatusIn(stay, task, now));
     const details = [task.doseText, task.route, status, task.assignedTo, task.instructions];
     return html`<article>
 <b>${formatDateTimeBR(task.dueAt)} · ${treatmentTaskTypeLabel(task.type)} — ${task.title}</b>

@@ -7,7 +7,12 @@ import {
   TRIAGE_LEVEL_LABELS,
   type TriageLevel,
 } from './hospitalization-record.ts';
-import { countDelayedTasks } from './treatment-task.ts';
+import {
+  countDelayedTasks,
+  resolveTaskStatus,
+  type TreatmentTask,
+  type TreatmentTaskStatus,
+} from './treatment-task.ts';
 
 export * from './dose-schedule.ts';
 export * from './hospitalization-log.ts';
@@ -62,6 +67,16 @@ export function triageLevelLabel(level: TriageLevel): string {
 /** An active stay holds its bed and keeps its animal from being admitted again. */
 export function isActiveHospitalization(stay: Pick<Hospitalization, 'status'>): boolean {
   return isOneOf(ACTIVE_HOSPITALIZATION_STATUSES, stay.status);
+}
+
+/** In a stay that has ended nothing is late any more. */
+export function taskStatusIn(
+  stay: Pick<Hospitalization, 'status'>,
+  task: TreatmentTask,
+  at: string,
+): TreatmentTaskStatus {
+  const status = resolveTaskStatus(task, at);
+  return status === 'delayed' && !isActiveHospitalization(stay) ? 'scheduled' : status;
 }
 
 export function isBedOccupied(bedId: string, stays: readonly Hospitalization[]): boolean {

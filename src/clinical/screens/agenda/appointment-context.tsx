@@ -48,7 +48,7 @@ export function AppointmentContext({ screen }: { screen: AgendaState }) {
         <WeekCapacity screen={screen} />
         <NextSteps screen={screen} />
       </SupportingPanel>
-      {isPhone && selected && !screen.form && (
+      {isPhone && selected && (
         <Modal open title={appointmentDisplayTitle(selected)} onClose={screen.clearSelection}>
           <AppointmentDetails screen={screen} appointment={selected} />
           <QuickStatus screen={screen} />

@@ -112,7 +112,10 @@ export function useAgendaState() {
       const typed: Partial<AppointmentForm> = day ? { startDate: toLocalDateString(day) } : {};
       setForm({ typed });
     },
-    openEdit: (appointment: AgendaAppointment) => setForm({ appointment }),
+    openEdit(appointment: AgendaAppointment) {
+      setSelectedId(undefined);
+      setForm({ appointment });
+    },
     closeForm: () => setForm(null),
 
     confirmation,

@@ -172,6 +172,11 @@ function AdmissionFields({ screen, form }: { screen: HospitalState; form: Admiss
   const { wards, beds } = screen.places;
   const { wardId } = form.form;
   const users = useLiveQuery(listUsers).result ?? [];
+  const vets = new Map(
+    users
+      .filter(({ isActive, crmv }) => isActive && isNonBlankText(crmv))
+      .map(({ fullName, crmv }) => [fullName, `${fullName} — ${crmv}`]),
+  );
   return (
     <FormGrid>
       <SuggestingInput
@@ -179,9 +184,8 @@ function AdmissionFields({ screen, form }: { screen: HospitalState; form: Admiss
         className="c6"
         label="Veterinário responsável"
         required
-        suggestions={users
-          .filter(({ isActive, crmv }) => isActive && isNonBlankText(crmv))
-          .map(({ fullName }) => fullName)}
+        suggestions={[...vets.keys()]}
+        describe={(name) => vets.get(name)}
       />
       <CodeSelect
         {...form.field('triageLevel')}

@@ -1,9 +1,8 @@
 import {
   type Hospitalization,
-  isActiveHospitalization,
   listTasksDueWithin,
-  resolveTaskStatus,
   type TreatmentTask,
+  taskStatusIn,
   treatmentTaskStatusLabel,
   treatmentTaskTypeLabel,
 } from '@/clinical/model/hospitalization.ts';
@@ -35,7 +34,7 @@ export function DueTasks({ screen, stay, linkedTaskId, onCarryOut }: TasksProps)
       {due.length > 0 && <DayAxis stay={stay} tasks={due} now={now} />}
       <ul>
         {due.map((task) => {
-          const status = shownStatus(stay, task, now);
+          const status = taskStatusIn(stay, task, now);
           return (
             <li key={task.id} className={joinClassNames('due-task', task.id === linkedTaskId && 'is-linked')}>
               <time dateTime={task.dueAt}>
@@ -58,12 +57,6 @@ export function DueTasks({ screen, stay, linkedTaskId, onCarryOut }: TasksProps)
       </ul>
     </section>
   );
-}
-
-/** In a stay that has ended nothing is late any more. */
-export function shownStatus(stay: Hospitalization, task: TreatmentTask, now: string) {
-  const status = resolveTaskStatus(task, now);
-  return status === 'delayed' && !isActiveHospitalization(stay) ? 'scheduled' : status;
 }
 
 interface TaskButtonProps extends Pick<TasksProps, 'screen' | 'onCarryOut'> {
@@ -117,7 +110,7 @@ function DayAxis({ stay, tasks, now }: DayAxisProps) {
         </span>
       ))}
       {tasks.map((task) => {
-        const tone = taskTone(shownStatus(stay, task, now));
+        const tone = taskTone(taskStatusIn(stay, task, now));
         return (
           <b
             key={task.id}

@@ -1,13 +1,14 @@
 import { Pencil } from 'lucide-react';
 import {
   type TreatmentTask,
+  taskStatusIn,
   treatmentTaskStatusLabel,
   treatmentTaskTypeLabel,
 } from '@/clinical/model/hospitalization.ts';
 import { formatDateTimeBR, joinPresent } from '@/lib/formats.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { Button, IconButton, InlineEmptyState, joinClassNames, StatusMark } from '@/ui/index.ts';
-import { shownStatus, TaskButton, type TasksProps } from './due-tasks.tsx';
+import { TaskButton, type TasksProps } from './due-tasks.tsx';
 import { taskTone } from './stay-tones.ts';
 
 interface TaskListProps extends TasksProps {
@@ -29,7 +30,7 @@ export function TaskList({ screen, stay, onCarryOut, onEdit, onCancelled }: Task
       {tasks.length === 0 && <InlineEmptyState>Nenhuma tarefa terapêutica programada.</InlineEmptyState>}
       <ul>
         {tasks.map((task) => {
-          const status = shownStatus(stay, task, screen.now);
+          const status = taskStatusIn(stay, task, screen.now);
           const isOpen = status !== 'completed' && status !== 'cancelled';
           const dose = joinPresent([task.doseText, task.route]);
           return (
@@ -62,8 +63,7 @@ export function TaskList({ screen, stay, onCarryOut, onEdit, onCancelled }: Task
                     disabled={!screen.canEdit}
                     aria-label={`Cancelar ${task.title}`}
                     onClick={async () => {
-                      await screen.cancelTask(stay, task.id);
-                      onCancelled(task.id);
+                      if (await screen.cancelTask(stay, task.id)) onCancelled(task.id);
                     }}
                   >
                     Cancelar

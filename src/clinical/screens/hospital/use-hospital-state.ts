@@ -155,7 +155,7 @@ export function useHospitalState() {
       );
       if (stay) tell(`Tarefa concluída com trilha local.${await postCharge(stay, taskId)}`);
     },
-    async cancelTask({ id }: Hospitalization, taskId: string) {
+    async cancelTask({ id }: Hospitalization, taskId: string): Promise<boolean> {
       const stay = await act(
         id,
         EDIT,
@@ -163,6 +163,7 @@ export function useHospitalState() {
         'Falha ao cancelar ordem.',
       );
       if (stay) tell('Ordem cancelada.');
+      return stay !== null;
     },
     postCharge,
     /** False when nothing was written; the password is asked for before. */
