@@ -1,6 +1,7 @@
 import { aCharge, anInstallment, aPayment } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
 import { balanceOfCharge, createOpeningPayment } from './charge-balance.ts';
+import { buildReceivableRow } from './receivable-row.ts';
 import { createClientCredit, type Payment } from './receivables.ts';
 
 const NOW = '2026-03-10T13:00:00.000Z';
@@ -114,6 +115,13 @@ it.each([
   expect(balance.paidAmount).toBe(paidAmount);
   expect(balance.openAmount).toBe(100 - paidAmount);
   expect(balance.installments.map((each) => [each.totalDue, each.paidAmount])).toEqual(expected);
+});
+
+it('still asks for a charge whose installments are all out of use, as its row does', () => {
+  const cancelled = installments([100, 0]).map((each) => ({ ...each, status: 'cancelled' as const }));
+  const balance = balanceOfCharge({ charge, installments: cancelled, payments: [], credits: [] }, NOW);
+  expect(balance).toMatchObject({ openAmount: 100, installments: [] });
+  expect(buildReceivableRow(balance, undefined).remaining).toBe(100);
 });
 
 it('gives an installment that two devices add the same id, and never that of a stored one', () => {

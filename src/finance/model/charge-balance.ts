@@ -57,7 +57,7 @@ export function balanceOfCharge(records: ChargeRecords, now = new Date().toISOSt
   if (!isChargeActive(charge)) return { charge, paidAmount, openAmount: 0, installments: stored };
 
   const owed = fromCents(Math.max(0, toCents(charge.totalAmount) - toCents(paidAmount)));
-  if (records.installments.length === 0 && !payments.some(isPaymentReversal))
+  if (stored.length === 0 && !payments.some(isPaymentReversal))
     return { charge, paidAmount, openAmount: owed, installments: [] };
   // Without any payment record the stored amounts are all there is to go by.
   if (payments.length === 0 || sumOpenParts(stored) === owed)
