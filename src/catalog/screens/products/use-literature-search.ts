@@ -1,9 +1,12 @@
 import { useState } from 'react';
 import type { LiteratureAnswer, LiteratureQuestion } from '@/catalog/model/literature.ts';
 import { catalogUseCases } from '@/container/index.ts';
+import { failureMessage } from '@/lib/failures.ts';
 import { logger } from '@/platform/log.ts';
 
 const YEARS_BACK = 5;
+
+const log = logger.module('literature-search');
 
 interface Outcome {
   answer?: LiteratureAnswer;
@@ -21,23 +24,27 @@ export function useLiteratureSearch() {
     setLoading(true);
     setOutcome((last) => ({ ...(last.answer && { answer: last.answer }) }));
     const minYear = Number(year) || new Date().getFullYear() - YEARS_BACK;
-    try {
-      const result = await catalogUseCases.literatureSearch.execute({ ...question, minYear });
-      if (result.success) setOutcome({ answer: result });
-      else setOutcome({ error: result.message, isOffline: result.code === 'OFFLINE' });
-    } catch (error) {
-      const errorMessage = error instanceof Error ? error.message : 'desconhecido';
-      const { activeIngredient } = question;
-      logger
-        .module('literature-search')
-        .error('Falha na busca de literatura.', { errorMessage, activeIngredient });
-      setOutcome({ error: errorMessage });
-    } finally {
-      setLoading(false);
-    }
+    setOutcome(await find({ ...question, minYear }));
+    setLoading(false);
   }
 
   return { ...outcome, isLoading, year, setYear, search };
+}
+
+async function find(question: LiteratureQuestion): Promise<Outcome> {
+  try {
+    const result = await catalogUseCases.literatureSearch.execute(question);
+    if (result.success) return { answer: result };
+    if (result.code === 'OFFLINE') return { error: result.message, isOffline: true };
+    return reportFailure(result.message, question);
+  } catch (failure) {
+    return reportFailure(failureMessage(failure), question);
+  }
+}
+
+function reportFailure(errorMessage: string, { activeIngredient }: LiteratureQuestion): Outcome {
+  log.error('Falha na busca de literatura.', { errorMessage, activeIngredient });
+  return { error: errorMessage || 'Não foi possível consultar a base científica.' };
 }
 
 export type LiteratureSearchState = ReturnType<typeof useLiteratureSearch>;
