@@ -37,7 +37,7 @@ describe('a stored product', () => {
   });
 
   it.each<[Partial<ProductForm>, Partial<Product>]>([
-    [{ salePrice: '' }, { salePrice: 15, saleUnits: [expect.objectContaining({ price: 15 })] }],
+    [{ salePrice: '' }, { salePrice: 15 }],
     [{ salePrice: '0' }, { salePrice: 0 }],
     [{ salePrice: '1.500,00' }, { salePrice: 1500 }],
     [{ conversionFactor: '0.125' }, { conversionFactor: 0.125 }],
@@ -112,6 +112,15 @@ describe('the default sale unit', () => {
     const own = { ...soro, saleUnits: soro.saleUnits.map((each) => ({ ...each, displayName: 'Frasco' })) };
     const passing = type(type(open(own), { name: 'Frasco' }), { name: 'Frasco grande' });
     expect(passing.typed.saleUnits[0]?.displayName).toBe('Frasco');
+  });
+
+  it('keeps the price and the factor whose fields were emptied', () => {
+    const sold = { conversionFactorToBase: 500, price: 0.2 };
+    const stored = { ...soro, saleUnits: soro.saleUnits.map((each) => ({ ...each, ...sold })) };
+    const emptied = typeInRow(open(stored), { price: '', conversionFactorToBase: '' });
+    expect(applyProductForm(stored, emptied, NOW).saleUnits).toMatchObject([sold]);
+    const unpriced = applyProductForm(soro, type(open(soro), { salePrice: '' }), NOW);
+    expect(unpriced.saleUnits).toMatchObject([{ price: 15 }]);
   });
 
   it('counts as one stock unit when its factor is 0, and has a code made of its names', () => {

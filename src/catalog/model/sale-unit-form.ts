@@ -87,12 +87,13 @@ export function readFactor({ conversionFactorToBase }: Pick<SaleUnitForm, 'conve
   return positiveDecimal6Or(roundTo(parseMoneyInput(conversionFactorToBase), 6));
 }
 
-/** The sale unit, with the stored one's numbers where nobody changed them. */
+/** The sale unit, with the stored one's numbers where nobody typed others. */
 export function formSaleUnitToRecord(
-  form: SaleUnitForm,
+  typed: SaleUnitForm,
   { product, productPrice, unitCost, stored, now }: SaleUnitContext,
 ): SaleUnit {
   const opened = stored && saleUnitToForm(stored);
+  const form = opened ? keepEmptiedNumbers(typed, opened) : typed;
   const markupPercent = deriveSaleUnitMarkup(form, unitCost);
   const read = (field: 'price' | 'minMarkupPercent', fallback: number) =>
     stored && form[field] === opened?.[field]
@@ -104,7 +105,7 @@ export function formSaleUnitToRecord(
     displayName: form.displayName.trim() || product.name.trim(),
     saleUnit: (form.saleUnit.trim() || unitOf(product)).toUpperCase(),
     conversionFactorToBase: readFactor(form),
-    price: read('price', stored?.price ?? productPrice),
+    price: read('price', productPrice),
     markupPercent: Math.max(0, markupPercent),
     minMarkupPercent: read('minMarkupPercent', markupPercent),
     pricingPolicy: form.pricingPolicy,
@@ -115,6 +116,18 @@ export function formSaleUnitToRecord(
   };
   const isUnchanged = stored && JSON.stringify(unit) === JSON.stringify({ ...unit, ...stored });
   return isUnchanged ? stored : { ...unit, updatedAt: now };
+}
+
+/** Read as 0, an emptied price would sell for nothing; an emptied factor would take a bottle for each millilitre. */
+function keepEmptiedNumbers(typed: SaleUnitForm, opened: SaleUnitForm): SaleUnitForm {
+  const keep = (field: 'conversionFactorToBase' | 'price' | 'minMarkupPercent') =>
+    /\d/.test(typed[field]) ? typed[field] : opened[field];
+  return {
+    ...typed,
+    conversionFactorToBase: keep('conversionFactorToBase'),
+    price: keep('price'),
+    minMarkupPercent: keep('minMarkupPercent'),
+  };
 }
 
 export interface SaleUnitContext {
