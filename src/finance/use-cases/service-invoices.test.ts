@@ -125,11 +125,12 @@ it('keeps an invoice that was authorised while another window was sending it too
 
 it('goes on numbering with settings and notes that an earlier version stored', async () => {
   const values = getDatabase().table('fiscalConfigs');
-  await values.put({ key: 'config', value: { nfseEnabled: true, nfseSerie: '9', aliquotaIss: 3 } });
+  const value = { nfseEnabled: true, nfseSerie: '9', nfseNextNumber: '41', aliquotaIss: 3 };
+  await values.put({ key: 'config', value });
   await getDatabase().table('notasFiscais').put({ id: 'old', type: 'nfse', serie: '9', number: 'S/N' });
   expect(fiscalConfigToForm(await clinic.fiscalConfig.getConfig())).toMatchObject({
     aliquotaIss: '3,00',
     aliquotaInss: '11,00',
   });
-  expect(await draftFor('ch1')).toMatchObject({ serie: '9', number: 1 });
+  expect(await draftFor('ch1')).toMatchObject({ serie: '9', number: 41 });
 });
