@@ -106,7 +106,7 @@ function EditedPlace({ location, onDone }: { location: StockLocation; onDone: ()
   }
   return (
     <li className="stock-place-form">
-      <PlaceFields place={place} onChange={setPlace} />
+      <PlaceFields place={place} onChange={setPlace} labels={['Nome do local', 'Tipo do local']} />
       <Button size="sm" tone="primary" disabled={!place.name.trim()} onClick={save}>
         Salvar
       </Button>
@@ -119,21 +119,23 @@ function EditedPlace({ location, onDone }: { location: StockLocation; onDone: ()
 
 interface PlaceFieldsProps {
   place: Place;
+  labels?: readonly [name: string, kind: string];
   placeholder?: string;
   onChange: (place: Place) => void;
 }
 
-function PlaceFields({ place, placeholder, onChange }: PlaceFieldsProps) {
+function PlaceFields({ place, labels = ['Nome', 'Tipo'], placeholder, onChange }: PlaceFieldsProps) {
+  const [nameLabel, kindLabel] = labels;
   return (
     <>
       <TextField
-        label="Nome"
+        label={nameLabel}
         placeholder={placeholder}
         value={place.name}
         onChange={(name) => onChange({ ...place, name })}
       />
       <CodeSelect
-        label="Tipo"
+        label={kindLabel}
         labels={STOCK_LOCATION_KIND_LABELS}
         value={place.kind}
         onChange={(kind) => onChange({ ...place, kind })}

@@ -36,7 +36,7 @@ export function HistoryCorrectionDialog({ screen, onClose }: HistoryCorrectionDi
 }
 
 function StepActions({ correction, onClose }: { correction: HistoryCorrectionState; onClose: () => void }) {
-  const { step, setStep, target, choice, apply } = correction;
+  const { step, setStep, target, choice, isApplying, apply } = correction;
   return (
     <ActionBar>
       {step === 'list' && (
@@ -56,11 +56,11 @@ function StepActions({ correction, onClose }: { correction: HistoryCorrectionSta
       )}
       {step === 'confirm' && (
         <>
-          <Button tone="ghost" onClick={() => setStep('choose-target')}>
+          <Button tone="ghost" disabled={isApplying} onClick={() => setStep('choose-target')}>
             Voltar
           </Button>
           <Button key="apply" tone="danger" disabled={!choice.reason.trim()} onClick={apply}>
-            Aplicar correção
+            {isApplying ? 'Aplicando...' : 'Aplicar correção'}
           </Button>
         </>
       )}

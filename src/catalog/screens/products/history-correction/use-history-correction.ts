@@ -20,6 +20,7 @@ export function useHistoryCorrection(products: readonly Product[], user: ActingU
   const [scanFailure, setScanFailure] = useState('');
   const [candidate, setCandidate] = useState<MisidentifiedProductCandidate>();
   const [choice, setChoice] = useState(NOTHING_CHOSEN);
+  const [isApplying, setApplying] = useState(false);
   const [result, setResult] = useState<HistoryCorrection>();
 
   useEffect(() => {
@@ -43,6 +44,7 @@ export function useHistoryCorrection(products: readonly Product[], user: ActingU
       showRefusal('Confirmação cancelada.');
       return;
     }
+    setApplying(true);
     const corrected = await attempt(
       () =>
         catalogUseCases.correctMisidentifiedProductHistory.execute({
@@ -54,6 +56,7 @@ export function useHistoryCorrection(products: readonly Product[], user: ActingU
         }),
       'Falha ao corrigir histórico de produto.',
     );
+    setApplying(false);
     if (!corrected) return;
     setResult(corrected);
     setStep('result');
@@ -70,6 +73,7 @@ export function useHistoryCorrection(products: readonly Product[], user: ActingU
     targets: findTargets(products, candidate, choice.targetSearch),
     estimate: estimateItems(candidate, choice.filter),
     result,
+    isApplying,
     apply,
     change: (changes: Partial<typeof NOTHING_CHOSEN>) => setChoice((current) => ({ ...current, ...changes })),
     /** "Keep this product" was said of another one: its sales must not follow. */
