@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { attempt } from '@/app/outcomes.ts';
 import { encountersUseCases } from '@/container/index.ts';
-import { Button, Modal } from '@/ui/index.ts';
+import { Button, Modal, showToast } from '@/ui/index.ts';
 
 interface NewEncounterDialogProps {
   onCreated: (encounterId: string) => void;
@@ -23,7 +23,9 @@ export function NewEncounterDialog({ onCreated, onClose }: NewEncounterDialogPro
       'Não foi possível criar o atendimento.',
     );
     setIsCreating(false);
-    if (created) onCreated(created.id);
+    if (!created) return;
+    showToast('Rascunho de atendimento aberto — o número é gerado ao salvar.');
+    onCreated(created.id);
   }
 
   return (

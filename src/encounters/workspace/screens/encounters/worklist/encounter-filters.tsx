@@ -45,14 +45,22 @@ function QuickSearch({ list }: { list: EncounterWorklist }) {
     <SearchInput
       {...search}
       id="encounter-filter-search"
+      ariaLabel="Busca rápida"
       placeholder="Buscar por número, cliente ou paciente"
     />
   );
 }
 
-function NameFilter({ list, name, label }: { list: EncounterWorklist; name: TypedFilter; label: string }) {
+interface NameFilterProps {
+  list: EncounterWorklist;
+  name: TypedFilter;
+  id: string;
+  label: string;
+}
+
+function NameFilter({ list, name, id, label }: NameFilterProps) {
   const filter = useTypedFilter(list, name);
-  return <TextField {...filter} label={label} placeholder={label} />;
+  return <TextField {...filter} id={id} label={label} placeholder={label} />;
 }
 
 type TypedFilter = 'search' | 'clientName' | 'animalName';
@@ -78,12 +86,19 @@ function QuickFilters({
   const { status: chosen, batchOnly } = filters;
   return (
     <ActionBar className="encounter-filters__quick" role="group" aria-label="Filtros rápidos da fila clínica">
-      <Button size="sm" tone="ghost" aria-pressed={!isFiltered} onClick={clearFilters}>
+      <Button
+        id="encounter-filter-all"
+        size="sm"
+        tone="ghost"
+        aria-pressed={!isFiltered}
+        onClick={clearFilters}
+      >
         Todos
       </Button>
       {QUICK_FILTERS.map(({ status, label }) => (
         <Button
           key={status}
+          id={`encounter-filter-${status}`}
           size="sm"
           tone="ghost"
           aria-pressed={chosen === status && !batchOnly}
@@ -93,6 +108,7 @@ function QuickFilters({
         </Button>
       ))}
       <Button
+        id="encounter-filter-batch_only"
         size="sm"
         tone="ghost"
         aria-pressed={batchOnly}
@@ -108,8 +124,8 @@ function FurtherFilters({ list }: { list: EncounterWorklist }) {
   const { filters, updateFilters } = list;
   return (
     <div id="enc-filtros-avancados" className="encounter-filters__further">
-      <NameFilter list={list} name="clientName" label="Cliente" />
-      <NameFilter list={list} name="animalName" label="Animal" />
+      <NameFilter list={list} name="clientName" id="encounter-filter-client" label="Cliente" />
+      <NameFilter list={list} name="animalName" id="encounter-filter-animal" label="Animal" />
       <CodeSelect
         id="encounter-filter-status"
         label="Status"

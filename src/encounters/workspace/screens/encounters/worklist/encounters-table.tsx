@@ -19,6 +19,7 @@ import {
 import { can } from '@/identity/model/permission-checks.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
+import { firstNonBlankText } from '@/lib/values.ts';
 import { buildAnimalIdentities } from '@/patients/model/animal-identity.ts';
 import { AnimalAvatarGroup } from '@/patients/widgets/animal-identity/animal-avatar-group.tsx';
 import { Button, type Column, DataTable, EmptyState, IconButton } from '@/ui/index.ts';
@@ -159,7 +160,7 @@ function AdmitAction({ row, registries, isIcon }: AdmitActionProps) {
     const [animalId = ''] = row.animalIds;
     setAdmissionIntent({
       animalId,
-      animalName: registries.animals.get(animalId)?.name ?? row.animalNames[0] ?? '',
+      animalName: firstNonBlankText(registries.animals.get(animalId)?.name, row.animalNames[0]),
       clientId: row.clientId,
       clientName: describeClient(row, registries),
       encounterId: row.id,
@@ -178,7 +179,8 @@ function AdmitAction({ row, registries, isIcon }: AdmitActionProps) {
 }
 
 function NoEncounters({ list, onCreate }: Pick<EncountersTableProps, 'list' | 'onCreate'>) {
-  if (list.hasFailed) return <ReadingFailure records="os atendimentos" onRetry={list.reload} />;
+  if (list.hasFailed && list.total === 0)
+    return <ReadingFailure records="os atendimentos" onRetry={list.reload} />;
   if (list.isFiltered) {
     return (
       <EmptyState

@@ -6,8 +6,8 @@ import { attempt } from '@/app/outcomes.ts';
 import { WorklistPage } from '@/app/worklist-page.tsx';
 import { buildBatchClosingUrl } from '@/encounters/domain/widgets/batch-closing-link.ts';
 import { can } from '@/identity/model/permission-checks.ts';
-import { pluralize } from '@/lib/formats.ts';
-import { ActionBar, Button, ContentStack, FigureRow } from '@/ui/index.ts';
+import { MISSING_VALUE, pluralize } from '@/lib/formats.ts';
+import { ActionBar, Button, ContentStack, ErrorState, FigureRow } from '@/ui/index.ts';
 import type { Reopening } from '../use-reopen.ts';
 import { EncounterFilters } from './encounter-filters.tsx';
 import { EncountersTable } from './encounters-table.tsx';
@@ -42,59 +42,58 @@ export function EncountersWorklist(props: EncountersWorklistProps) {
       }
       listed={
         <span className="encounters-listed">
-          {pluralize(list.visible.length, 'atendimento listado', 'atendimentos listados')}
+          {list.loading
+            ? 'Atualizando fila clinica...'
+            : pluralize(list.visible.length, 'atendimento listado', 'atendimentos listados')}
           <ExportButton list={list} />
         </span>
       }
     >
+      {list.hasFailed && list.total > 0 && (
+        <ErrorState
+          tone="warning"
+          title="Falha ao atualizar a fila"
+          description="A lista abaixo pode estar desatualizada."
+          actions={<Button onClick={list.reload}>Tentar novamente</Button>}
+        />
+      )}
       {list.eligible.length > 0 && <BatchToolbar list={list} />}
       <EncountersTable list={list} {...props} />
     </WorklistPage>
   );
 }
 
-function EncounterFigures({ list: { filters, countOf, updateFilters } }: { list: EncounterWorklist }) {
-  const everywhere = 'no recorte global da fila';
+const EVERYWHERE = 'no recorte global da fila';
+
+const FIGURES = [
+  { id: 'quote', label: 'Orçamentos', description: EVERYWHERE },
+  { id: 'in_progress', label: 'Em atendimento', description: EVERYWHERE, tone: 'info' },
+  {
+    id: 'batch_pending',
+    label: 'Lote pendente',
+    description: 'elegíveis para fechamento em lote',
+    tone: 'warning',
+  },
+  { id: 'completed', label: 'Finalizados', description: EVERYWHERE, tone: 'success' },
+  { id: 'batch_finalized', label: 'Lote faturado', description: 'já faturados em lote', tone: 'success' },
+] as const;
+
+function EncounterFigures({ list }: { list: EncounterWorklist }) {
+  const { filters, countOf, isComplete, updateFilters } = list;
   return (
     <FigureRow
       selected={filters.status || null}
       onSelect={(status) => updateFilters({ status: filters.status === status ? '' : status })}
-      figures={[
-        { id: 'quote', label: 'Orçamentos', value: countOf('quote'), description: everywhere },
-        {
-          id: 'in_progress',
-          label: 'Em atendimento',
-          value: countOf('in_progress'),
-          description: everywhere,
-          tone: 'info',
-        },
-        {
-          id: 'batch_pending',
-          label: 'Lote pendente',
-          value: countOf('batch_pending'),
-          description: 'elegíveis para fechamento em lote',
-          tone: 'warning',
-        },
-        {
-          id: 'completed',
-          label: 'Finalizados',
-          value: countOf('completed'),
-          description: everywhere,
-          tone: 'success',
-        },
-        {
-          id: 'batch_finalized',
-          label: 'Lote faturado',
-          value: countOf('batch_finalized'),
-          description: 'já faturados em lote',
-          tone: 'success',
-        },
-      ]}
+      // The first rows alone would tell of a clinic with hardly any visits.
+      figures={FIGURES.map((figure) => ({
+        ...figure,
+        value: isComplete ? countOf(figure.id) : MISSING_VALUE,
+      }))}
     />
   );
 }
 
-function ExportButton({ list: { visible, registries } }: { list: EncounterWorklist }) {
+function ExportButton({ list: { visible, isComplete, registries } }: { list: EncounterWorklist }) {
   const kmRate = resolveCompanyKmRate(useAppField('companyProfile'));
   const [isExporting, setIsExporting] = useState(false);
 
@@ -111,7 +110,8 @@ function ExportButton({ list: { visible, registries } }: { list: EncounterWorkli
     <Button
       size="sm"
       tone="ghost"
-      disabled={visible.length === 0}
+      // A table of the first rows alone would pass for the whole.
+      disabled={!isComplete || visible.length === 0}
       loading={isExporting}
       onClick={exportVisible}
     >
