@@ -1,4 +1,5 @@
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
+import { joinPresent } from '@/lib/formats.ts';
 import { firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
 
 /** What the file pickers offer. */
@@ -107,7 +108,12 @@ export function describeViewerFailure(detail: string): string {
 }
 
 export function attachmentName({ fileName }: EncounterAttachment): string {
-  return fileName.trim() || 'Anexo do atendimento';
+  return firstNonBlankText(fileName, 'Anexo do atendimento');
+}
+
+/** For the buttons that show the file. */
+export function attachmentOpenLabel({ fileName }: EncounterAttachment): string {
+  return joinPresent(['Abrir anexo', fileName], ' ');
 }
 
 export function attachmentImageAlt({ description, fileName }: EncounterAttachment): string {

@@ -4,6 +4,7 @@ import type { EncounterAttachment } from '@/encounters/domain/model/attachment.t
 import {
   ATTACHMENT_PICKER_TYPES,
   attachmentName,
+  attachmentOpenLabel,
   describeUpload,
   needsReattach,
 } from '@/encounters/workspace/model/attachment-files.ts';
@@ -30,8 +31,8 @@ export function AttachmentRow({ file, attachments, onView }: AttachmentRowProps)
         <button
           type="button"
           className="attachment__name"
-          title={`Abrir anexo ${name}`}
-          aria-label={`Abrir anexo ${name}`}
+          title={attachmentOpenLabel(file)}
+          aria-label={attachmentOpenLabel(file)}
           onClick={onView}
         >
           {name}

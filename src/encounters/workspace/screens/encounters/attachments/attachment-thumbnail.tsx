@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { attachmentContents } from '@/container/index.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
-import { attachmentImageAlt, attachmentName } from '@/encounters/workspace/model/attachment-files.ts';
+import { attachmentImageAlt, attachmentOpenLabel } from '@/encounters/workspace/model/attachment-files.ts';
 
 interface AttachmentThumbnailProps {
   file: EncounterAttachment;
@@ -10,7 +10,7 @@ interface AttachmentThumbnailProps {
 
 export function AttachmentThumbnail({ file, onOpen }: AttachmentThumbnailProps) {
   const address = usePicture(file);
-  const label = `Abrir anexo ${attachmentName(file)}`;
+  const label = attachmentOpenLabel(file);
   const isPicture = file.mimeType.startsWith('image/');
   return (
     <button type="button" className="attachment__thumbnail" title={label} aria-label={label} onClick={onOpen}>

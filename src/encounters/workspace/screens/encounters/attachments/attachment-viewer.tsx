@@ -8,6 +8,7 @@ import {
 } from '@/encounters/workspace/model/attachment-files.ts';
 import { failureMessage } from '@/lib/failures.ts';
 import { isNonBlankText } from '@/lib/values.ts';
+import { logger } from '@/platform/log.ts';
 import type { PreparedAttachment } from '@/printing/model/prepared-attachment.ts';
 import { Button, ErrorState, Modal, Spinner } from '@/ui/index.ts';
 
@@ -15,6 +16,8 @@ interface AttachmentViewerProps {
   file: EncounterAttachment;
   onClose: () => void;
 }
+
+const log = logger.module('encounter-form-sections');
 
 type Viewed = { images: readonly string[]; pageNumbers: readonly number[] } | { failure: string };
 
@@ -29,7 +32,14 @@ export function AttachmentViewer({ file, onClose }: AttachmentViewerProps) {
       .prepareAttachmentsForPrint([source])
       .then(([prepared]) => readPrepared(prepared))
       .catch((error: unknown) => ({ failure: failureMessage(error) }))
-      .then((next) => !hasLeft && setViewed(next));
+      .then((next) => {
+        if (hasLeft) return;
+        setViewed(next);
+        if (!('failure' in next)) return;
+        const { id: attachmentId, fileName, mimeType } = file;
+        const details = { attachmentId, fileName, mimeType, errorDetail: next.failure };
+        log.warn('Anexo indisponível para visualização.', details);
+      });
     return () => {
       hasLeft = true;
     };
@@ -59,7 +69,10 @@ export function AttachmentViewer({ file, onClose }: AttachmentViewerProps) {
         <ErrorState title="Anexo indisponível" description={describeViewerFailure(viewed.failure)} />
       )}
       {viewed && 'images' in viewed && (
-        <div className="attachment-pages">
+        <div
+          className="attachment-pages"
+          {...(isPdf && { role: 'group', 'aria-label': `Páginas do anexo ${name}` })}
+        >
           {viewed.images.map((image, at) => {
             const page = viewed.pageNumbers[at] ?? at + 1;
             return (

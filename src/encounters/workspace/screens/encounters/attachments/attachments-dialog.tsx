@@ -6,7 +6,15 @@ import {
   formatAttachmentLimit,
   needsReattach,
 } from '@/encounters/workspace/model/attachment-files.ts';
-import { Button, HiddenFileInput, InlineEmptyState, joinClassNames, Modal, showToast } from '@/ui/index.ts';
+import {
+  Button,
+  FormErrorSummary,
+  HiddenFileInput,
+  InlineEmptyState,
+  joinClassNames,
+  Modal,
+  showToast,
+} from '@/ui/index.ts';
 import type { OpenEncounter } from '../editor/open-encounter.ts';
 import { AttachmentRow } from './attachment-row.tsx';
 import { AttachmentViewer } from './attachment-viewer.tsx';
@@ -63,6 +71,7 @@ export function AttachmentsDialog({ open, onClose }: AttachmentsDialogProps) {
         </>
       }
     >
+      <FormErrorSummary title="Os anexos não foram salvos" errors={open.form.errors} />
       <div className="attachments">
         {!isReadOnly && (
           <>

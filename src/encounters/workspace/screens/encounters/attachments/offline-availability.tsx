@@ -1,7 +1,10 @@
 import { useEffect, useState } from 'react';
 import { attachmentContents } from '@/container/index.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
+import { logger } from '@/platform/log.ts';
 import { Button } from '@/ui/index.ts';
+
+const log = logger.module('anexos-offline');
 
 /** Tells how many files open in a stable without a network, and fetches the others. */
 export function OfflineAvailability({ files }: { files: readonly EncounterAttachment[] }) {
@@ -27,7 +30,10 @@ export function OfflineAvailability({ files }: { files: readonly EncounterAttach
     let failed = 0;
     for (const [at, file] of files.entries()) {
       setFetched(at);
-      const isHere = await attachmentContents.ensureAttachmentContent(file).catch(() => false);
+      const isHere = await attachmentContents.ensureAttachmentContent(file).catch((error: unknown) => {
+        log.warn('Falha ao deixar anexo disponível offline', { attachmentId: file.id, error: String(error) });
+        return false;
+      });
       if (!isHere) failed += 1;
     }
     setFailures(failed);

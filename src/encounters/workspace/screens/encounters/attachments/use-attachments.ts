@@ -30,7 +30,7 @@ export function useAttachments({ encounter, form }: OpenEncounter) {
           author: user,
           replaced,
         }),
-      'Falha ao preparar anexo local.',
+      replaced ? 'Falha ao substituir anexo local.' : 'Falha ao preparar anexo local.',
     );
     setChecking((count) => count - 1);
     if (stored) form.update(changeFile(stored.attachment.id, stored.attachment));
@@ -58,6 +58,9 @@ export type Attachments = ReturnType<typeof useAttachments>;
 
 /** Records of early versions hold their files as text, which is too long for a form. */
 function withInlineContent(file: EncounterAttachment, { attachments }: Encounter): EncounterAttachment {
-  const stored = file.localBlobKey ? undefined : attachments.find(({ id }) => id === file.id);
-  return stored?.content ? { ...file, content: stored.content } : file;
+  const stored = attachments.find(({ id }) => id === file.id);
+  // Replaced since the last save, it isn't this text any more.
+  return stored?.content && stored.localBlobKey === file.localBlobKey
+    ? { ...file, content: stored.content }
+    : file;
 }

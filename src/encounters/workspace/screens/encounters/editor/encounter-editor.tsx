@@ -1,7 +1,9 @@
 import { useMemo } from 'react';
+import type { FormErrors } from '@/app/form-draft.ts';
+import type { EncounterForm } from '@/encounters/workspace/model/encounter-form.ts';
 import { buildWorkflowSteps } from '@/encounters/workspace/model/workflow-steps.ts';
 import { buildAnimalIdentities } from '@/patients/model/animal-identity.ts';
-import { InlineEmptyState, joinClassNames, Page, Steps } from '@/ui/index.ts';
+import { FormErrorSummary, InlineEmptyState, joinClassNames, Page, Steps } from '@/ui/index.ts';
 import { ItemsPanel } from '../items/items-panel.tsx';
 import { ClientSection } from './client-section.tsx';
 import { ClinicalNotesSection } from './clinical-notes-section.tsx';
@@ -45,7 +47,8 @@ export function EncounterEditor({ open }: { open: OpenEncounter }) {
       <div className="encounter-columns">
         <div className="encounter-clinical">
           <ClinicalTimeline encounterId={encounter.id} animalIds={animalIds} />
-          <section id="enc-identificacao" aria-label="Identificação do atendimento">
+          <section id="enc-identificacao" aria-label="Identificação do atendimento" data-form-root>
+            <RefusedFields errors={form.errors} isShown={(field) => !isNote(field)} />
             <IdentificationSection open={open} />
           </section>
           <section id="enc-cliente-animal" aria-label="Cliente e animais do atendimento">
@@ -56,7 +59,8 @@ export function EncounterEditor({ open }: { open: OpenEncounter }) {
               <VitalSignsBlock key={animal.animalId} animal={animal} form={form} />
             ))}
           </section>
-          <section id="enc-soap" aria-label="Dados clínicos SOAP">
+          <section id="enc-soap" aria-label="Dados clínicos SOAP" data-form-root>
+            <RefusedFields errors={form.errors} isShown={isNote} />
             <ClinicalNotesSection form={form} />
           </section>
         </div>
@@ -74,4 +78,19 @@ export function EncounterEditor({ open }: { open: OpenEncounter }) {
       <EncounterFoot open={open} steps={steps} />
     </Page>
   );
+}
+
+interface RefusedFieldsProps {
+  errors: FormErrors<EncounterForm>;
+  isShown: (field: string) => boolean;
+}
+
+/** Leads to what keeps the visit from being saved: the page is long, and its save button always in sight. */
+function RefusedFields({ errors, isShown }: RefusedFieldsProps) {
+  const shown = Object.fromEntries(Object.entries(errors).filter(([field]) => isShown(field)));
+  return <FormErrorSummary title="O atendimento não foi salvo" errors={shown} />;
+}
+
+function isNote(field: string): boolean {
+  return field.startsWith('clinicalRecord.');
 }
