@@ -1,3 +1,4 @@
+import { DISCARD_TYPED, useConfirmation } from '@/app/confirmation.ts';
 import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { OptionSelect } from '@/app/fields/option-select.tsx';
@@ -9,7 +10,15 @@ import {
   type PrescriptionKind,
 } from '@/encounters/workspace/model/prescription.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import { ActionBar, Button, ErrorState, FormErrorSummary, FormSection, Modal } from '@/ui/index.ts';
+import {
+  ActionBar,
+  Button,
+  ConfirmDialog,
+  ErrorState,
+  FormErrorSummary,
+  FormSection,
+  Modal,
+} from '@/ui/index.ts';
 import type { OpenEncounter } from '../editor/open-encounter.ts';
 import { IssuedPrescriptions } from './issued-prescriptions.tsx';
 import { PrescribedData } from './prescribed-data.tsx';
@@ -39,9 +48,17 @@ export function PrescriptionDialog({ open, typed, onClose }: PrescriptionDialogP
   const { kind } = form.form;
   const hasCrmv = isNonBlankText(veterinarian?.crmv);
 
-  function close() {
+  const confirmation = useConfirmation();
+
+  function discard() {
     form.forget();
     onClose();
+  }
+
+  function close() {
+    if (saving) return;
+    if (form.hasChanges) confirmation.ask(DISCARD_TYPED, discard);
+    else discard();
   }
 
   return (
@@ -50,7 +67,6 @@ export function PrescriptionDialog({ open, typed, onClose }: PrescriptionDialogP
       size="xl"
       title="Emitir receituário"
       description={describeKind(kind)}
-      closeOnOutsideClick={!form.hasChanges}
       onClose={close}
       footer={
         <ActionBar>
@@ -120,6 +136,7 @@ export function PrescriptionDialog({ open, typed, onClose }: PrescriptionDialogP
         />
       </FormSection>
       <IssuedPrescriptions encounterId={open.encounter.id} onReprint={prescription.reprint} />
+      <ConfirmDialog {...confirmation.dialog} />
     </Modal>
   );
 }
