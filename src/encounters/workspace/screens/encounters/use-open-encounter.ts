@@ -156,10 +156,11 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
 
 const DISCARD_DRAFT = {
   title: 'Descartar rascunho?',
-  description: 'O que foi digitado, os itens e os anexos deste atendimento serão descartados.',
+  description:
+    'Este atendimento ainda não foi salvo (rascunho, sem número). Ao descartar, os itens lançados são perdidos e nada fica registrado — nenhuma numeração é consumida.',
   confirmLabel: 'Descartar rascunho',
   runningLabel: 'Descartando…',
-  cancelLabel: 'Continuar no atendimento',
+  cancelLabel: 'Voltar',
 };
 
 const LEAVE_UNSAVED = {

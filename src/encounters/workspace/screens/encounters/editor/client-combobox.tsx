@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useDeferredValue, useId, useMemo, useRef, useState } from 'react';
 import { formatDocument } from '@/lib/input-masks.ts';
-import { type Client, clientDisplayName } from '@/patients/model/client.ts';
-import { prepareClientSearch, searchClients } from '@/patients/model/client-search.ts';
+import { type Client, clientDisplayName, sortClientsForSelection } from '@/patients/model/client.ts';
+import { prepareClientSearch, type SearchableClient, searchClients } from '@/patients/model/client-search.ts';
 import { joinClassNames } from '@/ui/index.ts';
 import './client-combobox.css';
 
@@ -27,13 +27,10 @@ export function ClientCombobox(props: ClientComboboxProps) {
   const list = useRef<HTMLDivElement>(null);
   const [isOpen, setIsOpen] = useState(false);
   const [place, setPlace] = useState(0);
-  const searchable = useMemo(() => prepareClientSearch(clients), [clients]);
+  const searchable = useMemo(() => prepareClientSearch(sortClientsForSelection(clients)), [clients]);
   // The letter shows before five thousand clients have been searched for it.
   const sought = useDeferredValue(search.trim());
-  const found = useMemo(
-    () => (sought.length < MIN_CHARS ? [] : searchClients(searchable, sought).slice(0, MAX_RESULTS)),
-    [searchable, sought],
-  );
+  const found = useMemo(() => findClients(searchable, sought), [searchable, sought]);
 
   function close() {
     setIsOpen(false);
@@ -64,7 +61,10 @@ export function ClientCombobox(props: ClientComboboxProps) {
     else if (event.key === 'ArrowUp') highlight(Math.max(place - 1, 0));
     else if (event.key !== 'Enter') return;
     event.preventDefault();
-    const chosen = event.key === 'Enter' && (found[place] ?? found[0]);
+    if (event.key !== 'Enter') return;
+    // Pressed right after the last letter, the list may still be that of the letters before.
+    const current = findClients(searchable, search.trim());
+    const chosen = current[place] ?? current[0];
     if (chosen) choose(chosen);
   }
 
@@ -132,6 +132,10 @@ export function ClientCombobox(props: ClientComboboxProps) {
       )}
     </div>
   );
+}
+
+function findClients(clients: readonly SearchableClient[], search: string): readonly Client[] {
+  return search.length < MIN_CHARS ? [] : searchClients(clients, search).slice(0, MAX_RESULTS);
 }
 
 function describeClient({ city, document, type, email }: Client): string {

@@ -16,7 +16,11 @@ export function DocumentActions({ open }: { open: OpenEncounter }) {
       <PrintMenu open={open} />
       <AttachmentsButton open={open} />
       <PrescriptionButton open={open} />
-      {isFinalizedEncounterStatus(open.encounter.status) && <Button onClick={open.reopen}>Reabrir</Button>}
+      {isFinalizedEncounterStatus(open.encounter.status) && (
+        <Button tone="danger" onClick={open.reopen}>
+          Reabrir
+        </Button>
+      )}
     </>
   );
   if (isPhone) return <Menu label="Mais ações">{actions}</Menu>;

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { OptionsDialog, onEnter } from '@/app/options-dialog.tsx';
+import { isSameOption } from '@/patients/model/animal-options.ts';
 import { Button, CheckboxCard, InlineEmptyState, Modal, SearchInput } from '@/ui/index.ts';
 import type { VisitOptions } from './use-visit-options.ts';
 import './pickers.css';
@@ -30,6 +31,14 @@ export function TagPickerDialog({ tags, selected, onConfirm, onClose }: TagPicke
     setChosen([...chosen, typed]);
     setSearch('');
     searchBox.current?.querySelector('input')?.focus();
+  }
+
+  /** Confirmed under its old name, a tag would be back that the clinic no longer has. */
+  async function rename(from: string, to: string) {
+    const isRenamed = await tags.onRename(from, to);
+    const isOld = isSameOption(from);
+    if (isRenamed) setChosen((current) => current.map((tag) => (isOld(tag) ? to.trim() : tag)));
+    return isRenamed;
   }
 
   return (
@@ -72,7 +81,12 @@ export function TagPickerDialog({ tags, selected, onConfirm, onClose }: TagPicke
         ))}
       </div>
       {isManaging && (
-        <OptionsDialog title="Gerenciar Etiquetas" {...tags} onClose={() => setIsManaging(false)} />
+        <OptionsDialog
+          title="Gerenciar Etiquetas"
+          {...tags}
+          onRename={rename}
+          onClose={() => setIsManaging(false)}
+        />
       )}
     </Modal>
   );

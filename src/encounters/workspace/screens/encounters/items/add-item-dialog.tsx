@@ -66,7 +66,7 @@ export function AddItemDialog({ open, onClose }: AddItemDialogProps) {
   async function add() {
     if (!option) return;
     const added = buildEncounterItem(option, draft.form, encounter.id);
-    if (!mayPrice && added.unitPrice !== option.salePrice) {
+    if (!mayPrice && draft.form.unitPrice !== createItemForm(option).unitPrice) {
       return refuse('Somente admin/master pode alterar o valor do item.');
     }
     if (!mayPrice && added.discountAmount > 0) {

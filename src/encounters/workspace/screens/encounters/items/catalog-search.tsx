@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useDeferredValue, useId, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, useDeferredValue, useMemo, useRef, useState } from 'react';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
 import { getPrimaryProductAsset } from '@/catalog/model/product.ts';
@@ -32,7 +32,7 @@ interface CatalogSearchProps {
 
 /** Finds something of the catalog by its name or code, with the keyboard alone if need be. */
 export function CatalogSearch({ type, search, onSearch, chosenId, onChoose }: CatalogSearchProps) {
-  const id = useId();
+  const listId = `enc-item-catalog-${type}`;
   const list = useRef<HTMLDivElement>(null);
   const [active, setActive] = useState(0);
   const { options, hasFailed, reload } = useCatalogOptions(type);
@@ -54,10 +54,13 @@ export function CatalogSearch({ type, search, onSearch, chosenId, onChoose }: Ca
     if (key !== 'ArrowDown' && key !== 'ArrowUp' && key !== 'Enter') return;
     // Enter would press the dialog's button and bill what was chosen before this search.
     event.preventDefault();
-    const option = shown[place];
-    if (!option) return;
-    if (key === 'Enter') onChoose(option);
-    else move(key === 'ArrowDown' ? 1 : -1);
+    if (key !== 'Enter') {
+      if (shown.length > 0) move(key === 'ArrowDown' ? 1 : -1);
+      return;
+    }
+    // A scanner presses it with the last letter: the list may still be that of the letters before.
+    const option = findCatalogOptions(options ?? [], search)[place];
+    if (option) onChoose(option);
   }
 
   if (hasFailed && !found) return <ReadingFailure records="o catálogo" onRetry={reload} />;
@@ -73,8 +76,8 @@ export function CatalogSearch({ type, search, onSearch, chosenId, onChoose }: Ca
         placeholder={`Digite nome ou código do ${label.toLowerCase()}`}
         aria-expanded
         aria-autocomplete="list"
-        aria-controls={`${id}-list`}
-        aria-activedescendant={shown[place] && `${id}-${place}`}
+        aria-controls={listId}
+        aria-activedescendant={shown[place] && `${listId}-${shown[place].id}`}
         value={search}
         onFocus={({ target }) => target.select()}
         onChange={({ target }) => {
@@ -85,7 +88,7 @@ export function CatalogSearch({ type, search, onSearch, chosenId, onChoose }: Ca
       />
       <div
         ref={list}
-        id={`${id}-list`}
+        id={listId}
         className="catalog-search__found"
         role="listbox"
         aria-label={`Resultados de ${label}`}
@@ -94,7 +97,7 @@ export function CatalogSearch({ type, search, onSearch, chosenId, onChoose }: Ca
           // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard chooses from the search
           <div
             key={option.id}
-            id={`${id}-${at}`}
+            id={`${listId}-${option.id}`}
             role="option"
             tabIndex={-1}
             aria-selected={option.id === chosenId}
