@@ -11,7 +11,7 @@ import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
 import { catalogUseCases } from '@/container/index.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
-import type { Refusal } from '@/lib/refusal.ts';
+import { refuse } from '@/lib/refusal.ts';
 import { showToast } from '@/ui/index.ts';
 import { PRODUCT_TEXTS } from './product-texts.ts';
 import { useIdentityQuestion } from './use-identity-question.ts';
@@ -47,8 +47,8 @@ export function useCatalogState() {
       catalogUseCases.saveProduct.execute({ edited, products: list.products, user, isIdentityConfirmed });
     const saved = await save(false);
     if (saved.success || saved.code !== IDENTITY_NEEDS_CONFIRMATION) return saved;
-    if (!(await identityQuestion.ask(saved.message))) return refusal('Edição de identidade cancelada.');
-    if (!(await requireStepUp('editar identidade de produto'))) return refusal('Confirmação cancelada.');
+    if (!(await identityQuestion.ask(saved.message))) refuse('Edição de identidade cancelada.');
+    if (!(await requireStepUp('editar identidade de produto'))) refuse('Confirmação cancelada.');
     return save(true);
   }
 
@@ -80,10 +80,6 @@ export function useCatalogState() {
     setDialog,
     closeDialog: () => setDialog(null),
   };
-}
-
-function refusal(message: string): Refusal {
-  return { success: false, message };
 }
 
 export type CatalogScreenState = ReturnType<typeof useCatalogState>;
