@@ -1,4 +1,4 @@
-import { firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
+import { asPlainObject, firstNonBlankText, isNonBlankText } from '@/lib/values.ts';
 import type { Encounter } from './encounter.ts';
 
 export const CHILD_ENCOUNTER_ID_SEPARATOR = '::animal::';
@@ -35,6 +35,16 @@ export function createSingleEncounterGroupMeta(): GroupMeta {
 
 export function buildChildEncounterId(masterEncounterId: string, animalId: string): string {
   return `${masterEncounterId}${CHILD_ENCOUNTER_ID_SEPARATOR}${animalId}`;
+}
+
+/** What an earlier version left out of a stored group is as for a single animal. */
+export function readGroupMeta(encounterId: string, value: unknown): GroupMeta {
+  const groupMeta = { ...createSingleEncounterGroupMeta(), ...asPlainObject(value) };
+  const { childEncounterIds } = groupMeta;
+  return markChildGroupMeta(encounterId, {
+    ...groupMeta,
+    childEncounterIds: Array.isArray(childEncounterIds) ? childEncounterIds.filter(isNonBlankText) : [],
+  });
 }
 
 /** The id tells a child even where its stored group says otherwise. */

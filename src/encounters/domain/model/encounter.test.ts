@@ -10,6 +10,8 @@ it('reads an encounter of an early version and keeps what it does not know', () 
     openedAt: '2024-05-02T12:00:00.000Z',
     clinicalRecord: { diagnosis: 'Cólica', coat: 'baio' },
     vitalSigns: { a1: { fc: '40', temperature: '38,5', tpc: 'dois', hydration: 2, extra: true } },
+    animalIds: [null, 'a1'],
+    animalNames: ['', 'Estrela'],
     kmRidden: '12',
     groupMeta: { kind: 'single', position: 2 },
     attachments: [
@@ -23,13 +25,14 @@ it('reads an encounter of an early version and keeps what it does not know', () 
     status: 'quote',
     encounterNumber: '',
     encounterDate: '2024-05-02T12:00:00.000Z',
-    animalNames: [],
+    animalIds: ['a1'],
+    animalNames: ['Estrela'],
     clientName: '',
     locationNote: '',
     clinicalRecord: { diagnosis: 'Cólica', anamnesis: '', coat: 'baio' },
     vitalSigns: { a1: { fc: 40, temperature: 38.5, tpc: null, hydration: 2, pulso: '' } },
     kmRidden: 0,
-    groupMeta: { kind: 'child', position: 2 },
+    groupMeta: { kind: 'child', position: 2, childEncounterIds: [] },
     fromNewerVersion: 'kept',
   });
   expect(read.attachments).toEqual([
@@ -37,6 +40,12 @@ it('reads an encounter of an early version and keeps what it does not know', () 
     { id: 'f2', storageKey: 'k2', uploadStatus: 'failed', pages: 3 },
   ]);
   expect(normalizeEncounter(read)).toEqual(read);
+});
+
+it('reads a line that names no product: stock, bill and cancellation look it up', () => {
+  expect(normalizeEncounterItem({ type: 'product', catalogItemId: null })).toMatchObject({
+    catalogItemId: '',
+  });
 });
 
 it.each([

@@ -1,7 +1,7 @@
 import { textFields } from '@/lib/stored-values.ts';
 import { isNonBlankText, isPlainObject, storedFields } from '@/lib/values.ts';
 import { numberOrZero } from './amounts.ts';
-import { createSingleEncounterGroupMeta, type GroupMeta, markChildGroupMeta } from './animal-group.ts';
+import { createSingleEncounterGroupMeta, type GroupMeta, readGroupMeta } from './animal-group.ts';
 import { type EncounterAttachment, readAttachment } from './attachment.ts';
 import type { DiscountType, EncounterFinancialSnapshot } from './charge.ts';
 import type { EncounterStatus } from './status.ts';
@@ -14,7 +14,6 @@ export {
   type GroupMeta,
   isChildEncounter,
   isRootEncounter,
-  markChildGroupMeta,
   splitEncounterByAnimal,
 } from './animal-group.ts';
 
@@ -194,8 +193,7 @@ export function normalizeEncounter(value: unknown): Encounter {
     encounterDate: String(stored.encounterDate ?? stored.openedAt ?? ''),
     // A text, a list or the notes missing on a single record would break every screen that shows it.
     ...textFields(stored, ['clientId', 'clientName', 'responsibleUserId', 'location', 'locationNote']),
-    animalIds: listOrEmpty(encounter.animalIds),
-    animalNames: listOrEmpty(encounter.animalNames),
+    ...readAnimals(encounter),
     clinicalRecord: { ...createEmptyClinicalRecord(), ...encounter.clinicalRecord },
     vitalSigns: normalizeVitalSignsByAnimal(stored.vitalSigns),
     animalClinicalSnapshots: isPlainObject(stored.animalClinicalSnapshots)
@@ -210,10 +208,7 @@ export function normalizeEncounter(value: unknown): Encounter {
     tags: listOrEmpty(encounter.tags),
     attachments: listOrEmpty(encounter.attachments).map(readAttachment),
     financialSnapshot: isPlainObject(stored.financialSnapshot) ? encounter.financialSnapshot : null,
-    groupMeta: markChildGroupMeta(
-      String(stored.id ?? ''),
-      isPlainObject(stored.groupMeta) ? encounter.groupMeta : createSingleEncounterGroupMeta(),
-    ),
+    groupMeta: readGroupMeta(String(stored.id ?? ''), stored.groupMeta),
   };
 }
 
@@ -223,6 +218,13 @@ export function isListedEncounter({
   encounterNumber,
 }: Pick<Encounter, 'deletedAt' | 'encounterNumber'>): boolean {
   return !deletedAt && isNonBlankText(encounterNumber);
+}
+
+/** An entry that names no animal stands for none; its name goes with it. */
+function readAnimals({ animalIds, animalNames }: Encounter): Pick<Encounter, 'animalIds' | 'animalNames'> {
+  const ids = listOrEmpty(animalIds);
+  const isKept = (_entry: string, place: number) => place >= ids.length || isNonBlankText(ids[place]);
+  return { animalIds: ids.filter(isKept), animalNames: listOrEmpty(animalNames).filter(isKept) };
 }
 
 function listOrEmpty<Entry>(list: Entry[]): Entry[] {

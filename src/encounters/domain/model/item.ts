@@ -1,3 +1,4 @@
+import { textFields } from '@/lib/stored-values.ts';
 import { storedFields } from '@/lib/values.ts';
 import { numberOrZero, roundToTwoDecimals } from './amounts.ts';
 
@@ -62,6 +63,8 @@ export function normalizeEncounterItem(value: unknown): EncounterItem {
   const price = numberOrZero(stored.unitPrice) * numberOrZero(stored.quantity);
   return {
     ...toEncounterItemRow(stored as EncounterItem),
+    // A line without them would keep its visit from being saved, billed or cancelled.
+    ...textFields(stored, ['catalogItemId', 'catalogItemName', 'catalogItemCode']),
     discountAmount,
     totalPrice:
       typeof stored.totalPrice === 'number' ? stored.totalPrice : roundToTwoDecimals(price - discountAmount),
