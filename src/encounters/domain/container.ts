@@ -11,7 +11,7 @@ import { EncounterCharges } from './use-cases/encounter-charges.ts';
 import { EncounterInventoryReconciler } from './use-cases/encounter-inventory.ts';
 import { EncounterRecords } from './use-cases/encounter-records.ts';
 import { FinalizeEncounterUseCase } from './use-cases/finalize-encounter.ts';
-import { LoadEncounterChargeSnapshotUseCase } from './use-cases/load-encounter-charge-snapshot.ts';
+import { LoadAlreadyPaidUseCase } from './use-cases/load-already-paid.ts';
 import { MutateEncounterItemUseCase } from './use-cases/mutate-encounter-item.ts';
 import { PersistEncounterDraftUseCase } from './use-cases/persist-encounter-draft.ts';
 import { BatchCloseReconciliation } from './use-cases/reconcile-batch-closes.ts';
@@ -57,7 +57,7 @@ export function buildEncountersUseCases({ stores, createRecordWriters }: Foundat
       applyEncounterItemInventory: new ApplyEncounterItemInventoryUseCase(shared),
       mutateEncounterItem: new MutateEncounterItemUseCase(shared),
       finalizeEncounter: new FinalizeEncounterUseCase(shared),
-      loadEncounterChargeSnapshot: new LoadEncounterChargeSnapshotUseCase(shared),
+      loadAlreadyPaid: new LoadAlreadyPaidUseCase(shared),
       transitionEncounterStatus: new TransitionEncounterStatusUseCase(shared),
       batchClose: new BatchCloseUseCase(shared),
       cancelEncounter: new CancelEncounterUseCase(shared),

@@ -92,5 +92,7 @@ it('moves only along the allowed transitions, whatever a patch says', () => {
   );
   const cancelled = EncounterLifecycle.cancel(waiting, 'now');
   expect(cancelled).toMatchObject({ isBatchClose: false, batchCloseGroupId: null, cancelledAt: 'now' });
-  expect(() => EncounterLifecycle.reopen(cancelled, 'later')).toThrow('a partir de "cancelled": [].');
+  expect(() => EncounterLifecycle.transitionStatus(cancelled, 'in_progress')).toThrow(
+    'a partir de "cancelled": [].',
+  );
 });

@@ -18,14 +18,6 @@ export const EncounterLifecycle = {
     return endBatchEdit({ ...encounter, ...patch, status });
   },
 
-  reopen(encounter: Encounter, now: string): Encounter {
-    return EncounterLifecycle.transitionStatus(encounter, 'in_progress', {
-      completedAt: null,
-      cancelledAt: null,
-      updatedAt: now,
-    });
-  },
-
   markCompleted(encounter: Encounter, { now, financialSnapshot }: Completion): Encounter {
     return EncounterLifecycle.transitionStatus(encounter, 'completed', {
       completedAt: now,

@@ -54,7 +54,7 @@ export interface BilledVisitInput {
 
 /** What ending a visit needs of them. */
 export interface BillingOperations {
-  loadEncounterChargeSnapshot: { loadAlreadyPaid(encounterId: string, total: number): Promise<number> };
+  loadAlreadyPaid: { execute(encounterId: string, total: number): Promise<number> };
   finalizeEncounter: {
     execute(input: BilledVisitInput): Answer<{ encounter: Encounter; stockAlerts: readonly string[] }>;
   };

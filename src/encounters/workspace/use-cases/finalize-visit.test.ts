@@ -33,8 +33,7 @@ async function addLine(id: string, price: number) {
 
 /** As the dialog does: the plan is made for what is shown, then sent. */
 async function finalize(total: number, change: Partial<FinalizeForm>) {
-  const { loadEncounterChargeSnapshot } = encountersUseCases;
-  const reviewed = { total, alreadyPaid: await loadEncounterChargeSnapshot.loadAlreadyPaid('visit', total) };
+  const reviewed = { total, alreadyPaid: await encountersUseCases.loadAlreadyPaid.execute('visit', total) };
   const form = { ...createFinalizeForm(), ...change };
   const plan = buildFinalizePlan(form, reviewed, splitIntoLines(form, reviewed), new Date().toISOString());
   const before = await countReceived();
@@ -50,8 +49,7 @@ async function finalize(total: number, change: Partial<FinalizeForm>) {
 }
 
 async function countReceived(): Promise<number> {
-  const { payments } = await encountersUseCases.loadEncounterChargeSnapshot.execute('visit');
-  return sumCents(payments.map(({ amount }) => amount));
+  return sumCents((await clinic.payments.list()).map(({ amount }) => amount));
 }
 
 it.each<[string, Partial<FinalizeForm>, number]>([

@@ -45,7 +45,7 @@ export class FinalizeVisitUseCase {
       const rates = { kmRateApplied, defaultKmRate: kmRate };
       const totals = computeEditorTotals(items, encounterToForm(encounter), rates);
       refuseIfChanged('O total', totals.total, reviewed.total);
-      const alreadyPaid = await visits.loadEncounterChargeSnapshot.loadAlreadyPaid(encounterId, totals.total);
+      const alreadyPaid = await visits.loadAlreadyPaid.execute(encounterId, totals.total);
       refuseIfChanged('O valor já recebido', alreadyPaid, reviewed.alreadyPaid);
       return orRefuse(
         await visits.finalizeEncounter.execute({

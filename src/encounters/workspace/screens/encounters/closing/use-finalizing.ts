@@ -41,10 +41,7 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
 
   const { total } = totals;
   const paid = useLiveQuery(
-    useCallback(
-      () => encountersUseCases.loadEncounterChargeSnapshot.loadAlreadyPaid(encounter.id, total),
-      [encounter.id, total],
-    ),
+    useCallback(() => encountersUseCases.loadAlreadyPaid.execute(encounter.id, total), [encounter.id, total]),
   );
   const bill = { total, alreadyPaid: paid.result ?? 0 };
   const identity = identifyFinalizePlan(form, bill);
