@@ -123,7 +123,7 @@ it('backs up all but the files that can’t be read, and names them as people do
   clinic = await openDevice();
   const contents = await (await lock(exported.file)).unlock(PASSPHRASE);
   const { losses } = orRefuse(await clinic.backupRestore.prepare(contents));
-  expect(losses).toEqual([{ label: 'Arquivos de anexo', count: 1 }]);
+  expect(losses).toEqual([{ label: 'Arquivos de anexo', count: 2 }]);
 });
 
 it('brings back a file whose content the browser has lost since', async () => {

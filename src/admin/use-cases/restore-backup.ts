@@ -188,17 +188,20 @@ export class BackupRestore {
   }
 
   private async countMissingFiles(
-    { animals, encounters }: BackupRows,
+    { animals, encounters, products }: BackupRows,
     files: readonly BackupFileEntry[],
   ): Promise<number> {
     const known = new Set([...files.map(({ key }) => key), ...(await this.deps.files.listBlobKeys())]);
     const needed = [
       ...animals.map(({ photo }) => photo),
       ...encounters.flatMap(({ attachments }) => attachments),
+      ...products.flatMap(({ assets }) => assets),
     ].map((file) => {
-      const { localBlobKey, uploadStatus, storageKey } = storedFields<UploadedFile>(file);
+      const { localBlobKey, uploadStatus, storageKey, ...picture } = storedFields<UploadedFile>(file);
       const isUploaded = uploadStatus === 'uploaded' && isNonBlankText(storageKey);
-      return isUploaded ? '' : firstNonBlankText(localBlobKey);
+      return isUploaded || isNonBlankText(picture.remoteUrl)
+        ? ''
+        : firstNonBlankText(localBlobKey, picture.localBlobId);
     });
     return new Set(needed.filter((key) => key !== '' && !known.has(key))).size;
   }
@@ -220,6 +223,9 @@ interface UploadedFile {
   localBlobKey: string;
   uploadStatus: string;
   storageKey: string;
+  /** Pictures of products have names of their own for both. */
+  localBlobId: string;
+  remoteUrl: string;
 }
 
 async function orLog(message: string, work: () => Promise<unknown>): Promise<void> {

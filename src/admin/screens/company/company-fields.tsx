@@ -97,20 +97,20 @@ export function AddressFields({ form, zipCode }: FieldsProps & { zipCode: Lookup
         inputMode="numeric"
         mask={formatCep}
       />
-      <TextField {...form.field('street')} className="c7" label="Logradouro" />
-      <TextField {...form.field('streetNumber')} className="c2" label="Número" />
-      <TextField {...form.field('complement')} className="c3" label="Complemento" />
-      <TextField {...form.field('district')} className="c3" label="Bairro" />
-      <TextField {...form.field('city')} className="c4" label="Cidade" />
       <TextField
         {...form.field('stateCode')}
-        className="c4"
+        className="c2"
         label="UF"
         maxLength={2}
         onChange={(typed) => form.update((current) => changeStateCode(current, typed))}
       />
+      <TextField {...form.field('street')} className="c5" label="Logradouro" />
+      <TextField {...form.field('streetNumber')} className="c2" label="Número" />
+      <TextField {...form.field('district')} className="c4" label="Bairro" />
+      <TextField {...form.field('city')} className="c6" label="Cidade" />
+      <TextField {...form.field('complement')} className="c5" label="Complemento" />
       <TextField {...form.field('stateName')} className="c4" label="Estado" />
-      <TextField {...form.field('ibgeCode')} className="c4" label="IBGE" inputMode="numeric" />
+      <TextField {...form.field('ibgeCode')} className="c3" label="IBGE" inputMode="numeric" />
     </FormSection>
   );
 }
