@@ -8,7 +8,8 @@ export function applyApprovedPrices(product: Product, item: PurchaseDocumentItem
   const approved = item.priceReviewSaleUnits.filter((entry) => entry.approved);
   if (approved.length > 0) return applyToSaleUnits(product, approved, now);
   if (!item.priceReviewApproved || !(item.salePriceSuggestion > 0)) return product;
-  return { ...product, salePrice: item.salePriceSuggestion, markupPercent: item.markupSuggestion };
+  const markupPercent = item.markupSuggestion > 0 ? item.markupSuggestion : product.markupPercent;
+  return { ...product, salePrice: item.salePriceSuggestion, markupPercent };
 }
 
 function applyToSaleUnits(product: Product, approved: readonly PriceReviewSaleUnit[], now: string): Product {

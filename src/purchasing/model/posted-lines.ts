@@ -14,7 +14,7 @@ import { buildPurchaseInMovement, purchaseMovementKey } from './purchase-movemen
 import { registerPurchasePackaging } from './purchase-packaging.ts';
 import { buildPurchaseBatch, receiveGoods } from './received-lots.ts';
 import type { Supplier } from './supplier.ts';
-import { normalizeGtinDigits } from './values.ts';
+import { normalizeGtinDigits, trimmedOr } from './values.ts';
 
 export const STOCK_ALREADY_POSTED =
   'O documento já impactou estoque e os itens operacionais foram alterados. Execute estorno compensatório antes do reprocessamento.';
@@ -87,7 +87,7 @@ function postLine(work: Work, item: PurchaseDocumentItem): PurchaseDocumentItem 
 function findOrCreateProduct(work: Work, item: PurchaseDocumentItem): Product {
   const { document, catalog, now } = work;
   const linked = catalog.get(item.productId);
-  if (linked && isOffered(linked)) return linked;
+  if (isOffered(linked)) return linked;
   const known = findByGtin(catalog, item.ean) ?? findByGtin(catalog, item.eanTributary);
   if (known) return known;
   if (item.resolutionStatus !== 'CRIADO_DO_DOCUMENTO') {
@@ -116,8 +116,9 @@ function listGtins({ ean, eanAliases, packagings, commercialAliases }: Product):
   ].map(normalizeGtinDigits);
 }
 
-function isOffered({ status, deletedAt }: Product): boolean {
-  return status === 'ATIVO' && !deletedAt;
+/** Only such a product takes in new goods. */
+export function isOffered(product: Product | undefined): product is Product {
+  return product?.status === 'ATIVO' && !product.deletedAt;
 }
 
 /** Goods that came in under an older version's key, or on another device, are those that the line told of then. */
@@ -183,7 +184,10 @@ function learnCosts(
   before: Product,
   product: Product,
 ): Product {
-  const { purchaseUnit, stockUnit, conversionFactor, realUnitCost } = item;
+  const { conversionFactor, realUnitCost } = item;
+  // A unit that was wiped out in the review says nothing about the product.
+  const purchaseUnit = trimmedOr(item.purchaseUnit, product.purchaseUnit);
+  const stockUnit = trimmedOr(item.stockUnit, product.stockUnit);
   // Bought loose for once: the next box is a box again.
   const isBoughtLoose = isSameUnit(purchaseUnit, stockUnit) && conversionFactor === 1;
   const heldCost = before.avgCost > 0 ? before.avgCost : before.realCost;

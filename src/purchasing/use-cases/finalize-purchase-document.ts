@@ -13,7 +13,7 @@ import { mergeSupplierFromDocument } from '../model/invoice-supplier.ts';
 import { planInvoiceTitles } from '../model/invoice-titles.ts';
 import { haveItemsChanged } from '../model/item-changes.ts';
 import { recomputePurchaseDocumentItems } from '../model/item-costs.ts';
-import { type PostedLines, postPurchaseLines } from '../model/posted-lines.ts';
+import { isOffered, type PostedLines, postPurchaseLines } from '../model/posted-lines.ts';
 import type { Supplier } from '../model/supplier.ts';
 import { findDuplicateEntry } from './duplicate-entries.ts';
 import { type PurchaseTrail, purchaseActor } from './purchase-trail.ts';
@@ -146,7 +146,7 @@ export class FinalizePurchaseDocumentUseCase {
   private async readProducts({ items }: PurchaseDocument, mayCreate: boolean) {
     const { products } = this.deps.stores;
     const linked = await products.getMany([...new Set(items.map(({ productId }) => productId))]);
-    const isComplete = items.every(({ productId }) => linked.has(productId));
+    const isComplete = items.every(({ productId }) => isOffered(linked.get(productId)));
     return mayCreate && !isComplete ? products.list() : linked.values();
   }
 }

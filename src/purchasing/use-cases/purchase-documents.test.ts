@@ -145,6 +145,15 @@ it('brings in no line anew: neither with another product nor after its own was t
   expect(await finalize(relinked)).toMatchObject({ message: expect.stringMatching(/já impactou estoque/) });
 });
 
+it('brings goods in under the product that has their barcode now, when the linked one is out of use', async () => {
+  const { clinic, finalized, soro } = await openClinic();
+  const analyzed = withItem(await analyzeNfe(clinic, nfe(10)), 0, { stockUnit: ' ' });
+  await clinic.products.upsert({ ...(await soro()), status: 'INATIVO' });
+  await clinic.products.upsert(aProduct({ id: 'heir', ean: SORO, stockUnit: 'FR' }));
+  expect((await finalized(analyzed)).items).toMatchObject([{ productId: 'heir' }]);
+  expect(await clinic.products.getById('heir')).toMatchObject({ stockQuantity: 10, stockUnit: 'FR' });
+});
+
 it('makes one product of two lines with the same new barcode', async () => {
   const { clinic, finalized } = await openClinic();
   const line = { name: 'LUVA', ean: '7891000200209', quantity: 3, unitCost: 2 };

@@ -7,7 +7,7 @@ import type { PurchaseDocumentItem } from '@/purchasing/model/document.ts';
 import { isConversionActive, type PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
 import { resolveOperationalProfile } from '@/purchasing/model/operational-profile.ts';
 import { findProductByLookup, productOptionLabel } from '@/purchasing/model/product-lookup.ts';
-import { resolveEditedConversionFactor } from '@/purchasing/model/values.ts';
+import { resolveEditedConversionFactor, trimmedOr } from '@/purchasing/model/values.ts';
 import { DialogForm } from '@/ui/index.ts';
 import { UnitFields } from './unit-fields.tsx';
 
@@ -41,10 +41,14 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
 
   function link() {
     if (!product) return;
-    const conversionFactor = resolveEditedConversionFactor(units, 1);
+    const counted = {
+      purchaseUnit: trimmedOr(units.purchaseUnit, product.purchaseUnit),
+      stockUnit: trimmedOr(units.stockUnit, product.stockUnit),
+      conversionFactor: resolveEditedConversionFactor(units, 1),
+    };
     onLink({
-      ...units,
-      conversionEnabled: isConversionActive({ ...units, conversionFactor }),
+      ...counted,
+      conversionEnabled: isConversionActive(counted),
       productId: product.id,
       selectedProductName: product.name,
       canonicalProductId: product.canonicalProductId || product.id,
