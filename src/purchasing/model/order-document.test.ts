@@ -31,7 +31,9 @@ it('tells the supplier what is ordered, and no price where the supplier has to n
     '1. Flunixin — 2,5 FR x R$ 20,00 = R$ 50,00',
     'Mensagem gerada pelo Ostrel Vidoda.',
   ]);
-  expect(buildSupplierMessage(anOrder(), COMPANY, 'itemsOnly')).not.toMatch(/R\$|Total/);
+  const open = { ...anOrder(), expectedDeliveryDate: 'a combinar' };
+  expect(buildSupplierMessage(open, COMPANY, 'itemsOnly')).toMatch('Entrega prevista: a combinar');
+  expect(buildSupplierMessage(open, COMPANY, 'itemsOnly')).not.toMatch(/R\$|Total/);
 });
 
 it('prints an order as it was written, whatever somebody typed into it', () => {

@@ -1,11 +1,5 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
-import {
-  formatCurrencyBRL,
-  formatDateBR,
-  formatDateTimeBR,
-  joinPresent,
-  MISSING_VALUE,
-} from '@/lib/formats.ts';
+import { formatCurrencyBRL, formatDateTimeBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
 import { html, type Markup, ownMarkup } from '@/lib/markup.ts';
 import { imageAddressOf } from '@/lib/stored-image.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
@@ -22,6 +16,7 @@ import {
   buildPurchaseOrderDocumentName,
   buyerContacts,
   buyerName,
+  formatDeliveryDate,
   formatOrderedQuantity,
 } from './order-texts.ts';
 import { describeAuditEntry } from './order-trail.ts';
@@ -96,7 +91,7 @@ function writeFacts(order: PurchaseOrder): Markup {
   const facts = [
     ['Fornecedor', order.supplierName],
     ['Documento fornecedor', order.supplierDocumentDigits],
-    ['Entrega prevista', formatDateBR(order.expectedDeliveryDate)],
+    ['Entrega prevista', formatDeliveryDate(order.expectedDeliveryDate)],
     ['Prazo de pagamento', `${order.paymentTermDays} dia(s)`],
     ['Origem', order.source],
     ['Correlação', order.correlationId],

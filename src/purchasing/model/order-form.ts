@@ -1,6 +1,6 @@
 import type { Product } from '@/catalog/model/types.ts';
 import { createId } from '@/lib/ids.ts';
-import { formatCostInput, formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
+import { formatCostInput, formatNumberInput, parseFormNumber, parseMoneyInput } from '@/lib/money-input.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import {
@@ -147,10 +147,15 @@ export function validatePurchaseOrderItemForm(
   const { quantityOrdered, unitCost, discountAmount } = readFigures(form);
   const isKnown = products.some(({ id }) => id === form.productId);
   const isTooMuch = quantityOrdered > 0 && discountAmount > quantityOrdered * unitCost;
+  const isBelowZero = (typed: string) => parseFormNumber(typed, 0) < 0;
   return presentFields({
     productId: isKnown ? null : 'Selecione um produto ativo do catálogo.',
     quantityOrdered: quantityOrdered > 0 ? null : 'Informe uma quantidade maior que zero.',
-    discountAmount: isTooMuch ? 'O desconto não pode ser maior que o subtotal do item.' : null,
+    unitCost: isBelowZero(form.unitCost) ? 'Informe um valor unitário igual ou maior que zero.' : null,
+    discountAmount:
+      (isBelowZero(form.discountAmount) && 'Informe um desconto igual ou maior que zero.') ||
+      (isTooMuch && 'O desconto não pode ser maior que o subtotal do item.') ||
+      null,
   });
 }
 

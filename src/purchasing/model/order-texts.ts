@@ -1,5 +1,5 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
-import { joinPresent } from '@/lib/formats.ts';
+import { formatDateBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
 import { firstNonBlankText, isFiniteNumber } from '@/lib/values.ts';
 import type { PurchaseOrder } from './order.ts';
 
@@ -10,6 +10,12 @@ const quantity = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 4 });
 /** Suppliers get all decimals, unlike the screen. */
 export function formatOrderedQuantity(value: number): string {
   return quantity.format(isFiniteNumber(value) ? value : 0);
+}
+
+/** What is no date, "a combinar", goes out as it was written. */
+export function formatDeliveryDate(date: string): string {
+  const shown = formatDateBR(date);
+  return shown === MISSING_VALUE ? date.trim() || MISSING_VALUE : shown;
 }
 
 export function buildPurchaseOrderDocumentName({ number, id }: Pick<PurchaseOrder, 'number' | 'id'>): string {

@@ -1,7 +1,7 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
-import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { PURCHASE_ORDER_STATUS_LABELS, type PurchaseOrder, type PurchaseOrderItem } from './order.ts';
-import { buyerContacts, buyerName, formatOrderedQuantity } from './order-texts.ts';
+import { buyerContacts, buyerName, formatDeliveryDate, formatOrderedQuantity } from './order-texts.ts';
 
 /** Who still has to name the prices is shown none. */
 export type SupplierMessageMode = 'withPrices' | 'itemsOnly';
@@ -21,7 +21,7 @@ export function buildSupplierMessage(
     contacts && `Contato comprador: ${contacts}`,
     `Fornecedor: ${order.supplierName.trim() || 'não informado'}`,
     `Status: ${PURCHASE_ORDER_STATUS_LABELS[order.status]}`,
-    `Entrega prevista: ${formatDateBR(order.expectedDeliveryDate)}`,
+    `Entrega prevista: ${formatDeliveryDate(order.expectedDeliveryDate)}`,
     hasPrices
       ? `Total: ${formatCurrencyBRL(order.totalAmount)}`
       : 'Formato: itens e quantidades, sem valores',

@@ -180,8 +180,8 @@ function ChosenProduct({ product, suggestion }: ChosenProductProps) {
               {suggestion.lastPurchaseAt ? formatDateBR(suggestion.lastPurchaseAt) : 'sem compra registrada'}
             </Fact>
             <Fact label="Qtd. última compra">{formatQuantityPtBr(suggestion.lastPurchaseQuantity)}</Fact>
-            <Fact label={`Movimentado · ${suggestion.consumptionWindowLabel}`}>
-              {formatQuantityPtBr(suggestion.consumedQuantity)}
+            <Fact label="Movimentado no período">
+              {formatQuantityPtBr(suggestion.consumedQuantity)} · {suggestion.consumptionWindowLabel}
             </Fact>
             <Fact label="Média mensal">{formatQuantityPtBr(suggestion.averageMonthlyConsumption)}</Fact>
             <Fact label="Estoque disponível">{formatQuantityPtBr(suggestion.availableStock)}</Fact>

@@ -3,6 +3,7 @@ import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import type { PurchaseOrderLineForm } from '@/purchasing/model/order-form.ts';
 import { Badge, Button, IconButton, Input } from '@/ui/index.ts';
+import { LINE_SITUATIONS } from './order-steps.ts';
 import type { OpenPurchaseOrder } from './use-purchase-order.ts';
 
 interface OrderLinesProps {
@@ -67,7 +68,8 @@ export function OrderLines({ opened, onAdd }: OrderLinesProps) {
 function OrderLine({ line, opened }: { line: PurchaseOrderLineForm; opened: OpenPurchaseOrder }) {
   const { order, preview, isEditable, isBusy, changeLine, removeLine } = opened;
   const { id, productName } = line;
-  const received = order.items.find((item) => item.id === id)?.quantityReceived ?? 0;
+  const { quantityReceived: received = 0, status = 'open' } =
+    order.items.find((item) => item.id === id) ?? {};
   const total = preview.items.find((item) => item.id === id)?.totalAmount ?? 0;
   const text = (field: 'unit' | 'quantityOrdered' | 'unitCost' | 'discountAmount', name: string) => ({
     value: line[field],
@@ -79,7 +81,9 @@ function OrderLine({ line, opened }: { line: PurchaseOrderLineForm; opened: Open
     <tr>
       <th scope="row">
         {productName}
-        {received > 0 && <small>Recebido: {formatQuantityPtBr(received)}</small>}
+        <small>
+          Recebido: {formatQuantityPtBr(received)} · Status {LINE_SITUATIONS[status][0]}
+        </small>
       </th>
       <td data-title="Un.">
         <Input {...text('unit', 'Unidade')} />

@@ -2,21 +2,10 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
 import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import {
-  type PurchaseOrderItem,
-  type PurchaseOrderItemStatus,
-  resolvePurchaseItemReceiptStatus,
-} from '@/purchasing/model/order.ts';
-import { FormGrid, Input, StatusMark, type StatusTone } from '@/ui/index.ts';
+import { type PurchaseOrderItem, resolvePurchaseItemReceiptStatus } from '@/purchasing/model/order.ts';
+import { FormGrid, Input, StatusMark } from '@/ui/index.ts';
+import { LINE_SITUATIONS } from './order-steps.ts';
 import type { OpenPurchaseOrder } from './use-purchase-order.ts';
-
-const SITUATIONS: Readonly<Record<PurchaseOrderItemStatus, readonly [label: string, tone: StatusTone]>> = {
-  open: ['Pendente', 'neutral'],
-  partially_received: ['Parcial', 'warning'],
-  received: ['Completo', 'success'],
-  divergent: ['Divergente', 'danger'],
-  cancelled: ['Cancelado', 'neutral'],
-};
 
 export function OrderReceipt({ opened }: { opened: OpenPurchaseOrder }) {
   const { order, form, isBusy } = opened;
@@ -71,7 +60,7 @@ function ReceiptLine({ item, opened }: { item: PurchaseOrderItem; opened: OpenPu
   const isCancelled = item.status === 'cancelled';
   const total = isNonBlankText(typed) ? parseMoneyInput(typed) : quantityReceived;
   const situation = isCancelled ? 'cancelled' : resolvePurchaseItemReceiptStatus(quantityOrdered, total);
-  const [label, tone] = SITUATIONS[situation];
+  const [label, tone] = LINE_SITUATIONS[situation];
   return (
     <tr>
       <th scope="row">{productName}</th>

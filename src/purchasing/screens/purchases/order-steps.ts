@@ -1,4 +1,8 @@
-import type { PurchaseOrder, PurchaseOrderStatus } from '@/purchasing/model/order.ts';
+import type {
+  PurchaseOrder,
+  PurchaseOrderItemStatus,
+  PurchaseOrderStatus,
+} from '@/purchasing/model/order.ts';
 import type { StatusTone } from '@/ui/index.ts';
 
 /** The steps that need nothing but a click. */
@@ -45,4 +49,15 @@ export const PURCHASE_ORDER_STATUS_TONES: Readonly<Record<PurchaseOrderStatus, S
   divergent: 'danger',
   cancelled: 'danger',
   closed: 'neutral',
+};
+
+/** How far the goods of one line have arrived. */
+export const LINE_SITUATIONS: Readonly<
+  Record<PurchaseOrderItemStatus, readonly [label: string, tone: StatusTone]>
+> = {
+  open: ['Pendente', 'neutral'],
+  partially_received: ['Parcial', 'warning'],
+  received: ['Completo', 'success'],
+  divergent: ['Divergente', 'danger'],
+  cancelled: ['Cancelado', 'neutral'],
 };
