@@ -83,5 +83,5 @@ export function ItemTraces({ item, place, mayLink, mayExcept }: ItemTracesProps)
 
 function describe(read: unknown, isRequired: boolean, ending: 'o' | 'a'): string {
   if (Array.isArray(read) && read.some(isNonBlankText)) return `Detectad${ending} no XML`;
-  return isRequired ? `Exigid${ending} pelo cadastro` : 'Não exigido';
+  return isRequired ? `Exigid${ending} pelo cadastro` : `Não exigid${ending}`;
 }

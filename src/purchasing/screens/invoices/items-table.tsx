@@ -17,6 +17,9 @@ export function ItemsTable({ items, ...actions }: ItemsTableProps) {
         </Badge>
       }
     >
+      <p className="erp-desc">
+        Resolva produto, lote, validade e conversão em uma única linha por item do documento.
+      </p>
       <table
         className="erp-table invoice-lines"
         aria-label="Itens da entrada com vínculo, rastreabilidade e conversão"

@@ -66,8 +66,16 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
 
   return (
     <div className="manual-entry">
-      <Suggestions id="entry-suppliers" texts={suppliers.map(supplierOptionLabel)} />
-      <Suggestions id="entry-documents" texts={suppliers.map(({ document }) => document).filter(Boolean)} />
+      <Suggestions
+        id="entry-suppliers"
+        options={suppliers.map((each) => ({ text: supplierOptionLabel(each) }))}
+      />
+      <Suggestions
+        id="entry-documents"
+        options={suppliers
+          .filter(({ document }) => document)
+          .map((each) => ({ text: each.document, owner: supplierOptionLabel(each) }))}
+      />
       <ProductSuggestions products={products} />
       <FormSection title="Documento">
         <Input className="c3" label="Número interno" {...text('internalDocumentNumber')} />
@@ -168,14 +176,15 @@ function ManualItemRow({ item, place, products, onChange }: ManualItemRowProps) 
         onChange={({ target }) => typeCode(target.value)}
       />
       <Input
-        label={`Descrição do item ${line}`}
+        label="Descrição"
+        aria-label={`Descrição do item ${line}`}
         list="entry-products"
         autoComplete="off"
         value={item.description}
         onChange={({ target }) => typeDescription(target.value)}
       />
       <Input label="EAN" inputMode="numeric" {...text('ean')} />
-      <Input label="Qtd." inputMode="decimal" {...text('quantity')} />
+      <Input label="Quantidade" inputMode="decimal" {...text('quantity')} />
       <Input label="Unidade" {...text('purchaseUnit')} />
       <Input label="Custo unitário" inputMode="decimal" {...text('unitCost')} />
     </div>
@@ -185,18 +194,35 @@ function ManualItemRow({ item, place, products, onChange }: ManualItemRowProps) 
 const ProductSuggestions = memo(function ProductSuggestions({ products }: { products: readonly Product[] }) {
   return (
     <>
-      <Suggestions id="entry-products" texts={products.map(productOptionLabel)} />
-      <Suggestions id="entry-codes" texts={products.flatMap(productCodeCandidates)} />
+      <Suggestions
+        id="entry-products"
+        options={products.map((each) => ({ text: productOptionLabel(each) }))}
+      />
+      <Suggestions
+        id="entry-codes"
+        options={products.flatMap((each) =>
+          productCodeCandidates(each).map((text) => ({ text, owner: productOptionLabel(each) })),
+        )}
+      />
     </>
   );
 });
 
+interface SuggestionsProps {
+  id: string;
+  /** Each text is offered once; a code or number also says whose it is. */
+  options: readonly { text: string; owner?: string }[];
+}
+
 /** One list for all rows: each with a catalog of its own would hold up the page. */
-function Suggestions({ id, texts }: { id: string; texts: readonly string[] }) {
+function Suggestions({ id, options }: SuggestionsProps) {
+  const owners = new Map<string, string | undefined>();
+  // Of several that bear a code, the first is the one that typing it finds.
+  for (const { text, owner } of options) if (!owners.has(text)) owners.set(text, owner);
   return (
     <datalist id={id}>
-      {[...new Set(texts)].map((text) => (
-        <option key={text} value={text} />
+      {[...owners].map(([text, owner]) => (
+        <option key={text} value={text} label={owner} />
       ))}
     </datalist>
   );

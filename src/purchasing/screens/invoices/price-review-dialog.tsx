@@ -35,7 +35,7 @@ export function PriceReviewDialog({ review, maySuggest }: { review: FinalReview;
       }
     >
       {lots.length > 0 && (
-        <section className="price-review__lots">
+        <section className="price-review__lots" aria-label="Lotes pendentes de identificação manual">
           <h3>Lotes pendentes de identificação ({lots.length})</h3>
           <p>
             Esta NF-e veio com rastro inválido do emissor (qLote=0, datas vencidas ou genéricas). Informe o
