@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { formatCurrencyBRL, formatTwoDecimals } from '@/lib/formats.ts';
+import { roundMoney } from '@/lib/money.ts';
 import { parseMoneyInput } from '@/lib/money-input.ts';
 import { Input, type InputProps, MoneyField } from '@/ui/index.ts';
 
@@ -12,7 +13,7 @@ interface TypedNumberFieldProps extends Omit<InputProps, 'value' | 'onChange' | 
 /** Reports the amount when the field is left: half of it would make another plan, and errors that are none. */
 export function AmountField({ value, max, onChange, helper, ...input }: TypedNumberFieldProps) {
   const [typed, setTyped] = useState<string | null>(null);
-  const amount = typed === null ? value : parseMoneyInput(typed);
+  const amount = typed === null ? value : roundMoney(parseMoneyInput(typed));
   const isTooMuch = max !== undefined && amount > max;
 
   function report() {
@@ -27,7 +28,8 @@ export function AmountField({ value, max, onChange, helper, ...input }: TypedNum
       value={typed ?? formatTwoDecimals(value)}
       error={isTooMuch && `O valor máximo permitido é ${formatCurrencyBRL(max)}.`}
       helper={helper}
-      onChange={setTyped}
+      // Words would count as 0 once the field is left.
+      onChange={(text) => /^[\d.,]*$/.test(text) && setTyped(text)}
       onBlur={report}
       // In a dialog it presses the button, which would go by the amount before.
       onKeyDown={({ key }) => key === 'Enter' && report()}
