@@ -1,4 +1,4 @@
-import { fromCents, toCents } from '@/lib/money.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 import { computeEncounterTotals, roundToTwoDecimals } from './amounts.ts';
 import type { BatchDiscountMode } from './charge.ts';
@@ -15,7 +15,7 @@ export function computeBillableTotal(
   encounter: BilledEncounter,
   items: readonly Pick<EncounterItem, 'totalPrice'>[],
 ): number {
-  const subtotal = fromCents(items.reduce((cents, { totalPrice }) => cents + toCents(totalPrice), 0));
+  const subtotal = sumMoney(items.map(({ totalPrice }) => totalPrice));
   const { discountAmount, discountType, kmRateApplied } = encounter;
   const kmRidden = isChildEncounter(encounter) ? 0 : encounter.kmRidden;
   return computeEncounterTotals(subtotal, discountAmount, discountType, kmRidden, kmRateApplied).total;
