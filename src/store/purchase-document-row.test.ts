@@ -38,6 +38,18 @@ it('gives a document back as it was stored', () => {
   );
 });
 
+it('reads what holds null as what is not there: one such row would keep all invoices from showing', () => {
+  const emptied = { supplierPayload: { legalName: null }, totals: { totalAmount: null } };
+  const row = { key: 'K', ...emptied, installments: null, revisions: null, divergenceNotes: null };
+  expect(fromPurchaseDocumentRow(row)).toMatchObject({
+    supplierPayload: { legalName: '', status: 'approved' },
+    totals: { totalAmount: 0 },
+    installments: [],
+    revisions: [],
+    divergenceNotes: '',
+  });
+});
+
 it('reads a row of the older shape and writes it back flat', () => {
   const value = {
     id: 'nested',

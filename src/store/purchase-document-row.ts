@@ -1,4 +1,4 @@
-import { readRecords } from '@/lib/stored-values.ts';
+import { presentFields, readRecords } from '@/lib/stored-values.ts';
 import {
   asPlainObject,
   finiteNumberOr,
@@ -16,6 +16,8 @@ import {
   purchaseDocumentOriginOf,
   resolvePurchaseDocumentStatus,
 } from '@/purchasing/model/document.ts';
+import { normalizeSupplier } from '@/purchasing/model/supplier.ts';
+import { toSupplierPayload } from '@/purchasing/model/supplier-lookup.ts';
 
 /**
  * A supplier invoice as its table holds it: the document itself, with the fields of the indexes on top.
@@ -104,8 +106,8 @@ export function fromPurchaseDocumentRow(row: unknown): PurchaseDocument {
   const sources = { origin: outer.origin || inner.origin, sourceType: outer.sourceType || inner.sourceType };
   return {
     ...withoutContent(),
-    ...asPlainObject(value),
-    ...own,
+    ...presentFields(asPlainObject(value)),
+    ...presentFields(own),
     ...readParts(outer, inner),
     id: textOf(outer.id || outer.documentKey || key),
     documentKey: textOf(outer.documentKey || key),
@@ -140,13 +142,14 @@ export function fromPurchaseDocumentRow(row: unknown): PurchaseDocument {
   };
 }
 
-/** Rows of early versions, and of newer devices, lack fields that screens go through. */
+/** Rows of early versions, and of newer devices, lack fields that screens go through, or hold null in them. */
 function readParts(outer: Stored<PurchaseDocumentRow>, inner: Stored<PurchaseDocument>) {
-  const { supplierPayload, totals, downstreamImpact } = createEmptyPurchaseDocument();
+  const { totals, downstreamImpact } = createEmptyPurchaseDocument();
+  const supplier = outer.supplierPayload ?? inner.supplierPayload;
   return {
     items: readRecords(outer.items ?? inner.items, createEmptyPurchaseDocumentItem),
-    supplierPayload: { ...supplierPayload, ...asPlainObject(outer.supplierPayload ?? inner.supplierPayload) },
-    totals: { ...totals, ...asPlainObject(outer.totals ?? inner.totals) },
+    supplierPayload: { ...asPlainObject(supplier), ...toSupplierPayload(normalizeSupplier(supplier)) },
+    totals: { ...totals, ...presentFields(asPlainObject(outer.totals ?? inner.totals)) },
     downstreamImpact: {
       ...downstreamImpact,
       ...asPlainObject(outer.downstreamImpact ?? inner.downstreamImpact),
