@@ -1,4 +1,4 @@
-import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
+import { fromCents, toCents } from '@/lib/money.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 import { computeEncounterTotals, roundToTwoDecimals } from './amounts.ts';
 import type { BatchDiscountMode } from './charge.ts';
@@ -15,7 +15,8 @@ export function computeBillableTotal(
   encounter: BilledEncounter,
   items: readonly Pick<EncounterItem, 'totalPrice'>[],
 ): number {
-  const subtotal = sumMoney(items.map(({ totalPrice }) => totalPrice));
+  // Rounded one by one, an eighth of a litre here and there would make another total than the visit shows.
+  const subtotal = items.reduce((sum, { totalPrice }) => sum + totalPrice, 0);
   const { discountAmount, discountType, kmRateApplied } = encounter;
   const kmRidden = isChildEncounter(encounter) ? 0 : encounter.kmRidden;
   return computeEncounterTotals(subtotal, discountAmount, discountType, kmRidden, kmRateApplied).total;

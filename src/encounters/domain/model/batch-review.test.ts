@@ -1,4 +1,6 @@
+import { anEncounter } from '@tests/support/records.ts';
 import { expect, it, vi } from 'vitest';
+import { computeBillableTotal } from './batch-amounts.ts';
 import {
   type BatchCloseFinancialForm,
   buildBatchInstallmentPlan,
@@ -29,4 +31,9 @@ it('lets the installments fall due from today on, whatever the hour', () => {
   const lines = buildBatchInstallmentPlan(100, { ...createBatchCloseForm(), ...planned, intervalDays: 28 });
   expect(lines.map(({ dueAt }) => dueAt)).toEqual(['2026-01-31', '2026-02-28', '2026-03-28']);
   vi.useRealTimers();
+});
+
+it('bills a visit for what it shows, also where its lines cost fractions of a cent', () => {
+  const line = { totalPrice: 0.125 * 12.34 };
+  expect(computeBillableTotal(anEncounter(), [line, line, line])).toBe(4.63);
 });
