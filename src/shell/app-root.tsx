@@ -4,12 +4,14 @@ import { AppScreen } from './app-screen.tsx';
 import { ErrorBoundary } from './error-boundary.tsx';
 import { RestoreCover } from './restore-cover.tsx';
 import { bootstrapApplicationOnce } from './start-up/bootstrap.ts';
+import { followCompanyProfile } from './start-up/company-state.ts';
 import { runPostLoginBootstrap } from './start-up/post-login.ts';
 
 export function AppRoot() {
   const { patchState } = useAppStateOperations();
   const authStatus = useAppField('authStatus');
   const isRestoring = useAppField('isRestoring');
+  const isReady = useAppField('bootStatus') === 'ready';
 
   useEffect(() => {
     bootstrapApplicationOnce(patchState).catch((error: unknown) => {
@@ -17,6 +19,8 @@ export function AppRoot() {
       patchState({ bootStatus: 'error', syncStatus: 'error', healthError });
     });
   }, [patchState]);
+
+  useEffect(() => (isReady ? followCompanyProfile(patchState) : undefined), [isReady, patchState]);
 
   useEffect(() => {
     if (authStatus !== 'initial_sync') return;

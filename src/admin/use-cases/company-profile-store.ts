@@ -42,6 +42,14 @@ export class CompanyProfileStore {
     return this.loadCompanyProfile();
   }
 
+  /** Reads nothing else, so that a live query hears of no other changes. */
+  async readCompanyProfile(): Promise<CompanyProfile> {
+    const { values } = this.deps;
+    const profile = normalizeCompanyProfile(await values.readStored('oeq.empresa'));
+    values.hold('oeq.empresa', profile);
+    return profile;
+  }
+
   /** Empty when nobody has saved the profile on this device. */
   readCompanySavedAt(): string {
     return this.deps.values.readPersistedValue('oeq.empresa.savedAt', '');

@@ -1,4 +1,5 @@
 import { stubStringStorage } from '@tests/support/string-storage.ts';
+import { IDBFactory } from 'fake-indexeddb';
 import { expect, it, vi } from 'vitest';
 import { type AppState, INITIAL_APP_STATE } from '@/app/app-state.tsx';
 
@@ -14,12 +15,14 @@ async function openPage() {
   };
   const container = await import('@/container/index.ts');
   const { bootstrapApplicationOnce } = await import('./bootstrap.ts');
+  const { followCompanyProfile } = await import('./company-state.ts');
   const { runPostLoginBootstrap } = await import('./post-login.ts');
   return {
     page,
     container,
     start: () => bootstrapApplicationOnce(patchState),
     fetchClinic: () => runPostLoginBootstrap(patchState),
+    followCompany: () => followCompanyProfile(patchState),
   };
 }
 
@@ -56,4 +59,19 @@ it('comes to an end for the user of a new device, whatever became of its first d
   vi.spyOn(container.syncEngine, 'refreshSyncMonitor').mockRejectedValue(new Error('Banco ilegível'));
   vi.spyOn(container.companyProfileStore, 'reloadCompanyProfile').mockRejectedValue(new Error('Sem perfil'));
   await expect(fetchClinic()).resolves.toBeUndefined();
+});
+
+it('shows what another window makes of the clinic, until the page closes', async () => {
+  const { page, start, followCompany } = await openPage();
+  await start();
+  const { default: Dexie } = await import('dexie');
+  // Dexie runs live queries only where it finds a browser's databases.
+  Dexie.dependencies.indexedDB = new IDBFactory();
+  const { getDatabase } = await import('@/store/database.ts');
+  const save = (tradeName: string) =>
+    getDatabase().company.put({ key: 'profile', value: { tradeName }, updatedAt: '' });
+  const unfollow = followCompany();
+  await save('Haras Alfa');
+  await vi.waitFor(() => expect(page.state.companyName).toBe('Haras Alfa'));
+  unfollow();
 });

@@ -1,8 +1,9 @@
 import { useCallback, useMemo, useState } from 'react';
 import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
+import { useAppField } from '@/app/app-state.tsx';
 import { useLiveQuery, useSteadyQuery } from '@/app/live-query.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
-import { companyProfileStore, managementReports } from '@/container/index.ts';
+import { managementReports } from '@/container/index.ts';
 import { openCashBookWith, sumSettledBefore } from '@/reports/model/cash-book.ts';
 import { currentMonth, type DayRange, monthPeriod } from '@/reports/model/day-keys.ts';
 import { completeReport, measurePeriod } from '@/reports/model/management-report.ts';
@@ -60,12 +61,10 @@ function useReport({ startDate, endDate, basis }: ReportFilters) {
   // Apart from the records: the sync changes it all the time.
   const waiting = useLiveQuery(useCallback(() => managementReports.records.listWaitingChanges(), []));
   const receipts = useLiveRecords(records ? RECEIPTS : NO_RECEIPTS_YET);
-  // The rate may have been changed in another window, or on another device.
-  const company = useLiveQuery(useCallback(() => companyProfileStore.reloadCompanyProfile(), []));
-  const kmRatePerKm = company.result && resolveCompanyKmRate(company.result);
+  const kmRatePerKm = resolveCompanyKmRate(useAppField('companyProfile'));
 
   const measured = useMemo(
-    () => records && kmRatePerKm !== undefined && measurePeriod({ ...records, kmRatePerKm }),
+    () => records && measurePeriod({ ...records, kmRatePerKm }),
     [records, kmRatePerKm],
   );
   const hasBalances = records !== undefined && receipts.isComplete;
@@ -84,11 +83,10 @@ function useReport({ startDate, endDate, basis }: ReportFilters) {
     /** The cash book's balances need ten years of payments, which are read behind the rest. */
     hasBalances,
     isOutdated,
-    hasFailed: hasFailed || waiting.hasFailed || company.hasFailed || receipts.hasFailed,
+    hasFailed: hasFailed || waiting.hasFailed || receipts.hasFailed,
     reload: () => {
       reload();
       waiting.reload();
-      company.reload();
       if (receipts.hasFailed) void receipts.reload();
     },
   };
