@@ -4,15 +4,13 @@ import { countAllRows, readAllRows } from '@/store/backup/all-rows.ts';
 import { replaceAllRows } from '@/store/backup/replace-rows.ts';
 import { prepareRestorableRows, refusalOfStores } from '@/store/backup/restorable-rows.ts';
 import { deleteBlob, getStoredBlob, listBlobKeys, putStoredBlob } from '@/store/blob-store.ts';
-import { transactionOver, writingTo } from '@/store/transactions.ts';
-import type { Foundation, PersistedValues } from '@/store/types.ts';
+import { writingTo } from '@/store/transactions.ts';
+import type { Foundation } from '@/store/types.ts';
 import { lookupCep, lookupCnpj } from '@/sync/use-cases/server-api/lookups.ts';
-import { eachOf, type SyncedEntity, takenInBy } from '@/sync/use-cases/synced-entity.ts';
 import { ApplyMarendoFinancialPlanUseCase } from './use-cases/apply-marendo-financial-plan.ts';
 import { ClearCompanyUseCase } from './use-cases/clear-company.ts';
-import { CompanyProfileStore } from './use-cases/company-profile-store.ts';
+import type { CompanyProfileStore } from './use-cases/company-profile-store.ts';
 import { BackupExport } from './use-cases/export-backup.ts';
-import { LegalAcceptances } from './use-cases/legal-acceptances.ts';
 import { RepairMarendoImportUseCase } from './use-cases/repair-marendo-import.ts';
 import { BackupRestore, type BackupRestoreDependencies } from './use-cases/restore-backup.ts';
 import { SaveCompanyUseCase } from './use-cases/save-company.ts';
@@ -25,33 +23,18 @@ type BackupSurroundings = Pick<
 
 /** What the clinic's own data need of the other modules. */
 export interface AdminSurroundings extends BackupSurroundings {
-  values: PersistedValues;
+  companyProfile: CompanyProfileStore;
 }
 
 export function buildAdminUseCases(foundation: Foundation, surroundings: AdminSurroundings) {
-  const { values, getCurrentUser } = surroundings;
-  const { stores, createAuditService, createOutboxService } = foundation;
-  const outbox = createOutboxService();
-  const companyProfile = new CompanyProfileStore({
-    values,
-    audit: createAuditService(),
-    outbox,
-    transaction: transactionOver('company', 'auditEvents', 'outbox'),
-    getCurrentUser,
-  });
+  const { companyProfile } = surroundings;
   return {
-    companyProfile,
     companyUseCases: {
       saveCompany: new SaveCompanyUseCase(companyProfile),
       clearCompany: new ClearCompanyUseCase(companyProfile),
       lookupCnpj,
       lookupCep,
     },
-    legalAcceptances: new LegalAcceptances({
-      values: stores.appStateKV,
-      outbox,
-      transaction: transactionOver('appState', 'outbox'),
-    }),
     migrationUseCases: buildMigrationUseCases(foundation),
     ...buildBackupUseCases(foundation, surroundings),
   };
@@ -103,27 +86,4 @@ function buildMigrationUseCases({ stores, createRecordWriters, createAuditServic
       findBatchCharge: (encounter) => charges.findOfBatch(encounter),
     }),
   };
-}
-
-export type AdminUseCases = ReturnType<typeof buildAdminUseCases>;
-
-export function listAdminSyncedEntities({ companyProfile, legalAcceptances }: AdminUseCases): SyncedEntity[] {
-  return [
-    takenInBy(
-      eachOf((record) => companyProfile.applyPulledCompanyProfile(record)),
-      {
-        pulledAs: ['company'],
-        tables: ['company', 'auditEvents'],
-        whileUnsent: 'apply',
-      },
-    ),
-    takenInBy(
-      eachOf((record) => legalAcceptances.applyRemoteLegalAcceptance(record)),
-      {
-        pulledAs: ['legalAcceptances'],
-        tables: ['appState'],
-        whileUnsent: 'skip',
-      },
-    ),
-  ];
 }

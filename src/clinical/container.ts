@@ -2,9 +2,8 @@ import type { UserSnapshot } from '@/identity/model/user.ts';
 import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import { moveStaysIntoRows } from '@/sync/use-cases/keyed-records.ts';
-import { type SyncedEntity, takenInBy } from '@/sync/use-cases/synced-entity.ts';
 import type { EncounterOperations } from './model/stay-billing.ts';
-import { AgendaAppointments } from './use-cases/agenda-appointments.ts';
+import type { AgendaAppointments } from './use-cases/agenda-appointments.ts';
 import { ChangeAppointmentStatusUseCase } from './use-cases/change-appointment-status.ts';
 import { Hospitalizations } from './use-cases/hospitalizations.ts';
 import { RemoveVaccineRecordUseCase } from './use-cases/remove-vaccine-record.ts';
@@ -16,21 +15,17 @@ import { WardsAndBeds } from './use-cases/wards-and-beds.ts';
 
 /** What the hospital and the registries need of the other modules. */
 interface ClinicalSurroundings {
+  agenda: AgendaAppointments;
   encountersUseCases: EncounterOperations;
   getCurrentUser: () => UserSnapshot | null;
 }
 
 export function buildClinicalUseCases(foundation: Foundation, surroundings: ClinicalSurroundings) {
-  const { stores, createOutboxService } = foundation;
+  const { stores } = foundation;
+  const { agenda } = surroundings;
   const values = stores.appStateKV;
   const records = foundation.createRecordWriters(foundation.createAuditService());
-  const agenda = new AgendaAppointments({
-    values,
-    outbox: createOutboxService(),
-    transaction: transactionOver('appState', 'outbox'),
-  });
   return {
-    agenda,
     agendaUseCases: {
       saveAppointment: new SaveAppointmentUseCase(agenda),
       changeAppointmentStatus: new ChangeAppointmentStatusUseCase(agenda),
@@ -52,20 +47,4 @@ export function buildClinicalUseCases(foundation: Foundation, surroundings: Clin
     stayBilling: new StayBilling({ stores, ...surroundings.encountersUseCases }),
     wardsAndBeds: new WardsAndBeds({ values, transaction: transactionOver('appState') }),
   };
-}
-
-export type ClinicalUseCases = ReturnType<typeof buildClinicalUseCases>;
-
-export function listClinicalSyncedEntities({ agenda }: Pick<ClinicalUseCases, 'agenda'>): SyncedEntity[] {
-  return [
-    takenInBy((records) => agenda.applyRemoteAgendaAppointmentRecords(records), {
-      tables: ['appState'],
-      whileUnsent: 'skip',
-      pulledAs: ['agendaAppointments'],
-      onPulledDeletion: 'remove',
-      async remove(id) {
-        await agenda.deleteAgendaAppointment(id, { source: 'remote' });
-      },
-    }),
-  ];
 }

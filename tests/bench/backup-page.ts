@@ -1,5 +1,4 @@
 import { aUserWho } from '@tests/support/records.ts';
-import { foundationContainer as clinic } from '@/container/foundation-container.ts';
 import { orRefuse } from '@/lib/refusal.ts';
 import { isPlainObject } from '@/lib/values.ts';
 import { downloadBlob } from '@/platform/files.ts';
@@ -7,6 +6,7 @@ import { sha256Hex } from '@/platform/web-crypto.ts';
 import { deleteBlob, getStoredBlob, listBlobKeys, putBlob } from '@/store/blob-store.ts';
 import { initializeDatabase } from '@/store/opening.ts';
 import { BACKUP_STORE_NAMES, type StoreName } from '@/store/tables.ts';
+import { clinicContainer as clinic } from '../support/clinic-container.ts';
 import { timeOf } from './compare.ts';
 
 const PASSPHRASE = 'cavalo bom de sela';

@@ -1,4 +1,5 @@
-import { importacaoXmlUseCases, initializeLocalDatabase, productsRepository } from '@/container/index.ts';
+import { initializeLocalDatabase, productsRepository } from '@/container/index.ts';
+import { importacaoXmlUseCases } from '@/container/purchasing.ts';
 import { accessKeyOf, writeNfe } from '../support/nfe.ts';
 import { BUYER } from '../support/purchasing-at-work.ts';
 import type { Timings } from './compare.ts';

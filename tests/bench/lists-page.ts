@@ -1,8 +1,7 @@
 import { forgetLists, sharedListOf } from '@/app/shared-list.ts';
-import { createFoundation } from '@/container/foundation-container.ts';
+import { foundationContainer } from '@/container/foundation-container.ts';
 import { encountersRepository, initializeLocalDatabase } from '@/container/index.ts';
 import { ENCOUNTERS } from '@/encounters/domain/widgets/live-encounters.ts';
-import { createStores } from '@/store/stores.ts';
 import { writingTo } from '@/store/transactions.ts';
 import { medianTimings, type Timings, timeOf } from './compare.ts';
 import { RawDatabase } from './raw-database.ts';
@@ -11,7 +10,7 @@ const RUNS = [1, 2, 3, 4, 5];
 const FIRST_ROWS = 50;
 const MANY_VISITS = 200;
 
-const records = createFoundation(createStores()).createRecordWriters();
+const records = foundationContainer.foundation.createRecordWriters();
 
 /** What people wait for where ten years of visits are listed. */
 export async function timeVisits(): Promise<Record<string, Timings>> {

@@ -1,11 +1,6 @@
 import { buildPdf } from '@tests/support/pdf-files.ts';
-import {
-  attachmentPreparation,
-  batchClosesRepository,
-  batchDossierPrinting,
-  encountersRepository,
-  initializeLocalDatabase,
-} from '@/container/index.ts';
+import { batchClosesRepository, encountersRepository, initializeLocalDatabase } from '@/container/index.ts';
+import { attachmentPreparation, batchDossierPrinting } from '@/container/printing.ts';
 import { createBatchClose } from '@/encounters/domain/model/batch-close.ts';
 import { compare, type Timings, timeOf } from './compare.ts';
 import { RawDatabase } from './raw-database.ts';

@@ -1,9 +1,5 @@
-import {
-  clientsRepository,
-  clientsUseCases,
-  encountersRepository,
-  initializeLocalDatabase,
-} from '@/container/index.ts';
+import { clientsRepository, encountersRepository, initializeLocalDatabase } from '@/container/index.ts';
+import { clientsUseCases } from '@/container/patients.ts';
 import { ENCOUNTER_STATUS_LABELS, type EncounterStatus } from '@/encounters/domain/model/status.ts';
 import { CLIENT_EDIT_PERMISSION } from '@/patients/model/edit-permissions.ts';
 import { getDatabase } from '@/store/database.ts';

@@ -1,7 +1,7 @@
+import { encountersUseCases } from '@/container/encounters.ts';
 import {
   encounterItemsRepository,
   encountersRepository,
-  encountersUseCases,
   initializeLocalDatabase,
   productsRepository,
 } from '@/container/index.ts';

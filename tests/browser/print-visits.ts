@@ -1,10 +1,10 @@
 import {
   companyProfileStore,
   encounterItemsRepository,
-  encounterPrinting,
   encountersRepository,
   initializeLocalDatabase,
 } from '@/container/index.ts';
+import { encounterPrinting } from '@/container/printing.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterPrintRequestType } from '@/printing/model/document-types.ts';
 

@@ -15,11 +15,11 @@ test.beforeEach(async ({ context, page }) => {
 function prepare(page: Page, attachment: AttachmentPrintSource): Promise<PreparedAttachment | undefined> {
   return page.evaluate(
     async ([modulePath, source]) => {
-      const { attachmentPreparation }: typeof import('@/container/index.ts') = await import(modulePath);
+      const { attachmentPreparation }: typeof import('@/container/printing.ts') = await import(modulePath);
       const [prepared] = await attachmentPreparation.prepareAttachmentsForPrint([source]);
       return prepared;
     },
-    ['/src/container/index.ts', attachment] as const,
+    ['/src/container/printing.ts', attachment] as const,
   );
 }
 

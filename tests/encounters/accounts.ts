@@ -1,16 +1,16 @@
 import { sumQuantities } from '@/catalog/model/quantity.ts';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { isRootEncounter } from '@/encounters/domain/model/encounter.ts';
 import { readEncounterItemStockState } from '@/encounters/domain/model/item-stock-state.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
 import { isChargeActive, listEffectivePayments } from '@/finance/model/receivables.ts';
 import { sumCents, toCents } from '@/lib/money.ts';
+import type { ClinicContainer } from '../support/clinic-container.ts';
 import type { ClinicRecord } from './clinic-day.ts';
 
 /** What must hold after every step, whoever did what; gives what doesn't. */
 export async function findWrongAccounts(
-  clinic: FoundationContainer,
+  clinic: ClinicContainer,
   openingStock: number,
   { billed, written }: ClinicRecord,
 ): Promise<string[]> {
@@ -23,7 +23,7 @@ export async function findWrongAccounts(
 }
 
 /** What lies on the shelf and what the lines hold is what there was in the beginning. */
-async function checkStock(clinic: FoundationContainer, openingStock: number): Promise<string[]> {
+async function checkStock(clinic: ClinicContainer, openingStock: number): Promise<string[]> {
   const lots = (await clinic.products.list()).flatMap(({ batches }) =>
     batches.map(({ quantity }) => quantity),
   );
@@ -40,7 +40,7 @@ async function checkStock(clinic: FoundationContainer, openingStock: number): Pr
 
 /** Every closed visit is asked for once, by itself or with its batch, and nothing else is. */
 async function checkBills(
-  clinic: FoundationContainer,
+  clinic: ClinicContainer,
   billedFor: ReadonlyMap<string, number>,
 ): Promise<string[]> {
   const charges = (await clinic.charges.list()).filter(isChargeActive);
@@ -78,7 +78,7 @@ async function checkBills(
 }
 
 /** Each payment counts once: on a charge, for a visit that was reopened, or as the client's credit. */
-async function checkMoney(clinic: FoundationContainer): Promise<string[]> {
+async function checkMoney(clinic: ClinicContainer): Promise<string[]> {
   const payments = listEffectivePayments(await clinic.payments.list());
   const credits = await clinic.clientCredits.list();
   const installments = await clinic.installments.list();
@@ -112,7 +112,7 @@ async function checkMoney(clinic: FoundationContainer): Promise<string[]> {
 }
 
 /** Whoever wrote in a visit finds it there. */
-async function checkNotes(clinic: FoundationContainer, written: ClinicRecord['written']): Promise<string[]> {
+async function checkNotes(clinic: ClinicContainer, written: ClinicRecord['written']): Promise<string[]> {
   const notes = new Map((await clinic.encounters.list()).map((visit) => [visit.id, visit.clinicalRecord]));
   return written
     .filter(({ visitId, word }) => !JSON.stringify(notes.get(visitId) ?? '').includes(word))

@@ -1,4 +1,4 @@
-import { createFoundationContainer, type FoundationContainer } from '@/container/foundation-container.ts';
+import { buildEncountersUseCases } from '@/encounters/domain/container.ts';
 import { computeBillableTotal } from '@/encounters/domain/model/batch-amounts.ts';
 import { type Encounter, isRootEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
@@ -7,6 +7,7 @@ import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import type { SeededRandom } from '../support/clinic/random.ts';
+import { type ClinicContainer, clinicContainer } from '../support/clinic-container.ts';
 import { anEncounter, anEncounterItem, aProduct } from '../support/records.ts';
 
 const PRODUCTS = ['flunixin', 'dipirona'];
@@ -31,7 +32,7 @@ const RECEPTION: UserSnapshot = {
 };
 const BY = { actor: { id: 'user_vet', login: 'vet' }, userPermissions: PERMISSIONS };
 
-export async function openClinicDay(clinic: FoundationContainer, random: SeededRandom): Promise<void> {
+export async function openClinicDay(clinic: ClinicContainer, random: SeededRandom): Promise<void> {
   for (const id of PRODUCTS) {
     const batches = Array.from({ length: LOTS_OF_EACH }, (_, place) => ({
       batchNumber: `${id}-${place}`,
@@ -61,7 +62,7 @@ export interface ClinicRecord {
 
 /** One window of the clinic. What it does next is chance; what isn't allowed just then is refused. */
 export class ClinicWindow {
-  private readonly window = createFoundationContainer();
+  private readonly window = { ...clinicContainer, ...buildEncountersUseCases(clinicContainer.foundation) };
   private readonly random: SeededRandom;
 
   private readonly record: ClinicRecord;

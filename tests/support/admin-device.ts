@@ -1,6 +1,6 @@
 import { onTestFinished, vi } from 'vitest';
-import { buildAdminUseCases, listAdminSyncedEntities } from '@/admin/container.ts';
-import { createFoundation } from '@/container/foundation-container.ts';
+import { buildAdminUseCases } from '@/admin/container.ts';
+import { buildSyncedAdminRecords, listAdminSyncedEntities } from '@/admin/synced.ts';
 import { DeviceRelease } from '@/identity/use-cases/device-release.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
 import { stubStringStorage } from './string-storage.ts';
@@ -16,14 +16,17 @@ export async function openAdminDevice() {
   /** One more window over the same database. */
   const openWindow = () => {
     const values = new PersistedValues(stores);
-    const admin = buildAdminUseCases(createFoundation(stores), {
-      values,
-      getCurrentUser: () => null,
+    const { foundation } = stores;
+    const getCurrentUser = () => null;
+    const synced = buildSyncedAdminRecords(foundation, { values, getCurrentUser });
+    const admin = buildAdminUseCases(foundation, {
+      ...synced,
+      getCurrentUser,
       countPendingChanges: async () => 0,
       stopRunningCycles: async () => {},
       deviceRelease: new DeviceRelease(stores.appStateKV),
     });
-    return { values, ...admin };
+    return { values, ...synced, ...admin };
   };
   const window = openWindow();
   return {

@@ -1,5 +1,4 @@
 import { onTestFinished, vi } from 'vitest';
-import { createFoundation } from '@/container/foundation-container.ts';
 import { buildIdentityUseCases } from '@/identity/container.ts';
 import { createUser, type NewUser } from '@/identity/model/new-user.ts';
 import { PASSWORD_HASH_ALGORITHM } from '@/identity/model/password-fields.ts';
@@ -38,7 +37,7 @@ export async function openIdentityDevice() {
     stopRunningCycles: vi.fn(async () => {}),
     forgetCachedValues: vi.fn(),
   };
-  const foundation = createFoundation(stores);
+  const { foundation } = stores;
   const identity = buildIdentityUseCases(foundation, surroundings);
   return {
     ...stores,

@@ -1,5 +1,4 @@
 import type { AgendaAppointment } from '@/clinical/model/agenda.ts';
-import { createFoundation } from '@/container/foundation-container.ts';
 import { buildPatientsUseCases } from '@/patients/container.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
 import { transactionOver } from '@/store/transactions.ts';
@@ -21,7 +20,7 @@ export async function openPatients() {
     values: stores.appStateKV,
     transaction: transactionOver('appState'),
   });
-  const useCases = buildPatientsUseCases(createFoundation(stores), {
+  const useCases = buildPatientsUseCases(stores.foundation, {
     agenda: {
       loadAgendaAppointments: async () => appointments,
       async upsertAgendaAppointment(appointment) {

@@ -1,4 +1,3 @@
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import {
   PURCHASE_DOCUMENT_PERMISSIONS,
@@ -8,6 +7,7 @@ import {
 import { createManualEntryForm, createManualEntryItem } from '@/purchasing/model/manual-entry-form.ts';
 import { NfeXmlAnalyzer } from '@/purchasing/use-cases/analyze-nfe.ts';
 import { CATALOG_MASTER } from './catalog-at-work.ts';
+import type { ClinicContainer } from './clinic-container.ts';
 import { type Nfe, writeNfe } from './nfe.ts';
 import { readXml } from './xml.ts';
 
@@ -18,10 +18,7 @@ export const BUYER = {
 } satisfies ActingUser;
 
 /** The invoice as its file tells it, against the clinic's catalog. */
-export function analyzeNfe(
-  clinic: Pick<FoundationContainer, 'products'>,
-  nfe: Nfe,
-): Promise<PurchaseDocument> {
+export function analyzeNfe(clinic: Pick<ClinicContainer, 'products'>, nfe: Nfe): Promise<PurchaseDocument> {
   const analyzer = new NfeXmlAnalyzer(clinic.products, readXml);
   return analyzer.analyzeXml({ xmlContent: writeNfe(nfe), fileName: 'nota.xml' });
 }

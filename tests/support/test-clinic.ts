@@ -1,5 +1,5 @@
 import { onTestFinished, vi } from 'vitest';
-import { type FoundationContainer, foundationContainer } from '@/container/foundation-container.ts';
+import { type ClinicContainer, clinicContainer } from './clinic-container.ts';
 import { openTestDatabase } from './local-database.ts';
 
 /** A Tuesday morning in São Paulo. */
@@ -9,7 +9,7 @@ export const TEST_NOW = '2026-03-10T13:00:00.000Z';
  * The container that the application uses, over an empty database in memory. Until the end of the test the
  * date stands still at `now` and ids count upwards.
  */
-export async function openTestClinic(now = TEST_NOW): Promise<FoundationContainer> {
+export async function openTestClinic(now = TEST_NOW): Promise<ClinicContainer> {
   // Faked timers would keep the database from ever answering.
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(now) });
   let count = 0;
@@ -22,5 +22,5 @@ export async function openTestClinic(now = TEST_NOW): Promise<FoundationContaine
     database.close();
     vi.useRealTimers();
   });
-  return foundationContainer;
+  return clinicContainer;
 }

@@ -1,8 +1,8 @@
+import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aClient, anAnimal, anEncounter, aProduct, aUserWho } from '@tests/support/records.ts';
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { orRefuse } from '@/lib/refusal.ts';
 import {
   getStoredTenantId,
@@ -32,7 +32,7 @@ const PASSPHRASE = 'cavalo bom de sela';
 const LOST = new DOMException('The requested file could not be read', 'NotReadableError');
 
 /** The same page over an empty device. */
-async function openDevice(): Promise<FoundationContainer> {
+async function openDevice(): Promise<ClinicContainer> {
   stubStringStorage();
   const clinic = await openTestClinic();
   for (const key of await listBlobKeys()) await deleteBlob(key);
@@ -41,7 +41,7 @@ async function openDevice(): Promise<FoundationContainer> {
   return clinic;
 }
 
-let clinic: FoundationContainer;
+let clinic: ClinicContainer;
 beforeEach(async () => {
   clinic = await openDevice();
 });

@@ -1,11 +1,11 @@
 import { CATALOG_MASTER } from '@tests/support/catalog-at-work.ts';
+import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { listCategories } from '@/catalog/model/categories.ts';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 
-let clinic: FoundationContainer;
+let clinic: ClinicContainer;
 beforeEach(async () => {
   clinic = await openTestClinic();
 });

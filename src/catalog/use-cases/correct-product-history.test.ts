@@ -1,10 +1,10 @@
 import { CATALOG_MASTER } from '@tests/support/catalog-at-work.ts';
+import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
 import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
 import type { ProductBatch, SaleUnit } from '@/catalog/model/types.ts';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 
 const inLots = (...lots: Partial<ProductBatch>[]) => ({
@@ -26,7 +26,7 @@ const right = aProduct({
   ),
 });
 
-let clinic: FoundationContainer;
+let clinic: ClinicContainer;
 beforeEach(async () => {
   clinic = await openTestClinic();
   await clinic.products.saveMany([wrong, right]);

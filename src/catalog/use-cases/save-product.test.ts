@@ -1,12 +1,12 @@
 import { CATALOG_MASTER, typeInto, without } from '@tests/support/catalog-at-work.ts';
+import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { ProductForm } from '@/catalog/model/product-form.ts';
 import type { Product } from '@/catalog/model/types.ts';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 
-let clinic: FoundationContainer;
+let clinic: ClinicContainer;
 beforeEach(async () => {
   clinic = await openTestClinic();
 });

@@ -1,10 +1,10 @@
 import { CATALOG_MASTER, without } from '@tests/support/catalog-at-work.ts';
+import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
 import { DEFAULT_STOCK_LOCATION_ID } from '@/catalog/model/locations.ts';
 import type { ProductBatch } from '@/catalog/model/types.ts';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 
 const lots = [
@@ -14,7 +14,7 @@ const lots = [
 const soro = aProduct({ id: 'product_soro', name: 'Soro', batches: lots, stockQuantity: 10 });
 const truck = 'stock-location-caminhao-1';
 
-let clinic: FoundationContainer;
+let clinic: ClinicContainer;
 beforeEach(async () => {
   clinic = await openTestClinic();
   await clinic.products.upsert(soro);

@@ -5,12 +5,12 @@ import { createFoundationContainer } from '@/container/foundation-container.ts';
 import { setStoredTenantId } from '@/platform/device-values.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import { PulledChanges } from '@/sync/use-cases/pulled-changes.ts';
-import { listClinicalSyncedEntities } from '../container.ts';
 import {
   type AgendaAppointment,
   buildAgendaAppointment,
   createEmptyAppointmentForm,
 } from '../model/agenda.ts';
+import { listClinicalSyncedEntities } from '../synced.ts';
 
 const EARLIER = '2026-03-10T12:00:00.000Z';
 const LATER = '2026-03-10T14:00:00.000Z';
@@ -25,7 +25,7 @@ async function openAgenda() {
   const clinic = await openTestClinic();
   const { agenda, outbox, appStateKV } = clinic;
   const changes = new PulledChanges({
-    entities: listClinicalSyncedEntities(clinic),
+    entities: listClinicalSyncedEntities(clinic.agenda),
     outbox,
     conflicts: clinic.syncConflictStore,
     transactionOver,

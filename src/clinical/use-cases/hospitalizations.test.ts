@@ -1,6 +1,6 @@
+import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import {
   HOSPITALIZATIONS_KEY,
   type Hospitalization,
@@ -50,7 +50,7 @@ function stayOf(answer: { success: boolean; stay?: Hospitalization; message?: st
   return answer.stay;
 }
 
-async function listStays({ hospitalizations }: FoundationContainer): Promise<Hospitalization[]> {
+async function listStays({ hospitalizations }: ClinicContainer): Promise<Hospitalization[]> {
   const stays: Hospitalization[] = [];
   for await (const page of hospitalizations.pages()) stays.push(...page);
   return stays;

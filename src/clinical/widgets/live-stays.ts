@@ -1,6 +1,6 @@
 import type { RecordSource } from '@/app/live-records.ts';
 import { type Hospitalization, hospitalizationIdOf } from '@/clinical/model/hospitalization.ts';
-import { hospitalizations } from '@/container/index.ts';
+import { hospitalizations } from '@/container/clinical.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 
 /** The newest admission first. */

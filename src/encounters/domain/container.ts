@@ -2,7 +2,6 @@ import { StockLedger } from '@/catalog/use-cases/stock-ledger.ts';
 import { ChargeLedger } from '@/finance/use-cases/charge-ledger.ts';
 import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
-import { onRowsWritten } from '@/store/written-rows.ts';
 import { ApplyEncounterItemInventoryUseCase } from './use-cases/apply-encounter-item-inventory.ts';
 import { BatchCloseUseCase } from './use-cases/batch-close.ts';
 import { CancelEncounterUseCase } from './use-cases/cancel-encounter.ts';
@@ -14,7 +13,6 @@ import { FinalizeEncounterUseCase } from './use-cases/finalize-encounter.ts';
 import { LoadAlreadyPaidUseCase } from './use-cases/load-already-paid.ts';
 import { MutateEncounterItemUseCase } from './use-cases/mutate-encounter-item.ts';
 import { PersistEncounterDraftUseCase } from './use-cases/persist-encounter-draft.ts';
-import { BatchCloseReconciliation } from './use-cases/reconcile-batch-closes.ts';
 import { SendEncounterToBatchUseCase } from './use-cases/send-encounter-to-batch.ts';
 import type { EncounterSurroundings } from './use-cases/surroundings.ts';
 import { TransitionEncounterStatusUseCase } from './use-cases/transition-encounter-status.ts';
@@ -41,10 +39,7 @@ export function buildEncountersUseCases({ stores, createRecordWriters }: Foundat
     charges: new EncounterCharges(stores, records, new ChargeLedger(stores, records, transaction)),
     inventory: new EncounterInventoryReconciler(stores, records, new StockLedger(stores, records)),
   };
-  const batchCloseReconciliation = new BatchCloseReconciliation(shared);
-  onRowsWritten('batchCloses', (ids) => batchCloseReconciliation.notice(ids));
   return {
-    batchCloseReconciliation,
     encountersUseCases: {
       createEncounter: new CreateEncounterUseCase({
         stores,

@@ -1,7 +1,7 @@
+import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aCharge, aClient, anEncounter, anInstallment, aPayment, aUserWho } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import type { Charge, SettlementMode } from '@/encounters/domain/model/charge.ts';
 import { createEncounterFinancialSnapshot } from '@/encounters/domain/model/charge.ts';
 import { getDatabase } from '@/store/database.ts';
@@ -11,7 +11,7 @@ import type { RegisterChargePaymentInput } from './register-charge-payment.ts';
 
 const user = aUserWho('financeiro.baixa.force', 'financeiro.parcela.edit', 'financeiro.titulo.cancel');
 
-let clinic: FoundationContainer;
+let clinic: ClinicContainer;
 beforeEach(async () => {
   clinic = await openTestClinic();
 });

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
+import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aCharge, aClient, aUserWho } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { getDatabase } from '@/store/database.ts';
 import { createCentralServer } from '../../../server/central/server.ts';
 import { fiscalConfigToForm } from '../model/fiscal-config-form.ts';
@@ -11,7 +11,7 @@ const user = aUserWho('fiscal.nota.emit', 'fiscal.nota.transmit', 'fiscal.nota.c
 const certificatePassword = 'segredo';
 const pfx = readFileSync(new URL('../../../server/central/fiscal/test-certificate.pfx', import.meta.url));
 
-let clinic: FoundationContainer;
+let clinic: ClinicContainer;
 let isServerReachable = true;
 
 beforeEach(async () => {

@@ -1,5 +1,5 @@
 import type { RecordSource } from '@/app/live-records.ts';
-import { financeiroUseCases } from '@/container/index.ts';
+import { financeiroUseCases } from '@/container/finance.ts';
 import { compareReceivables, type ReceivableRow } from '@/finance/model/receivable-row.ts';
 
 const SHOWN_BESIDE = ['installments', 'payments', 'clientCredits', 'encounters', 'batchCloses'] as const;

@@ -1,11 +1,11 @@
+import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aCharge, anEncounter } from '@tests/support/records.ts';
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { createBatchClose } from '@/encounters/domain/model/batch-close.ts';
 
-let clinic: FoundationContainer;
+let clinic: ClinicContainer;
 
 beforeEach(async () => {
   stubStringStorage();

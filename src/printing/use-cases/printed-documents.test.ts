@@ -1,9 +1,9 @@
+import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { stubNativeShell } from '@tests/support/native-shell.ts';
 import { aCharge, anEncounter, anEncounterItem, anInstallment, aPayment } from '@tests/support/records.ts';
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { createFoundation, type FoundationContainer } from '@/container/foundation-container.ts';
 import { type BatchClose, createBatchClose } from '@/encounters/domain/model/batch-close.ts';
 import { createEncounterFinancialSnapshot } from '@/encounters/domain/model/charge.ts';
 import { createAnimalClinicalSnapshot, type Encounter } from '@/encounters/domain/model/encounter.ts';
@@ -14,7 +14,7 @@ import type { EncounterPrintInput } from '../model/encounter-document/encounter-
 const ANA = { userId: 'user_vet', fullName: 'Ana Prado', crmv: 'CRMV-MG 4321' };
 const RECEPTION = { userId: 'user_desk', fullName: 'Sônia Reis', crmv: null };
 
-let clinic: FoundationContainer;
+let clinic: ClinicContainer;
 let shell: ReturnType<typeof stubNativeShell>;
 
 beforeEach(async () => {
@@ -156,7 +156,7 @@ it('marks a number as provisional only on the device that gave it, until the ser
     await print(visit);
     return printedBeside('Nº Atendimento') === 'ATD-2026-00001 (provisório)';
   };
-  const records = createFoundation(clinic).createRecordWriters();
+  const records = clinic.foundation.createRecordWriters();
   await clinic.encounters.upsert(visit);
   await records.encounters.change(visit.id, () => ({ ...visit, tags: ['pulled, and changed here'] }));
   setDeviceKey('device-key');

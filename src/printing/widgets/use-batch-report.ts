@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useAppField } from '@/app/app-state.tsx';
 import { attempt, type FailureText } from '@/app/outcomes.ts';
-import { batchDossierPrinting } from '@/container/index.ts';
+import { batchDossierPrinting } from '@/container/printing.ts';
 import { NO_WINDOW_MESSAGE } from '@/platform/printing.ts';
 import { NO_BATCH_TO_PRINT } from '../model/batch-dossier/dossier-facts.ts';
 

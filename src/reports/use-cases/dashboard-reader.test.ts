@@ -1,9 +1,9 @@
 import { SeededRandom } from '@tests/support/clinic/random.ts';
 import { Reception } from '@tests/support/clinic/reception.ts';
+import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aCharge, aClient, anEncounter, anInstallment, aPayment } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it, vi } from 'vitest';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { buildReceivableRows, computeReceivablesSummary } from '@/finance/model/receivable-list.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { computeReceivablesAging } from '../model/receivables-aging.ts';
@@ -11,7 +11,7 @@ import { computeReceivablesAging } from '../model/receivables-aging.ts';
 const SEEDS = Array.from({ length: 6 }, () => Math.floor(Math.random() * 1e6));
 const HOUR_MS = 3_600_000;
 
-async function readFinance(clinic: FoundationContainer) {
+async function readFinance(clinic: ClinicContainer) {
   const listed = [];
   for await (const page of clinic.financeiroUseCases.receivables.pages()) listed.push(...page);
   const rows = buildReceivableRows(listed, todayLocalDate());

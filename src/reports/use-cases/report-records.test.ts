@@ -1,10 +1,10 @@
 import { loadClinic } from '@tests/support/clinic/load-clinic.ts';
 import { SeededRandom } from '@tests/support/clinic/random.ts';
 import { Reception } from '@tests/support/clinic/reception.ts';
+import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aCharge, aPayment } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { expect, it, vi } from 'vitest';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { normalizeBatchClose } from '@/encounters/domain/model/batch-close.ts';
 import { createEncounterFinancialSnapshot } from '@/encounters/domain/model/charge.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
@@ -22,7 +22,7 @@ const DAY_MS = 86_400_000;
 const now = () => TEST_NOW;
 
 /** As the screen makes it: of the period's records, with the balance of all earlier receipts. */
-async function readByRanges({ managementReports }: FoundationContainer, period: ReportPeriod) {
+async function readByRanges({ managementReports }: ClinicContainer, period: ReportPeriod) {
   const records = await managementReports.records.read(period);
   const receipts: Receipt[] = [];
   for await (const page of managementReports.receipts.pages()) receipts.push(...page);
@@ -33,7 +33,7 @@ async function readByRanges({ managementReports }: FoundationContainer, period: 
   return { ...report, cashBook: openCashBookWith(opening, report.cashBook.entries) };
 }
 
-async function readEverything(clinic: FoundationContainer): Promise<Omit<ReportRecords, 'period'>> {
+async function readEverything(clinic: ClinicContainer): Promise<Omit<ReportRecords, 'period'>> {
   const charges = await clinic.financeiroUseCases.receivables.readRecords(await clinic.charges.list());
   return {
     encounters: await clinic.encounters.list(),
@@ -54,7 +54,7 @@ function comparable({ sourceSummary: _read, ...report }: ManagementReport) {
 }
 
 /** Bills some clients for three of their visits at once, which lie weeks apart, and takes money on two days. */
-async function closeInBatches(clinic: FoundationContainer, random: SeededRandom): Promise<void> {
+async function closeInBatches(clinic: ClinicContainer, random: SeededRandom): Promise<void> {
   const visits = groupBy(await clinic.encounters.list(), ({ clientId }) => clientId);
   for (const [clientId, ofClient] of visits) {
     const batch = ofClient.filter(({ financialSnapshot }) => financialSnapshot).slice(0, 3);

@@ -1,9 +1,8 @@
 import type { PatchState } from '@/app/app-state.tsx';
-import { backupExport, fetchServerHealth, firstSync, networkMonitor, syncEngine } from '@/container/index.ts';
+import { fetchServerHealth, firstSync, networkMonitor, syncEngine } from '@/container/index.ts';
 import { registerBackgroundWorker } from '../worker-registration/register.ts';
 import { logFailure } from './bootstrap-log.ts';
 import { rehydrateCompanyProfile } from './company-state.ts';
-import { runUpkeep } from './upkeep.ts';
 
 /** What follows the first screen, while the user already works. */
 export async function runPostBootstrapTasks(patchState: PatchState): Promise<void> {
@@ -14,9 +13,13 @@ export async function runPostBootstrapTasks(patchState: PatchState): Promise<voi
     await firstSync.afterStartUp(patchState, worker);
     await rehydrateCompanyProfile(patchState);
     await syncEngine.refreshSyncMonitor(patchState);
+    const { runUpkeep } = await import('./upkeep.ts');
     await runUpkeep();
   });
-  await logFailure('Falha ao remover o último backup exportado.', () => backupExport.removeExported());
+  await logFailure('Falha ao remover o último backup exportado.', async () => {
+    const { backupExport } = await import('@/container/admin.ts');
+    await backupExport.removeExported();
+  });
 }
 
 async function checkServerHealth(patchState: PatchState): Promise<void> {

@@ -1,10 +1,10 @@
+import { financeiroUseCases } from '@/container/finance.ts';
+import { syncEngine } from '@/container/index.ts';
 import {
   backfillMissingClients,
-  financeiroUseCases,
   repairReactivatedChargeState,
   repairReferenceCostScaleAgain,
-  syncEngine,
-} from '@/container/index.ts';
+} from '@/container/repairs.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import type { LogContext } from '@/platform/log.ts';
 import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';

@@ -1,10 +1,10 @@
+import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aCharge, aClient, anEncounter, aProduct } from '@tests/support/records.ts';
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AuditService } from '@/audit/use-cases/audit-service.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { readAttachment } from '@/encounters/domain/model/attachment.ts';
 import { normalizeCharge } from '@/encounters/domain/model/charge.ts';
 import type { PlainObject } from '@/lib/values.ts';
@@ -22,7 +22,7 @@ import { markSyncedIn, recordsOf } from './table-records.ts';
 const BEFORE = '2026-03-10T12:59:00.000Z';
 const AFTER = '2026-03-10T13:01:00.000Z';
 
-let stores: FoundationContainer;
+let stores: ClinicContainer;
 let outbox: OutboxService;
 let conflicts: SyncConflictStore;
 

@@ -1,15 +1,15 @@
+import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aProduct } from '@tests/support/records.ts';
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import type { SyncRecord } from '../model/sync-record.ts';
 import { CatalogRequeue } from './catalog-requeue.ts';
 import { OutboxService } from './outbox-service.ts';
 import { StartUpRepairs } from './start-up-repairs.ts';
 
-let stores: FoundationContainer;
+let stores: ClinicContainer;
 let outbox: OutboxService;
 let repairs: StartUpRepairs;
 

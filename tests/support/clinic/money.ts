@@ -1,4 +1,3 @@
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { balanceOfCharge, type ChargeRecords, sumOpenParts } from '@/finance/model/charge-balance.ts';
 import {
   isChargeActive,
@@ -7,8 +6,9 @@ import {
   sumAvailableClientCredit,
 } from '@/finance/model/receivables.ts';
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import type { ClinicContainer } from '../clinic-container.ts';
 
-type ClinicsMoney = Pick<FoundationContainer, 'charges' | 'installments' | 'payments' | 'clientCredits'>;
+type ClinicsMoney = Pick<ClinicContainer, 'charges' | 'installments' | 'payments' | 'clientCredits'>;
 
 /** Money that came in and neither pays a charge nor is a client's credit, or does both. */
 export async function findUncountedMoney(clinic: ClinicsMoney): Promise<string[]> {

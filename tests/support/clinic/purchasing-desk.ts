@@ -1,8 +1,8 @@
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { roundMoney, sumCents, toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
+import type { ClinicContainer } from '../clinic-container.ts';
 import { analyzeNfe, BUYER, withItem } from '../purchasing-at-work.ts';
 import { aProduct } from '../records.ts';
 import type { SeededRandom } from './random.ts';
@@ -17,12 +17,12 @@ const LOTS = ['', 'L1', 'L2', 'L3'] as const;
 export class PurchasingDesk {
   /** What happened, for whoever looks into a failure. */
   readonly told: string[] = [];
-  private readonly clinic: FoundationContainer;
+  private readonly clinic: ClinicContainer;
   private readonly random: SeededRandom;
   private readonly used = new Map<string, number>();
   private readonly invoices = new Map<string, PurchaseDocument>();
 
-  constructor(clinic: FoundationContainer, random: SeededRandom) {
+  constructor(clinic: ClinicContainer, random: SeededRandom) {
     this.clinic = clinic;
     this.random = random;
   }

@@ -1,8 +1,8 @@
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { isChargeActive } from '@/finance/model/receivables.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { fromCents } from '@/lib/money.ts';
+import type { ClinicContainer } from '../clinic-container.ts';
 import { anEncounter, aUserWho } from '../records.ts';
 import type { SeededRandom } from './random.ts';
 
@@ -25,11 +25,11 @@ const EVENTS: readonly { event: Event; share: number }[] = [
 /** The reception of a clinic where nothing goes as planned. */
 export class Reception {
   readonly told: string[] = [];
-  private readonly clinic: FoundationContainer;
+  private readonly clinic: ClinicContainer;
   private readonly random: SeededRandom;
   private visits = 0;
 
-  constructor(clinic: FoundationContainer, random: SeededRandom) {
+  constructor(clinic: ClinicContainer, random: SeededRandom) {
     this.clinic = clinic;
     this.random = random;
   }

@@ -1,6 +1,6 @@
-import { foundationContainer as container } from '@/container/foundation-container.ts';
 import { getDatabase } from '@/store/database.ts';
 import type { ProductRow } from '@/store/rows.ts';
+import { clinicContainer as container } from '../../support/clinic-container.ts';
 
 export interface Backup {
   products: ProductRow[];

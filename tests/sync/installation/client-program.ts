@@ -1,8 +1,8 @@
-import { foundationContainer as container, createFoundation } from '@/container/foundation-container.ts';
 import { defaultFieldClock } from '@/platform/clock.ts';
 import { removeStaleRestoreMarker } from '@/platform/restore-marker.ts';
 import { initializeDatabase } from '@/store/opening.ts';
 import { setOutboxHlcClock } from '@/sync/use-cases/outbox-service.ts';
+import { clinicContainer as container } from '../../support/clinic-container.ts';
 
 /*
  * What runs on a simulated device. It is bundled once and evaluated for each of them, as each page of the
@@ -31,4 +31,4 @@ export async function start(): Promise<void> {
   if (master) await container.authService.rotateSession(master);
 }
 
-export const records = createFoundation(container).createRecordWriters();
+export const records = container.foundation.createRecordWriters();

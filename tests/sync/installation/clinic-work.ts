@@ -1,7 +1,7 @@
 import { buildAgendaAppointment, createEmptyAppointmentForm } from '@/clinical/model/agenda.ts';
-import { createFoundation, type FoundationContainer } from '@/container/foundation-container.ts';
 import { createId } from '@/lib/ids.ts';
 import { blobToDataUrl } from '@/platform/images.ts';
+import type { ClinicContainer } from '../../support/clinic-container.ts';
 import { aCharge, aClient, anEncounterItem, aPayment } from '../../support/records.ts';
 import { workOnCovers, workOnStays } from './clinical-work.ts';
 import { createNamedFile } from './named-file.ts';
@@ -18,9 +18,9 @@ const EDITOR = { userPermissions: ['clientes.record.edit', 'animais.record.edit'
 export const ANA = 'client_ana';
 
 /** What the people of a clinic do with its records, through the use cases that the screens call. */
-export function createClinicWork(container: FoundationContainer) {
+export function createClinicWork(container: ClinicContainer) {
   const { encounterItems, charges, payments } = container;
-  const records = createFoundation(container).createRecordWriters();
+  const records = container.foundation.createRecordWriters();
   /** Nobody works for a client whom the device doesn't know yet. */
   const forAna = (work: Work): Work => ({
     ...work,
@@ -49,7 +49,7 @@ export function createClinicWork(container: FoundationContainer) {
 export type ClinicWork = ReturnType<typeof createClinicWork>;
 export type WorkName = keyof ClinicWork;
 
-function workOnClients({ clients, clientsUseCases }: FoundationContainer): Work {
+function workOnClients({ clients, clientsUseCases }: ClinicContainer): Work {
   const { persistClient, clientDeletion } = clientsUseCases;
   return {
     listIds: async () => (await clients.list()).map(({ id }) => id),
@@ -74,7 +74,7 @@ function workOnClients({ clients, clientsUseCases }: FoundationContainer): Work 
   };
 }
 
-function workOnAnimals({ animals, animalsUseCases }: FoundationContainer): Work {
+function workOnAnimals({ animals, animalsUseCases }: ClinicContainer): Work {
   return {
     listIds: async () => (await animals.list()).map(({ id }) => id),
     async save(id, text, variety) {
@@ -96,7 +96,7 @@ function workOnAnimals({ animals, animalsUseCases }: FoundationContainer): Work 
   };
 }
 
-function workOnAgenda({ agenda }: FoundationContainer): Work {
+function workOnAgenda({ agenda }: ClinicContainer): Work {
   const find = async (id: string | null) =>
     (await agenda.loadAgendaAppointments()).find((appointment) => appointment.id === id);
   return {
@@ -116,7 +116,7 @@ function workOnAgenda({ agenda }: FoundationContainer): Work {
   };
 }
 
-function workOnCompany({ companyProfile }: FoundationContainer): Work {
+function workOnCompany({ companyProfile }: ClinicContainer): Work {
   return {
     listIds: async () => ['company_profile'],
     async save(_id, text, variety) {
@@ -135,7 +135,7 @@ async function createLogo(text: string) {
   return { fileName, mimeType, size, content: await blobToDataUrl(file), updatedAt: now() };
 }
 
-function workOnUsers({ users, userAccounts }: FoundationContainer): Work {
+function workOnUsers({ users, userAccounts }: ClinicContainer): Work {
   const find = async (id: string | null) => {
     const user = id === null ? undefined : await users.getById(id);
     return user && { ...user, notes: user.fullName };
@@ -154,7 +154,7 @@ function workOnUsers({ users, userAccounts }: FoundationContainer): Work {
   };
 }
 
-function workOnLegalAcceptances({ legalAcceptances }: FoundationContainer): Work {
+function workOnLegalAcceptances({ legalAcceptances }: ClinicContainer): Work {
   return {
     listIds: async () => [],
     async save(_id, text) {

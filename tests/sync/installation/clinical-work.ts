@@ -1,11 +1,11 @@
 import { normalizeHospitalization } from '@/clinical/model/hospitalization.ts';
 import { createCoverForm, withCover } from '@/clinical/model/reproduction-forms.ts';
 import { DEFAULT_BEDS, DEFAULT_WARDS } from '@/clinical/model/wards.ts';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
+import type { ClinicContainer } from '../../support/clinic-container.ts';
 import type { Edit, Work } from './work.ts';
 
 /** Readings, doses and notes for animals in their stalls; here and there one is discharged. */
-export function workOnStays({ hospitalizations }: FoundationContainer): Work {
+export function workOnStays({ hospitalizations }: ClinicContainer): Work {
   const listIds = async () => {
     const ids: string[] = [];
     for await (const stays of hospitalizations.pages()) ids.push(...stays.map(({ id }) => id));
@@ -39,7 +39,7 @@ export function workOnStays({ hospitalizations }: FoundationContainer): Work {
 }
 
 /** Covers of mares whose season is known already. */
-export function workOnCovers({ reproductionFichas, reproducaoKV }: FoundationContainer): Work {
+export function workOnCovers({ reproductionFichas, reproducaoKV }: ClinicContainer): Work {
   return {
     listIds: async () => (await reproducaoKV.list()).map(({ key }) => key),
     async save(id, text) {
@@ -66,7 +66,7 @@ function entryOf(answer: Answer, entry: string): Edit | null {
   return { id, before: null, after: { text: '', updatedAt }, entry };
 }
 
-function anAdmission(animalName: string): Parameters<FoundationContainer['hospitalizations']['admit']>[0] {
+function anAdmission(animalName: string): Parameters<ClinicContainer['hospitalizations']['admit']>[0] {
   const [ward] = DEFAULT_WARDS;
   const [bed] = DEFAULT_BEDS;
   if (!ward || !bed) throw new Error('There is nowhere to put the animal.');
@@ -82,7 +82,7 @@ function anAdmission(animalName: string): Parameters<FoundationContainer['hospit
   };
 }
 
-function aDose(title: string): Parameters<FoundationContainer['hospitalizations']['addTasks']>[1][number] {
+function aDose(title: string): Parameters<ClinicContainer['hospitalizations']['addTasks']>[1][number] {
   return {
     ...{ type: 'medication', title, instructions: '', assignedTo: '', dueAt: new Date().toISOString() },
     ...{ billable: true, inventoryTracked: false, unitPrice: 10 },

@@ -1,11 +1,11 @@
 import { hospitalizationRowKey } from '@/clinical/model/hospitalization.ts';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { asPlainObject, isPlainObject, type PlainObject } from '@/lib/values.ts';
 import { getBlob } from '@/store/blob-store.ts';
 import { getDatabase } from '@/store/database.ts';
 import { companyLogoBlobKey } from '@/sync/model/company-logos.ts';
 import { fetchBlobWithDeviceHeaders } from '@/sync/use-cases/uploads/file-requests.ts';
+import type { ClinicContainer } from '../../support/clinic-container.ts';
 import { readStay } from './clinical-work.ts';
 
 const RECORD_TABLES = [
@@ -31,7 +31,7 @@ const OF_THIS_DEVICE = ['content', 'localBlobKey', 'hlcUpdatedAt', 'atServer', '
 const OF_LIVING_RECORDS = ['createdAt'];
 
 /** All that the devices of a clinic must agree about, by kind and id. */
-export async function readRecords(container: FoundationContainer): Promise<Record<string, PlainObject>> {
+export async function readRecords(container: ClinicContainer): Promise<Record<string, PlainObject>> {
   const records: Record<string, PlainObject> = {};
   const add = (kind: string, record: { id: string }) => {
     const { deletedAt } = asPlainObject(record);
@@ -70,7 +70,7 @@ export interface FoundFile {
 }
 
 /** What lies behind the names of files in the records. */
-export async function readFiles(container: FoundationContainer): Promise<FoundFile[]> {
+export async function readFiles(container: ClinicContainer): Promise<FoundFile[]> {
   const photos = (await container.animals.list()).map(({ photo }) => photo);
   const attachments = (await container.encounters.list()).flatMap((encounter) => encounter.attachments);
   const pictures = (await container.products.list()).flatMap(({ assets }) => assets);

@@ -2,7 +2,6 @@ import { type Exam, normalizeExamRecord, type ServiceRecord } from '@/catalog/mo
 import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { normalizeVaccineRecord } from '@/clinical/model/vaccine.ts';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { batchCloseFromServer } from '@/encounters/domain/model/batch-close.ts';
 import { normalizePrescription } from '@/encounters/workspace/model/prescription.ts';
 import { normalizeNotaFiscal, normalizeNotaFiscalItem } from '@/finance/model/fiscal-readers.ts';
@@ -13,6 +12,7 @@ import { normalizePurchaseOrder } from '@/purchasing/model/order.ts';
 import { createDefaultSupplierPayload } from '@/purchasing/model/supplier.ts';
 import type { RecordWriters } from '@/store/types.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
+import type { ClinicContainer } from '../../support/clinic-container.ts';
 import type { Work } from './work.ts';
 import { workOnRecords } from './written-records.ts';
 
@@ -24,7 +24,7 @@ interface SimpleKind<Entity> {
 }
 
 /** Notes in every kind of record of which the later version simply stands. */
-export function workOnSimpleRecords(container: FoundationContainer, records: RecordWriters) {
+export function workOnSimpleRecords(container: ClinicContainer, records: RecordWriters) {
   return {
     vaccineRecords: noted(records.vaccineRecords, container.vaccineRecords, normalizeVaccineRecord),
     serviceRecords: noted(records.serviceRecords, container.serviceRecords, createService),

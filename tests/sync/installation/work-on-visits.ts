@@ -1,9 +1,9 @@
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import { computeBillableTotal } from '@/encounters/domain/model/batch-amounts.ts';
 import { type Encounter, isRootEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterStatus } from '@/encounters/domain/model/status.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
 import { fromCents, sumCents } from '@/lib/money.ts';
+import type { ClinicContainer } from '../../support/clinic-container.ts';
 import { anEncounterItem } from '../../support/records.ts';
 import type { Work } from './work.ts';
 
@@ -14,7 +14,7 @@ const BY = {
 const TERMS = { paymentMethod: 'pix', notes: '' } as const;
 
 /** Bills visits, reopens them and closes them in batches; what isn't allowed just then is refused. */
-export function workOnVisits(container: FoundationContainer): Work {
+export function workOnVisits(container: ClinicContainer): Work {
   const { encounters, encounterItems, encountersUseCases } = container;
   const {
     mutateEncounterItem,

@@ -1,6 +1,5 @@
 import { productAssetBlobKey } from '@/catalog/model/product.ts';
 import type { ProductAsset } from '@/catalog/model/types.ts';
-import type { FoundationContainer } from '@/container/foundation-container.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
 import {
   type Encounter,
@@ -15,6 +14,7 @@ import { createId } from '@/lib/ids.ts';
 import { encounterAttachmentBlobKey, putBlob } from '@/store/blob-store.ts';
 import type { RecordWriters } from '@/store/types.ts';
 import { layChangesOver } from '@/sync/model/record-parts.ts';
+import type { ClinicContainer } from '../../support/clinic-container.ts';
 import { anEncounter, aProduct } from '../../support/records.ts';
 import { readSigns, readTexts, SIGNS } from '../visit-texts.ts';
 import { createNamedFile } from './named-file.ts';
@@ -39,7 +39,7 @@ function saveOver(stored: Encounter, opened: Encounter, typed: Encounter): Encou
 /** Notes in encounters; now and then a file is attached or the oldest one removed. */
 export function workOnEncounters(
   writer: RecordWriters['encounters'],
-  encounters: FoundationContainer['encounters'],
+  encounters: ClinicContainer['encounters'],
 ): Work {
   return workOnRecords({
     writer,
@@ -92,7 +92,7 @@ export function workOnEncounters(
 /** Notes on products; now and then a picture is added. */
 export function workOnProducts(
   writer: RecordWriters['products'],
-  products: FoundationContainer['products'],
+  products: ClinicContainer['products'],
 ): Work {
   return workOnNotes(writer, products, aProduct, {
     async prepareChange(id, notes, variety) {

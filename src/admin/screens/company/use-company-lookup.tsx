@@ -8,7 +8,7 @@ import {
 import type { ProfileFieldOrigin } from '@/admin/model/company-profile.ts';
 import { attempt } from '@/app/outcomes.ts';
 import type { BoundField, RecordForm } from '@/app/record-form.ts';
-import { companyUseCases } from '@/container/index.ts';
+import { companyUseCases } from '@/container/admin.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import { StatusMark, type StatusTone } from '@/ui/index.ts';

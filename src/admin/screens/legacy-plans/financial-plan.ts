@@ -3,7 +3,7 @@ import {
   type LegacyFinancialPlanSummary,
   validateLegacyFinancialPlan,
 } from '@/admin/model/legacy-financial-plan.ts';
-import { migrationUseCases } from '@/container/index.ts';
+import { migrationUseCases } from '@/container/admin.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { formatCount, headingOf, type LoadedPlan, type PlanOutcome } from './loaded-plan.ts';

@@ -6,7 +6,7 @@ import { type RecordForm, useRecordForm } from '@/app/record-form.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
 import { EXAM_STATUS_LABELS, EXAM_TYPE_LABELS, type Exam } from '@/catalog/model/billables.ts';
 import { type ExamForm, examToForm } from '@/catalog/model/exam-form.ts';
-import { examCatalog } from '@/container/index.ts';
+import { examCatalog } from '@/container/catalog.ts';
 import { formatCurrencyBRL, formatDateTimeBR } from '@/lib/formats.ts';
 import { ActionBar, Badge, Button, FormGrid, Modal, MoneyField, showToast } from '@/ui/index.ts';
 import type { ExamsScreenState, OpenExam } from './use-exams-state.ts';

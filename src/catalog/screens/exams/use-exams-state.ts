@@ -5,7 +5,7 @@ import { attempt } from '@/app/outcomes.ts';
 import type { Exam } from '@/catalog/model/billables.ts';
 import { countExams, type ExamFilters, filterExams } from '@/catalog/model/exam-list.ts';
 import { EXAMS } from '@/catalog/widgets/live-catalog.ts';
-import { examCatalog } from '@/container/index.ts';
+import { examCatalog } from '@/container/catalog.ts';
 
 /** What the dialog shows: an exam to read or edit, or a new one under the proposed code. */
 export type OpenExam =

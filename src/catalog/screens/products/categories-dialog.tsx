@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { isSameCategory } from '@/catalog/model/categories.ts';
-import { catalogUseCases } from '@/container/index.ts';
+import { catalogUseCases } from '@/container/catalog.ts';
 import { failureMessage } from '@/lib/failures.ts';
 import type { Refusal } from '@/lib/refusal.ts';
 import { Button, ErrorState, Input, Modal, Section, showToast } from '@/ui/index.ts';

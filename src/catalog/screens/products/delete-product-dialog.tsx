@@ -1,7 +1,8 @@
 import { useCallback } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { useRecordForm } from '@/app/record-form.ts';
-import { catalogUseCases, productsRepository } from '@/container/index.ts';
+import { catalogUseCases } from '@/container/catalog.ts';
+import { productsRepository } from '@/container/index.ts';
 import { ConfirmDialog, InlineEmptyState, Input, showToast } from '@/ui/index.ts';
 import type { StockDialogProps } from './write-off-dialog.tsx';
 

@@ -5,7 +5,7 @@ import { PRODUCT_ASSET_KIND_LABELS } from '@/catalog/model/product-file.ts';
 import type { ProductAssetKind } from '@/catalog/model/product-vocabulary.ts';
 import type { ProductAsset } from '@/catalog/model/types.ts';
 import { ProductPicture } from '@/catalog/widgets/product-picture.tsx';
-import { catalogUseCases } from '@/container/index.ts';
+import { catalogUseCases } from '@/container/catalog.ts';
 import { failureMessage } from '@/lib/failures.ts';
 import { Button, HiddenFileInput, InlineEmptyState, StatusMark } from '@/ui/index.ts';
 import type { ProductFormState } from './use-product-form.ts';

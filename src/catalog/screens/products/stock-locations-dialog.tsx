@@ -5,7 +5,8 @@ import { useLiveQuery } from '@/app/live-query.ts';
 import { attempt } from '@/app/outcomes.ts';
 import { STOCK_LOCATION_KIND_LABELS, type StockLocationKind } from '@/catalog/model/stock-vocabulary.ts';
 import type { StockLocation } from '@/catalog/model/types.ts';
-import { catalogUseCases, stockLocationsRepository } from '@/container/index.ts';
+import { catalogUseCases } from '@/container/catalog.ts';
+import { stockLocationsRepository } from '@/container/index.ts';
 import { Badge, Button, EmptyState, Modal, Section } from '@/ui/index.ts';
 
 interface Place {

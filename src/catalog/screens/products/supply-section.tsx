@@ -6,7 +6,7 @@ import { TextField, type TextFieldProps } from '@/app/fields/text-field.tsx';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { listCategories, normalizeCategoryDictionary } from '@/catalog/model/categories.ts';
 import type { ProductForm } from '@/catalog/model/product-form.ts';
-import { catalogUseCases } from '@/container/index.ts';
+import { catalogUseCases } from '@/container/catalog.ts';
 import { Button, CheckboxCard, FormSection, IconButton } from '@/ui/index.ts';
 import { CategoriesDialog } from './categories-dialog.tsx';
 import type { CatalogScreenState } from './use-catalog-state.ts';

@@ -4,7 +4,7 @@ import { useRecordForm } from '@/app/record-form.ts';
 import { DEFAULT_STOCK_LOCATION_ID } from '@/catalog/model/locations.ts';
 import { formatQuantityPtBr, STOCK_QUANTITY_EPSILON } from '@/catalog/model/quantity.ts';
 import type { StockPlace } from '@/catalog/model/stock-places.ts';
-import { catalogUseCases } from '@/container/index.ts';
+import { catalogUseCases } from '@/container/catalog.ts';
 import { parseMoneyInput } from '@/lib/money-input.ts';
 import { DialogForm, showToast } from '@/ui/index.ts';
 import { stockUnitOf } from './products-table.tsx';

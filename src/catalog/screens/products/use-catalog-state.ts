@@ -8,7 +8,7 @@ import { type ProductForm, productToForm, STOCK_COUNT_FIELDS } from '@/catalog/m
 import { IDENTITY_NEEDS_CONFIRMATION } from '@/catalog/model/product-identity.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
-import { catalogUseCases } from '@/container/index.ts';
+import { catalogUseCases } from '@/container/catalog.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { refuse } from '@/lib/refusal.ts';

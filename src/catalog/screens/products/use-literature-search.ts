@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { LiteratureAnswer, LiteratureQuestion } from '@/catalog/model/literature.ts';
-import { catalogUseCases } from '@/container/index.ts';
+import { catalogUseCases } from '@/container/catalog.ts';
 import { failureMessage } from '@/lib/failures.ts';
 import { logger } from '@/platform/log.ts';
 

@@ -8,7 +8,7 @@ import { WRITE_OFF_REASON_LABELS } from '@/catalog/model/movements.ts';
 import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
 import type { WriteOffReason } from '@/catalog/model/stock-vocabulary.ts';
 import type { Product, ProductBatch } from '@/catalog/model/types.ts';
-import { catalogUseCases } from '@/container/index.ts';
+import { catalogUseCases } from '@/container/catalog.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { formatDateBR } from '@/lib/formats.ts';

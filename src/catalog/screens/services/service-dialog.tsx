@@ -2,7 +2,7 @@ import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { serviceToForm, WORKFLOW_GRID_LABELS } from '@/catalog/model/service-form.ts';
-import { serviceCatalog } from '@/container/index.ts';
+import { serviceCatalog } from '@/container/catalog.ts';
 import { DialogForm, MoneyField, showToast } from '@/ui/index.ts';
 import type { OpenService } from './use-services-state.ts';
 

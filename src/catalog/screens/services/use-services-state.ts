@@ -5,7 +5,7 @@ import { attempt } from '@/app/outcomes.ts';
 import type { ServiceRecord } from '@/catalog/model/billables.ts';
 import { countServices, filterServices, type ServiceFilters } from '@/catalog/model/service-list.ts';
 import { SERVICES } from '@/catalog/widgets/live-catalog.ts';
-import { serviceCatalog } from '@/container/index.ts';
+import { serviceCatalog } from '@/container/catalog.ts';
 
 /** Without a service it registers a new one, under the proposed code. */
 export interface OpenService {

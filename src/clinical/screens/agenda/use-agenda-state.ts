@@ -14,7 +14,8 @@ import {
   getWeekDays,
   groupAppointmentsByDay,
 } from '@/clinical/model/agenda.ts';
-import { agenda, agendaUseCases } from '@/container/index.ts';
+import { agendaUseCases } from '@/container/clinical.ts';
+import { agenda } from '@/container/index.ts';
 import { localDateOf, toLocalDateString } from '@/lib/dates.ts';
 import { showToast } from '@/ui/index.ts';
 

@@ -7,7 +7,7 @@ import {
   createEmptyAppointmentForm,
   toggleAnimal,
 } from '@/clinical/model/agenda.ts';
-import { agendaUseCases } from '@/container/index.ts';
+import { agendaUseCases } from '@/container/clinical.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { clientDisplayName } from '@/patients/model/client.ts';
 import { isOwnedBy } from '@/patients/model/owner-shares.ts';

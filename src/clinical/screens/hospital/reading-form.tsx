@@ -4,7 +4,7 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import { useDraftedForm } from '@/app/record-drafts.tsx';
 import type { Hospitalization } from '@/clinical/model/hospitalization.ts';
 import { createReadingForm, READING_NUMBERS, readReading } from '@/clinical/model/reading-form.ts';
-import { hospitalizations } from '@/container/index.ts';
+import { hospitalizations } from '@/container/clinical.ts';
 import { Button, FormErrorSummary, FormGrid, StatusMark, VitalSignField } from '@/ui/index.ts';
 import { type HospitalState, tell } from './use-hospital-state.ts';
 

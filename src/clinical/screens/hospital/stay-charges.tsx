@@ -1,7 +1,7 @@
 import { useCallback } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization.ts';
-import { stayBilling } from '@/container/index.ts';
+import { stayBilling } from '@/container/clinical.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 
 /** What the stay has put on the bill of its visit. */

@@ -23,7 +23,7 @@ import {
   taskToForm,
   warnOfMissingPrice,
 } from '@/clinical/model/task-form.ts';
-import { hospitalizations } from '@/container/index.ts';
+import { hospitalizations } from '@/container/clinical.ts';
 import { pluralize } from '@/lib/formats.ts';
 import { ActionBar, Button, DateField, FormErrorSummary, FormGrid } from '@/ui/index.ts';
 import { CatalogPicker } from './catalog-picker.tsx';

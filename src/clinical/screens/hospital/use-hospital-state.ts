@@ -12,7 +12,8 @@ import { describePosting, describeRecovery } from '@/clinical/model/stay-billing
 import { DEFAULT_STAY_FILTERS, filterStays, type StayFilters } from '@/clinical/model/stay-list.ts';
 import { consumeAdmissionIntent } from '@/clinical/widgets/admission-intent.ts';
 import { STAYS } from '@/clinical/widgets/live-stays.ts';
-import { authService, hospitalizations, stayBilling, wardsAndBeds } from '@/container/index.ts';
+import { hospitalizations, stayBilling, wardsAndBeds } from '@/container/clinical.ts';
+import { authService } from '@/container/index.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { PermissionDeniedError } from '@/identity/model/permission-denied.ts';
 import type { PermissionCode } from '@/identity/model/permissions.ts';

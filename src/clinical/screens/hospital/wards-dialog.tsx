@@ -6,7 +6,7 @@ import { attempt } from '@/app/outcomes.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import { isBedOccupied } from '@/clinical/model/hospitalization.ts';
 import { type Bed, WARD_TYPE_LABELS, type Ward, wardTypeLabel } from '@/clinical/model/wards.ts';
-import { wardsAndBeds } from '@/container/index.ts';
+import { wardsAndBeds } from '@/container/clinical.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { Badge, Button, FormGrid, InlineEmptyState, Modal } from '@/ui/index.ts';
 import { type HospitalState, tell } from './use-hospital-state.ts';

@@ -7,7 +7,7 @@ import { useRecordForm } from '@/app/record-form.ts';
 import { RecordPage } from '@/app/record-page.tsx';
 import { REPRODUCTION_STATUS_LABELS } from '@/clinical/model/reproduction.ts';
 import { createFichaForm, mayBeMare } from '@/clinical/model/reproduction-forms.ts';
-import { reproductionFichas } from '@/container/index.ts';
+import { reproductionFichas } from '@/container/clinical.ts';
 import { clientDisplayName } from '@/patients/model/client.ts';
 import { AnimalSelect } from '@/patients/widgets/animal-select.tsx';
 import { ClientSelect } from '@/patients/widgets/client-select.tsx';

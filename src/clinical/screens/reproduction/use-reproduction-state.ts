@@ -12,7 +12,7 @@ import {
   summarizeFichas,
 } from '@/clinical/model/reproduction-list.ts';
 import { REPRODUCTION_FICHAS } from '@/clinical/widgets/live-reproduction.ts';
-import { reproductionFichas } from '@/container/index.ts';
+import { reproductionFichas } from '@/container/clinical.ts';
 import { focusScreenFlowAnchor, showToast } from '@/ui/index.ts';
 
 export const SAVED = 'Ficha salva com sucesso.';

@@ -19,7 +19,8 @@ import {
   withBoosterStatuses,
 } from '@/clinical/model/vaccine-list.ts';
 import { VACCINES } from '@/clinical/widgets/live-vaccines.ts';
-import { encountersRepository, vacinasUseCases } from '@/container/index.ts';
+import { vacinasUseCases } from '@/container/clinical.ts';
+import { encountersRepository } from '@/container/index.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { ANIMALS } from '@/patients/widgets/live-patients.ts';
 import { printHtml } from '@/platform/printing.ts';

@@ -13,7 +13,7 @@ import {
   type VaccineRecord,
   vaccineFormFromRecord,
 } from '@/clinical/model/vaccine.ts';
-import { vacinasUseCases } from '@/container/index.ts';
+import { vacinasUseCases } from '@/container/clinical.ts';
 import { AnimalSelect } from '@/patients/widgets/animal-select.tsx';
 import { ANIMALS } from '@/patients/widgets/live-patients.ts';
 import { DateField, FormGrid, Select, showToast } from '@/ui/index.ts';

@@ -1,7 +1,7 @@
+import { clinicContainer } from '@tests/support/clinic-container.ts';
 import { aCharge, anEncounter, anEncounterItem, anInstallment, aPayment } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
-import { foundationContainer } from '@/container/foundation-container.ts';
 import { isChargeActive } from '@/finance/model/receivables.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
 import { normalizeBatchClose } from '../model/batch-close.ts';
@@ -9,7 +9,7 @@ import type { Encounter } from '../model/encounter.ts';
 import type { BatchCloseInput } from './batch-close.ts';
 
 const { batchClose, transitionEncounterStatus, finalizeEncounter, sendEncounterToBatch } =
-  foundationContainer.encountersUseCases;
+  clinicContainer.encountersUseCases;
 const by = {
   actor: { id: 'user_vet', login: 'vet' },
   userPermissions: PERMISSION_CATALOG.map(({ code }) => code),

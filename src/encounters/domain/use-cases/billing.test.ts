@@ -1,7 +1,7 @@
+import { clinicContainer } from '@tests/support/clinic-container.ts';
 import { aCharge, anEncounter, anEncounterItem, aPayment, aProduct } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { foundationContainer } from '@/container/foundation-container.ts';
 import { isChargeActive } from '@/finance/model/receivables.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
 import { localNoonIso } from '@/lib/dates.ts';
@@ -9,7 +9,7 @@ import type { EncounterStatus } from '../model/status.ts';
 import type { FinalizeEncounterInput } from './finalize-encounter.ts';
 
 const { finalizeEncounter, transitionEncounterStatus, cancelEncounter, sendEncounterToBatch } =
-  foundationContainer.encountersUseCases;
+  clinicContainer.encountersUseCases;
 const by = {
   actor: { id: 'user_vet', login: 'vet' },
   userPermissions: PERMISSION_CATALOG.map(({ code }) => code),

@@ -1,11 +1,11 @@
+import { clinicContainer } from '@tests/support/clinic-container.ts';
 import { anEncounter } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
-import { foundationContainer } from '@/container/foundation-container.ts';
 import type { Encounter } from '../model/encounter.ts';
 
 const actor = { id: 'user_vet', login: 'vet' };
-const { createEncounter, persistEncounterDraft } = foundationContainer.encountersUseCases;
+const { createEncounter, persistEncounterDraft } = clinicContainer.encountersUseCases;
 
 let clinic: Awaited<ReturnType<typeof openTestClinic>>;
 beforeEach(async () => {

@@ -1,8 +1,8 @@
+import { clinicContainer } from '@tests/support/clinic-container.ts';
 import { anEncounter, anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { normalizeProductBatch } from '@/catalog/model/batches.ts';
-import { foundationContainer } from '@/container/foundation-container.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
 import type { EncounterItem } from '../model/item.ts';
 
@@ -33,7 +33,7 @@ async function stock() {
 
 const line = () => clinic.encounterItems.getById('line');
 const { mutateEncounterItem, applyEncounterItemInventory, transitionEncounterStatus, sendEncounterToBatch } =
-  foundationContainer.encountersUseCases;
+  clinicContainer.encountersUseCases;
 
 it('takes a product from the lots that expire first, and gives it back from the last', async () => {
   await mutateEncounterItem.addItem({ item: aLine({ quantity: 3 }) });

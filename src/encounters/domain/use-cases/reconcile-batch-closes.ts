@@ -12,6 +12,8 @@ import {
 import { type Charge, normalizeCharge } from '../model/charge.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
+type ReconciliationDependencies = Omit<EncounterSurroundings, 'inventory'>;
+
 const SYSTEM = { id: 'system', login: 'system' };
 
 /**
@@ -19,11 +21,11 @@ const SYSTEM = { id: 'system', login: 'system' };
  * Every device finds that out by itself, and comes to the same result.
  */
 export class BatchCloseReconciliation {
-  private readonly deps: EncounterSurroundings;
+  private readonly deps: ReconciliationDependencies;
   private readonly noticed = new Set<string>();
   private hasMissedSome = false;
 
-  constructor(deps: EncounterSurroundings) {
+  constructor(deps: ReconciliationDependencies) {
     this.deps = deps;
   }
 

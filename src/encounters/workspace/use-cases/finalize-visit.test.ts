@@ -1,7 +1,7 @@
+import { clinicContainer } from '@tests/support/clinic-container.ts';
 import { anAnimal, anEncounter, anEncounterItem } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
-import { foundationContainer } from '@/container/foundation-container.ts';
 import { sumCents } from '@/lib/money.ts';
 import {
   buildFinalizePlan,
@@ -10,7 +10,7 @@ import {
   splitIntoLines,
 } from '../model/finalize-plan.ts';
 
-const { encounterWorkspace, encountersUseCases } = foundationContainer;
+const { encounterWorkspace, encountersUseCases } = clinicContainer;
 const by = {
   actor: { id: 'user_vet', login: 'vet' },
   userPermissions: ['atendimentos.finalize.execute', 'atendimentos.status.revert'],

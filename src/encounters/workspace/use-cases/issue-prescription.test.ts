@@ -1,10 +1,10 @@
+import { clinicContainer } from '@tests/support/clinic-container.ts';
 import { aClient, anAnimal, aUserWho } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { foundationContainer } from '@/container/foundation-container.ts';
 import { createPrescriptionForm, type PrescriptionForm } from '../model/prescription-form.ts';
 
-const { issuePrescription } = foundationContainer.encounterWorkspace;
+const { issuePrescription } = clinicContainer.encounterWorkspace;
 const veterinarian = { ...aUserWho('atendimentos.prescription.issue'), crmv: 'CRMV-SP 1234' };
 const [medicine] = createPrescriptionForm().items;
 const flunixin = {

@@ -1,9 +1,9 @@
+import { clinicContainer } from '@tests/support/clinic-container.ts';
 import { anEncounter, anEncounterItem } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
-import { foundationContainer } from '@/container/foundation-container.ts';
 
-const { returnVisits } = foundationContainer.encounterWorkspace;
+const { returnVisits } = clinicContainer.encounterWorkspace;
 const visit = anEncounter({ id: 'visit', encounterNumber: 'ATD-2026-00001', animalNames: ['Estrela'] });
 
 let clinic: Awaited<ReturnType<typeof openTestClinic>>;

@@ -1,12 +1,12 @@
+import { clinicContainer } from '@tests/support/clinic-container.ts';
 import { anAnimal, anEncounter, anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { foundationContainer } from '@/container/foundation-container.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { getBlob, putBlob } from '@/store/blob-store.ts';
 import { type EncounterForm, encounterToForm } from '../model/encounter-form.ts';
 
-const { saveEncounter, discardDraft } = foundationContainer.encounterWorkspace;
+const { saveEncounter, discardDraft } = clinicContainer.encounterWorkspace;
 const draft = anEncounter({ id: 'visit', encounterNumber: '', animalIds: ['a'], animalNames: ['Estrela'] });
 const actor = { id: 'user_vet', login: 'vet' };
 const booster = '2027-03-10';

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { useCurrentMinute } from '@/app/current-minute.ts';
 import { attempt } from '@/app/outcomes.ts';
-import { notaFiscalUseCases } from '@/container/index.ts';
+import { notaFiscalUseCases } from '@/container/finance.ts';
 import { describeValidity } from '@/finance/model/certificate-validity.ts';
 import type { FiscalCertificate } from '@/finance/model/fiscal.ts';
 import { formatDateBR } from '@/lib/formats.ts';

@@ -3,7 +3,7 @@ import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { useRecordForm } from '@/app/record-form.ts';
-import { notaFiscalUseCases } from '@/container/index.ts';
+import { notaFiscalUseCases } from '@/container/finance.ts';
 import type { FiscalConfig } from '@/finance/model/fiscal.ts';
 import { formatFiscalRate } from '@/finance/model/fiscal-config-form.ts';
 import { formatDueDay } from '@/finance/model/installment-texts.ts';

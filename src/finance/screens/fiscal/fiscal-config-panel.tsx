@@ -1,7 +1,7 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
-import { notaFiscalUseCases } from '@/container/index.ts';
+import { notaFiscalUseCases } from '@/container/finance.ts';
 import {
   FISCAL_ENVIRONMENT_LABELS,
   type FiscalConfig,

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt } from '@/app/outcomes.ts';
-import { notaFiscalUseCases } from '@/container/index.ts';
+import { notaFiscalUseCases } from '@/container/finance.ts';
 import type { NotaFiscal } from '@/finance/model/fiscal.ts';
 import {
   countNotes,

@@ -1,6 +1,6 @@
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
-import { contasPagarUseCases } from '@/container/index.ts';
+import { contasPagarUseCases } from '@/container/finance.ts';
 import { parsePayableAmount } from '@/finance/model/payable-settlement.ts';
 import { writeAmountInput } from '@/finance/model/payment-form.ts';
 import { todayLocalDate } from '@/lib/dates.ts';

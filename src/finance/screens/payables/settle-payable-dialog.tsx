@@ -1,7 +1,7 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
-import { contasPagarUseCases } from '@/container/index.ts';
+import { contasPagarUseCases } from '@/container/finance.ts';
 import { namePayable } from '@/finance/model/payable-list.ts';
 import { payableOpenBalance } from '@/finance/model/payable-settlement.ts';
 import {

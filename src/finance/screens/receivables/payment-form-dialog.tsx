@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
-import { financeiroUseCases } from '@/container/index.ts';
+import { financeiroUseCases } from '@/container/finance.ts';
 import {
   createPaymentForm,
   type OverpaymentAction,

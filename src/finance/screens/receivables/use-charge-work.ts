@@ -3,7 +3,7 @@ import { useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
-import { financeiroUseCases } from '@/container/index.ts';
+import { financeiroUseCases } from '@/container/finance.ts';
 import { isSettlementBlocked, type ReceivableDetail } from '@/finance/model/receivable-detail.ts';
 import type { ReceivableRow } from '@/finance/model/receivable-row.ts';
 import type { Payment } from '@/finance/model/receivables.ts';

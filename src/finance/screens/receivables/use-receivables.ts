@@ -2,7 +2,7 @@ import { useCallback, useMemo, useState } from 'react';
 import { useCurrentMinute } from '@/app/current-minute.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
-import { financeiroUseCases } from '@/container/index.ts';
+import { financeiroUseCases } from '@/container/finance.ts';
 import {
   buildReceivableRows,
   computeReceivablesSummary,

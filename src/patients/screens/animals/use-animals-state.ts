@@ -4,7 +4,7 @@ import { useConfirmation } from '@/app/confirmation.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { changeWithUndo, showRefusal } from '@/app/outcomes.ts';
-import { animalsUseCases } from '@/container/index.ts';
+import { animalsUseCases } from '@/container/patients.ts';
 import type { Animal, AnimalStatus } from '@/patients/model/animal.ts';
 import { normalizeOptionList } from '@/patients/model/animal-catalogs.ts';
 import {

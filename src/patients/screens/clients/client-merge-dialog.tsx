@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
-import { clientsUseCases } from '@/container/index.ts';
+import { clientsUseCases } from '@/container/patients.ts';
 import { failureMessage } from '@/lib/failures.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { ActionBar, Button, ErrorState, Modal, showToast } from '@/ui/index.ts';

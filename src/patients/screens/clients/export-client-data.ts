@@ -1,5 +1,5 @@
 import { attempt } from '@/app/outcomes.ts';
-import { clientsUseCases } from '@/container/index.ts';
+import { clientsUseCases } from '@/container/patients.ts';
 import { refuse } from '@/lib/refusal.ts';
 import {
   type ClientDataExport,

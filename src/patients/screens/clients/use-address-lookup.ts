@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { RecordForm } from '@/app/record-form.ts';
-import { clientsUseCases } from '@/container/index.ts';
+import { clientsUseCases } from '@/container/patients.ts';
 import { readFields } from '@/lib/stored-values.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { CLIENT_ADDRESS_FIELDS } from '@/patients/model/client.ts';

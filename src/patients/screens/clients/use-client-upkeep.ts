@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { clientsUseCases } from '@/container/index.ts';
+import { clientsUseCases } from '@/container/patients.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { logger } from '@/platform/log.ts';
 

@@ -3,7 +3,7 @@ import { useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { useOpenRecord } from '@/app/open-record.ts';
 import { attempt, changeWithUndo } from '@/app/outcomes.ts';
-import { clientsUseCases } from '@/container/index.ts';
+import { clientsUseCases } from '@/container/patients.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { clientToForm } from '@/patients/model/client-form.ts';
 import { canEditClients } from '@/patients/model/edit-permissions.ts';

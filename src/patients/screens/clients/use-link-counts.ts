@@ -1,6 +1,6 @@
 import { useCallback } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
-import { clientsUseCases } from '@/container/index.ts';
+import { clientsUseCases } from '@/container/patients.ts';
 import { formatDocument } from '@/lib/input-masks.ts';
 import { type Client, clientDisplayName } from '@/patients/model/client.ts';
 import type { ClientLinkCounts } from '@/patients/model/client-links.ts';

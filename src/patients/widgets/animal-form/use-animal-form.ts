@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
-import { animalsUseCases } from '@/container/index.ts';
+import { animalsUseCases } from '@/container/patients.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { type AnimalForm, animalToForm } from '@/patients/model/animal-form.ts';
 import type { Client } from '@/patients/model/client.ts';

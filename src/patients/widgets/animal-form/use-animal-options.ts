@@ -1,6 +1,7 @@
 import { useDeferredValue, useMemo, useState } from 'react';
 import { attempt } from '@/app/outcomes.ts';
-import { animalsUseCases, persistedValues } from '@/container/index.ts';
+import { persistedValues } from '@/container/index.ts';
+import { animalsUseCases } from '@/container/patients.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { defaultAnimalCatalogs } from '@/patients/model/animal-catalogs.ts';
 import type { AnimalForm } from '@/patients/model/animal-form.ts';

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useAppField } from '@/app/app-state.tsx';
 import type { BoundField } from '@/app/record-form.ts';
-import { animalsUseCases } from '@/container/index.ts';
+import { animalsUseCases } from '@/container/patients.ts';
 import type { AnimalForm } from '@/patients/model/animal-form.ts';
 import type { AnimalPhoto } from '@/patients/model/animal-photo.ts';
 

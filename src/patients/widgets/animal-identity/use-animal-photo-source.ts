@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { animalsUseCases } from '@/container/index.ts';
+import { animalsUseCases } from '@/container/patients.ts';
 import type { AnimalPhoto } from '@/patients/model/animal-photo.ts';
 import type { PhotoLoadStatus } from '@/patients/model/animal-photo-status.ts';
 

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
-import { clientsUseCases } from '@/container/index.ts';
+import { clientsUseCases } from '@/container/patients.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { type ClientForm, createEmptyClientForm } from '@/patients/model/client-form.ts';
 import { AddressStep, IdentityStep } from './client-create-steps.tsx';

@@ -1,7 +1,7 @@
+import { clinicContainer } from '@tests/support/clinic-container.ts';
 import { openTestDatabase } from '@tests/support/local-database.ts';
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { foundationContainer } from '@/container/foundation-container.ts';
 import { setDeviceKey } from '@/platform/device-values.ts';
 import { deleteBlob, encounterAttachmentBlobKey, getBlob, putBlob } from '@/store/blob-store.ts';
 import { readPdfRenderCacheEntry, writePdfRenderCacheEntry } from '@/store/print-render-cache.ts';
@@ -40,7 +40,7 @@ const file = (content: BodyInit, type = 'image/jpeg') =>
   new Response(content, { headers: { 'Content-Type': type } });
 
 function prepare(photos: readonly AttachmentPrintSource[]) {
-  return foundationContainer.attachmentPreparation.prepareAttachmentsForPrint(photos);
+  return clinicContainer.attachmentPreparation.prepareAttachmentsForPrint(photos);
 }
 
 /** Never answers, but can be cancelled. */
@@ -65,7 +65,7 @@ function fakeTimeLimits(): void {
 }
 
 it('keeps a fetched file under the key by which the device finds it again', async () => {
-  const { attachmentContents } = foundationContainer;
+  const { attachmentContents } = clinicContainer;
   expect(await attachmentContents.hasLocalAttachmentContent(PHOTO)).toBe(false);
   expect(await attachmentContents.ensureAttachmentContent(PHOTO)).toBe(true);
   expect(requests).toEqual([{ address: FILE_ADDRESS, deviceKey: 'device-key' }]);
@@ -80,7 +80,7 @@ it('keeps a fetched file under the key by which the device finds it again', asyn
 it('prints the file that a colleague put in the place of an older one', async () => {
   await putBlob(LOCAL_KEY, new Blob(['laudo antigo'], { type: 'image/jpeg' }));
   answer = () => file('novo');
-  const { blob } = await foundationContainer.attachmentContents.resolveAttachmentBlob({
+  const { blob } = await clinicContainer.attachmentContents.resolveAttachmentBlob({
     ...PHOTO,
     size: 4,
   });
@@ -91,7 +91,7 @@ it('says what failed on the way, and asks again only where that may help', async
   fakeTimeLimits();
   answer = (address, signal) =>
     address === FILE_ADDRESS ? new Response('', { status: 404 }) : silence(address, signal);
-  const found = foundationContainer.attachmentContents.resolveAttachmentBlob({
+  const found = clinicContainer.attachmentContents.resolveAttachmentBlob({
     ...PHOTO,
     publicUrl: 'https://arquivos.example/foto.jpg',
   });
@@ -120,7 +120,7 @@ it('takes a slow file as long as pieces of it arrive', async () => {
       },
     });
   answer = () => file(slow());
-  const { blob } = await withoutWaiting(foundationContainer.attachmentContents.resolveAttachmentBlob(PHOTO));
+  const { blob } = await withoutWaiting(clinicContainer.attachmentContents.resolveAttachmentBlob(PHOTO));
   expect(await blob?.text()).toBe('1234');
 });
 
@@ -145,7 +145,7 @@ it('gives up on a dead line after two files, but still prints what lies on the d
 
 it('never keeps the sign-in page of a hotel’s network as the attachment', async () => {
   answer = () => file('<form>', 'text/html; charset=utf-8');
-  const found = await foundationContainer.attachmentContents.resolveAttachmentBlob(PHOTO);
+  const found = await clinicContainer.attachmentContents.resolveAttachmentBlob(PHOTO);
   expect(found.errorDetail).toBe('local_blob_missing|remote_fetch_invalid_blob:storage_key');
   expect(await getBlob(LOCAL_KEY)).toBeNull();
 });

@@ -5,12 +5,8 @@ import { useKeptWork } from '@/app/kept-work.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt } from '@/app/outcomes.ts';
 import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
-import {
-  importacaoXmlUseCases as invoices,
-  productsRepository,
-  purchaseOrdersRepository,
-  xmlImportsKV,
-} from '@/container/index.ts';
+import { productsRepository, purchaseOrdersRepository, xmlImportsKV } from '@/container/index.ts';
+import { importacaoXmlUseCases as invoices } from '@/container/purchasing.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { sumCents, toCents } from '@/lib/money.ts';

@@ -1,4 +1,4 @@
-import { comprasUseCases } from '@/container/index.ts';
+import { comprasUseCases } from '@/container/purchasing.ts';
 import type { SupplierMessageMode } from '@/purchasing/model/supplier-message.ts';
 import { ActionBar, Button, Modal } from '@/ui/index.ts';
 import type { OpenPurchaseOrder } from './use-purchase-order.ts';

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { type Question, useConfirmation } from '@/app/confirmation.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { useRecordForm } from '@/app/record-form.ts';
-import { comprasUseCases } from '@/container/index.ts';
+import { comprasUseCases } from '@/container/purchasing.ts';
 import { isOneOf } from '@/lib/values.ts';
 import {
   applyPurchaseReceipts,

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { Product } from '@/catalog/model/types.ts';
-import { comprasUseCases } from '@/container/index.ts';
+import { comprasUseCases } from '@/container/purchasing.ts';
 import { logger } from '@/platform/log.ts';
 import type { PurchaseSuggestion } from '@/purchasing/model/purchase-suggestion.ts';
 

@@ -4,7 +4,7 @@ import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
-import { comprasUseCases } from '@/container/index.ts';
+import { comprasUseCases } from '@/container/purchasing.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { orderUnitOf, resolveSuggestedUnitCost } from '@/purchasing/model/purchase-suggestion.ts';

@@ -3,7 +3,7 @@ import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { type RecordForm, useRecordForm } from '@/app/record-form.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
-import { fornecedoresUseCases } from '@/container/index.ts';
+import { fornecedoresUseCases } from '@/container/purchasing.ts';
 import { formatCep, formatPhone } from '@/lib/input-masks.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { SUPPLIER_STATUS_LABELS } from '@/purchasing/model/supplier.ts';

@@ -2,7 +2,7 @@ import { useCallback } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
 import type { RouteKey } from '@/app/modules.ts';
 import { useModuleNavigation } from '@/app/navigation.ts';
-import { dashboardReader } from '@/container/index.ts';
+import { dashboardReader } from '@/container/reports.ts';
 import type { FirstStepsTaken } from '@/reports/model/first-steps.ts';
 import { Button, Section } from '@/ui/index.ts';
 import './first-steps.css';

@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react';
 import { useCurrentMinute } from '@/app/current-minute.ts';
 import { useSteadyQuery } from '@/app/live-query.ts';
-import { dashboardReader } from '@/container/index.ts';
+import { dashboardReader } from '@/container/reports.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { usePeriodReport } from './use-period-report.ts';
 

@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useState } from 'react';
 import { useSteadyQuery } from '@/app/live-query.ts';
-import { dashboardReader } from '@/container/index.ts';
+import { dashboardReader } from '@/container/reports.ts';
 import { type ReportPreset, resolveReportRange } from '@/reports/model/dashboard-period.ts';
 import type { DashboardSnapshot } from '@/reports/model/dashboard-snapshot.ts';
 import { currentMonth, type DayRange } from '@/reports/model/day-keys.ts';

@@ -1,5 +1,5 @@
 import type { RecordSource } from '@/app/live-records.ts';
-import { managementReports } from '@/container/index.ts';
+import { managementReports } from '@/container/reports.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Receipt } from '@/reports/model/receipt.ts';
 

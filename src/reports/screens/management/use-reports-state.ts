@@ -3,7 +3,7 @@ import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
 import { useAppField } from '@/app/app-state.tsx';
 import { useLiveQuery, useSteadyQuery } from '@/app/live-query.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
-import { managementReports } from '@/container/index.ts';
+import { managementReports } from '@/container/reports.ts';
 import { openCashBookWith, sumSettledBefore } from '@/reports/model/cash-book.ts';
 import { currentMonth, type DayRange, monthPeriod } from '@/reports/model/day-keys.ts';
 import { completeReport, measurePeriod } from '@/reports/model/management-report.ts';

@@ -4,7 +4,7 @@ import type { HistoryCorrection } from '@/catalog/model/history-correction.ts';
 import { type MisidentifiedProductCandidate, normalizeItemNameKey } from '@/catalog/model/misnamed-items.ts';
 import { sumQuantities } from '@/catalog/model/quantity.ts';
 import type { Product } from '@/catalog/model/types.ts';
-import { catalogUseCases } from '@/container/index.ts';
+import { catalogUseCases } from '@/container/catalog.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 

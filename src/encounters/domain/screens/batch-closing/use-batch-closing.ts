@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { type Question, useConfirmation } from '@/app/confirmation.ts';
-import { encountersUseCases } from '@/container/index.ts';
+import { encountersUseCases } from '@/container/encounters.ts';
 import {
   type BatchCloseFinancialForm,
   buildBatchInstallmentPlan,

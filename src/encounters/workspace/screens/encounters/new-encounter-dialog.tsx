@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { attempt } from '@/app/outcomes.ts';
-import { encountersUseCases } from '@/container/index.ts';
+import { encountersUseCases } from '@/container/encounters.ts';
 import { Button, Modal, showToast } from '@/ui/index.ts';
 
 interface NewEncounterDialogProps {

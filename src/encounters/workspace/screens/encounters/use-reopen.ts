@@ -1,7 +1,7 @@
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
-import { encountersUseCases } from '@/container/index.ts';
+import { encountersUseCases } from '@/container/encounters.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { showToast } from '@/ui/index.ts';

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { attachmentContents } from '@/container/index.ts';
+import { attachmentContents } from '@/container/printing.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
 import { attachmentImageAlt, attachmentOpenLabel } from '@/encounters/workspace/model/attachment-files.ts';
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { attachmentPreparation } from '@/container/index.ts';
+import { attachmentPreparation } from '@/container/printing.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
 import {
   attachmentImageAlt,

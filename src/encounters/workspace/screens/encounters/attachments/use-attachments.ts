@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
-import { encounterWorkspace } from '@/container/index.ts';
+import { encounterWorkspace } from '@/container/encounter-workspace.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { changeFile, listFiles } from '@/encounters/workspace/model/encounter-form.ts';

@@ -1,7 +1,7 @@
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { useKeptRefusal } from '@/app/kept-refusal.ts';
-import { encountersUseCases } from '@/container/index.ts';
+import { encountersUseCases } from '@/container/encounters.ts';
 import { Button, ConfirmDialog, showToast } from '@/ui/index.ts';
 import type { OpenEncounter } from '../editor/open-encounter.ts';
 

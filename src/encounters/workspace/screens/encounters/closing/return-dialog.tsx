@@ -3,7 +3,7 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
 import type { AppointmentForm } from '@/clinical/model/agenda.ts';
-import { encounterWorkspace } from '@/container/index.ts';
+import { encounterWorkspace } from '@/container/encounter-workspace.ts';
 import type { ReturnProposal } from '@/encounters/workspace/model/return-form.ts';
 import { DateField, FormGrid, showToast } from '@/ui/index.ts';
 

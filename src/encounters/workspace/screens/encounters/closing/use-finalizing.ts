@@ -4,7 +4,8 @@ import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { useKeptRefusal } from '@/app/kept-refusal.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
-import { encountersUseCases, encounterWorkspace } from '@/container/index.ts';
+import { encounterWorkspace } from '@/container/encounter-workspace.ts';
+import { encountersUseCases } from '@/container/encounters.ts';
 import { isReopenedForBatchEdit } from '@/encounters/domain/model/inventory-state.ts';
 import { findMarginRefusal } from '@/encounters/workspace/model/editor-margin.ts';
 import {

@@ -1,7 +1,8 @@
 import { Printer } from 'lucide-react';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { attempt } from '@/app/outcomes.ts';
-import { encounterPrinting, usersRepository } from '@/container/index.ts';
+import { usersRepository } from '@/container/index.ts';
+import { encounterPrinting } from '@/container/printing.ts';
 import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { layFormOver } from '@/encounters/workspace/model/encounter-form.ts';
 import { can } from '@/identity/model/permission-checks.ts';

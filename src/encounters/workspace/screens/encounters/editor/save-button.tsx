@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
-import { encounterWorkspace } from '@/container/index.ts';
+import { encounterWorkspace } from '@/container/encounter-workspace.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { findMarginRefusal } from '@/encounters/workspace/model/editor-margin.ts';
 import { hasClinicalContent, listFiles } from '@/encounters/workspace/model/encounter-form.ts';

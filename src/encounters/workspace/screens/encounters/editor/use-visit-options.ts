@@ -1,7 +1,8 @@
 import { useMemo, useState } from 'react';
 import { attempt } from '@/app/outcomes.ts';
 import type { RecordForm } from '@/app/record-form.ts';
-import { encounterWorkspace, persistedValues } from '@/container/index.ts';
+import { encounterWorkspace } from '@/container/encounter-workspace.ts';
+import { persistedValues } from '@/container/index.ts';
 import type { EncounterForm } from '@/encounters/workspace/model/encounter-form.ts';
 import {
   type AnimalCatalogs,

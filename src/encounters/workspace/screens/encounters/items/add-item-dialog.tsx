@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useFormDraft } from '@/app/form-draft.ts';
 import { useKeptRefusal } from '@/app/kept-refusal.ts';
-import { encountersUseCases } from '@/container/index.ts';
+import { encountersUseCases } from '@/container/encounters.ts';
 import type { EncounterItem, EncounterItemType } from '@/encounters/domain/model/item.ts';
 import type { CatalogOption } from '@/encounters/workspace/model/catalog-options.ts';
 import {

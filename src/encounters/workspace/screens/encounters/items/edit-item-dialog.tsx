@@ -1,7 +1,7 @@
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useFormDraft } from '@/app/form-draft.ts';
 import { useKeptRefusal } from '@/app/kept-refusal.ts';
-import { encountersUseCases } from '@/container/index.ts';
+import { encountersUseCases } from '@/container/encounters.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import {
   applyItemForm,

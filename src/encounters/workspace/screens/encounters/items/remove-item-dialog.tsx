@@ -1,6 +1,6 @@
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useKeptRefusal } from '@/app/kept-refusal.ts';
-import { encountersUseCases } from '@/container/index.ts';
+import { encountersUseCases } from '@/container/encounters.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { ConfirmDialog } from '@/ui/index.ts';
 import { tellStockAlerts } from './stock-alerts.ts';

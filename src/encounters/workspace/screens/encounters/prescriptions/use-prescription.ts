@@ -2,7 +2,7 @@ import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
-import { encounterWorkspace } from '@/container/index.ts';
+import { encounterWorkspace } from '@/container/encounter-workspace.ts';
 import type { Prescription } from '@/encounters/workspace/model/prescription.ts';
 import {
   createPrescriptionForm,
