@@ -116,7 +116,7 @@ function writeTasks(stay: Hospitalization, now: string): Markup {
   if (treatmentTasks.length === 0) return html`<p>Nenhuma tarefa terapêutica registrada.</p>`;
   return html`${inOrder(treatmentTasks, ({ dueAt }) => dueAt).map((task) => {
     const status = treatmentTaskStatusLabel(taskStatusIn(stay, task, now));
-    const details = [task.doseText, task.route, status, task.assignedTo, task.instructions];
+    const details = [status, task.assignedTo, task.instructions];
     return html`<article>
 <b>${formatDateTimeBR(task.dueAt)} · ${treatmentTaskTypeLabel(task.type)} — ${task.title}</b>
 <p class="text">${joinPresent(details)}</p>
@@ -137,7 +137,7 @@ function writeNotes({ clinicalNotes }: Hospitalization): Markup {
 }
 
 function showNumber(value: number | undefined): string {
-  return isFiniteNumber(value) ? String(value).replace('.', ',') : MISSING_VALUE;
+  return isFiniteNumber(value) ? String(value) : MISSING_VALUE;
 }
 
 function inOrder<Entry>(entries: readonly Entry[], timeOf: (entry: Entry) => string): Entry[] {

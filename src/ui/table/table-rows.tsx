@@ -115,7 +115,7 @@ function ColumnTitle<Row>({ column, sort, onSort }: ColumnTitleProps<Row>) {
 function Cell<Row>({ column, row }: { column: Column<Row>; row: Row }) {
   const content = column.cell(row);
   const detail = column.detail?.(row);
-  const isMissing = content === null || content === undefined || content === '';
+  const isMissing = !content && content !== 0;
   return (
     <td className={cellClass(column)}>
       <span

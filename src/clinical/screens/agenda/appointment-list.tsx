@@ -24,8 +24,8 @@ const COLUMNS: readonly Column<AgendaAppointment>[] = [
     cell: ({ startAt }) => showDate(startAt),
     detail: ({ startAt }) => showTime(startAt),
   },
-  { id: 'status', title: 'Status', kind: 'status', width: 9, cell: (appointment) => statusOf(appointment) },
-  { id: 'type', title: 'Tipo', width: 7, cell: ({ type }) => AGENDA_TYPE_LABELS[type] ?? type },
+  { id: 'status', title: 'Status', kind: 'status', width: 9.5, cell: (appointment) => statusOf(appointment) },
+  { id: 'type', title: 'Tipo', width: 8, cell: ({ type }) => AGENDA_TYPE_LABELS[type] ?? type },
   {
     id: 'animals',
     title: 'Animais',
