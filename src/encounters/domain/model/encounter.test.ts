@@ -8,7 +8,7 @@ it('reads an encounter of an early version and keeps what it does not know', () 
     id: 'e1::animal::a1',
     status: 'draft',
     openedAt: '2024-05-02T12:00:00.000Z',
-    clinicalRecord: { diagnosis: 'Cólica', coat: 'baio' },
+    clinicalRecord: { diagnosis: 'Cólica', prognosis: null, coat: 'baio' },
     vitalSigns: { a1: { fc: '40', temperature: '38,5', tpc: 'dois', hydration: 2, extra: true } },
     animalIds: [null, 'a1'],
     animalNames: ['', 'Estrela'],
@@ -29,7 +29,7 @@ it('reads an encounter of an early version and keeps what it does not know', () 
     animalNames: ['Estrela'],
     clientName: '',
     locationNote: '',
-    clinicalRecord: { diagnosis: 'Cólica', anamnesis: '', coat: 'baio' },
+    clinicalRecord: { diagnosis: 'Cólica', anamnesis: '', prognosis: '', coat: 'baio' },
     vitalSigns: { a1: { fc: 40, temperature: 38.5, tpc: null, hydration: 2, pulso: '' } },
     kmRidden: 0,
     groupMeta: { kind: 'child', position: 2, childEncounterIds: [] },
@@ -40,6 +40,7 @@ it('reads an encounter of an early version and keeps what it does not know', () 
     { id: 'f2', storageKey: 'k2', uploadStatus: 'failed', pages: 3 },
   ]);
   expect(normalizeEncounter(read)).toEqual(read);
+  expect(normalizeEncounter({ clinicalRecord: 'Manca' }).clinicalRecord.anamnesis).toBe('Manca');
 });
 
 it('reads a line that names no product: stock, bill and cancellation look it up', () => {

@@ -146,16 +146,24 @@ export function createEncounterRecord(
   };
 }
 
+const NOTES = [
+  'chiefComplaint',
+  'anamnesis',
+  'physicalExam',
+  'diagnosis',
+  'treatmentPlan',
+  'prognosis',
+  'additionalNotes',
+] as const satisfies readonly (keyof ClinicalRecord)[];
+
 export function createEmptyClinicalRecord(): ClinicalRecord {
-  return {
-    chiefComplaint: '',
-    anamnesis: '',
-    physicalExam: '',
-    diagnosis: '',
-    treatmentPlan: '',
-    prognosis: '',
-    additionalNotes: '',
-  };
+  return readClinicalRecord({});
+}
+
+function readClinicalRecord(value: unknown): ClinicalRecord {
+  // Some imported visits have one free text.
+  const stored = typeof value === 'string' ? { anamnesis: value } : storedFields<ClinicalRecord>(value);
+  return { ...stored, ...textFields(stored, NOTES) };
 }
 
 export function createAnimalClinicalSnapshot(
@@ -194,7 +202,7 @@ export function normalizeEncounter(value: unknown): Encounter {
     // A text, a list or the notes missing on a single record would break every screen that shows it.
     ...textFields(stored, ['clientId', 'clientName', 'responsibleUserId', 'location', 'locationNote']),
     ...readAnimals(encounter),
-    clinicalRecord: { ...createEmptyClinicalRecord(), ...encounter.clinicalRecord },
+    clinicalRecord: readClinicalRecord(stored.clinicalRecord),
     vitalSigns: normalizeVitalSignsByAnimal(stored.vitalSigns),
     animalClinicalSnapshots: isPlainObject(stored.animalClinicalSnapshots)
       ? encounter.animalClinicalSnapshots

@@ -51,7 +51,7 @@ export function markStockReapplied(encounter: Encounter, now: string): Encounter
   return withInventoryState(encounter, { reopenedForBatchEdit: false, stockReappliedAt: now });
 }
 
-/** Back in a batch one day, the visit would give its stock away once more. */
+/** Left on, the mark would give the stock back once more as soon as the visit waits for a batch again. */
 export function endBatchEdit(encounter: Encounter): Encounter {
   const isEdited = readEncounterInventoryState(encounter)?.reopenedForBatchEdit;
   return isEdited ? withInventoryState(encounter, { reopenedForBatchEdit: false }) : encounter;
