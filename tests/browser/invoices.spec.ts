@@ -1,6 +1,7 @@
 import { expect, type Page, test } from '@playwright/test';
 import { writeNfe } from '@tests/support/nfe.ts';
 import { aProduct } from '@tests/support/records.ts';
+import { createEmptyPurchaseOrder } from '@/purchasing/model/order.ts';
 import { joinClinic, openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 
 const NFE = writeNfe({
@@ -79,6 +80,7 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await colleague.push('products', {
     ...aProduct({ id: 'soro', name: 'Soro fisiológico', code: 'SORO-1', salePrice: 15 }),
   });
+  await colleague.push('purchaseOrders', { ...createEmptyPurchaseOrder(), id: 'order', number: 'PC-1' });
   await synchronize(office);
   await confirmPassword(office);
 
@@ -105,8 +107,11 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await chooseFile(office, NFE);
   await press(office, 'Cancelar');
   await expect(glove ?? office.locator('none')).toContainText('Luva estéril 7,5');
+  await office.getByLabel('Número do pedido').fill('PC-1');
+  await expect(office.getByText('Status do matching: MATCHED')).toBeVisible();
   await finalize(office);
   await expect(office.getByRole('button', { name: 'Revisar financeiro e finalizar' })).toBeDisabled();
+  await expect(office.getByText(/^Pedido não encontrado/)).toBeHidden();
   await expectStock(office, 'Soro fisiológico', '24');
   await expectStock(office, 'Luva estéril', '10');
   await expectBills(office, ['05/04/2031', '05/05/2031', '05/06/2031']);

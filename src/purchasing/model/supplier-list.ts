@@ -42,7 +42,7 @@ export function filterSuppliers(suppliers: readonly Supplier[], wanted: Supplier
   const isFound = findsWords(wanted.search);
   return suppliers.filter(
     (supplier) =>
-      MATCHES[wanted.quickFilter](supplier) &&
+      matchesSupplierQuickFilter(supplier, wanted.quickFilter) &&
       (wanted.status === '' || supplier.status === wanted.status) &&
       isFound(searchTextOf(supplier)),
   );

@@ -46,13 +46,13 @@ export function silence(): void {
   ENTRY.change((work) => ({ ...work, feedback: null }));
 }
 
-/** Takes the place of the invoice that was worked on. */
-export function showDocument(document: PurchaseDocument): void {
+/** Takes the place of the invoice that was worked on. Its lines are compared with the order that it names. */
+export function showDocument(document: PurchaseDocument, order: PurchaseOrder | undefined): void {
   ENTRY.change((work) => ({
     ...work,
     document,
     shownAt: document.updatedAt,
-    order: undefined,
+    order,
     candidate: null,
   }));
 }

@@ -21,6 +21,7 @@ import {
 import { isEffectiveEntry, isPendingItem } from '@/purchasing/model/entry-history.ts';
 import { autoResolvePurchaseDocument } from '@/purchasing/model/item-resolution.ts';
 import type { ManualEntryForm } from '@/purchasing/model/manual-entry-form.ts';
+import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { createPurchaseOrderLink } from '@/purchasing/model/order-matching.ts';
 import { productOptionLabel } from '@/purchasing/model/product-lookup.ts';
 import { mergeReanalyzedTraceability } from '@/purchasing/model/reanalysis.ts';
@@ -82,7 +83,7 @@ export function usePurchaseEntry() {
       const { fresh, stored } = analyzed;
       if (stored) offer(mergeReanalyzedTraceability(stored, fresh), describeKnown(stored));
       else {
-        showDocument(fresh);
+        await showInvoice(fresh);
         say('success', 'Documento XML analisado com sucesso.');
       }
     });
@@ -99,7 +100,7 @@ export function usePurchaseEntry() {
       );
       if (!prepared) return;
       const { document: entry, duplicate } = prepared;
-      showDocument(entry);
+      await showInvoice(entry);
       if (duplicate) {
         offer(
           duplicate,
@@ -129,7 +130,7 @@ export function usePurchaseEntry() {
     return run('analysis', async () => {
       setCandidateError('');
       if (candidate.status !== 'FINALIZADO') {
-        showDocument(await resolveLines(candidate));
+        await showInvoice(await resolveLines(candidate));
         return say(
           'info',
           candidate.status === 'REPROCESSADO'
@@ -146,7 +147,7 @@ export function usePurchaseEntry() {
         },
       );
       if (!reopened) return;
-      showDocument(await resolveLines(mergeReanalyzedTraceability(reopened, candidate)));
+      await showInvoice(await resolveLines(mergeReanalyzedTraceability(reopened, candidate)));
       say('info', 'Documento reaberto para revisão — revise os itens e finalize novamente.');
     });
   }
@@ -166,7 +167,7 @@ export function usePurchaseEntry() {
   async function reopenFromHistory(documentKey: string, reason: string): Promise<boolean> {
     const reopened = await reopen(documentKey, reason);
     if (!reopened) return false;
-    showDocument(await resolveLines(await readFileAgain(reopened)));
+    await showInvoice(await resolveLines(await readFileAgain(reopened)));
     say(
       'info',
       hasDownstreamImpact(reopened)
@@ -180,7 +181,7 @@ export function usePurchaseEntry() {
   async function openReopened(documentKey: string) {
     const stored = await xmlImportsKV.get(documentKey, null);
     if (!stored) return;
-    showDocument(stored);
+    await showInvoice(stored);
     say('info', 'Documento aberto em modo revisão.');
   }
 
@@ -200,7 +201,7 @@ export function usePurchaseEntry() {
         sayFailure,
       );
       if (!finalized) return false;
-      showDocument(finalized.document);
+      await showInvoice(finalized.document);
       if (finalized.alreadyFinalized) say('warning', finalized.warnings.join(' '));
       else say('success', 'Documento finalizado com sucesso.', finalized.warnings);
       return true;
@@ -224,7 +225,7 @@ export function usePurchaseEntry() {
       if (!reversed) return;
       const work = ENTRY.read();
       // Another invoice's lines, half linked, would be lost.
-      if (!isEdited(work) || work.document?.documentKey === documentKey) showDocument(reversed.document);
+      if (!isEdited(work) || work.document?.documentKey === documentKey) await showInvoice(reversed.document);
       const { warnings } = reversed;
       if (warnings.length > 0) say('warning', warnings.join(' '));
       else say('success', 'Documento estornado com sucesso.');
@@ -276,17 +277,25 @@ export async function editOrderLink(patch: Partial<PurchaseOrderLink>): Promise<
 
 /** Reads the order as it now stands. */
 export async function compareWithOrder(): Promise<void> {
-  const number = readOrderNumber();
+  const number = orderNumberOf(ENTRY.read().document);
   if (!number) return;
-  const order = await purchaseOrdersRepository.getByNumber(number);
-  if (readOrderNumber() !== number) return;
-  const isKept = order !== undefined && !order.deletedAt;
-  ENTRY.change((work) => ({ ...work, order: isKept ? order : undefined }));
+  const order = await findOrder(number);
+  if (orderNumberOf(ENTRY.read().document) !== number) return;
+  ENTRY.change((work) => ({ ...work, order }));
   editDocument((document) => document);
 }
 
-function readOrderNumber(): string {
-  return ENTRY.read().document?.purchaseOrderLink?.purchaseOrderNumber.trim() ?? '';
+async function showInvoice(document: PurchaseDocument): Promise<void> {
+  showDocument(document, await findOrder(orderNumberOf(document)));
+}
+
+async function findOrder(number: string): Promise<PurchaseOrder | undefined> {
+  const order = number ? await purchaseOrdersRepository.getByNumber(number) : undefined;
+  return order?.deletedAt ? undefined : order;
+}
+
+function orderNumberOf(document: PurchaseDocument | null): string {
+  return document?.purchaseOrderLink?.purchaseOrderNumber.trim() ?? '';
 }
 
 /** In the order of their labels, as lists offer them. */
