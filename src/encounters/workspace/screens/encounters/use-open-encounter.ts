@@ -128,7 +128,10 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
     items,
     form,
     animals: useMemo(
-      () => (allAnimals ?? []).filter(({ id }) => animalIds.includes(id)),
+      () =>
+        animalIds
+          .map((id) => allAnimals?.find((animal) => animal.id === id))
+          .filter((animal) => animal !== undefined),
       [allAnimals, animalIds],
     ),
     isClosed,

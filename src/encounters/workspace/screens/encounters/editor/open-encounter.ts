@@ -12,7 +12,7 @@ export interface OpenEncounter {
   /** All its stored lines, whoever entered them, live. */
   items: readonly EncounterItem[];
   form: RecordForm<EncounterForm>;
-  /** Those of the visit. */
+  /** Those of the visit, in its order. */
   animals: readonly Animal[];
   /** It is only read; files can still be added to a completed visit. */
   isClosed: boolean;
