@@ -12,7 +12,12 @@ import { createManualEntryItem } from './manual-entry-form.ts';
 import { createEmptyPurchaseOrder, normalizePurchaseOrder } from './order.ts';
 import { createPurchaseOrderLink, evaluatePurchaseOrderLink } from './order-matching.ts';
 import { buildPriceReviewDrafts, editPriceReviewDraft } from './price-review.ts';
-import { applyProductToManualItem, findProductByAnyKey, findProductByLookup } from './product-lookup.ts';
+import {
+  applyProductToManualItem,
+  findProductByAnyKey,
+  findProductByLookup,
+  withoutOthersEan,
+} from './product-lookup.ts';
 import { mergeItemTraceability } from './reanalysis.ts';
 
 const LINE = {
@@ -113,4 +118,16 @@ it('fills a typed row from the catalog, a box at the price of a box', () => {
     purchaseUnit: 'CX',
     unitCost: '120',
   });
+});
+
+it('leaves no barcode of the product that a row was filled with before', () => {
+  // On the way to "10", "1" is a product too.
+  const products = [
+    aProduct({ id: 'soro', code: '1', ean: '7891000100103' }),
+    aProduct({ id: 'luva', code: '10' }),
+  ];
+  const [soro = aProduct(), luva = aProduct()] = products;
+  const row = applyProductToManualItem(createManualEntryItem(), soro, '1');
+  expect(withoutOthersEan(row, luva, products).ean).toBe('');
+  expect(withoutOthersEan({ ...row, ean: '789' }, luva, products).ean).toBe('789');
 });

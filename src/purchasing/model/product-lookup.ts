@@ -81,6 +81,16 @@ export function applyProductToManualItem(
   };
 }
 
+/** Of a product that the row was filled with before: with its barcode, the goods would go into its stock. */
+export function withoutOthersEan(
+  row: ManualEntryItemInput,
+  product: Product,
+  products: readonly Product[],
+): ManualEntryItemInput {
+  const bearer = findProductByAnyKey(products, row.ean);
+  return bearer && bearer.id !== product.id ? { ...row, ean: '' } : row;
+}
+
 function manualItemUnitCost({ lastCost, realCost, avgCost, baseCost, conversionFactor }: Product): number {
   const cost = [lastCost, realCost, avgCost].find((each) => each > 0) ?? baseCost;
   return roundTo(cost * (conversionFactor > 0 ? conversionFactor : 1), 4);

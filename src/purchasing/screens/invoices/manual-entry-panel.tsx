@@ -15,6 +15,7 @@ import {
   findProductBySupplierCode,
   productCodeCandidates,
   productOptionLabel,
+  withoutOthersEan,
 } from '@/purchasing/model/product-lookup.ts';
 import { fillSupplier, findSupplier, supplierOptionLabel } from '@/purchasing/model/supplier-lookup.ts';
 import { digitsOnly } from '@/purchasing/model/values.ts';
@@ -152,18 +153,22 @@ function ManualItemRow({ item, place, products, onChange }: ManualItemRowProps) 
   });
   const line = place + 1;
 
+  function fill(product: Product, typedCode?: string) {
+    onChange(applyProductToManualItem(withoutOthersEan(item, product, products), product, typedCode));
+  }
+
   function typeCode(supplierItemCode: string) {
     const product =
       findProductBySupplierCode(products, supplierItemCode) ??
       findProductByAnyKey(products, supplierItemCode);
-    onChange(
-      product ? applyProductToManualItem(item, product, supplierItemCode) : { ...item, supplierItemCode },
-    );
+    if (product) fill(product, supplierItemCode);
+    else onChange({ ...item, supplierItemCode });
   }
 
   function typeDescription(description: string) {
     const product = findProductByAnyKey(products, description);
-    onChange(product ? applyProductToManualItem(item, product) : { ...item, description });
+    if (product) fill(product);
+    else onChange({ ...item, description });
   }
 
   return (
