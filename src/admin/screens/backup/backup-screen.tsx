@@ -69,11 +69,11 @@ export function BackupModuleScreen() {
           }
         />
       )}
+      <StorageStatus {...state} />
       <div className="backup-acts">
         <ExportCard backup={backup} isBusy={isBusy} />
         <RestoreCard backup={backup} isBusy={isBusy} />
       </div>
-      <StorageStatus {...state} />
       {can(user, 'backup.migration.execute') && <LegacyMigrationPanel />}
       <Section title="Boas práticas">
         <ul className="backup-practices">

@@ -21,10 +21,6 @@ export function StorageStatus(props: StorageStatusProps) {
         <InlineEmptyState>Estimativa de storage não disponível neste ambiente.</InlineEmptyState>
       )}
       <Facts>
-        <Fact label="Último backup gerado">{formatDateTimeBR(lastExportedAt)}</Fact>
-        <Fact label="Total de registros">
-          {countsLoading ? 'Calculando...' : total.toLocaleString('pt-BR')}
-        </Fact>
         {storageEstimate && (
           <>
             <Fact label="Uso de armazenamento">
@@ -37,6 +33,10 @@ export function StorageStatus(props: StorageStatusProps) {
             </Fact>
           </>
         )}
+        <Fact label="Total de registros">
+          {countsLoading ? 'Calculando...' : total.toLocaleString('pt-BR')}
+        </Fact>
+        <Fact label="Último backup gerado">{formatDateTimeBR(lastExportedAt)}</Fact>
       </Facts>
       <h3 className="backup-heading">Registros por Módulo</h3>
       <StoreCountGrid counts={storeCounts} loading={countsLoading} />
