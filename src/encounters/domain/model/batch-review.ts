@@ -6,7 +6,7 @@ import type { CollectionMode } from './batch-allocation.ts';
 import { type BatchAmounts, computeBatchAmounts } from './batch-amounts.ts';
 import type { BatchPaymentType } from './batch-receipt.ts';
 import type { BatchDiscountMode, SettlementMode } from './charge.ts';
-import { type InstallmentLine, splitInstallments } from './installment-schedule.ts';
+import { findUndatedLine, type InstallmentLine, splitInstallments } from './installment-schedule.ts';
 
 export const BATCH_PAYMENT_TYPE_LABELS: Record<BatchPaymentType, string> = {
   receivable: 'Gerar conta a receber',
@@ -168,6 +168,7 @@ export function computeBatchCloseReview(
   const plannedAmount = sumLines(lines);
   const receivedNowAmount = Math.min(netAmount, sumLines(lines.filter(({ autoSettle }) => autoSettle)));
   const difference = fromCents(Math.abs(toCents(plannedAmount) - toCents(netAmount)));
+  const undated = findUndatedLine(lines);
   return {
     ...amounts,
     plannedAmount,
@@ -179,6 +180,7 @@ export function computeBatchCloseReview(
         discountReason === '' && {
           discountReason: 'Informe o motivo do desconto para manter rastreabilidade financeira.',
         }),
+      ...(undated && { installments: undated }),
       ...(difference > 0 && {
         installments: `A soma das parcelas (${formatCurrencyBRL(plannedAmount)}) deve fechar o valor líquido (${formatCurrencyBRL(netAmount)}).`,
       }),

@@ -20,6 +20,12 @@ export interface InstallmentSchedule {
 
 export const MOST_INSTALLMENTS = 24;
 
+/** Why lines can't be billed as they were edited: one that never falls due would never be overdue either. */
+export function findUndatedLine(lines: readonly Pick<InstallmentLine, 'dueAt'>[]): string | undefined {
+  const place = lines.findIndex(({ dueAt }) => dueAt === '');
+  return place < 0 ? undefined : `Informe o vencimento da parcela ${place + 1}.`;
+}
+
 /** Whole cents for each; the last one takes what the division leaves. */
 export function splitInstallments({ total, firstDueAt, count, intervalDays }: InstallmentSchedule) {
   const cents = Math.max(0, toCents(total));

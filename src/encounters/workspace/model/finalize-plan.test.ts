@@ -109,6 +109,15 @@ describe('several installments', () => {
     );
   });
 
+  it('is refused where a line lost its due date', () => {
+    const bill = { total: 90, alreadyPaid: 0 };
+    const form = { ...createFinalizeForm(), ...IN_THREE };
+    const lines = splitIntoLines(form, bill).map((line, place) =>
+      place === 1 ? { ...line, dueAt: '' } : line,
+    );
+    expect(buildFinalizePlan(form, bill, lines, NOW).error).toBe('Informe o vencimento da parcela 2.');
+  });
+
   it('keeps edited lines until the terms change that they were made for', () => {
     const bill = { total: 100, alreadyPaid: 0 };
     const form = createFinalizeForm();

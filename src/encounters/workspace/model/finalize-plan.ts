@@ -1,5 +1,9 @@
 import type { PlannedInstallment } from '@/encounters/domain/model/charge.ts';
-import { type InstallmentLine, splitInstallments } from '@/encounters/domain/model/installment-schedule.ts';
+import {
+  findUndatedLine,
+  type InstallmentLine,
+  splitInstallments,
+} from '@/encounters/domain/model/installment-schedule.ts';
 import { settlementTimeOf, settlesAtOnce } from '@/encounters/domain/model/planned-installments.ts';
 import { listUnpaid } from '@/encounters/domain/model/refinalization.ts';
 import { isImmediatePaymentMethod, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
@@ -23,8 +27,10 @@ export interface FinalizeForm {
   method: MoneyPaymentMethod;
   paymentCondition: string;
   billingType: keyof typeof FINALIZE_BILLING_TYPES;
-  /** A calendar date. */
+  /** A calendar date; empty for today. */
   firstDueAt: string;
+  /** Says so where what stands in its field is no date: the bill would be due, or even paid, today. */
+  unreadableDate: string;
   installmentsCount: number;
   installmentIntervalDays: number;
   /** Money changes hands while the visit is closed. */
@@ -63,6 +69,7 @@ export function createFinalizeForm(): FinalizeForm {
     paymentCondition: 'À vista',
     billingType: 'single',
     firstDueAt: todayLocalDate(),
+    unreadableDate: '',
     installmentsCount: 1,
     installmentIntervalDays: 30,
     receivesNow: false,
@@ -135,7 +142,7 @@ export function buildFinalizePlan(
     autoSettle: bill.total > 0 && installments.every(({ autoSettle }) => autoSettle === true),
     receivedNow,
     openAmount: fromCents(toCents(sum(unpaid)) - toCents(receivedNow)),
-    error: findError(installments, bill.total),
+    error: form.unreadableDate || (findUndatedLine(lines) ?? findError(installments, bill.total)),
   };
 }
 

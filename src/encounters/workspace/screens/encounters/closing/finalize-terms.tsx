@@ -41,7 +41,12 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
           labels={MONEY_PAYMENT_METHOD_LABELS}
           {...field('method')}
         />
-        <DateField label="Primeiro vencimento" className="c4" {...field('firstDueAt')} />
+        <DateField
+          label="Primeiro vencimento"
+          className="c4"
+          value={form.firstDueAt}
+          onChange={(firstDueAt, unreadableDate = '') => change({ firstDueAt, unreadableDate })}
+        />
         <CodeSelect
           label="Tipo de cobrança"
           className="c4"
