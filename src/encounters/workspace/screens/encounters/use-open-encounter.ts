@@ -57,8 +57,9 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
     // It is in no list: only its form leads back to it.
     isBegun: isDraft,
   });
-  const { animalIds, discountAmount, discountType, kmRidden } = draft.form;
   const form = isClosed ? readOnly(draft, encounter) : draft;
+  // Of a closed visit what is stored: a discount that waits for its reopening takes nothing off the bill.
+  const { animalIds, discountAmount, discountType, kmRidden } = form.form;
 
   const savedAt = useRef('');
   const follow = useEffectEvent((stored: Encounter) => {
