@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { companyToForm, validateCompanyForm } from '@/admin/model/company-form.ts';
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
-import { useAppStateOperations, useCurrentUser } from '@/app/app-state.tsx';
+import { useAppField, useAppStateOperations, useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { attempt } from '@/app/outcomes.ts';
@@ -35,12 +35,9 @@ export function useCompany() {
 
   useFormLeftBehind('company', nowhere, (_none, typed) => form.open(readHeldProfile(), typed));
 
-  useEffect(() => {
-    // Another window may have saved it since this one read it.
-    attempt(() => companyProfileStore.reloadCompanyProfile(), 'Falha ao ler o cadastro empresarial.').then(
-      (profile) => profile && countAsLoaded(companyToForm(profile)),
-    );
-  }, [countAsLoaded]);
+  const stored = useAppField('companyProfile');
+  // With what others changed; what is being typed stays.
+  useEffect(() => countAsLoaded(companyToForm(stored)), [stored, countAsLoaded]);
 
   /** Drops what was typed. */
   function show(profile: CompanyProfile) {
@@ -90,8 +87,6 @@ export function useCompany() {
         'Falha ao salvar o cadastro empresarial.',
       );
       if (!saved) return;
-      // With what others changed; what was typed while it saved stays.
-      countAsLoaded(companyToForm(saved.profile));
       setCompanyProfile(saved.profile);
       showToast('Cadastro empresarial salvo com sucesso.', 'success');
     },
