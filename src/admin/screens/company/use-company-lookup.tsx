@@ -63,7 +63,7 @@ export function useCompanyLookup(form: RecordForm<CompanyForm>, lookup: CompanyL
   const [isWrong, setIsWrong] = useState(false);
   const changes = useRef(0);
   // Merely passing through the field must not replace an address that somebody corrected.
-  const answeredChange = useRef(0);
+  const answered = useRef(0);
   const bound = form.field(lookup.field);
 
   function change(text: string) {
@@ -76,21 +76,21 @@ export function useCompanyLookup(form: RecordForm<CompanyForm>, lookup: CompanyL
 
   async function leave() {
     const digits = onlyDigits(bound.value);
-    const change = changes.current;
-    if (change === answeredChange.current || digits === '' || isRunning) return;
+    const asked = changes.current;
+    if (asked === answered.current || digits === '' || isRunning) return;
     if (digits.length !== lookup.digits) return setIsWrong(true);
     setIsRunning(true);
     const reply = await attempt(
       () => lookup.ask(digits),
       lookup.failed,
       undefined,
-      (text) => change === changes.current && setStatus({ tone: 'warning', text }),
+      (text) => asked === changes.current && setStatus({ tone: 'warning', text }),
     );
     // By now the field may name another company, or another place.
-    if (change !== changes.current) return;
+    if (asked !== changes.current) return;
     setIsRunning(false);
     if (!reply) return;
-    answeredChange.current = change;
+    answered.current = asked;
     form.update((current) => mergeLookupIntoForm(current, lookup.read(reply), lookup.origin));
     setStatus({ tone: 'success', text: lookup.found });
   }
