@@ -94,7 +94,7 @@ export function AddItemDialog({ open, onClose }: AddItemDialogProps) {
         existing
           ? mutateEncounterItem.mergeItems({ existing, incoming: added, consumptionLocationId })
           : mutateEncounterItem.addItem({ item: added, consumptionLocationId }),
-      'Não foi possível lançar o item.',
+      'Não foi possível persistir o item do atendimento.',
     );
     setDuplicate(null);
     if (!stored) return;

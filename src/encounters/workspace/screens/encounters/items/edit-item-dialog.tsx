@@ -41,7 +41,7 @@ export function EditItemDialog({ open, item, onRemove, onClose }: EditItemDialog
     const actor = { id: userId, login: user?.login };
     const saved = await attempt(
       () => encountersUseCases.mutateEncounterItem.updateItem({ next, actor, consumptionLocationId }),
-      'Não foi possível alterar o item.',
+      'Não foi possível persistir o item do atendimento.',
     );
     if (!saved) return;
     tellStockAlerts(saved.stockAlerts);

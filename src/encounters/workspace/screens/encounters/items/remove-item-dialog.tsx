@@ -19,7 +19,7 @@ export function RemoveItemDialog({ item, onClose }: RemoveItemDialogProps) {
     const actor = { id: userId, login: user?.login };
     const removed = await attempt(
       () => encountersUseCases.mutateEncounterItem.deleteItem({ item, actor }),
-      'Não foi possível remover o item.',
+      'Não foi possível remover o item do atendimento.',
     );
     if (!removed) return;
     tellStockAlerts(removed.stockAlerts);
