@@ -6,7 +6,8 @@ import {
   treatmentTaskStatusLabel,
   treatmentTaskTypeLabel,
 } from '@/clinical/model/hospitalization.ts';
-import { showDate, showTime } from '@/clinical/model/shown-dates.ts';
+import { showTime } from '@/clinical/model/shown-dates.ts';
+import { formatDateBR } from '@/lib/formats.ts';
 import { Button, InlineEmptyState, joinClassNames, StatusMark, ToneMark, toneClass } from '@/ui/index.ts';
 import { taskTone } from './stay-tones.ts';
 import type { HospitalState } from './use-hospital-state.ts';
@@ -35,11 +36,12 @@ export function DueTasks({ screen, stay, linkedTaskId, onCarryOut }: TasksProps)
       <ul>
         {due.map((task) => {
           const status = taskStatusIn(stay, task, now);
+          const isDated = !Number.isNaN(Date.parse(task.dueAt));
           return (
             <li key={task.id} className={joinClassNames('due-task', task.id === linkedTaskId && 'is-linked')}>
               <time dateTime={task.dueAt}>
-                {showTime(task.dueAt)}
-                <small>{showDate(task.dueAt)}</small>
+                {isDated && showTime(task.dueAt)}
+                <small>{formatDateBR(task.dueAt)}</small>
               </time>
               <div className="task-text">
                 <b>

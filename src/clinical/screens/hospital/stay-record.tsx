@@ -121,7 +121,7 @@ function StayHead({ screen, stay }: StayRecordProps) {
       <StaticFields
         inRows={isPhone}
         fields={[
-          ['Admissão', `${formatDateTimeBR(stay.admittedAt)} · ${stay.admissionReason}`],
+          ['Admissão', joinPresent([formatDateTimeBR(stay.admittedAt), stay.admissionReason])],
           [
             'Responsável / hipótese',
             [
