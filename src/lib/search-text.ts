@@ -7,6 +7,11 @@ export function foldSearchText(text: string | null | undefined): string {
     .trim();
 }
 
+/** For searches in which accents count: "São José " is "são josé". */
+export function inLowerCase(text: string): string {
+  return text.trim().toLocaleLowerCase('pt-BR');
+}
+
 /** Tells which folded texts have every word that somebody typed: "ana machado" finds Ana Paula Alves Machado. */
 export function findsWords(search: string): (foldedText: string) => boolean {
   const words = foldSearchText(search).split(/\s+/);

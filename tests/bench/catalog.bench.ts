@@ -4,6 +4,7 @@ import { besideRawRead, type MeasureScreen } from './beside-raw-read.ts';
 import { withClinicAtWork } from './clinic-at-work.ts';
 import { medianTimings, type Timings } from './compare.ts';
 import { reportTimings } from './results.ts';
+import { reportLetters } from './typing.ts';
 
 const RUNS = [1, 2, 3, 4, 5, 6, 7];
 /** Every letter leaves fewer products. */
@@ -25,7 +26,8 @@ test('the catalog', async () => {
       }
       await page.getByRole('searchbox').clear();
     }
-    reportTimings("A keystroke in the catalog's search", medianTimings(keystrokes), details);
+    reportTimings('The products after a letter', medianTimings(keystrokes), details);
+    await reportLetters("the catalog's search", page.getByRole('searchbox'), SEARCHES);
 
     const saves: Timings[] = [];
     for (const run of RUNS) saves.push(await writeOff(page, measure, run));

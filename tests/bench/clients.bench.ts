@@ -4,6 +4,7 @@ import { besideRawRead, type MeasureScreen } from './beside-raw-read.ts';
 import { withClinicAtWork } from './clinic-at-work.ts';
 import { medianTimings, type Timings } from './compare.ts';
 import { reportTimings } from './results.ts';
+import { reportLetters } from './typing.ts';
 
 const RUNS = [1, 2, 3, 4, 5, 6, 7];
 /** Every letter leaves fewer clients. */
@@ -29,7 +30,8 @@ test('the clients screen', async () => {
       for (const key of text) keystrokes.push(await typeIntoSearch(page, measure, key));
       await page.getByRole('searchbox').clear();
     }
-    reportTimings('A keystroke in the search', medianTimings(keystrokes), details);
+    reportTimings('The list of clients after a letter', medianTimings(keystrokes), details);
+    await reportLetters('the search for clients', page.getByRole('searchbox'), SEARCHES);
 
     await page.getByRole('button', { name: 'Abrir ficha' }).first().click();
     const saves: Timings[] = [];

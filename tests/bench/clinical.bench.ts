@@ -5,6 +5,7 @@ import { besideRawRead, type MeasureScreen } from './beside-raw-read.ts';
 import { withClinicAtWork } from './clinic-at-work.ts';
 import { medianTimings, type Timings } from './compare.ts';
 import { reportTimings } from './results.ts';
+import { reportLetters } from './typing.ts';
 
 interface MeasuredScreen {
   module: string;
@@ -67,7 +68,8 @@ for (const screen of SCREENS) {
         }
         await page.getByRole('searchbox').clear();
       }
-      reportTimings(`A keystroke in the search for ${screen.records}`, medianTimings(keystrokes), details);
+      reportTimings(`The list of ${screen.records} after a letter`, medianTimings(keystrokes), details);
+      await reportLetters(`the search for ${screen.records}`, page.getByRole('searchbox'), SEARCHES);
     });
   });
 }

@@ -3,6 +3,7 @@ import { besideRawRead } from './beside-raw-read.ts';
 import { withClinicAtWork } from './clinic-at-work.ts';
 import { medianTimings, type Timings } from './compare.ts';
 import { reportTimings } from './results.ts';
+import { reportLetters } from './typing.ts';
 
 const RUNS = [1, 2, 3, 4, 5, 6, 7];
 
@@ -62,7 +63,8 @@ for (const { module, store, list, reference, searches, filter } of LISTS) {
         keystrokes.push(await measure('.erp-page', () => search.press(text.slice(-1))));
         await search.clear();
       }
-      reportTimings(`A keystroke in the search of "${module}"`, medianTimings(keystrokes), { reference });
+      reportTimings(`The list of "${module}" after a letter`, medianTimings(keystrokes), { reference });
+      await reportLetters(`the search of "${module}"`, search, searches);
     });
   });
 }

@@ -4,6 +4,7 @@ import { besideRawRead, type MeasureScreen } from './beside-raw-read.ts';
 import { withClinicAtWork } from './clinic-at-work.ts';
 import { medianTimings, type Timings } from './compare.ts';
 import { reportTimings } from './results.ts';
+import { reportLetters } from './typing.ts';
 
 const RUNS = [1, 2, 3, 4, 5];
 const SEARCHES = ['sou', 'har', 'cam'];
@@ -37,7 +38,8 @@ test('the receivables screen', async () => {
       }
       await page.getByRole('searchbox').clear();
     }
-    reportTimings('A keystroke in the search of the receivables', medianTimings(keystrokes), details);
+    reportTimings('The receivables after a letter', medianTimings(keystrokes), details);
+    await reportLetters('the search of the receivables', page.getByRole('searchbox'), SEARCHES);
 
     const payments: Timings[] = [];
     for (const _run of RUNS) {

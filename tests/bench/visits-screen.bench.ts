@@ -4,6 +4,7 @@ import { besideRawRead, type MeasureScreen } from './beside-raw-read.ts';
 import { withClinicAtWork } from './clinic-at-work.ts';
 import { medianTimings, type Timings } from './compare.ts';
 import { reportTimings } from './results.ts';
+import { reportLetters } from './typing.ts';
 
 const RUNS = [1, 2, 3, 4, 5, 6, 7];
 /** Every letter leaves fewer visits. */
@@ -25,7 +26,8 @@ test('the visits screen', async () => {
       }
       await page.getByRole('searchbox').clear();
     }
-    reportTimings('A keystroke in the search for visits', medianTimings(letters), details);
+    reportTimings('The list of visits after a letter', medianTimings(letters), details);
+    await reportLetters('the search for visits', page.getByRole('searchbox'), SEARCHES);
 
     const visits: Timings[] = [];
     const notes: Timings[] = [];

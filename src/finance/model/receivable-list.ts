@@ -83,17 +83,15 @@ export function filterReceivableRows(
   const search = filters.search.toLowerCase();
   const client = filters.clientName.toLowerCase();
   const { status, dateFrom, dateTo, overdue } = filters;
-  return rows.filter((row) => {
-    const clientName = row.clientName.toLowerCase();
-    return (
+  return rows.filter(
+    (row) =>
       (status === '' || row.status === status) &&
       (!overdue || isReceivableOverdue(row, today)) &&
-      (row.encounterNumber.toLowerCase().includes(search) || clientName.includes(search)) &&
-      clientName.includes(client) &&
+      row.searchText.includes(search) &&
+      (client === '' || row.clientName.toLowerCase().includes(client)) &&
       (dateFrom === '' || localDateOf(row.createdAt) >= dateFrom) &&
-      (dateTo === '' || localDateOf(row.createdAt) <= dateTo)
-    );
-  });
+      (dateTo === '' || localDateOf(row.createdAt) <= dateTo),
+  );
 }
 
 /** `payments` are at least those of this month. */

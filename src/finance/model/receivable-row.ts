@@ -40,6 +40,8 @@ export interface ReceivableRow
   dueAt: string | null;
   /** The first day on which something that is still owed fell due. Whether that is past changes by the day. */
   owedSince: string | null;
+  /** The visit's name and the client's, in lower case: made at each letter, it would hold up the typing. */
+  searchText: string;
   /** Of a batch's installments. */
   batchTexts: { plan: string; due: string; status: string } | null;
 }
@@ -51,13 +53,15 @@ export function buildReceivableRow(balance: ChargeBalance, visit: VisitName | un
   const { charge, installments } = balance;
   const projection = buildReceivableProjection(charge, installments);
   const paidCents = Math.min(toCents(balance.paidAmount), toCents(charge.totalAmount));
+  const encounterNumber = nameVisit(charge, visit);
   const isBatch = Boolean(charge.batchCloseId) && installments.length > 0;
   return {
     id: charge.id,
     encounterId: charge.encounterId,
     batchCloseId: charge.batchCloseId,
     ownerSplitGroupId: charge.ownerSplitGroupId ?? null,
-    encounterNumber: nameVisit(charge, visit),
+    encounterNumber,
+    searchText: `${encounterNumber}\n${charge.clientName}`.toLowerCase(),
     clientId: charge.clientId,
     clientName: charge.clientName,
     totalAmount: charge.totalAmount,

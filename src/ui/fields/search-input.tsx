@@ -1,4 +1,5 @@
 import { Search, X } from 'lucide-react';
+import { useTypedText } from './typed-text.ts';
 
 export interface SearchInputProps {
   value: string;
@@ -10,7 +11,8 @@ export interface SearchInputProps {
 }
 
 export function SearchInput(props: SearchInputProps) {
-  const { value, onChange, placeholder = 'Buscar...', id, autoFocus, ariaLabel = placeholder } = props;
+  const { placeholder = 'Buscar...', id, autoFocus, ariaLabel = placeholder } = props;
+  const { value, onChange } = useTypedText(props.value, props.onChange);
   return (
     <div className="erp-search">
       <Search className="icon" aria-hidden="true" />

@@ -1,4 +1,4 @@
-import { TextField } from '@/app/fields/text-field.tsx';
+import { FilterField } from '@/app/fields/filter-field.tsx';
 import { FilterBar } from '@/app/filter-bar.tsx';
 import { DEFAULT_VACCINE_FILTERS } from '@/clinical/model/vaccine-list.ts';
 import { Button, CheckboxCard, DateField } from '@/ui/index.ts';
@@ -27,7 +27,7 @@ function FurtherFilters({ screen }: { screen: VaccinesState }) {
   const isUntouched = JSON.stringify(filters) === JSON.stringify(DEFAULT_VACCINE_FILTERS);
   return (
     <>
-      <TextField
+      <FilterField
         label="Animal"
         placeholder="Filtrar por nome do animal"
         value={filters.animalName}

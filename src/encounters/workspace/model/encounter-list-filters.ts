@@ -1,6 +1,7 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { ENCOUNTER_STATUS_LABELS, type EncounterStatus } from '@/encounters/domain/model/status.ts';
 import { localDateOf } from '@/lib/dates.ts';
+import { inLowerCase } from '@/lib/search-text.ts';
 import { isKeyOf, textOr } from '@/lib/stored-values.ts';
 import { isOneOf, storedFields } from '@/lib/values.ts';
 
@@ -40,13 +41,11 @@ export function readEncounterListFilters(value: unknown): EncounterListFilters {
   };
 }
 
-type FilteredEncounter = Pick<
-  Encounter,
-  'encounterNumber' | 'clientName' | 'animalNames' | 'status' | 'encounterDate' | 'openedAt'
->;
-
-/** Ten years of visits are searched at each letter: their texts are written in lower case once. */
-const searchTexts = new WeakMap<FilteredEncounter, string>();
+interface FilteredEncounter
+  extends Pick<Encounter, 'clientName' | 'animalNames' | 'status' | 'encounterDate' | 'openedAt'> {
+  /** In lower case. */
+  searchText: string;
+}
 
 export function filterEncounters<Row extends FilteredEncounter>(
   encounters: readonly Row[],
@@ -58,7 +57,7 @@ export function filterEncounters<Row extends FilteredEncounter>(
   return encounters.filter((encounter) => {
     if (status && encounter.status !== status) return false;
     if (batchOnly && !isOneOf(['batch_pending', 'batch_finalized'], encounter.status)) return false;
-    if (search && !searchTextOf(encounter).includes(search)) return false;
+    if (search && !encounter.searchText.includes(search)) return false;
     if (client && !inLowerCase(encounter.clientName).includes(client)) return false;
     if (animal && !inLowerCase(encounter.animalNames.join(' ')).includes(animal)) return false;
     if (!dateFrom && !dateTo) return true;
@@ -75,17 +74,4 @@ export function hasFilters(filters: EncounterListFilters): boolean {
 export function countFurtherFilters({ search: _search, ...further }: EncounterListFilters): number {
   return Object.values(further).filter((value) => (typeof value === 'string' ? value.trim() !== '' : value))
     .length;
-}
-
-function searchTextOf(encounter: FilteredEncounter): string {
-  const { encounterNumber, clientName, animalNames } = encounter;
-  const known =
-    searchTexts.get(encounter) ?? inLowerCase([encounterNumber, clientName, ...animalNames].join(' '));
-  searchTexts.set(encounter, known);
-  return known;
-}
-
-/** Accents count here, unlike in the search for clients. */
-function inLowerCase(text: string): string {
-  return text.trim().toLocaleLowerCase('pt-BR');
 }

@@ -1,5 +1,5 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
-import { TextField } from '@/app/fields/text-field.tsx';
+import { FilterField } from '@/app/fields/filter-field.tsx';
 import { FilterBar } from '@/app/filter-bar.tsx';
 import { RECEIVABLE_STATUS_LABELS } from '@/finance/model/receivable-labels.ts';
 import { Button, CheckboxCard, DateField } from '@/ui/index.ts';
@@ -28,7 +28,7 @@ export function ReceivablesFilterBar({ list }: { list: Receivables }) {
 function FilterFields({ list: { filters, hasFilters, updateFilter, clearFilters } }: { list: Receivables }) {
   return (
     <>
-      <TextField
+      <FilterField
         label="Filtrar por cliente"
         placeholder="Cliente"
         value={filters.clientName}

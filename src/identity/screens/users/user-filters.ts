@@ -1,5 +1,6 @@
 import type { LegacyRole } from '@/identity/model/permissions.ts';
 import type { User } from '@/identity/model/user.ts';
+import { inLowerCase } from '@/lib/search-text.ts';
 
 export interface UserFilters {
   search: string;
@@ -10,7 +11,7 @@ export interface UserFilters {
 export const NO_USER_FILTERS: UserFilters = { search: '', role: 'all', status: 'all' };
 
 export function filterUsers(users: readonly User[], { search, role, status }: UserFilters): User[] {
-  const wanted = search.trim().toLocaleLowerCase('pt-BR');
+  const wanted = inLowerCase(search);
   return users.filter(
     (user) =>
       (role === 'all' || user.role === role) &&

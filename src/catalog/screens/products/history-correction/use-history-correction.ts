@@ -7,6 +7,7 @@ import type { Product } from '@/catalog/model/types.ts';
 import { catalogUseCases } from '@/container/catalog.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
+import { inLowerCase } from '@/lib/search-text.ts';
 
 export type CorrectionStep = 'list' | 'choose-target' | 'confirm' | 'result';
 
@@ -94,7 +95,7 @@ function findTargets(
   candidate: MisidentifiedProductCandidate | undefined,
   search: string,
 ): Product[] {
-  const wanted = search.trim().toLocaleLowerCase('pt-BR');
+  const wanted = inLowerCase(search);
   return products
     .filter(({ id, status }) => id !== candidate?.productId && status === 'ATIVO')
     .filter(({ name, code, ean }) =>

@@ -1,7 +1,7 @@
 import { SlidersHorizontal } from 'lucide-react';
-import { startTransition, useOptimistic, useState } from 'react';
+import { useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
-import { TextField } from '@/app/fields/text-field.tsx';
+import { FilterField } from '@/app/fields/filter-field.tsx';
 import { ENCOUNTER_STATUS_LABELS } from '@/encounters/domain/model/status.ts';
 import { countFurtherFilters } from '@/encounters/workspace/model/encounter-list-filters.ts';
 import { ActionBar, Button, CheckboxCard, DateField, SearchInput } from '@/ui/index.ts';
@@ -22,7 +22,13 @@ export function EncounterFilters({ list }: { list: EncounterWorklist }) {
   const count = countFurtherFilters(list.filters);
   return (
     <search className="encounter-filters" aria-label="Filtros da fila clínica">
-      <QuickSearch list={list} />
+      <SearchInput
+        id="encounter-filter-search"
+        ariaLabel="Busca rápida"
+        placeholder="Buscar por número, cliente ou paciente"
+        value={list.filters.search}
+        onChange={(search) => list.updateFilters({ search })}
+      />
       <Button
         tone="ghost"
         icon={<SlidersHorizontal className="icon" />}
@@ -37,45 +43,6 @@ export function EncounterFilters({ list }: { list: EncounterWorklist }) {
       {isOpen && <FurtherFilters list={list} />}
     </search>
   );
-}
-
-function QuickSearch({ list }: { list: EncounterWorklist }) {
-  const search = useTypedFilter(list, 'search');
-  return (
-    <SearchInput
-      {...search}
-      id="encounter-filter-search"
-      ariaLabel="Busca rápida"
-      placeholder="Buscar por número, cliente ou paciente"
-    />
-  );
-}
-
-interface NameFilterProps {
-  list: EncounterWorklist;
-  name: TypedFilter;
-  id: string;
-  label: string;
-}
-
-function NameFilter({ list, name, id, label }: NameFilterProps) {
-  const filter = useTypedFilter(list, name);
-  return <TextField {...filter} id={id} label={label} placeholder={label} />;
-}
-
-type TypedFilter = 'search' | 'clientName' | 'animalName';
-
-/** Each letter shows at once, by itself; the list of ten years follows when it is ready. */
-function useTypedFilter({ filters, updateFilters }: EncounterWorklist, name: TypedFilter) {
-  const [value, show] = useOptimistic(filters[name]);
-  return {
-    value,
-    onChange: (text: string) =>
-      startTransition(() => {
-        show(text);
-        updateFilters({ [name]: text });
-      }),
-  };
 }
 
 function QuickFilters({
@@ -124,8 +91,20 @@ function FurtherFilters({ list }: { list: EncounterWorklist }) {
   const { filters, updateFilters } = list;
   return (
     <div id="enc-filtros-avancados" className="encounter-filters__further">
-      <NameFilter list={list} name="clientName" id="encounter-filter-client" label="Cliente" />
-      <NameFilter list={list} name="animalName" id="encounter-filter-animal" label="Animal" />
+      <FilterField
+        id="encounter-filter-client"
+        label="Cliente"
+        placeholder="Cliente"
+        value={filters.clientName}
+        onChange={(clientName) => updateFilters({ clientName })}
+      />
+      <FilterField
+        id="encounter-filter-animal"
+        label="Animal"
+        placeholder="Animal"
+        value={filters.animalName}
+        onChange={(animalName) => updateFilters({ animalName })}
+      />
       <CodeSelect
         id="encounter-filter-status"
         label="Status"

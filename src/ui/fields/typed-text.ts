@@ -1,0 +1,17 @@
+import { startTransition, useOptimistic } from 'react';
+
+/**
+ * For text that narrows a list: each letter shows at once, by itself. The list follows when it is ready, and a
+ * next letter doesn't wait for it.
+ */
+export function useTypedText(value: string, onChange: (text: string) => void) {
+  const [typed, show] = useOptimistic(value);
+  return {
+    value: typed,
+    onChange: (text: string) =>
+      startTransition(() => {
+        show(text);
+        onChange(text);
+      }),
+  };
+}
