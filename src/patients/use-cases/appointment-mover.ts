@@ -1,7 +1,7 @@
 import type { AgendaAppointment } from '@/clinical/model/agenda.ts';
 import type { ClientLinkMove } from './client-link-mover.ts';
 
-/** The agenda as other modules see it. It has a write queue of its own: call it outside any transaction. */
+/** The agenda as other modules see it. It writes in transactions of its own: call it outside any other. */
 export interface ClientMergeAgendaPort {
   loadAgendaAppointments(): Promise<readonly AgendaAppointment[]>;
   upsertAgendaAppointment(appointment: AgendaAppointment): Promise<unknown>;

@@ -93,8 +93,11 @@ export function useVaccinesState() {
       setSelectedId(id);
       setIsOpened(true);
     },
-    /** Whether somebody asked for it: where it has no place beside the list, it lies over it. */
-    isOpened,
+    /**
+     * Whether somebody asked for it: where it has no place beside the list, it lies over it. Once it is removed, the
+     * next one must not lie there under the same buttons.
+     */
+    isOpened: isOpened && selected?.id === selectedId,
     closeSelected: () => setIsOpened(false),
 
     form,
