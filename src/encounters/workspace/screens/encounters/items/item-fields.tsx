@@ -5,6 +5,7 @@ import type { FormDraft, FormErrors } from '@/app/form-draft.ts';
 import type { CatalogOption } from '@/encounters/workspace/model/catalog-options.ts';
 import { type ItemForm, itemFormTotal } from '@/encounters/workspace/model/item-form.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { buildAnimalIdentities } from '@/patients/model/animal-identity.ts';
 import { Button, FormGrid } from '@/ui/index.ts';
 import type { OpenEncounter } from '../editor/open-encounter.ts';
 import { PosologyDialog } from './posology-dialog.tsx';
@@ -25,6 +26,11 @@ export function AddedItemFields({ open, option, draft, errors }: AddedItemFields
   const { mayPrice } = useItemRights();
   const [showsDoses, setShowsDoses] = useState(false);
   const { animalIds, animalNames } = open.form.form;
+  // Not every old visit names all of its animals.
+  const animals = buildAnimalIdentities({ animalIds, animalNames, animals: open.animals }).slice(
+    0,
+    animalIds.length,
+  );
   const { product } = option;
   return (
     <section className="item-fields" aria-label="Item selecionado">
@@ -55,7 +61,7 @@ export function AddedItemFields({ open, option, draft, errors }: AddedItemFields
             className="c6"
             label="Vincular ao Animal (opcional)"
             placeholder="Geral (todos)"
-            options={animalIds.map((value, place) => ({ value, label: animalNames[place] || value }))}
+            options={animals.map(({ animalId, nome }) => ({ value: animalId, label: nome }))}
             value={draft.form.animalId}
             onChange={(animalId) => draft.update({ animalId })}
           />
