@@ -9,10 +9,10 @@ import type { Foundation } from '@/store/types.ts';
 import { getSyncTabId, readLeaderLease } from '@/sync/use-cases/leader-lease.ts';
 import { fetchBlobWithDeviceHeaders } from '@/sync/use-cases/uploads/file-requests.ts';
 import { normalizeAnimalCatalogs } from './model/animal-catalogs.ts';
+import type { AppointmentMover } from './model/appointment-mover.ts';
 import { AnimalOptionLists } from './use-cases/animal-option-lists.ts';
 import { AnimalPictures } from './use-cases/animal-pictures.ts';
 import { AnonymizeClientUseCase } from './use-cases/anonymize-client.ts';
-import type { ClientMergeAgendaPort } from './use-cases/appointment-mover.ts';
 import { ChangeAnimalStatusUseCase } from './use-cases/change-animal-status.ts';
 import { ClientDeletion } from './use-cases/client-deletion.ts';
 import { ClientRenames } from './use-cases/client-renames.ts';
@@ -31,7 +31,7 @@ import { type HeldConflicts, WaitingCopies } from './use-cases/waiting-copies.ts
 
 /** What clients and animals need of the other modules. */
 export interface PatientsSurroundings {
-  agenda: ClientMergeAgendaPort;
+  agenda: AppointmentMover;
   values: Pick<PersistedValues, 'readStored' | 'writePersistedValue'>;
   conflicts: HeldConflicts;
   /** Whether this page is exchanging changes with the clinic's server. */

@@ -1,4 +1,3 @@
-import type { AgendaAppointment } from '@/clinical/model/agenda.ts';
 import { buildPatientsUseCases } from '@/patients/container.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
 import { transactionOver } from '@/store/transactions.ts';
@@ -14,20 +13,13 @@ export const EDITOR = ['clientes.record.edit', 'animais.record.edit'];
 export async function openPatients() {
   stubStringStorage();
   const stores = await openTestClinic();
-  const appointments: AgendaAppointment[] = [];
   const surroundings = { isSyncRunning: false };
   const conflicts = new SyncConflictStore({
     values: stores.appStateKV,
     transaction: transactionOver('appState'),
   });
   const useCases = buildPatientsUseCases(stores.foundation, {
-    agenda: {
-      loadAgendaAppointments: async () => appointments,
-      async upsertAgendaAppointment(appointment) {
-        const position = appointments.findIndex(({ id }) => id === appointment.id);
-        appointments[position] = appointment;
-      },
-    },
+    agenda: stores.agenda,
     values: new PersistedValues(stores),
     conflicts,
     isSyncRunning: () => surroundings.isSyncRunning,
@@ -35,7 +27,6 @@ export async function openPatients() {
   return {
     ...useCases,
     stores,
-    appointments,
     conflicts,
     surroundings,
     /** Leaves a change of the record that crossed another device's and waits for the user's choice. */

@@ -11,6 +11,7 @@ import {
   createEmptyAppointmentForm,
 } from '../model/agenda.ts';
 import { listClinicalSyncedEntities } from '../synced.ts';
+import type { AgendaAppointments } from './agenda-appointments.ts';
 
 const EARLIER = '2026-03-10T12:00:00.000Z';
 const LATER = '2026-03-10T14:00:00.000Z';
@@ -40,6 +41,9 @@ async function openAgenda() {
   };
 }
 
+const book = (agenda: AgendaAppointments, appointment: AgendaAppointment) =>
+  agenda.changeAgendaAppointment(appointment.id, () => appointment);
+
 /** Its title is its id until the test says otherwise. */
 function anAppointment(id: string, known: Partial<AgendaAppointment> = {}): AgendaAppointment {
   return { ...buildAgendaAppointment(createEmptyAppointmentForm(), null, id), title: id, ...known };
@@ -48,10 +52,10 @@ function anAppointment(id: string, known: Partial<AgendaAppointment> = {}): Agen
 it('keeps every write of those made at once, in this window and in another', async () => {
   const { agenda, outbox, receive, listTitles } = await openAgenda();
   const otherWindow = createFoundationContainer().agenda;
-  await agenda.upsertAgendaAppointment(anAppointment('old'));
+  await book(agenda, anAppointment('old'));
   await Promise.all([
-    agenda.upsertAgendaAppointment(anAppointment('b', { startAt: LATER })),
-    otherWindow.upsertAgendaAppointment(anAppointment('a', { startAt: EARLIER })),
+    book(agenda, anAppointment('b', { startAt: LATER })),
+    book(otherWindow, anAppointment('a', { startAt: EARLIER })),
     agenda.deleteAgendaAppointment('old'),
     receive(anAppointment('c', { startAt: LATER })),
   ]);
@@ -65,12 +69,12 @@ it('keeps every write of those made at once, in this window and in another', asy
 
 it.each(['outbox', 'appStateKV'] as const)('leaves no trace of a write that fails in %s', async (store) => {
   const { agenda, outbox, appStateKV, listTitles } = await openAgenda();
-  await agenda.upsertAgendaAppointment(anAppointment('kept'));
+  await book(agenda, anAppointment('kept'));
   const written: { put: (...row: never[]) => Promise<void> } = { outbox, appStateKV }[store];
   vi.spyOn(written, 'put').mockRejectedValueOnce(new Error('Disco cheio'));
   const [failed] = await Promise.allSettled([
     agenda.deleteAgendaAppointment('kept'),
-    agenda.upsertAgendaAppointment(anAppointment('next')),
+    book(agenda, anAppointment('next')),
   ]);
 
   expect(failed).toMatchObject({ status: 'rejected', reason: { message: 'Disco cheio' } });
@@ -81,8 +85,8 @@ it.each(['outbox', 'appStateKV'] as const)('leaves no trace of a write that fail
 it('tells the other devices the latest version and the deletion', async () => {
   const { agenda, outbox } = await openAgenda();
   const appointment = anAppointment('a');
-  await agenda.upsertAgendaAppointment(appointment);
-  await agenda.upsertAgendaAppointment({ ...appointment, status: 'done', updatedAt: LATER });
+  await book(agenda, appointment);
+  await book(agenda, { ...appointment, status: 'done', updatedAt: LATER });
   await agenda.deleteAgendaAppointment('a');
   await agenda.deleteAgendaAppointment('a');
 
@@ -113,16 +117,14 @@ describe('the return visit of an encounter', () => {
 
   it('is moved when it is scheduled anew', async () => {
     const { agenda } = await openAgenda();
-    await agenda.upsertAgendaAppointment(first);
+    await book(agenda, first);
     const anew = anAppointment('anew', { originEncounterId: 'enc_1', startAt: LATER });
-    expect(await agenda.upsertAgendaAppointment(anew)).toEqual([
-      { ...anew, id: 'first', createdAt: EARLIER },
-    ]);
+    expect(await book(agenda, anew)).toEqual([{ ...anew, id: 'first', createdAt: EARLIER }]);
   });
 
   it('is the latest one when two devices scheduled it', async () => {
     const { agenda, receive, listTitles } = await openAgenda();
-    await agenda.upsertAgendaAppointment(first);
+    await book(agenda, first);
     await receive({ ...first, id: 'b', title: 'older', updatedAt: EARLIER });
     expect(await listTitles()).toEqual(['first']);
     await receive({ ...first, id: 'b', title: 'newer', updatedAt: LATER });
@@ -131,8 +133,8 @@ describe('the return visit of an encounter', () => {
 
   it('does not double an appointment that was stored before it knew its encounter', async () => {
     const { agenda } = await openAgenda();
-    await agenda.upsertAgendaAppointment({ ...first, originEncounterId: null });
-    expect(await agenda.upsertAgendaAppointment(first)).toEqual([first]);
+    await book(agenda, { ...first, originEncounterId: null });
+    expect(await book(agenda, first)).toEqual([first]);
   });
 });
 
@@ -145,9 +147,9 @@ describe('an appointment of another device', () => {
     ['a version deleted before', { updatedAt: undefined, deletedAt: EARLIER }, ['own']],
     ['a version deleted since', { updatedAt: undefined, deletedAt: LATER }, []],
   ])('that comes in %s leaves the list right', async (_version, known, titles) => {
-    const { agenda, outbox, receive, listTitles } = await openAgenda();
+    const { outbox, receive, listTitles } = await openAgenda();
     const own = anAppointment('a', { title: 'own' });
-    await agenda.upsertAgendaAppointment(own, { source: 'remote' });
+    await receive(own);
     await receive({ ...own, title: 'pulled', ...known });
     expect(await listTitles()).toEqual(titles);
     expect(await outbox.listAll()).toEqual([]);
@@ -155,7 +157,7 @@ describe('an appointment of another device', () => {
 
   it('waits while this device has a change of it to send, but goes when it was deleted', async () => {
     const { agenda, outbox, receive, listTitles } = await openAgenda();
-    await agenda.upsertAgendaAppointment(anAppointment('a'));
+    await book(agenda, anAppointment('a'));
     await receive(anAppointment('a', { title: 'pulled', updatedAt: LATER }));
     expect(await listTitles()).toEqual(['a']);
     await receive({ id: 'a' }, 'delete');

@@ -8,11 +8,6 @@ import { readPulledAppointment } from './pulled-appointment.ts';
 
 const AGENDA_APPOINTMENTS_KEY = 'agenda:appointments';
 
-export interface AppointmentWriteOptions {
-  /** What another device changed is not sent back to it. */
-  source?: 'local' | 'remote';
-}
-
 export interface AgendaAppointmentsDependencies {
   values: Pick<Stores['appStateKV'], 'get' | 'put'>;
   outbox: OutboxWriter;
@@ -36,31 +31,53 @@ export class AgendaAppointments {
     return normalizeAgendaAppointments(await this.deps.values.get(AGENDA_APPOINTMENTS_KEY));
   }
 
-  /** Gives the list as it then is. */
-  async upsertAgendaAppointment(
-    appointment: AgendaAppointment,
-    options: AppointmentWriteOptions = {},
-  ): Promise<AgendaAppointment[]> {
-    return this.deps.transaction.run(async () =>
-      this.write(await this.loadAgendaAppointments(), appointment, options),
-    );
-  }
-
-  /** Makes the appointment from the one that is stored now, if any: what others changed meanwhile stays. */
+  /**
+   * Makes the appointment from the one that is stored now, if any: what others changed meanwhile stays. Gives the list
+   * as it then is.
+   */
   async changeAgendaAppointment(
     id: string,
     change: (stored: AgendaAppointment | undefined) => AgendaAppointment,
   ): Promise<AgendaAppointment[]> {
     return this.deps.transaction.run(async () => {
       const stored = await this.loadAgendaAppointments();
-      return this.write(stored, change(stored.find((appointment) => appointment.id === id)));
+      const changed = change(stored.find((appointment) => appointment.id === id));
+      const earlier = findEarlierVersion(stored, changed);
+      const saved = laterVersion(earlier, changed);
+      saved.updatedAt = timeOfEdit(earlier, saved.updatedAt);
+      await this.deps.outbox.enqueue(buildAppointmentChange('upsert', saved));
+      return this.saveAgendaAppointments(put(stored, saved, earlier));
     });
   }
 
-  /** Gives the list as it then is. */
+  /** For a client that was entered twice. One writing for all: a stud has hundreds. */
+  async moveAppointments(
+    sourceId: string,
+    { id: clientId, name: clientName }: { readonly id: string; readonly name: string },
+  ): Promise<number> {
+    return this.deps.transaction.run(async () => {
+      const stored = await this.loadAgendaAppointments();
+      const others = stored.filter((appointment) => appointment.clientId !== sourceId);
+      const moved = stored
+        .filter((appointment) => appointment.clientId === sourceId)
+        .map((appointment) => ({
+          ...appointment,
+          clientId,
+          clientName,
+          updatedAt: timeOfEdit(appointment),
+        }));
+      for (const appointment of moved) {
+        await this.deps.outbox.enqueue(buildAppointmentChange('upsert', appointment));
+      }
+      if (moved.length > 0) await this.saveAgendaAppointments([...others, ...moved]);
+      return moved.length;
+    });
+  }
+
+  /** Gives the list as it then is. What another device deleted is not sent back to it. */
   async deleteAgendaAppointment(
     id: string,
-    { source = 'local' }: AppointmentWriteOptions = {},
+    { source = 'local' }: { source?: 'local' | 'remote' } = {},
   ): Promise<AgendaAppointment[]> {
     return this.deps.transaction.run(async () => {
       const stored = await this.loadAgendaAppointments();
@@ -85,19 +102,6 @@ export class AgendaAppointments {
       const changed = records.reduce(takeOver, stored);
       if (changed !== stored) await this.saveAgendaAppointments(changed);
     });
-  }
-
-  private async write(
-    stored: readonly AgendaAppointment[],
-    appointment: AgendaAppointment,
-    { source = 'local' }: AppointmentWriteOptions = {},
-  ): Promise<AgendaAppointment[]> {
-    const earlier = findEarlierVersion(stored, appointment);
-    if (source === 'remote') return this.saveAgendaAppointments(put(stored, appointment, earlier));
-    const saved = laterVersion(earlier, appointment);
-    saved.updatedAt = timeOfEdit(earlier, saved.updatedAt);
-    await this.deps.outbox.enqueue(buildAppointmentChange('upsert', saved));
-    return this.saveAgendaAppointments(put(stored, saved, earlier));
   }
 
   private async saveAgendaAppointments(appointments: AgendaAppointment[]): Promise<AgendaAppointment[]> {

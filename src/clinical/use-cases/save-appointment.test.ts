@@ -6,7 +6,7 @@ async function openBooked() {
   const { agenda, agendaUseCases } = await openTestClinic();
   const typed = { clientId: 'c1', clientName: 'Ana', animalIds: ['a1'], animalNames: ['Lua'] };
   const booked = buildAgendaAppointment({ ...createEmptyAppointmentForm(), ...typed }, null, 'x');
-  await agenda.upsertAgendaAppointment(booked);
+  await agenda.changeAgendaAppointment('x', () => booked);
   const form = appointmentToForm(booked);
   return {
     agenda,

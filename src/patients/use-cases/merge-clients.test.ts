@@ -18,7 +18,7 @@ const merge = { targetClientId: 'kept', sourceClientId: 'double', userPermission
 const share = (clientId: string, percent: number) => ({ clientId, clientName: '', percent });
 
 it('hands all that belongs to the archived client to the one that stays', async () => {
-  const { stores, clientsUseCases, appointments } = clinic;
+  const { stores, clientsUseCases } = clinic;
   const of = { clientId: 'double', clientName: 'Ana S.' };
   await stores.animals.saveMany([
     anAnimal({ ...of, id: 'owned' }),
@@ -48,7 +48,10 @@ it('hands all that belongs to the archived client to the one that stays', async 
       now: TEST_NOW,
     }),
   );
-  appointments.push({ ...buildAgendaAppointment(createEmptyAppointmentForm(), null, 'appointment'), ...of });
+  for (const [id, clientId] of Object.entries({ moved: 'double', foreign: 'beto' })) {
+    const booked = buildAgendaAppointment({ ...createEmptyAppointmentForm(), clientId }, null, id);
+    await stores.agenda.changeAgendaAppointment(id, () => booked);
+  }
 
   expect(await clientsUseCases.mergeClients.execute(merge)).toEqual({
     success: true,
@@ -79,7 +82,11 @@ it('hands all that belongs to the archived client to the one that stays', async 
   });
   expect(await stores.animals.getById('alone')).not.toHaveProperty('ownerShares');
   expect(await stores.installments.getById('installment')).toMatchObject(kept);
-  expect(appointments).toMatchObject([kept]);
+  const appointments = await stores.agenda.loadAgendaAppointments();
+  expect(Object.fromEntries(appointments.map((each) => [each.id, each]))).toMatchObject({
+    moved: kept,
+    foreign: { clientId: 'beto' },
+  });
   expect(await stores.clients.getById('double')).toMatchObject({ status: 'inativo', deletedAt: TEST_NOW });
   expect(await stores.clients.getById('kept')).toMatchObject({
     document: '52998224725',

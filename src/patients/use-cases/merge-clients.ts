@@ -1,10 +1,10 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import type { AppointmentMover } from '../model/appointment-mover.ts';
 import { type Client, clientDisplayName } from '../model/client.ts';
 import { type BackfilledField, backfillClient } from '../model/client-merge.ts';
 import { canEditClients, type UserPermissions } from '../model/edit-permissions.ts';
-import { type ClientMergeAgendaPort, moveAppointments } from './appointment-mover.ts';
 import { ClientLinkMover, type MovedRecords } from './client-link-mover.ts';
 
 export interface MergeClientsInput {
@@ -26,7 +26,7 @@ export interface MergeClientsDependencies {
   records: RecordWriters;
   auditService: AuditWriter;
   runInTransaction: TransactionRunner['run'];
-  agenda: ClientMergeAgendaPort;
+  agenda: AppointmentMover;
 }
 
 interface Merge {
@@ -63,9 +63,9 @@ export class MergeClientsUseCase {
       });
       const outcome = { moved: { ...moved, agendaAppointments: 0 }, backfilledFields };
       try {
-        outcome.moved.agendaAppointments = await moveAppointments(this.deps.agenda, {
-          sourceId: merge.source.id,
-          target: { id: merge.target.id, name: clientDisplayName(merge.target) },
+        outcome.moved.agendaAppointments = await this.deps.agenda.moveAppointments(merge.source.id, {
+          id: merge.target.id,
+          name: clientDisplayName(merge.target),
         });
       } finally {
         // The merge stands, whatever became of the appointments.

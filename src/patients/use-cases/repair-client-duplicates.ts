@@ -2,12 +2,12 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { createId } from '@/lib/ids.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import type { Animal } from '../model/animal.ts';
+import type { AppointmentMover } from '../model/appointment-mover.ts';
 import { type Client, clientDisplayName, isNonEmptyId } from '../model/client.ts';
 import { groupSameClients } from '../model/client-duplicates.ts';
 import { sumClientLinks } from '../model/client-links.ts';
 import { backfillClient } from '../model/client-merge.ts';
 import { pickCanonicalClient } from '../model/client-survivor.ts';
-import { type ClientMergeAgendaPort, moveAppointments } from './appointment-mover.ts';
 import { ClientLinkMover } from './client-link-mover.ts';
 import type { CountClientLinksUseCase } from './count-client-links.ts';
 
@@ -18,7 +18,7 @@ export interface RepairClientDuplicatesDependencies {
   countLinks: CountClientLinksUseCase;
   records: RecordWriters;
   transaction: TransactionRunner;
-  agenda: ClientMergeAgendaPort;
+  agenda: AppointmentMover;
   /** With half of the links present, the wrong client would seem the one without any. */
   isPullRunning: () => boolean;
 }
@@ -45,7 +45,7 @@ export class RepairClientDuplicatesUseCase {
     if (suspects.size === 0) return;
     const removed = await this.deps.transaction.run(async () => this.repair([...suspects]));
     for (const { id, survivor } of removed) {
-      await moveAppointments(this.deps.agenda, { sourceId: id, target: asOwner(survivor) });
+      await this.deps.agenda.moveAppointments(id, asOwner(survivor));
     }
   }
 

@@ -105,7 +105,7 @@ function workOnAgenda({ agenda }: ClinicContainer): Work {
       const before = await find(id);
       const created = buildAgendaAppointment(createEmptyAppointmentForm(), null, createId('appointment'));
       const appointment = { ...(before ?? created), title: text, notes: text, updatedAt: now() };
-      await agenda.upsertAgendaAppointment(appointment);
+      await agenda.changeAgendaAppointment(appointment.id, () => appointment);
       return editOf(before, appointment);
     },
     async delete(id) {
