@@ -68,15 +68,9 @@ export function withTaskEdited(
 ): Hospitalization {
   return changeTask(stay, taskId, (task) => {
     if (task.status === 'completed') refuse('Tarefa já administrada não pode ser editada.');
-    const { id, status, createdAt, completedAt, completedBy, completionNote } = task;
-    return {
-      ...readTaskDetails(edit(task)),
-      ...presentFields({ completedAt, completedBy, completionNote }),
-      id,
-      status,
-      createdAt,
-      updatedAt: task.updatedAt,
-    };
+    // Emptied details are left out; what only a newer version knows stays.
+    const { route, doseText, productId, serviceId, examId, quantity, unit, unitPrice, ...kept } = task;
+    return { ...kept, ...readTaskDetails(edit(task)) };
   });
 }
 

@@ -1,7 +1,16 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { normalizeProduct } from '@/catalog/model/product.ts';
 import { listCatalogChoices } from './catalog-choices.ts';
-import { createTaskForm, describeSavedTasks, readPrescription, type TaskForm } from './task-form.ts';
+import { normalizeHospitalization } from './hospitalization.ts';
+import { withTaskEdited } from './stay-acts.ts';
+import {
+  createTaskForm,
+  describeSavedTasks,
+  readPrescription,
+  readTask,
+  type TaskForm,
+  taskToForm,
+} from './task-form.ts';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T10:20:00') });
@@ -34,6 +43,14 @@ it.each([
   [{ title: ' ' }, 'Informe o título da tarefa.'],
 ] as const)('refuses %j: %s', (typed, message) => {
   expect(() => readPrescription(aTask(typed))).toThrow(message);
+});
+
+it('lets an emptied dose go when a task is edited, and nothing that a newer version added', () => {
+  const task = { id: 't1', title: 'Soro', dueAt: '2026-03-10T15:00:00.000Z', doseText: '2 L', pump: 'A3' };
+  const stay = normalizeHospitalization({ treatmentTasks: [task] });
+  const edited = withTaskEdited(stay, 't1', (stored) => readTask({ ...taskToForm(stored), doseText: '' }));
+  expect(edited.treatmentTasks).toMatchObject([{ title: 'Soro', pump: 'A3' }]);
+  expect(edited.treatmentTasks[0]).not.toHaveProperty('doseText');
 });
 
 it.each([
