@@ -17,11 +17,12 @@ export default defineConfig({
   build: {
     outDir: 'dist/client',
     target: 'es2023',
-    chunkSizeWarningLimit: 700,
-    // Libraries change less often than the application: devices keep them over its updates.
     rolldownOptions: {
+      // Models only define: of one that passes others on, each script gets those that it uses.
+      treeshake: { moduleSideEffects: [{ test: /[\\/]model[\\/]/, sideEffects: false }] },
       output: {
         assetFileNames,
+        // Libraries change less often than the application: devices keep them over its updates.
         codeSplitting: {
           groups: [
             {
