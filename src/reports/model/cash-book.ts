@@ -83,7 +83,8 @@ export function buildCashBook(input: CashBookInput): CashBook {
 }
 
 /** The book of the same entries over another balance: what was received in ten years is added up elsewhere. */
-export function openCashBookWith(openingBalance: number, periodEntries: readonly CashBookEntry[]): CashBook {
+export function openCashBookWith(earlierBalance: number, periodEntries: readonly CashBookEntry[]): CashBook {
+  const openingBalance = roundCents(earlierBalance);
   let balance = openingBalance;
   const entries = periodEntries.map((entry) => {
     balance = roundCents(balance + entry.signedAmount);
