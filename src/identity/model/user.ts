@@ -1,3 +1,4 @@
+import { numberOr, textFields } from '@/lib/stored-values.ts';
 import type { LegacyRole } from './permissions.ts';
 
 export const USER_SCHEMA_VERSION = 2;
@@ -171,12 +172,21 @@ export function toStoredUser(user: User): StoredUser {
   return { ...user, ...registration, isActiveKey: user.isActive ? 1 : 0 };
 }
 
-/** Fills the parts of the registration that older rows and the server's list only have in `crmv`. */
+/**
+ * Accounts out of old backups lack what came later: unread, that would shut everybody out of the restored clinic. The
+ * parts of the registration may stand in `crmv` alone.
+ */
 export function normalizeUser(row: User): User {
   const parsed = parseCrmv(row.crmv);
   const crmvUf = normalizeCrmvUf(row.crmvUf) ?? parsed.crmvUf;
   const crmvNumber = normalizeCrmvNumber(row.crmvNumber) ?? parsed.crmvNumber;
-  return { ...row, ...crmvFields(crmvUf, crmvNumber, parsed.crmv) };
+  return {
+    ...row,
+    ...textFields(row, ['fullName', 'login']),
+    ...crmvFields(crmvUf, crmvNumber, parsed.crmv),
+    roleCodes: row.roleCodes ?? [],
+    failedLoginCount: numberOr(row.failedLoginCount, 0),
+  };
 }
 
 function textOf(value: unknown): string {

@@ -1,6 +1,7 @@
 import { openIdentityDevice, PASSWORD } from '@tests/support/identity-device.ts';
 import { expect, it, vi } from 'vitest';
 import { LOCKED_MESSAGE } from '../model/sign-in-lock.ts';
+import type { User } from '../model/user.ts';
 import { computeTotp, generateTotpSecret, totpTimeStep } from './one-time-codes.ts';
 import { generateRecoveryCodes, hashRecoveryCodes } from './recovery-codes.ts';
 
@@ -32,6 +33,19 @@ it('locks after five wrong passwords, and again at the first one after the lock'
     passwordIterations: 600_000,
     updatedAt,
   });
+});
+
+it('lets in, and locks, an account restored from a backup that is older than roles and locks', async () => {
+  const { localSignIn, addUser, stores, storedUser } = await openIdentityDevice();
+  const { roleCodes: _roles, failedLoginCount: _count, fullName: _name, ...old } = await addUser();
+  await stores.users.upsert(old as User);
+  const signIn = (password: string) => localSignIn.login('ana@clinica.example', password);
+
+  expect(await localSignIn.listLoginUsers()).toMatchObject([{ fullName: 'ana@clinica.example' }]);
+  expect(await signIn(PASSWORD)).toMatchObject({ ok: true });
+  await stores.users.upsert(old as User);
+  await signIn('errada');
+  expect(await storedUser(old.id)).toMatchObject({ failedLoginCount: 1 });
 });
 
 it('counts guesses made at once in several tabs, and refuses the right one among them', async () => {

@@ -21,13 +21,17 @@ export function StepUpDialog({ reason, onAnswer }: StepUpDialogProps) {
     }
     setIsChecking(true);
     setError('');
-    const problem = await checkPassword(password);
-    if (problem === null) {
-      onAnswer(true);
-      return;
+    try {
+      const answer = await authService.confirmIdentity(password);
+      if (answer.ok) {
+        onAnswer(true);
+        return;
+      }
+      setError(answer.canRetry ? `${answer.message} Tente novamente.` : answer.message);
+      setPassword('');
+    } catch {
+      setError('Não foi possível validar a senha. Tente novamente.');
     }
-    setError(problem);
-    setPassword('');
     setIsChecking(false);
     field.current?.focus();
   }
@@ -55,15 +59,4 @@ export function StepUpDialog({ reason, onAnswer }: StepUpDialogProps) {
       />
     </DialogForm>
   );
-}
-
-/** Null when it is the signed-in person's. */
-async function checkPassword(password: string): Promise<string | null> {
-  try {
-    const answer = await authService.confirmIdentity(password);
-    if (answer.ok) return null;
-    return answer.canRetry ? `${answer.message} Tente novamente.` : answer.message;
-  } catch {
-    return 'Não foi possível validar a senha. Tente novamente.';
-  }
 }
