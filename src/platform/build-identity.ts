@@ -1,4 +1,4 @@
-import { formatDateTimeBR } from '@/lib/formats.ts';
+import { formatDateTimeBR, MISSING_VALUE } from '@/lib/formats.ts';
 
 declare global {
   interface ImportMetaEnv {
@@ -10,12 +10,12 @@ declare global {
 
 export const APP_VERSION = import.meta.env?.VITE_APP_VERSION?.trim() || 'dev';
 const BUILD_COMMIT = import.meta.env?.VITE_BUILD_COMMIT?.trim() || 'local';
-const BUILD_TIME = import.meta.env?.VITE_BUILD_TIME?.trim();
+const BUILD_TIME = formatDateTimeBR(import.meta.env?.VITE_BUILD_TIME);
 
 export function formatAppVersion(): string {
   return `${APP_VERSION} · ${BUILD_COMMIT}`;
 }
 
 export function formatBuildLabel(): string {
-  return BUILD_TIME ? `${formatAppVersion()} · ${formatDateTimeBR(BUILD_TIME)}` : formatAppVersion();
+  return BUILD_TIME === MISSING_VALUE ? formatAppVersion() : `${formatAppVersion()} · ${BUILD_TIME}`;
 }

@@ -36,18 +36,18 @@ const UPKEEP_TASKS: readonly UpkeepTask[] = [
   },
   {
     run: () => settleDueInstallments(),
-    done: 'Baixas automáticas processadas no bootstrap.',
-    failed: 'Falha ao processar baixas automáticas no bootstrap.',
+    done: 'Baixas automáticas de parcelas vencidas processadas no bootstrap.',
+    failed: 'Falha ao processar baixas automáticas de parcelas no bootstrap.',
   },
   {
     run: () => repairReceivables('repairDenormalizedClientNames'),
-    done: 'Nomes de clientes corrigidos nas cobranças no bootstrap.',
-    failed: 'Falha ao corrigir nomes de clientes nas cobranças no bootstrap.',
+    done: 'Nomes de cliente denormalizados reparados no bootstrap.',
+    failed: 'Falha ao reparar nomes denormalizados de cliente no bootstrap.',
   },
   {
     run: () => repairReceivables('reconcileDuplicateEncounterCharges'),
-    done: 'Cobranças duplicadas reconciliadas no bootstrap.',
-    failed: 'Falha ao reconciliar cobranças duplicadas no bootstrap.',
+    done: 'Títulos duplicados de atendimento reconciliados no bootstrap.',
+    failed: 'Falha ao reconciliar títulos duplicados de atendimento no bootstrap.',
   },
   {
     run: () => repairReceivables('reconcileDuplicateInstallments'),
@@ -56,8 +56,8 @@ const UPKEEP_TASKS: readonly UpkeepTask[] = [
   },
   {
     run: () => repairReceivables('reconcileChargeStatus'),
-    done: 'Situação das cobranças reconciliada no bootstrap.',
-    failed: 'Falha ao reconciliar a situação das cobranças no bootstrap.',
+    done: 'Status de títulos reconciliados no bootstrap.',
+    failed: 'Falha ao reconciliar status de títulos no bootstrap.',
   },
 ];
 
