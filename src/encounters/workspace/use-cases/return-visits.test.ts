@@ -73,3 +73,16 @@ it('moves the return that lies ahead, and leaves one that is over in the agenda'
     'done',
   ]);
 });
+
+it('is one appointment for two devices that schedule it offline: otherwise neither could delete it for both', async () => {
+  await addService('agendamento');
+  const ids: string[] = [];
+  for (const startDate of ['2026-04-09', '2026-04-10']) {
+    const proposal = await propose();
+    await returnVisits.schedule(proposal, { ...proposal.form, startDate });
+    ids.push(...(await clinic.agenda.loadAgendaAppointments()).map(({ id }) => id));
+    // The other device knows of none.
+    await clinic.appStateKV.put('agenda:appointments', []);
+  }
+  expect(ids).toEqual([ids[0], ids[0]]);
+});

@@ -5,7 +5,6 @@ import {
   validateAppointmentForm,
 } from '@/clinical/model/agenda.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import { createId } from '@/lib/ids.ts';
 import { answer, refuseErrors } from '@/lib/refusal.ts';
 import type { Stores } from '@/store/types.ts';
 import { buildReturnForm, isReturnAhead, type ReturnProposal } from '../model/return-form.ts';
@@ -47,7 +46,7 @@ export class ReturnVisits {
           originEncounterId: null,
         }));
       }
-      const id = form.id || createId('appt');
+      const id = form.id || (await this.findFreeId(encounterId));
       await this.agenda.changeAgendaAppointment(id, (stored) => ({
         ...buildAgendaAppointment(form, stored ?? null, id),
         originEncounterId: encounterId,
@@ -55,6 +54,15 @@ export class ReturnVisits {
       }));
       return {};
     });
+  }
+
+  /** The same on every device: of two that schedule it offline, neither could delete the other's. */
+  private async findFreeId(encounterId: string): Promise<string> {
+    const taken = new Set((await this.agenda.loadAgendaAppointments()).map(({ id }) => id));
+    const first = `appt_return_${encounterId}`;
+    let id = first;
+    for (let next = 2; taken.has(id); next += 1) id = `${first}_${next}`;
+    return id;
   }
 
   private async listServices(encounterId: string): Promise<string[]> {
