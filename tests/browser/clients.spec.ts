@@ -160,6 +160,9 @@ test('an edit keeps what was corrected by hand, and asks before it loses anythin
   await page.getByLabel('CEP').fill('13087-000');
   await expect(page.getByLabel('Logradouro')).toHaveValue('Rua dos Haras');
   await page.getByLabel('Logradouro').fill('Rua dos Haras, portão azul');
+  // The form that comes back doesn't ask for the address again.
+  await page.reload();
+  await expect(toast(page, 'Continue de onde parou')).toBeVisible();
   await page.getByLabel('Limite de crédito (R$)').selectText();
   await page.keyboard.type('1500');
   await button(page, 'Salvar').click();

@@ -30,6 +30,10 @@ export function AddressFields({ form, lookup }: AddressFieldsProps) {
         placeholder="00000-000"
         inputMode="numeric"
         mask={formatCep}
+        onChange={(zipCode) => {
+          form.update({ zipCode });
+          lookup.ask(zipCode);
+        }}
         helper={lookup.message && <LookupStatus {...lookup} />}
       />
       <TextField {...form.field('street')} className="c7" label="Logradouro" />

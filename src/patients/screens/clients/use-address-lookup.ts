@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { RecordForm } from '@/app/record-form.ts';
 import { clientsUseCases } from '@/container/patients.ts';
 import { readFields } from '@/lib/stored-values.ts';
@@ -10,19 +10,23 @@ import { fillAddress } from '@/patients/model/postal-address.ts';
 export interface AddressLookup {
   status: 'idle' | 'loading' | 'found' | 'not_found' | 'error' | 'invalid';
   message: string;
+  /** For each postal code that the user types. */
+  ask: (zipCode: string) => void;
 }
 
-const IDLE: AddressLookup = { status: 'idle', message: '' };
+const IDLE = { status: 'idle', message: '' } as const;
 
-/** Finds the address of a postal code that the user typed: one that was corrected by hand must survive all else. */
+/**
+ * Finds the address of a postal code that is being typed. One that a form was opened with has its address: what was
+ * corrected by hand must survive, also in a form that was left behind.
+ */
 export function useAddressLookup({ changes, update }: RecordForm<ClientForm>): AddressLookup {
-  const [lookup, setLookup] = useState(IDLE);
-  const lastCode = useRef('');
+  const [lookup, setLookup] = useState<Omit<AddressLookup, 'ask'>>(IDLE);
+  const [typed, setTyped] = useState('');
   const code = onlyDigits(changes.zipCode ?? '');
+  const isWanted = code.length === 8 && code === onlyDigits(typed);
   useEffect(() => {
-    if (code === lastCode.current) return;
-    lastCode.current = code;
-    if (code.length < 8) return setLookup(IDLE);
+    if (!isWanted) return setLookup(IDLE);
     const request = new AbortController();
     setLookup({ status: 'loading', message: 'Consultando CEP…' });
     clientsUseCases.lookupAddressByCep.execute(code, request.signal).then((result) => {
@@ -32,6 +36,6 @@ export function useAddressLookup({ changes, update }: RecordForm<ClientForm>): A
       update((form) => fillAddress(readFields(form, CLIENT_ADDRESS_FIELDS, String), result.address));
     });
     return () => request.abort();
-  }, [code, update]);
-  return lookup;
+  }, [code, isWanted, update]);
+  return { ...lookup, ask: setTyped };
 }
