@@ -1,7 +1,8 @@
 import { createId } from '@/lib/ids.ts';
+import { parseMoneyInput } from '@/lib/money-input.ts';
 import { refuseErrors } from '@/lib/refusal.ts';
 import { presentFields, readFields } from '@/lib/stored-values.ts';
-import { isNonBlankText, parseLocaleDecimal } from '@/lib/values.ts';
+import { isNonBlankText } from '@/lib/values.ts';
 import { type Animal, type AnimalSex, type AnimalStatus, createEmptyAnimal } from './animal.ts';
 import { birthDateToForm, birthDateToIso, validateBirthDate } from './birth-date.ts';
 import type { Client } from './client.ts';
@@ -77,7 +78,8 @@ export function applyAnimalForm(
     sex: form.sex,
     birthDate: birthDateToIso(form.birthDate),
     status: form.status,
-    weightKg: parseLocaleDecimal(form.weightKg),
+    // A draught horse weighs "1.050" kg, and doses go by it.
+    weightKg: /\d/.test(form.weightKg) ? parseMoneyInput(form.weightKg) : null,
     ...ownerSharesFromRows(form.ownerShares, clients),
     normalizedSearch: animalSearchText({ ...texts, clientName }),
   };

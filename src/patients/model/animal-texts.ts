@@ -12,7 +12,9 @@ export function formatAnimalDate(date: string | null | undefined): string {
   return year && month && day ? `${day}/${month}/${year}` : date || MISSING_VALUE;
 }
 
+/** A visit known by its day alone, as those of earlier versions, was at no hour. */
 export function formatEncounterDateTime(time: string): string {
+  if (time.length === 10) return formatAnimalDate(time);
   const instant = new Date(time);
   return Number.isNaN(instant.getTime()) ? time || MISSING_VALUE : dateAndTime.format(instant);
 }

@@ -1,12 +1,12 @@
 import { PRESCRIPTION_KIND_TITLES, type Prescription } from '@/encounters/workspace/model/prescription.ts';
-import { formatAnimalDate } from '@/patients/model/animal-texts.ts';
+import { formatDateBR } from '@/lib/formats.ts';
 import { type Column, DataTable } from '@/ui/index.ts';
 import { NoRecords, SHOWN_RECORDS } from './no-records.tsx';
 import { usePrescriptions } from './use-animal-records.ts';
 
 const COLUMNS: readonly Column<Prescription>[] = [
   { id: 'number', title: 'Número', kind: 'code', cell: ({ prescriptionNumber }) => prescriptionNumber },
-  { id: 'issued', title: 'Emissão', kind: 'date', cell: ({ issuedAt }) => formatAnimalDate(issuedAt) },
+  { id: 'issued', title: 'Emissão', kind: 'date', cell: ({ issuedAt }) => formatDateBR(issuedAt) },
   { id: 'kind', title: 'Tipo', width: 9, cell: ({ kind }) => PRESCRIPTION_KIND_TITLES[kind] },
   { id: 'drugs', title: 'Medicamentos', width: 12, cell: listDrugs },
   { id: 'author', title: 'Prescritor', width: 9, cell: ({ veterinarianName }) => veterinarianName },
@@ -22,9 +22,7 @@ export function PrescriptionsTable({ animalId }: { animalId: string }) {
       columns={COLUMNS}
       summary={(prescription) => ({
         title: prescription.prescriptionNumber,
-        detail: [formatAnimalDate(prescription.issuedAt), listDrugs(prescription)]
-          .filter(Boolean)
-          .join(' · '),
+        detail: [formatDateBR(prescription.issuedAt), listDrugs(prescription)].filter(Boolean).join(' · '),
       })}
       empty={
         <NoRecords

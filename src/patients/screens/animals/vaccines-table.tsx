@@ -1,18 +1,18 @@
 import type { LiveResult } from '@/app/live-query.ts';
 import type { VaccineRecord } from '@/clinical/model/vaccine.ts';
-import { formatAnimalDate } from '@/patients/model/animal-texts.ts';
+import { formatDateBR } from '@/lib/formats.ts';
 import { type Column, DataTable } from '@/ui/index.ts';
 import { NoRecords, SHOWN_RECORDS } from './no-records.tsx';
 
 const COLUMNS: readonly Column<VaccineRecord>[] = [
   { id: 'name', title: 'Vacina', cell: ({ vaccineName }) => vaccineName },
-  { id: 'applied', title: 'Aplicação', kind: 'date', cell: ({ appliedAt }) => formatAnimalDate(appliedAt) },
+  { id: 'applied', title: 'Aplicação', kind: 'date', cell: ({ appliedAt }) => formatDateBR(appliedAt) },
   {
     id: 'booster',
     title: 'Próximo reforço',
     kind: 'date',
     width: 8,
-    cell: ({ nextBoosterAt }) => nextBoosterAt && formatAnimalDate(nextBoosterAt),
+    cell: ({ nextBoosterAt }) => nextBoosterAt && formatDateBR(nextBoosterAt),
   },
   { id: 'responsible', title: 'Responsável', cell: ({ responsibleName }) => responsibleName },
 ];
@@ -26,7 +26,7 @@ export function VaccinesTable({ vaccines }: { vaccines: LiveResult<VaccineRecord
       columns={COLUMNS}
       summary={({ vaccineName, appliedAt, nextBoosterAt }) => ({
         title: vaccineName,
-        detail: [formatAnimalDate(appliedAt), nextBoosterAt && `reforço ${formatAnimalDate(nextBoosterAt)}`]
+        detail: [formatDateBR(appliedAt), nextBoosterAt && `reforço ${formatDateBR(nextBoosterAt)}`]
           .filter(Boolean)
           .join(' · '),
       })}

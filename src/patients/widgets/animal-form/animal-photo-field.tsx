@@ -10,10 +10,7 @@ export function AnimalPhotoField({ form: state }: { form: AnimalFormState }) {
   const { form, photo, photoError, photoProcessing, maxPhotoBytes } = state;
   const picker = useRef<HTMLInputElement>(null);
   return (
-    <SurfaceCard
-      title="Foto"
-      description={`Tamanho máximo: ${(maxPhotoBytes / 1_048_576).toFixed(1).replace('.', ',')} MB.`}
-    >
+    <SurfaceCard title="Foto" description={`Tamanho máximo: ${(maxPhotoBytes / 1_048_576).toFixed(1)} MB.`}>
       <div className="animal-photo-field">
         {photo ? <ChosenPhoto photo={photo} name={form.name} /> : <p>Nenhuma foto anexada.</p>}
         {photo && (
