@@ -117,6 +117,19 @@ it.each([
   expect(balance.installments.map((each) => [each.totalDue, each.paidAmount])).toEqual(expected);
 });
 
+it.each([
+  ['nothing paid', 0, { totalAmount: 105, status: 'pending' }, 105],
+  ['a part paid', 40, { totalAmount: 105, status: 'partial' }, 65],
+  ['paid without the fee before it was asked for', 100, { totalAmount: 100, status: 'paid' }, 0],
+  ['paid with the fee', 105, { totalAmount: 105, status: 'paid' }, 0],
+] as const)('owes the card fees that the total lacks: %s', (_, paidAmount, settled, openAmount) => {
+  const withFee = anInstallment({ chargeId: 'ch1', amount: 100, feeAmount: 5, totalDue: 105, paidAmount });
+  const payments = paidAmount > 0 ? [payment('p1', paidAmount)] : [];
+  const balance = balanceOfCharge({ charge, installments: [withFee], payments, credits: [] }, NOW);
+  expect(balance).toMatchObject({ charge: settled, openAmount });
+  expect(buildReceivableRow(balance, undefined).remaining).toBe(openAmount);
+});
+
 it('still asks for a charge whose installments are all out of use, as its row does', () => {
   const cancelled = installments([100, 0]).map((each) => ({ ...each, status: 'cancelled' as const }));
   const balance = balanceOfCharge({ charge, installments: cancelled, payments: [], credits: [] }, NOW);

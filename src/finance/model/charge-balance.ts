@@ -34,7 +34,7 @@ export interface ChargeRecords {
 }
 
 export interface ChargeBalance {
-  /** The charge with the paid amount, status and count of installments that hold by its payments. */
+  /** The charge with the total, paid amount, status and count of installments that hold by its payments. */
   charge: Charge;
   /** Money received for the charge that did not become the client's credit. It may exceed the total. */
   paidAmount: number;
@@ -51,9 +51,9 @@ export interface ChargeBalance {
  */
 export function balanceOfCharge(records: ChargeRecords, now = new Date().toISOString()): ChargeBalance {
   const { payments } = records;
-  const charge = settleCharge(records);
-  const { paidAmount } = charge;
   const stored = listPayableInstallments(records.installments);
+  const charge = withFeesBesideTotal(settleCharge(records), stored);
+  const { paidAmount } = charge;
   if (!isChargeActive(charge)) return { charge, paidAmount, openAmount: 0, installments: stored };
 
   const owed = fromCents(Math.max(0, toCents(charge.totalAmount) - toCents(paidAmount)));
@@ -63,7 +63,7 @@ export function balanceOfCharge(records: ChargeRecords, now = new Date().toISOSt
   if (payments.length === 0 || sumOpenParts(stored) === owed)
     return { charge, paidAmount, openAmount: sumOpenParts(stored), installments: stored };
 
-  const asking = askForReversedMoney(records, stored, paidAmount, now);
+  const asking = askForReversedMoney({ ...records, charge }, stored, paidAmount, now);
   const paidAt = lastReceivedAt(payments) ?? now;
   const installments = spreadOverInstallments(asking, charge.totalAmount, paidAmount, paidAt, now);
   return {
@@ -72,6 +72,21 @@ export function balanceOfCharge(records: ChargeRecords, now = new Date().toISOSt
     openAmount: sumOpenParts(installments),
     installments,
   };
+}
+
+/**
+ * A bill's total knows nothing of its installments' card fees. They are owed like the rest: the first payment
+ * stores a total that holds them, as it holds interest. Whoever had paid the bare total by then owes none.
+ */
+function withFeesBesideTotal(charge: Charge, payable: readonly Installment[]): Charge {
+  const feeCents = sumCents(payable.map(({ feeAmount }) => feeAmount));
+  const [totalCents, paidCents] = [toCents(charge.totalAmount), toCents(charge.paidAmount)];
+  const withFeesCents = totalCents + feeCents;
+  // Interest is a fee of its installment, too, but the total has it already.
+  const areBesideTotal = sumCents(payable.map(({ totalDue }) => totalDue)) === withFeesCents;
+  if (feeCents <= 0 || !areBesideTotal) return charge;
+  const owedCents = paidCents < totalCents ? withFeesCents : Math.min(paidCents, withFeesCents);
+  return withPaidAmount({ ...charge, totalAmount: fromCents(owedCents) }, charge.paidAmount);
 }
 
 /** For figures that need no installments: the charge with the paid amount and status that hold by its payments. */

@@ -102,6 +102,21 @@ it.each([
   },
 );
 
+it('asks for a card fee until it is paid, and takes it without a question', async () => {
+  await bill([100]);
+  await clinic.installments.saveMany([
+    anInstallment({ id: 'ch1_1', chargeId: 'ch1', amount: 100, feeAmount: 5, totalDue: 105 }),
+  ]);
+  await pay(100);
+  expect(await show()).toMatchObject({
+    total: 105,
+    status: 'partial',
+    installments: [[105, 100, 'partial']],
+  });
+  expect(await pay(5)).toMatchObject({ success: true });
+  expect(await show()).toMatchObject({ total: 105, paid: 105, status: 'paid' });
+});
+
 it('refuses what the person may not do, and what the charge does not take', async () => {
   await bill([100]);
   const cashier = aUserWho('financeiro.baixa.force');

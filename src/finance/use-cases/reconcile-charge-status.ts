@@ -66,6 +66,7 @@ function isOutdated(records: ChargeRecords, now: string): boolean {
   return (
     balance.charge.status !== charge.status ||
     toCents(balance.paidAmount) !== toCents(charge.paidAmount) ||
+    toCents(balance.charge.totalAmount) !== toCents(charge.totalAmount) ||
     balance.installments.some((installment) => !records.installments.includes(installment))
   );
 }

@@ -32,7 +32,7 @@ export async function findWrongDebts(clinic: ClinicsMoney, { asShown = false } =
     const { charge, installments } = records;
     if (!isChargeActive(charge)) return [];
     const balance = balanceOfCharge(records);
-    const owed = fromCents(Math.max(0, toCents(charge.totalAmount) - toCents(balance.paidAmount)));
+    const owed = fromCents(Math.max(0, toCents(balance.charge.totalAmount) - toCents(balance.paidAmount)));
     const asked = sumOpenParts(asShown ? balance.installments : installments.filter(isInstallmentPayable));
     return asked === owed ? [] : [`${charge.id} owes ${owed}, but is asked for ${asked}`];
   });

@@ -56,7 +56,7 @@ export class Reception {
     this.visits += 1;
     const id = `visit${this.visits}`;
     await this.clinic.encounters.upsert(anEncounter({ id }));
-    return this.finalize(id);
+    return this.finalize(id, this.random.chance(0.3) ? this.amount(20_00) : 0);
   }
 
   private async billAnew() {
@@ -78,7 +78,7 @@ export class Reception {
     return this.finalize(encounterId);
   }
 
-  private async finalize(encounterId: string) {
+  private async finalize(encounterId: string, feeAmount = 0) {
     const today = toLocalDateString(new Date());
     const later = toLocalDateString(new Date(Date.now() + 10 * DAY_MS));
     const answer = await this.clinic.encountersUseCases.finalizeEncounter.execute({
@@ -89,6 +89,7 @@ export class Reception {
       installments: Array.from({ length: this.random.between(1, 3) }, () => ({
         amount: this.amount(),
         dueAt: this.random.pick([today, later]),
+        feeAmount,
       })),
       notes: '',
     });
