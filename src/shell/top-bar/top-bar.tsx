@@ -28,6 +28,7 @@ export function TopBar({ route, mode, drawerOpen, onToggleNavigation, onNavigate
   const { user } = useCurrentUser();
   const { logoSrc } = useTenantVertical();
   const title = getModuleTitle(route);
+  const ToggleIcon = mode === 'sidebar' ? List : Menu;
   // The drawer holds them at its foot, near the thumb.
   const hasAccount = mode !== 'drawer';
 
@@ -37,14 +38,14 @@ export function TopBar({ route, mode, drawerOpen, onToggleNavigation, onNavigate
       <Group label="Navegação e identidade do sistema">
         {onToggleNavigation && (
           <IconButton
+            icon={<ToggleIcon className="icon icon--20" />}
             {...(mode === 'drawer'
               ? {
-                  icon: <Menu className="icon icon--20" />,
                   label: 'Abrir navegação',
                   'aria-expanded': drawerOpen,
                   'aria-controls': PRIMARY_NAVIGATION_ID,
                 }
-              : { icon: <List className="icon icon--20" />, label: 'Alternar densidade da navegação' })}
+              : { label: 'Alternar densidade da navegação' })}
             onClick={onToggleNavigation}
           />
         )}
