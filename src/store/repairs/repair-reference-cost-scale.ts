@@ -1,4 +1,5 @@
 import { getDatabase } from '../database.ts';
+import { readPages } from '../row-pages.ts';
 import { overDexie } from '../upgrades/dexie-transaction.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { StoredRow, UpgradeTransaction } from '../upgrades/transaction.ts';
@@ -26,16 +27,20 @@ export async function repairReferenceCostScale(transaction: UpgradeTransaction):
  */
 export async function repairReferenceCostScaleAgain(): Promise<number> {
   const database = getDatabase();
+  const suspects: string[] = [];
+  for await (const products of readPages(database.products)) {
+    suspects.push(...products.filter(isFromWrongReading).map(({ id }) => id));
+  }
   const repaired: ItemCostRepair[] = [];
   const repairedProducts: ProductCostRepair[] = [];
-  for (const productId of await database.products.toCollection().primaryKeys()) {
+  for (const productId of suspects) {
     const found = await database.transaction(
       'rw',
       ['products', 'encounterItems', 'auditEvents', 'outbox'],
       async (transaction) => {
         const product = await overDexie(transaction).table('products').get(productId);
-        const isJudged = product && textOr(product.updatedAt) < COSTS_READ_RIGHTLY_SINCE;
-        return repairCosts(overDexie(transaction), isJudged ? [product] : []);
+        // Somebody may have typed its cost since the search.
+        return repairCosts(overDexie(transaction), product && isFromWrongReading(product) ? [product] : []);
       },
     );
     repaired.push(...found.repaired);
@@ -45,6 +50,10 @@ export async function repairReferenceCostScaleAgain(): Promise<number> {
     storeReport(overDexie(transaction), { repaired, repairedProducts }),
   );
   return repaired.length + repairedProducts.length;
+}
+
+function isFromWrongReading({ updatedAt }: StoredRow<'products'>): boolean {
+  return textOr(updatedAt) < COSTS_READ_RIGHTLY_SINCE;
 }
 
 async function repairCosts(

@@ -2,6 +2,7 @@ import type { Table } from 'dexie';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { OutboxItem, OutboxItemStatus } from '@/sync/model/outbox.ts';
 import { getDatabase } from '../database.ts';
+import { readTogether } from '../transactions.ts';
 
 export class OutboxRepository {
   private get table(): Table<OutboxItem, string> {
@@ -18,8 +19,14 @@ export class OutboxRepository {
 
   /** What may be sent now; an item that failed waits for its next attempt. */
   async listProcessable(now: string): Promise<OutboxItem[]> {
-    const waiting = await this.table.where('status').anyOf('pending', 'failed').toArray();
-    return waiting.filter((item) => isDue(item, now)).sort((a, b) => compareCodeUnits(a.id, b.id));
+    // Dexie's `anyOf` walks row by row, which takes long after months without a network.
+    const waiting = await readTogether(['outbox'], () =>
+      Promise.all([this.listPending(), this.table.where('status').equals('failed').toArray()]),
+    );
+    return waiting
+      .flat()
+      .filter((item) => isDue(item, now))
+      .sort((a, b) => compareCodeUnits(a.id, b.id));
   }
 
   /** Asked after every save: reading all that waits would make a long series of saves slower with each one. */
