@@ -30,13 +30,15 @@ it('starts with the first master, then with the session for as long as it is use
   expect(await stores.authSessions.readCurrentSession()).toBeNull();
 });
 
-it('keeps people signed in on a device without free space', async () => {
+it('keeps people signed in on a device without free space, and lets them leave', async () => {
   const { authService, addUser, stores } = await openIdentityDevice();
   await authService.rotateSession(await addUser());
-  vi.spyOn(stores.authSessions, 'writeCurrentSession').mockRejectedValue(
-    new DOMException('', 'QuotaExceededError'),
-  );
+  const full = new DOMException('', 'QuotaExceededError');
+  vi.spyOn(stores.authSessions, 'writeCurrentSession').mockRejectedValue(full);
+  vi.spyOn(stores.audit, 'append').mockRejectedValue(full);
   expect(await authService.bootstrap()).toMatchObject({ status: 'authenticated' });
+  await authService.logout();
+  expect(await authService.bootstrap()).toEqual({ status: 'unauthenticated' });
 });
 
 it('says when records outlived their users', async () => {

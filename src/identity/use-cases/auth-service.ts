@@ -111,7 +111,8 @@ export class AuthService {
     await stores.authSessions.clearCurrentSession();
     session.context = null;
     if (!user) return;
-    await accounts.record({ eventType: 'security.auth.logout', entityId: user.id, actor: actorOf(user) });
+    const event = { eventType: 'security.auth.logout', entityId: user.id, actor: actorOf(user) } as const;
+    await withoutRoomGoOn(() => accounts.record(event));
   }
 
   /**
@@ -180,7 +181,10 @@ export class AuthService {
   }
 }
 
-/** A device without free space must still open: the clinic has to read its records, and to free some. */
+/**
+ * A device without free space must still open, and let people leave: the clinic has to read its records, and to free
+ * some.
+ */
 async function withoutRoomGoOn<Result>(
   write: () => Promise<Result>,
   readInstead?: () => Promise<Result>,

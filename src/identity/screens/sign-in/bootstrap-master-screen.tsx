@@ -5,13 +5,12 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { useAuth } from '@/identity/widgets/use-auth.ts';
 import { BRAZILIAN_STATE_CODES } from '@/lib/brazilian-states.ts';
-import { logger } from '@/platform/log.ts';
 import { Button, FormGrid } from '@/ui/index.ts';
 import { BOOTSTRAP_MASTER_TEXTS, type BootstrapMasterMode } from './bootstrap-master-texts.ts';
 import { LoginField } from './login-field.tsx';
 import { PasswordField } from './password-field.tsx';
 import { isBootstrapStatusError, StatusMessage } from './status-message.tsx';
-import { FAILED_OPERATION_MESSAGE } from './use-sign-in.ts';
+import { explainFailure } from './use-sign-in.ts';
 import './sign-in.css';
 
 export interface BootstrapMasterScreenProps {
@@ -38,8 +37,7 @@ export function BootstrapMasterScreen({ mode = 'initial', onCancel }: BootstrapM
       const created = await createBootstrapMaster(form);
       if (!created.ok) setMessage(created.message);
     } catch (error) {
-      logger.module('sign-in').error('Falha ao criar o primeiro master', { error: String(error) });
-      setMessage(FAILED_OPERATION_MESSAGE);
+      setMessage(explainFailure('Falha ao criar o primeiro master', error));
     } finally {
       setIsBusy(false);
     }

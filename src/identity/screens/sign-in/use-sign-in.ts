@@ -2,13 +2,18 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useRecordForm } from '@/app/record-form.ts';
 import { useAuth } from '@/identity/widgets/use-auth.ts';
 import { onBackButton } from '@/platform/back-button.ts';
+import { FULL_DISK_MESSAGE, isDiskFull } from '@/platform/full-disk.ts';
 import { logger } from '@/platform/log.ts';
 import { attemptSignIn } from './sign-in-attempts.ts';
 import { EMPTY_SIGN_IN_FORM, type SignInMode } from './sign-in-form.ts';
 
 const signInLog = logger.module('sign-in');
 
-export const FAILED_OPERATION_MESSAGE = 'Erro ao concluir a operação. Tente novamente.';
+/** What to tell when nothing came of it. Without free space on the device, trying again doesn't help. */
+export function explainFailure(what: string, error: unknown): string {
+  signInLog.error(what, { error: String(error) });
+  return `Erro ao concluir a operação. ${isDiskFull(error) ? FULL_DISK_MESSAGE : 'Tente novamente.'}`;
+}
 
 const NO_USERS_MESSAGE =
   'Nenhum usuário local foi encontrado neste navegador. Informe o e-mail cadastrado para autorizar este dispositivo. Crie um master apenas quando esta for uma instalação inicial real.';
@@ -42,8 +47,7 @@ export function useSignIn(bootstrapRequired: boolean) {
       const showCodeField = () => setAsksForCode(true);
       setMessage(await attemptSignIn({ auth, mode, form, report: setMessage, showCodeField }));
     } catch (error) {
-      signInLog.error('Falha ao entrar', { error: String(error) });
-      setMessage(FAILED_OPERATION_MESSAGE);
+      setMessage(explainFailure('Falha ao entrar', error));
     } finally {
       setIsBusy(false);
     }
