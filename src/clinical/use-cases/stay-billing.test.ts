@@ -1,6 +1,7 @@
 import { anEncounter } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
+import { createEncounterFinancialSnapshot } from '@/encounters/domain/model/charge.ts';
 import { splitEncounterByAnimal } from '@/encounters/domain/model/encounter.ts';
 import { normalizeHospitalization, normalizeTreatmentTask } from '../model/hospitalization.ts';
 
@@ -70,6 +71,21 @@ it('says at the discharge what could not be billed, and why', async () => {
   if (visit) await encounters.upsert({ ...visit, deletedAt: TEST_NOW });
   expect(await stayBilling.recoverCharges(stayIn('v1'))).toMatchObject({
     failures: ['Atendimento da internação não encontrado para lançar a cobrança.'],
+  });
+});
+
+it('says at the discharge that a dose came to its visit after the bill', async () => {
+  const { stayBilling, encounters } = await openHospital();
+  await stayBilling.postTask(stayIn('v1'), dose);
+  const bill = createEncounterFinancialSnapshot('c1', 'Ana', 'encounter_finalize');
+  const close = async (totalAmount: number) => {
+    const visit = anEncounter({ id: 'v1', encounterNumber: 'ATD-2026-00007', status: 'completed' });
+    await encounters.upsert({ ...visit, financialSnapshot: { ...bill, totalAmount } });
+    return stayBilling.recoverCharges(stayIn('v1'));
+  };
+  expect(await close(25.83)).toMatchObject({ recovered: 0, failures: [] });
+  expect(await close(10)).toMatchObject({
+    failures: [expect.stringContaining('Reabra-o para cobrar')],
   });
 });
 

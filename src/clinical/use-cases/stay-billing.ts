@@ -1,3 +1,4 @@
+import { findUnbilledAmount } from '@/encounters/domain/model/batch-amounts.ts';
 import { type Encounter, isChildEncounter } from '@/encounters/domain/model/encounter.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
@@ -81,16 +82,10 @@ export class StayBilling {
     // Also a line that the vet took off the bill: it must not come back.
     const known = await this.deps.stores.encounterItems.getById(hospitalizationTaskItemId(task.id));
     if (known) return { status: 'already_posted' };
-    const { encounterNumber, status } = encounter;
-    if (!isOpenEncounterStatus(status)) {
-      return {
-        status: 'failed',
-        error: `Atendimento ${encounterNumber} não está aberto para lançamentos. Reabra-o para cobrar esta administração.`,
-      };
-    }
+    if (!isOpenEncounterStatus(encounter.status)) return refuseClosed(encounter);
     const added = await this.deps.mutateEncounterItem.addItem({ item: buildTaskItem(encounter, stay, task) });
     if (!added.success) return { status: 'failed', error: added.message };
-    return { status: 'posted', encounterNumber, stockAlerts: added.stockAlerts };
+    return { status: 'posted', encounterNumber: encounter.encounterNumber, stockAlerts: added.stockAlerts };
   }
 
   /** At the discharge: posts what is missing, one after the other. */
@@ -111,6 +106,20 @@ export class StayBilling {
       if (posting.status === 'posted') recovered += 1;
       if (posting.status === 'failed') failures.add(posting.error);
     }
+    // A dose given without a network stands among the lines of a visit that was billed before they arrived.
+    if (encounter && completed.length > 0 && (await this.hasUnbilledLines(encounter))) {
+      failures.add(refuseClosed(encounter).error);
+    }
     return { recovered, failures: [...failures], encounterNumber };
   }
+
+  private async hasUnbilledLines(encounter: Encounter): Promise<boolean> {
+    const items = await this.deps.stores.encounterItems.listByEncounter(encounter.id);
+    return findUnbilledAmount(encounter, items) > 0;
+  }
+}
+
+function refuseClosed({ encounterNumber }: Encounter) {
+  const error = `Atendimento ${encounterNumber} não está aberto para lançamentos. Reabra-o para cobrar esta administração.`;
+  return { status: 'failed', error } as const;
 }

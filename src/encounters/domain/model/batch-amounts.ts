@@ -4,6 +4,7 @@ import { computeEncounterTotals, roundToTwoDecimals } from './amounts.ts';
 import type { BatchDiscountMode } from './charge.ts';
 import { type Encounter, isChildEncounter } from './encounter.ts';
 import type { EncounterItem } from './item.ts';
+import { isFinalizedEncounterStatus } from './status.ts';
 
 type BilledEncounter = Pick<
   Encounter,
@@ -20,6 +21,24 @@ export function computeBillableTotal(
   const { discountAmount, discountType, kmRateApplied } = encounter;
   const kmRidden = isChildEncounter(encounter) ? 0 : encounter.kmRidden;
   return computeEncounterTotals(subtotal, discountAmount, discountType, kmRidden, kmRateApplied).total;
+}
+
+/** In reais; below it two ways of rounding differ. */
+const SMALLEST_UNBILLED_AMOUNT = 0.1;
+
+/**
+ * What a closed visit's lines come to beyond its bill: a device without a network goes on adding lines to a visit that
+ * was closed elsewhere, and nobody would ever pay for them.
+ */
+export function findUnbilledAmount(
+  encounter: BilledEncounter & Pick<Encounter, 'status' | 'financialSnapshot'>,
+  items: readonly Pick<EncounterItem, 'totalPrice'>[],
+): number {
+  const billed = encounter.financialSnapshot?.totalAmount;
+  // Bills of early versions don't say what they came to.
+  if (!billed || !isFinalizedEncounterStatus(encounter.status)) return 0;
+  const unbilled = fromCents(toCents(computeBillableTotal(encounter, items)) - toCents(billed));
+  return unbilled < SMALLEST_UNBILLED_AMOUNT ? 0 : unbilled;
 }
 
 export interface BatchDiscount {

@@ -2,6 +2,7 @@ import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { findUnbilledAmount } from '@/encounters/domain/model/batch-amounts.ts';
 import type { EncounterForm } from '@/encounters/workspace/model/encounter-form.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
@@ -13,12 +14,14 @@ import './financial-summary.css';
 const DISCOUNT_TYPES = { value: 'R$', percent: '%' };
 
 /** What the visit comes to while it is written. */
-export function FinancialSummary({ open: { form, totals, isClosed } }: { open: OpenEncounter }) {
+export function FinancialSummary({ open }: { open: OpenEncounter }) {
+  const { form, totals, isClosed } = open;
   const { user } = useCurrentUser();
   const companyRate = resolveCompanyKmRate(useAppField('companyProfile'));
   const { itemsSubtotal, discountApplied, effectiveKmRate, kmCharge, total } = totals;
   const isDiscountFixed = isClosed || !can(user, 'atendimentos.discount.grant');
   const hasKm = parseMoneyInput(form.form.kmRidden) > 0;
+  const unbilled = findUnbilledAmount(open.encounter, open.items);
   return (
     <Section
       title="Resumo Financeiro"
@@ -69,6 +72,12 @@ export function FinancialSummary({ open: { form, totals, isClosed } }: { open: O
         </Facts>
         {companyRate === 0 && hasKm && (
           <InlineEmptyState tone="warning">Atenção: configure o valor/km em Configurações.</InlineEmptyState>
+        )}
+        {unbilled > 0 && (
+          <InlineEmptyState tone="warning">
+            Atenção: {formatCurrencyBRL(unbilled)} sem cobrança. Outro aparelho lançou itens enquanto o
+            atendimento era fechado; reabra-o para cobrar.
+          </InlineEmptyState>
         )}
         <p className="encounter-bill__total" aria-live="polite">
           Total <b>{formatCurrencyBRL(total)}</b>
