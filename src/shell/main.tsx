@@ -7,6 +7,7 @@ import { reloadApp } from '@/app/reload.ts';
 import { connectPageServices, leaveReplacedDatabase } from '@/container/index.ts';
 import { StepUpAuthProvider } from '@/identity/widgets/step-up.tsx';
 import { onRestoreElsewhere } from '@/platform/restore-marker.ts';
+import { countPulledItems } from '@/sync/widgets/sync-centre/pulled-item-stats.ts';
 import { AppRoot } from './app-root.tsx';
 import { followDatabaseTakeover } from './start-up/database-takeover.ts';
 import { setRequiredClientUpdate } from './updates/required-client-update.ts';
@@ -23,6 +24,7 @@ const isPrintWindow = window.opener !== null && window.location.pathname.startsW
 if (!isPrintWindow) {
   connectPageServices({ requestWorkerSync, setRequiredClientUpdate });
   watchPageUse();
+  countPulledItems();
   followDatabaseTakeover();
   // Only this ends what the page has under way: its saves would land among the restored records.
   onRestoreElsewhere(() => {

@@ -37,6 +37,9 @@ test('an edit made without a network waits for a choice between two versions, an
   await signIn(stable, login);
   await press(stable, 'Abrir módulo Clientes');
   await expect(rowOf(stable)).toBeVisible();
+  await stable.getByRole('button', { name: /^Abrir central de sincronização/ }).click();
+  await expect(stable.getByText(/^Último: \d+ · /)).toBeVisible();
+  await stable.keyboard.press('Escape');
 
   await office.context().setOffline(true);
   await changePhone(office, OFFICE_PHONE);

@@ -12,17 +12,19 @@ export interface PulledItemStats {
 let stats: PulledItemStats = { lastReceived: 0, sessionReceived: 0, lastReceivedAt: null };
 const subscribers = new Set<() => void>();
 
-// From the start of the page: most changes arrive while nobody looks at the sync centre.
-onSyncApplied(({ detail }) => {
-  const itemCount = detail?.itemCount;
-  if (!isFiniteNumber(itemCount) || itemCount <= 0) return;
-  stats = {
-    lastReceived: itemCount,
-    sessionReceived: stats.sessionReceived + itemCount,
-    lastReceivedAt: new Date().toISOString(),
-  };
-  for (const notify of subscribers) notify();
-});
+/** From the start of the page: most changes arrive before anybody opens the sync centre, which is loaded only then. */
+export function countPulledItems(): void {
+  onSyncApplied(({ detail }) => {
+    const itemCount = detail?.itemCount;
+    if (!isFiniteNumber(itemCount) || itemCount <= 0) return;
+    stats = {
+      lastReceived: itemCount,
+      sessionReceived: stats.sessionReceived + itemCount,
+      lastReceivedAt: new Date().toISOString(),
+    };
+    for (const notify of subscribers) notify();
+  });
+}
 
 export function getPulledItemStats(): PulledItemStats {
   return stats;
