@@ -156,7 +156,7 @@ describe("accepting the server's version", () => {
   });
 });
 
-it.each(['keepLocal', 'acceptRemote'] as const)(
+it.each(['keepLocal', 'acceptRemote', 'dismiss'] as const)(
   'refuses %s once the choice was made elsewhere',
   async (choice) => {
     const seen = await hold();

@@ -48,7 +48,10 @@ export class ConflictResolutionService {
 
   /** The local version stays; its change waits in the quarantine until the record is edited again. */
   async dismiss(conflict: SyncConflictRecord): Promise<void> {
-    await this.close(conflict, 'dismissed');
+    await this.deps.transactionOver('appState').run(async () => {
+      await this.readHeld(conflict);
+      await this.close(conflict, 'dismissed');
+    });
   }
 
   /** Takes over what the server has by now: a pull may have brought a newer version than the one that was seen. */

@@ -92,6 +92,15 @@ it.each([
   expect(openTab('tab-1').ensureLeadership()).toBe(true);
 });
 
+it('leads although the browser has closed its channel', () => {
+  const postMessage = () => {
+    throw new DOMException('Channel is closed', 'InvalidStateError');
+  };
+  const tab = new SyncLeaderChannel({ postMessage, close: () => {}, onmessage: null }, 'tab-1');
+  expect(tab.ensureLeadership()).toBe(true);
+  tab.close();
+});
+
 it('does not sync when the browser keeps no lease', () => {
   vi.stubGlobal('localStorage', undefined);
   expect(() => openTab('tab-1').ensureLeadership()).toThrow('recusou gravar');

@@ -165,7 +165,12 @@ export class SyncLeaderChannel {
 
   private broadcast(message: LeaderMessage): void {
     if (this.closed) return;
-    this.channel?.postMessage({ ...message, sourceTabId: this.tabId, at: new Date().toISOString() });
+    try {
+      this.channel?.postMessage({ ...message, sourceTabId: this.tabId, at: new Date().toISOString() });
+    } catch (error) {
+      // The browser has closed the channel of a page that it put aside: the lease holds without announcements.
+      if (!(error instanceof DOMException && error.name === 'InvalidStateError')) throw error;
+    }
   }
 }
 
