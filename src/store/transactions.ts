@@ -20,10 +20,7 @@ const writings = new Set<Promise<unknown>>();
 export function transactionOver(...tables: readonly StoreName[]): TransactionRunner {
   return {
     async run(work) {
-      const current = Dexie.currentTransaction;
-      // Opening one transaction within another takes as long as the write itself.
-      if (current?.mode === 'readwrite' && tables.every((table) => current.storeNames.includes(table)))
-        return work();
+      if (isRunningOver(tables, 'readwrite')) return work();
       const database = getDatabase();
       try {
         // A plain function that returns a promise would leave the transaction; an async one stays in it.
@@ -52,7 +49,15 @@ export function readTogether<Result>(
   tables: readonly StoreName[],
   look: () => Promise<Result>,
 ): Promise<Result> {
+  if (isRunningOver(tables)) return look();
   return getDatabase().transaction('r', [...tables], async () => look());
+}
+
+/** Opening one transaction within another takes as long as a write. */
+function isRunningOver(tables: readonly StoreName[], mode?: 'readwrite'): boolean {
+  const current = Dexie.currentTransaction;
+  const isUsable = current !== null && (mode === undefined || current.mode === mode);
+  return isUsable && tables.every((table) => current.storeNames.includes(table));
 }
 
 /** With the tables that every change of a record writes and reads besides its own. */

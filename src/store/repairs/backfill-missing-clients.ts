@@ -1,6 +1,7 @@
 import { groupBy } from '@/lib/group-by.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import { getDatabase, type LocalDatabase } from '../database.ts';
+import { listRowsOfAny } from '../rows-of-any.ts';
 import { overDexie } from '../upgrades/dexie-transaction.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { StoredRow, UpgradeTransaction } from '../upgrades/transaction.ts';
@@ -88,11 +89,8 @@ async function listRecordsOfOthers(
   const existing = new Set(['', ...clientIds.map((id) => id.trim())]);
   const referenced = await listKeysBeside(source, 'clientId', clientIds);
   const missing = referenced.filter((id) => !existing.has(id.trim()));
-  return getDatabase()
-    .table<StoredRow<typeof source>, string>(source)
-    .where('clientId')
-    .anyOf(missing)
-    .toArray();
+  const table = getDatabase().table<StoredRow<typeof source>, string>(source);
+  return listRowsOfAny(table, 'clientId', missing);
 }
 
 async function saveRebuiltClient(

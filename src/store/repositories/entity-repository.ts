@@ -3,6 +3,7 @@ import { getDatabase } from '../database.ts';
 import type { EntityMapper } from '../mappers.ts';
 import { readPages } from '../row-pages.ts';
 import type { StoreRows } from '../rows.ts';
+import { listRowsOfAny } from '../rows-of-any.ts';
 import type { IndexName, StoreName } from '../tables.ts';
 import { readTogether } from '../transactions.ts';
 
@@ -101,13 +102,11 @@ export abstract class EntityRepository<Name extends StoreName, Entity> {
     return this.toEntities(await this.table.where(index).equals(value).toArray());
   }
 
-  /** Those of any of the values, in their order. Dexie's `anyOf` walks row by row, which takes nine times as long. */
+  /** Those of any of the values, in their order. */
   protected async listWhereAny(index: IndexName<Name>, values: readonly string[]): Promise<Entity[]> {
     if (values.length === 0) return [];
-    const rows = await readTogether([this.storeName], () =>
-      Promise.all(values.map((value) => this.table.where(index).equals(value).toArray())),
-    );
-    return this.toEntities(rows.flat());
+    const rows = await readTogether([this.storeName], () => listRowsOfAny(this.table, index, values));
+    return this.toEntities(rows);
   }
 
   /** In one reading, however many values lie between the two; both ends are included. */

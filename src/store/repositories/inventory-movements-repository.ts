@@ -32,6 +32,6 @@ export class InventoryMovementsRepository extends EntityRepository<'inventoryMov
   }
 
   async findManyByIdempotencyKeys(keys: readonly string[]): Promise<InventoryMovement[]> {
-    return this.listWhereAny('idempotencyKey', [...new Set(keys)]);
+    return this.listWhereAny('idempotencyKey', keys);
   }
 }

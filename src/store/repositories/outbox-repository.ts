@@ -1,16 +1,26 @@
 import type { Table } from 'dexie';
-import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { OutboxItem, OutboxItemStatus } from '@/sync/model/outbox.ts';
 import { getDatabase } from '../database.ts';
+import { listRowsOfAny } from '../rows-of-any.ts';
 import { readTogether } from '../transactions.ts';
 
+/** After months without a network, tens of thousands of whole records wait here: reading them all takes seconds. */
 export class OutboxRepository {
   private get table(): Table<OutboxItem, string> {
     return getDatabase().outbox;
   }
 
   async listPending(): Promise<OutboxItem[]> {
-    return this.table.where('status').equals('pending').toArray();
+    return this.listByStatus('pending');
+  }
+
+  async listByStatus(...statuses: readonly OutboxItemStatus[]): Promise<OutboxItem[]> {
+    return this.listWhereAny('status', statuses);
+  }
+
+  async listByAggregateType(isMeant: (aggregateType: string) => boolean): Promise<OutboxItem[]> {
+    const types = await this.table.orderBy('aggregateType').uniqueKeys();
+    return this.listWhereAny('aggregateType', types.map(String).filter(isMeant));
   }
 
   async listAll(): Promise<OutboxItem[]> {
@@ -19,14 +29,14 @@ export class OutboxRepository {
 
   /** What may be sent now; an item that failed waits for its next attempt. */
   async listProcessable(now: string): Promise<OutboxItem[]> {
-    // Dexie's `anyOf` walks row by row, which takes long after months without a network.
-    const waiting = await readTogether(['outbox'], () =>
-      Promise.all([this.listPending(), this.table.where('status').equals('failed').toArray()]),
-    );
-    return waiting
-      .flat()
-      .filter((item) => isDue(item, now))
-      .sort((a, b) => compareCodeUnits(a.id, b.id));
+    const waiting = await this.listByStatus('pending', 'failed');
+    return waiting.filter((item) => isDue(item, now));
+  }
+
+  /** Only what failed has to wait for its time. */
+  async countProcessable(now: string): Promise<number> {
+    const failed = await this.listByStatus('failed');
+    return (await this.countByStatus('pending')) + failed.filter((item) => isDue(item, now)).length;
   }
 
   /** Asked after every save: reading all that waits would make a long series of saves slower with each one. */
@@ -76,6 +86,15 @@ export class OutboxRepository {
 
   async deleteMany(ids: readonly string[]): Promise<void> {
     if (ids.length > 0) await this.table.bulkDelete([...ids]);
+  }
+
+  /** Gives how many there were. */
+  async deleteByStatus(status: OutboxItemStatus): Promise<number> {
+    return this.table.where('status').equals(status).delete();
+  }
+
+  private listWhereAny(index: 'status' | 'aggregateType', values: readonly string[]): Promise<OutboxItem[]> {
+    return readTogether(['outbox'], () => listRowsOfAny(this.table, index, values));
   }
 }
 

@@ -197,6 +197,7 @@ describe('sync', () => {
 
     const now = '2026-03-10T13:00:00.000Z';
     expect(idsOf(await outbox.listProcessable(now))).toEqual(['0', '2']);
+    expect(await outbox.countProcessable(now)).toBe(2);
     expect(await outbox.findOpenByDedupeKey('key')).toMatchObject({ id: '0' });
     await outbox.delete('0');
     expect(await outbox.hasProcessable(now)).toBe(true);

@@ -5,6 +5,7 @@ import {
   SUBSTITUTE_ROLE_CODE,
 } from '@/identity/model/permission-rows.ts';
 import { asWritten } from '../mappers.ts';
+import { listRowsOfAny } from '../rows-of-any.ts';
 import { transactionOver } from '../transactions.ts';
 import { TableRepository } from './table-repository.ts';
 
@@ -17,7 +18,7 @@ export class RolePermissionsRepository extends TableRepository<'rolePermissions'
 
   /** Rows with codes that this version doesn't know are left out. */
   async listByRoleCodes(roleCodes: readonly string[]): Promise<RolePermission[]> {
-    const rows = await this.table.where('roleCode').anyOf(roleCodes).toArray();
+    const rows = await listRowsOfAny(this.table, 'roleCode', roleCodes);
     return rows.map(normalizeRolePermissionRow).filter((row) => row !== null);
   }
 

@@ -1,5 +1,6 @@
 import type { Transaction } from 'dexie';
 import { asPlainObject } from '@/lib/values.ts';
+import { listRowsOfAny } from '../rows-of-any.ts';
 import type { StoreName } from '../tables.ts';
 import type { StoredRow, UpgradeTable, UpgradeTransaction } from './transaction.ts';
 
@@ -14,7 +15,7 @@ function tableOf<Name extends StoreName>(transaction: Transaction, name: Name): 
     toArray: () => table.toArray(),
     uniqueKeys: async (index) =>
       (await table.orderBy(index).uniqueKeys()).filter((key) => typeof key === 'string'),
-    whereAnyOf: (index, values) => table.where(index).anyOf(values).toArray(),
+    whereAnyOf: (index, values) => listRowsOfAny(table, index, values),
     put: async (row) => {
       await table.put(row);
     },

@@ -100,19 +100,31 @@ export class OutboxService implements OutboxWriter {
 
   /** Of each causal chain only the first open row may go out; gives the number of rows that this changed. */
   async realignCausalOrder(now = nowIso()): Promise<number> {
-    return this.rewrite((items) => alignCausalOrder(items, now));
+    return this.rewrite(
+      () => this.repository.listAll(),
+      (items) => alignCausalOrder(items, now),
+    );
   }
 
   async resetBackoffForManualSync(now = nowIso()): Promise<number> {
-    return this.rewrite((items) => retryNow(items, now));
+    return this.rewrite(
+      () => this.repository.listByStatus('failed', 'dead_letter'),
+      (items) => retryNow(items, now),
+    );
   }
 
   async retryUnreached(now = nowIso()): Promise<number> {
-    return this.rewrite((items) => retryUnreached(items, now));
+    return this.rewrite(
+      () => this.repository.listByStatus('failed', 'dead_letter'),
+      (items) => retryUnreached(items, now),
+    );
   }
 
   async requeueStaleProcessing(now = nowIso()): Promise<number> {
-    return this.rewrite((items) => reviveStaleItems(items, now));
+    return this.rewrite(
+      () => this.repository.listByStatus('processing', 'failed'),
+      (items) => reviveStaleItems(items, now),
+    );
   }
 
   /** Takes the row with its content of this moment; gives nothing when it no longer waits. */
@@ -142,9 +154,7 @@ export class OutboxService implements OutboxWriter {
 
   /** Earlier versions kept rows that the server had acknowledged. */
   async purgeSyncedOperationalResidue(): Promise<number> {
-    const residue = (await this.repository.listAll()).filter(({ status }) => status === 'synced');
-    await this.repository.deleteMany(residue.map(({ id }) => id));
-    return residue.length;
+    return this.repository.deleteByStatus('synced');
   }
 
   async markConflict(item: OutboxItem, message: string, remoteRevision?: string): Promise<OutboxItem> {
@@ -179,9 +189,13 @@ export class OutboxService implements OutboxWriter {
     });
   }
 
-  private async rewrite(change: (items: readonly OutboxItem[]) => OutboxItem[]): Promise<number> {
+  /** `read` gives the rows that may change. */
+  private async rewrite(
+    read: () => Promise<OutboxItem[]>,
+    change: (items: readonly OutboxItem[]) => OutboxItem[],
+  ): Promise<number> {
     return this.transaction.run(async () => {
-      const changed = change(await this.repository.listAll());
+      const changed = change(await read());
       await this.repository.putMany(changed);
       return changed.length;
     });

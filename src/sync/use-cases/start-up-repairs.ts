@@ -27,20 +27,20 @@ export class StartUpRepairs {
   /** The services once moved into the exam catalog: nobody can settle a conflict about one that is gone. */
   async reconcileLegacyServiceConflicts(): Promise<{ syncRecordsFixed: number; orphanOutboxPurged: number }> {
     const { stores } = this.deps;
-    const [conflicts, outboxItems] = await Promise.all([
+    const isServiceName = (name: string) => isOneOf(SERVICE_NAMES, normalizeEntityTypeName(name));
+    const [conflicts, changes] = await Promise.all([
       stores.syncRecords.listByStatus('conflict'),
-      stores.outbox.listAll(),
+      stores.outbox.listByAggregateType(isServiceName),
     ]);
     // Read last: a service that another tab saves meanwhile would otherwise seem lost, and its change be dropped.
     const serviceIds = new Set((await stores.serviceRecords.list()).map(({ id }) => id.trim()));
-    const isLostService = (name: string, id: string) =>
-      isOneOf(SERVICE_NAMES, normalizeEntityTypeName(name)) && id.trim() !== '' && !serviceIds.has(id.trim());
+    const isLost = (id: string) => id.trim() !== '' && !serviceIds.has(id.trim());
 
-    const lost = conflicts.filter(({ entityName, entityId }) => isLostService(entityName, entityId));
-    for (const record of lost) await stores.syncRecords.save(asReconciled(record));
-    const orphans = outboxItems.filter(
-      (item) => item.status !== 'synced' && isLostService(item.aggregateType, item.aggregateId),
+    const lost = conflicts.filter(
+      ({ entityName, entityId }) => isServiceName(entityName) && isLost(entityId),
     );
+    for (const record of lost) await stores.syncRecords.save(asReconciled(record));
+    const orphans = changes.filter(({ status, aggregateId }) => status !== 'synced' && isLost(aggregateId));
     await stores.outbox.deleteMany(orphans.map(({ id }) => id));
     return { syncRecordsFixed: lost.length, orphanOutboxPurged: orphans.length };
   }

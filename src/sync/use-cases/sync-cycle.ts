@@ -40,7 +40,7 @@ export interface SyncCycleSteps {
 export interface SyncCycleDependencies {
   steps: SyncCycleSteps;
   monitor: SyncMonitor;
-  outbox: Pick<Stores['outbox'], 'listProcessable'>;
+  outbox: Pick<Stores['outbox'], 'countProcessable'>;
   resetBackoffForManualSync: () => Promise<unknown>;
   getServerHealth: () => Promise<ServerHealth | null>;
   isOnline: () => boolean;
@@ -105,7 +105,7 @@ export class SyncCycle {
   /** Gives how many changes are due. */
   private async prepare(trigger: string): Promise<number> {
     if (isManualSyncTrigger(trigger)) await this.deps.resetBackoffForManualSync();
-    return (await this.deps.outbox.listProcessable(new Date().toISOString())).length;
+    return this.deps.outbox.countProcessable(new Date().toISOString());
   }
 
   /** Whatever a file upload changes in its record is pushed in the same cycle. */

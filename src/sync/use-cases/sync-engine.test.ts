@@ -56,7 +56,7 @@ function createPage(steps: Partial<SyncCycleSteps> = {}, tabId?: string) {
       ...steps,
     },
     monitor,
-    outbox: { listProcessable: async () => [] },
+    outbox: { countProcessable: async () => 0 },
     resetBackoffForManualSync: async () => log.push('reset'),
     getServerHealth: async () => ({ status: 'ok' }),
     isOnline,
