@@ -28,6 +28,8 @@ interface ProgressProps {
 function Progress({ processedItems, totalItems, percent }: ProgressProps) {
   const shown = Math.min(100, Math.max(0, percent));
   const hasBegun = shown > 0;
+  // It counts what this device had to send. How much the server has, nobody knows.
+  const total = totalItems >= processedItems ? totalItems : '?';
   return (
     <div className="erp-first-sync">
       <progress
@@ -36,9 +38,7 @@ function Progress({ processedItems, totalItems, percent }: ProgressProps) {
         {...(hasBegun && { value: shown })}
       />
       <span>
-        {processedItems > 0
-          ? `${processedItems} de ${totalItems || '?'} itens`
-          : 'Aguardando resposta do servidor…'}
+        {processedItems > 0 ? `${processedItems} de ${total} itens` : 'Aguardando resposta do servidor…'}
       </span>
       {hasBegun && <b>{shown}%</b>}
     </div>
