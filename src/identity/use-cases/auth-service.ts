@@ -111,8 +111,9 @@ export class AuthService {
     await stores.authSessions.clearCurrentSession();
     session.context = null;
     if (!user) return;
-    const event = { eventType: 'security.auth.logout', entityId: user.id, actor: actorOf(user) } as const;
-    await withoutRoomGoOn(() => accounts.record(event));
+    await withoutRoomGoOn(() =>
+      accounts.record({ eventType: 'security.auth.logout', entityId: user.id, actor: actorOf(user) }),
+    );
   }
 
   /**
