@@ -36,18 +36,26 @@ export function showPrintFailure(printWindow: Window, message: string): void {
   showStatusPage(printWindow, buildPrintStatusPage('Falha ao preparar impressão', message, 'error'));
 }
 
-export function writePrintWindow(printWindow: Window, html: string, options: PrintOptions = {}): void {
-  replaceDocument(printWindow, html, () => titlePrintWindow(printWindow, html, options));
+/** `beforeLoad` may listen to the window: the new document stands, and hasn't begun to print. */
+export function writePrintWindow(
+  printWindow: Window,
+  html: string,
+  options: PrintOptions = {},
+  beforeLoad = () => {},
+): void {
+  replaceDocument(printWindow, html, () => {
+    titlePrintWindow(printWindow, html, options);
+    beforeLoad();
+  });
   printWindow.focus();
 }
 
 /** The document opens the print dialog itself; the window closes when that dialog has ended. */
 export function loadPrintWindow(printWindow: Window, html: string, options: PrintOptions = {}): void {
-  replaceDocument(printWindow, html, () => {
-    titlePrintWindow(printWindow, html, options);
-    printWindow.addEventListener('afterprint', () => closeWindowQuietly(printWindow), { once: true });
-  });
-  printWindow.focus();
+  const closeOnceDone = () => closeWindowQuietly(printWindow);
+  writePrintWindow(printWindow, html, options, () =>
+    printWindow.addEventListener('afterprint', closeOnceDone, { once: true }),
+  );
 }
 
 /** Prints wherever the application runs. Completes when the document has been handed over. */
