@@ -1,7 +1,8 @@
 import { BRAZILIAN_STATE_CODES } from './brazilian-states.ts';
-import { isNonBlankText } from './values.ts';
+import { isFiniteNumber, isNonBlankText } from './values.ts';
 
 const currency = new Intl.NumberFormat('pt-BR', { style: 'currency', currency: 'BRL' });
+const grouped = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 2 });
 const shortDate = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: '2-digit', year: 'numeric' });
 const dateAndTime = new Intl.DateTimeFormat('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
 
@@ -10,6 +11,11 @@ export const MISSING_VALUE = '—';
 /** "R$ 1.275,50", with a no-break space after the symbol. */
 export function formatCurrencyBRL(amount: unknown): string {
   return currency.format(typeof amount === 'number' && Number.isFinite(amount) ? amount : 0);
+}
+
+/** "1.318", "2,5" */
+export function formatCount(count: number): string {
+  return grouped.format(isFiniteNumber(count) ? count : 0);
 }
 
 /** "1275,50": for fields and files, which take no thousands separator. */
@@ -32,9 +38,9 @@ export function formatDateTimeBR(text: string | null | undefined): string {
   return time > 0 ? dateAndTime.format(time) : MISSING_VALUE;
 }
 
-/** "1 conflito", "0 conflitos". */
+/** "1 conflito", "1.318 conflitos". */
 export function pluralize(count: number, singular: string, plural: string): string {
-  return `${count} ${count === 1 ? singular : plural}`;
+  return `${formatCount(count)} ${count === 1 ? singular : plural}`;
 }
 
 /** "Equino · Fêmea": only what there is. */

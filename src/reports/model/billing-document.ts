@@ -1,11 +1,11 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
-import { formatCurrencyBRL, MISSING_VALUE } from '@/lib/formats.ts';
+import { formatCount, formatCurrencyBRL, MISSING_VALUE } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
 import { buildOfficePage } from '@/printing/model/office-page.ts';
 import { listRevenueByType } from './billing-csv.ts';
 import { CASH_SOURCE_LABELS } from './cash-book.ts';
 import type { DayRange } from './day-keys.ts';
-import { formatCount, formatDay, formatMoment, formatPercent, formatPeriod } from './figure-texts.ts';
+import { formatDay, formatMoment, formatPercent, formatPeriod } from './figure-texts.ts';
 import { BASIS_LABELS, ITEM_TYPE_LABELS, type ManagementReport } from './report.ts';
 
 export function titleBillingDocument(period: DayRange): string {

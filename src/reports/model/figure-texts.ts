@@ -1,10 +1,8 @@
 import { isCalendarDate } from '@/lib/dates.ts';
-import { formatCurrencyBRL, formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
-import { isFiniteNumber } from '@/lib/values.ts';
+import { formatCount, formatCurrencyBRL, formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
 import type { DayRange } from './day-keys.ts';
 
 const oneDecimal = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 1 });
-const twoDecimals = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 2 });
 
 /** For the scale of a chart: "R$ 7,9 mil", "R$ 1,2 mi", "R$ 480". */
 export function formatCompactCurrency(amount: number): string {
@@ -17,11 +15,6 @@ export function formatCompactCurrency(amount: number): string {
 /** "51,1%" */
 export function formatPercentLabel(percent: number): string {
   return `${oneDecimal.format(percent)}%`;
-}
-
-/** "1.318", "2,5" */
-export function formatCount(count: number): string {
-  return twoDecimals.format(isFiniteNumber(count) ? count : 0);
 }
 
 /** "83,53%" */

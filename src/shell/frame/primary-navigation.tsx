@@ -51,8 +51,7 @@ export function PrimaryNavigation(props: PrimaryNavigationProps) {
       <div className="erp-nav">
         {groups.map(({ label, items }) => (
           <section key={label}>
-            {/* biome-ignore lint/a11y/useHeadingContent: folded, only the list keeps the group's name */}
-            <h2 aria-hidden={isCollapsed || undefined}>{label}</h2>
+            <p aria-hidden="true">{label}</p>
             <ul aria-label={label}>
               {items.map((entry) => (
                 <li key={entry.key}>

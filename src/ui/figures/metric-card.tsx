@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { formatCount } from '@/lib/formats.ts';
 import { joinClassNames } from '../class-names.ts';
 import { type StatusTone, ToneMark, toneClass } from '../tones.tsx';
 
@@ -20,7 +21,7 @@ export function MetricCard(props: MetricCardProps) {
         <ToneMark tone={tone} />
         {label}
       </span>
-      <strong>{value}</strong>
+      <strong>{typeof value === 'number' ? formatCount(value) : value}</strong>
       {description && <small>{description}</small>}
     </>
   );

@@ -4,9 +4,9 @@ import {
   validateLegacyFinancialPlan,
 } from '@/admin/model/legacy-financial-plan.ts';
 import { migrationUseCases } from '@/container/admin.ts';
-import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { formatCount, formatCurrencyBRL } from '@/lib/formats.ts';
 import { refuse } from '@/lib/refusal.ts';
-import { formatCount, headingOf, type LoadedPlan, type PlanOutcome } from './loaded-plan.ts';
+import { headingOf, type LoadedPlan, type PlanOutcome } from './loaded-plan.ts';
 
 export function loadFinancialPlan(text: string, userPermissions: readonly string[]): LoadedPlan {
   const reading = validateLegacyFinancialPlan(text);

@@ -1,5 +1,6 @@
 import { FolderOpen } from 'lucide-react';
 import { useRef } from 'react';
+import { formatCount } from '@/lib/formats.ts';
 import {
   ActionBar,
   Badge,
@@ -12,7 +13,7 @@ import {
   InlineEmptyState,
   Section,
 } from '@/ui/index.ts';
-import { formatCount, type LoadedPlan, type PlanOutcome } from './loaded-plan.ts';
+import type { LoadedPlan, PlanOutcome } from './loaded-plan.ts';
 import { useLegacyMigration } from './use-legacy-migration.ts';
 import './legacy-plans.css';
 

@@ -40,7 +40,3 @@ export interface LoadedPlan {
 export function headingOf({ dryRun }: { dryRun: boolean }): string {
   return dryRun ? 'O que vai acontecer' : 'O que foi feito';
 }
-
-export function formatCount(count: number): string {
-  return count.toLocaleString('pt-BR');
-}

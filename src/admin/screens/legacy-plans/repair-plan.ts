@@ -1,9 +1,9 @@
 import type { LegacyRepairResult } from '@/admin/model/legacy-repair.ts';
 import { type LegacyRepairPlanSummary, validateLegacyRepairPlan } from '@/admin/model/legacy-repair-plan.ts';
 import { migrationUseCases } from '@/container/admin.ts';
-import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { formatCount, formatCurrencyBRL } from '@/lib/formats.ts';
 import { refuse } from '@/lib/refusal.ts';
-import { formatCount, headingOf, type LoadedPlan, type PlanOutcome } from './loaded-plan.ts';
+import { headingOf, type LoadedPlan, type PlanOutcome } from './loaded-plan.ts';
 
 export function loadRepairPlan(text: string, userPermissions: readonly string[]): LoadedPlan {
   const reading = validateLegacyRepairPlan(text);

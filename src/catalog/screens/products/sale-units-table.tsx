@@ -20,7 +20,7 @@ export function SaleUnitsTable({ product }: { product: ProductFormState }) {
         Cadastre frasco, mL, caixa ou comprimido como preços comerciais. Todas baixam o estoque/lote do
         produto mestre pela unidade base.
       </p>
-      <table className="erp-table sale-units__table">
+      <table className="erp-table sale-units__table" aria-label="Formas de venda">
         <thead>
           <tr>
             <th scope="col" className="sale-units__tick">

@@ -32,20 +32,20 @@ export function StockHealthPanel({ product }: { product: Product }) {
         )}
       </p>
       {batches.length === 0 && <InlineEmptyState>Nenhum lote controlado.</InlineEmptyState>}
-      {held.length > 0 && <LotsTable lots={held} />}
+      {held.length > 0 && <LotsTable label="Lotes com saldo" lots={held} />}
       {empty.length > 0 && (
         <details className="stock-lots__empty">
           <summary>{pluralize(empty.length, 'lote sem saldo', 'lotes sem saldo')}</summary>
-          <LotsTable lots={empty} />
+          <LotsTable label="Lotes sem saldo" lots={empty} />
         </details>
       )}
     </section>
   );
 }
 
-function LotsTable({ lots }: { lots: readonly BatchStockHealth[] }) {
+function LotsTable({ label, lots }: { label: string; lots: readonly BatchStockHealth[] }) {
   return (
-    <table className="stock-lots">
+    <table className="stock-lots" aria-label={label}>
       <thead>
         <tr>
           <th scope="col" className="stock-lots__name">

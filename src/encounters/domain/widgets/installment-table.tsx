@@ -15,7 +15,7 @@ interface InstallmentTableProps<Method extends PaymentMethod> {
 export function InstallmentTable<Method extends PaymentMethod>(props: InstallmentTableProps<Method>) {
   const { lines, methods, onChange } = props;
   return (
-    <table className="erp-table installment-lines">
+    <table className="erp-table installment-lines" aria-label="Parcelas">
       <thead>
         <tr>
           <th scope="col">Parcela</th>

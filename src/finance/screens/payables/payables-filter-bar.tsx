@@ -1,6 +1,7 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { PAYABLE_QUICK_FILTERS, type PayableQuickFilter } from '@/finance/model/payable-list.ts';
 import { PAYABLE_STATUS_LABELS } from '@/finance/model/payable-title.ts';
+import { formatCount } from '@/lib/formats.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { Button, CheckboxCard, Field, SearchInput, Segments } from '@/ui/index.ts';
 import type { Payables } from './use-payables.ts';
@@ -45,8 +46,8 @@ export function PayablesFilterBar({ screen }: { screen: Payables }) {
           onChange={(quick) => updateFilters({ quick })}
         />
         <p>
-          {visibleTitles.length} de {titles.length} · {summary.countPending} pendentes ·{' '}
-          {summary.countOverdue} vencidos
+          {formatCount(visibleTitles.length)} de {formatCount(titles.length)} ·{' '}
+          {formatCount(summary.countPending)} pendentes · {formatCount(summary.countOverdue)} vencidos
         </p>
       </div>
     </search>

@@ -37,7 +37,7 @@ function PermissionMatrix() {
 
 function MatrixTable({ roles, canUpdate, onToggle }: MatrixProps) {
   return (
-    <table className="erp-table erp-permission-matrix">
+    <table className="erp-table erp-permission-matrix" aria-label="Permissões por perfil">
       <thead>
         <tr>
           <th scope="col">Permissão</th>

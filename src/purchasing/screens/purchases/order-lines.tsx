@@ -23,7 +23,7 @@ export function OrderLines({ opened, onAdd }: OrderLinesProps) {
           </Button>
         )}
       </header>
-      <table className="erp-table order-lines">
+      <table className="erp-table order-lines" aria-label="Itens do pedido">
         <thead>
           <tr>
             <th scope="col">Produto</th>

@@ -16,7 +16,7 @@ export function OrderReceipt({ opened }: { opened: OpenPurchaseOrder }) {
         Informe a quantidade total recebida por item. Recebimento acima do pedido marca divergência e exige
         permissão e motivo.
       </p>
-      <table className="erp-table order-lines">
+      <table className="erp-table order-lines" aria-label="Recebimento por item">
         <thead>
           <tr>
             <th scope="col">Produto</th>

@@ -1,6 +1,6 @@
-import { formatCurrencyBRL, MISSING_VALUE } from '@/lib/formats.ts';
+import { formatCount, formatCurrencyBRL, MISSING_VALUE } from '@/lib/formats.ts';
 import { CASH_SOURCE_LABELS, type CashBookEntry, type CashSyncStatus } from '@/reports/model/cash-book.ts';
-import { formatCount, formatDay, formatMoment, formatPeriod } from '@/reports/model/figure-texts.ts';
+import { formatDay, formatMoment, formatPeriod } from '@/reports/model/figure-texts.ts';
 import type { ManagementReport } from '@/reports/model/report.ts';
 import {
   Badge,

@@ -1,5 +1,5 @@
-import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { formatCount, formatPercent } from '@/reports/model/figure-texts.ts';
+import { formatCount, formatCurrencyBRL } from '@/lib/formats.ts';
+import { formatPercent } from '@/reports/model/figure-texts.ts';
 import { ITEM_TYPE_LABELS, ITEM_TYPES, type ReportSummary } from '@/reports/model/report.ts';
 import type { FilteredReport } from '@/reports/model/report-filters.ts';
 import { type Figure, FigureRow, Section } from '@/ui/index.ts';

@@ -1,5 +1,5 @@
-import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { formatCount, formatMoment, formatPercent, formatPeriod } from '@/reports/model/figure-texts.ts';
+import { formatCount, formatCurrencyBRL } from '@/lib/formats.ts';
+import { formatMoment, formatPercent, formatPeriod } from '@/reports/model/figure-texts.ts';
 import {
   BASIS_LABELS,
   ITEM_TYPE_LABELS,

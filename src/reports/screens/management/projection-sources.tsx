@@ -1,4 +1,4 @@
-import { formatCount } from '@/reports/model/figure-texts.ts';
+import { formatCount } from '@/lib/formats.ts';
 import type { ReportSourceSummary } from '@/reports/model/report.ts';
 
 const SOURCES = [

@@ -4,6 +4,7 @@ import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { FilterField } from '@/app/fields/filter-field.tsx';
 import { ENCOUNTER_STATUS_LABELS } from '@/encounters/domain/model/status.ts';
 import { countFurtherFilters } from '@/encounters/workspace/model/encounter-list-filters.ts';
+import { formatCount } from '@/lib/formats.ts';
 import { ActionBar, Button, CheckboxCard, DateField, SearchInput } from '@/ui/index.ts';
 import type { EncounterWorklist } from './use-encounter-worklist.ts';
 
@@ -128,8 +129,9 @@ function FurtherFilters({ list }: { list: EncounterWorklist }) {
         Somente lotes
       </CheckboxCard>
       <p>
-        {list.visible.length} de {list.total} · {list.countOf('in_progress')} em atendimento ·{' '}
-        {list.eligible.length} elegíveis
+        {formatCount(list.visible.length)} de {formatCount(list.total)} ·{' '}
+        {formatCount(list.countOf('in_progress'))} em atendimento · {formatCount(list.eligible.length)}{' '}
+        elegíveis
       </p>
       {list.isFiltered && (
         <Button tone="ghost" onClick={list.clearFilters}>

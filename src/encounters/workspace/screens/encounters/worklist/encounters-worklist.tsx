@@ -6,7 +6,7 @@ import { attempt } from '@/app/outcomes.ts';
 import { WorklistPage } from '@/app/worklist-page.tsx';
 import { buildBatchClosingUrl } from '@/encounters/domain/widgets/batch-closing-link.ts';
 import { can } from '@/identity/model/permission-checks.ts';
-import { MISSING_VALUE, pluralize } from '@/lib/formats.ts';
+import { formatCount, MISSING_VALUE, pluralize } from '@/lib/formats.ts';
 import { ActionBar, Button, ContentStack, ErrorState, FigureRow } from '@/ui/index.ts';
 import type { Reopening } from '../use-reopen.ts';
 import { EncounterFilters } from './encounter-filters.tsx';
@@ -131,7 +131,7 @@ function BatchToolbar({
   return (
     <section className="encounter-batch" aria-label="Seleção para lote">
       <p>
-        {tickedIds.size} selecionados de {eligible.length} elegíveis para lote
+        {formatCount(tickedIds.size)} selecionados de {formatCount(eligible.length)} elegíveis para lote
       </p>
       <ActionBar>
         <Button size="sm" tone="ghost" onClick={tickEligible}>
