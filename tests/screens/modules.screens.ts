@@ -86,12 +86,10 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
         .first()
         .click(),
     ledger: async (page) => {
+      const rowButton = page.getByRole('button', { name: /^Ver movimentações/ }).first();
+      if (!isPhone(page)) return rowButton.click();
       await openFirstRow(page);
-      await press(page, 'Voltar lista');
-      await page
-        .getByRole('button', { name: /^Ver movimentações/ })
-        .first()
-        .click();
+      await press(page, 'Movimentações');
     },
     places: (page) => press(page, 'Locais de estoque'),
     correction: (page) => press(page, 'Corrigir histórico'),
@@ -194,6 +192,10 @@ for (const route of Object.keys(MODULE_SCREENS).filter(isRouteKey)) {
   }
 }
 
+function isPhone(page: Page): boolean {
+  return (page.viewportSize()?.width ?? 0) < 768;
+}
+
 /** On a phone, what is seldom needed stands in a menu. */
 async function press(page: Page, name: string): Promise<void> {
   const button = page.getByRole('button', { name, exact: true });
@@ -225,8 +227,7 @@ async function openStay(page: Page): Promise<void> {
 
 /** On a phone, the buttons of a visit's foot lie in its menu. */
 async function pressInVisit(page: Page, name: RegExp): Promise<void> {
-  const isPhone = (page.viewportSize()?.width ?? 0) < 768;
-  if (isPhone) await page.getByRole('button', { name: 'Mais ações' }).click();
+  if (isPhone(page)) await page.getByRole('button', { name: 'Mais ações' }).click();
   await page.getByRole('button', { name }).click();
   await page.getByRole('dialog').waitFor();
 }

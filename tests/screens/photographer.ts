@@ -40,7 +40,7 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
         await use(context);
       });
     },
-    { scope: 'worker', timeout: 60_000 },
+    { scope: 'worker', timeout: 300_000 },
   ],
   device: async ({ look }, use) => {
     await withClinicBrowser(deviceOptions(look), async (context) => {
@@ -107,10 +107,9 @@ async function untilStill(): Promise<void> {
     lastChange = performance.now();
   });
   observer.observe(document.documentElement, { subtree: true, childList: true, attributes: true });
-  const isStill = () =>
-    performance.now() - lastChange > 250 && document.querySelector('[aria-busy="true"]') === null;
-  // Some pictures are of something that loads.
-  while (!isStill() && performance.now() - start < 5000) {
+  // Some pictures are of something that loads: it changes no more either.
+  const stillAfter = () => (document.querySelector('[aria-busy="true"]') ? 5000 : 250);
+  while (performance.now() - lastChange < stillAfter() && performance.now() - start < 60_000) {
     await new Promise((resolve) => setTimeout(resolve, 50));
   }
   observer.disconnect();

@@ -27,7 +27,7 @@ export function WeekBoard({ screen }: { screen: AgendaState }) {
 
   return (
     <Section
-      className="agenda-week"
+      className="erp-worklist agenda-week"
       title="Agenda semanal"
       description="Visão por dia para operação de campo e organização da clínica."
     >

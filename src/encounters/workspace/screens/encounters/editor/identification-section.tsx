@@ -28,7 +28,7 @@ export function IdentificationSection({ open }: { open: OpenEncounter }) {
   const location = form.field('location');
   return (
     <Section title="Identificação">
-      <FormGrid>
+      <FormGrid className="encounter-identity">
         <TextField
           className="c4"
           label="Número do atendimento"

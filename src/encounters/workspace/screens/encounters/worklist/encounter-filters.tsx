@@ -2,6 +2,7 @@ import { SlidersHorizontal } from 'lucide-react';
 import { useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { FilterField } from '@/app/fields/filter-field.tsx';
+import { useIsPhone } from '@/app/window-width.ts';
 import { ENCOUNTER_STATUS_LABELS } from '@/encounters/domain/model/status.ts';
 import { countFurtherFilters } from '@/encounters/workspace/model/encounter-list-filters.ts';
 import { formatCount } from '@/lib/formats.ts';
@@ -20,7 +21,9 @@ const QUICK_FILTERS = [
 
 export function EncounterFilters({ list }: { list: EncounterWorklist }) {
   const [isOpen, setIsOpen] = useState(false);
+  const isPhone = useIsPhone();
   const count = countFurtherFilters(list.filters);
+  const toggleName = isOpen ? 'Ocultar filtros' : 'Mais filtros';
   return (
     <search className="encounter-filters" aria-label="Filtros da fila clínica">
       <SearchInput
@@ -33,11 +36,12 @@ export function EncounterFilters({ list }: { list: EncounterWorklist }) {
       <Button
         tone="ghost"
         icon={<SlidersHorizontal className="icon" />}
+        aria-label={isPhone ? toggleName : undefined}
         aria-expanded={isOpen}
         aria-controls="enc-filtros-avancados"
         onClick={() => setIsOpen(!isOpen)}
       >
-        {isOpen ? 'Ocultar filtros' : 'Mais filtros'}
+        {!isPhone && toggleName}
         {count > 0 && ` (${count})`}
       </Button>
       <QuickFilters list={list} />
