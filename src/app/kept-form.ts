@@ -1,13 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { randomId } from '@/lib/ids.ts';
 import { asPlainObject, isNonBlankText, storedFields } from '@/lib/values.ts';
-import {
-  KEPT_FORM_PREFIX,
-  listPersistentKeys,
-  readPersistentString,
-  removePersistentString,
-  writePersistentString,
-} from '@/platform/string-store.ts';
+import { forgetForm, keepForm, keptFormPrefix, listKeptForms } from '@/platform/kept-forms.ts';
+import { readPersistentString } from '@/platform/string-store.ts';
 import { showToast } from '@/ui/index.ts';
 import { useAppField } from './app-state.tsx';
 import { withBeginning } from './form-draft.ts';
@@ -45,8 +40,8 @@ export function useKeptForm(name: string | undefined, typed: KeptForm | null): (
   const isTyping = text !== null;
 
   useEffect(() => {
-    if (text === null) removePersistentString(key);
-    else writePersistentString(key, text);
+    if (text === null) forgetForm(key);
+    else keepForm(key, text);
   }, [key, text]);
 
   useEffect(() => {
@@ -62,7 +57,7 @@ export function useKeptForm(name: string | undefined, typed: KeptForm | null): (
 
   return () => {
     // What was typed since, while it saved, is still to be kept.
-    if (readPersistentString(key) === text) removePersistentString(key);
+    if (readPersistentString(key) === text) forgetForm(key);
   };
 }
 
@@ -84,7 +79,8 @@ export function useFormLeftBehind<Entity>(
   const isReady = getById !== undefined;
 
   const find = useEffectEvent(async (locks: readonly LockInfo[]) => {
-    const key = listPersistentKeys(prefix).find((each) => !locks.some((lock) => lock.name === each));
+    const keys = await listKeptForms(prefix);
+    const key = keys.find((each) => !locks.some((lock) => lock.name === each));
     const text = key && readPersistentString(key);
     if (!text) return null;
     const { id, changes, opened, hadPhoto } = storedFields<KeptForm>(JSON.parse(text));
@@ -103,7 +99,7 @@ export function useFormLeftBehind<Entity>(
     // For good: a window that looks next may not yet see that the text is gone, and would open the form too.
     navigator.locks.request(key, () => new Promise(() => {})).catch(() => {});
     // Kept again with the next change; otherwise a form that was meanwhile saved elsewhere would open for ever.
-    removePersistentString(key);
+    forgetForm(key);
     if (id && !edited) return;
     open(edited, withBeginning(asPlainObject(changes), opened));
     showToast(
@@ -114,15 +110,19 @@ export function useFormLeftBehind<Entity>(
   });
 
   useEffect(() => {
-    if (!isReady || listPersistentKeys(prefix).length === 0) return;
+    if (!isReady) return;
     let hasLeft = false;
     const look = async () => {
       const { held = [] } = await navigator.locks.query();
       const found = await find(held);
       if (found && !hasLeft) openFound(found);
     };
-    // One window after the other: two can begin together.
-    navigator.locks?.request(prefix, look).catch(() => {});
+    listKeptForms(prefix)
+      .then(async (keys) => {
+        // One window after the other: two can begin together.
+        if (keys.length > 0 && !hasLeft) await navigator.locks?.request(prefix, look);
+      })
+      .catch(() => {});
     return () => {
       hasLeft = true;
     };
@@ -132,6 +132,6 @@ export function useFormLeftBehind<Entity>(
 /** Whoever signs in next on this device finds no form of somebody else's. */
 function useKeyPrefix(name: string): string {
   const userId = useAppField('currentUserId');
-  const [prefix] = useState(`${KEPT_FORM_PREFIX}${name}:${userId}:`);
+  const [prefix] = useState(() => keptFormPrefix(name, userId));
   return prefix;
 }

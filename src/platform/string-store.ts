@@ -29,13 +29,6 @@ export function removePersistentString(key: string): boolean {
   }
 }
 
-/** Forms that somebody left unsaved lie under names that begin with this. */
-export const KEPT_FORM_PREFIX = 'erp:form:';
-
-export function removeKeptForms(): void {
-  for (const key of listPersistentKeys(KEPT_FORM_PREFIX)) removePersistentString(key);
-}
-
 export function listPersistentKeys(prefix: string): string[] {
   try {
     return Object.keys(localStorage).filter((key) => key.startsWith(prefix));

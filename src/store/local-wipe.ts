@@ -1,4 +1,4 @@
-import { removeKeptForms } from '@/platform/string-store.ts';
+import { removeKeptForms } from '@/platform/kept-forms.ts';
 import { deleteBlob, listBlobKeys } from './blob-store.ts';
 import { loadIndexedDb } from './indexed-db.ts';
 import { initializeDatabase } from './opening.ts';
@@ -10,7 +10,7 @@ import { PRINT_RENDER_CACHE_NAME } from './print-render-cache.ts';
  * clinic's earlier records.
  */
 export async function wipeLocalTenantData(forgetCachedValues: () => void): Promise<void> {
-  removeKeptForms();
+  await removeKeptForms();
   for (const key of await listBlobKeys()) await deleteBlob(key);
   await deleteRenderCache();
   const database = await initializeDatabase();

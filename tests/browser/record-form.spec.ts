@@ -54,3 +54,29 @@ test('a form that closes after its save takes no more words meanwhile, and keeps
   // Without a name nothing is kept: it may be a password.
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('Tosse');
 });
+
+test('what the browser had not yet written to the disk when the phone died comes back, and nothing that was saved', async ({
+  page,
+}) => {
+  const readDisk = () => page.evaluate(() => ({ ...localStorage }));
+  const die = async (onDisk: Record<string, string>) => {
+    await page.evaluate((stored) => {
+      localStorage.clear();
+      Object.assign(localStorage, stored);
+    }, onDisk);
+    await page.reload();
+  };
+  await openForm(page, 'name=visit');
+  const beforeTyping = await readDisk();
+  await note(page, 1).fill('Tosse seca');
+  await die(beforeTyping);
+  await expect(note(page, 1)).toHaveValue('Tosse seca');
+
+  const beforeSave = await readDisk();
+  await press(page, 'Salvar');
+  await press(page, 'Aceitar');
+  await expect(page.getByLabel('Enviado')).toHaveText('{"Nota 1":"Tosse seca"}');
+  await die(beforeSave);
+  await press(page, 'Abrir');
+  await expect(note(page, 1)).toHaveValue('');
+});

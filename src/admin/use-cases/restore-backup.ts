@@ -5,9 +5,9 @@ import { createId } from '@/lib/ids.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import { firstNonBlankText, isNonBlankText, type PlainObject, storedFields } from '@/lib/values.ts';
 import { getStoredTenantId, isLinkedToServer } from '@/platform/device-values.ts';
+import { removeKeptForms } from '@/platform/kept-forms.ts';
 import { logger } from '@/platform/log.ts';
 import { clearCriticalRestoreMarker, setCriticalRestoreMarker } from '@/platform/restore-marker.ts';
-import { removeKeptForms } from '@/platform/string-store.ts';
 import type { BackupRows, RestorableRows, StoredBlob, StoreName, Stores } from '@/store/types.ts';
 import { isUnsentChange, queueAnew } from '@/sync/model/restored-change.ts';
 import type { BackupContents, BackupFileEntry, OpenedFile } from '../model/backup-contents.ts';
@@ -148,7 +148,7 @@ export class BackupRestore {
     restoredTotal: number,
     durationMs: number,
   ): Promise<void> {
-    if (isOtherClinic) removeKeptForms();
+    if (isOtherClinic) await removeKeptForms();
     for (const file of files) {
       await orLog('Arquivo do backup não substituiu o deste aparelho.', async () => {
         if (await this.differs(file)) await this.store(file);
