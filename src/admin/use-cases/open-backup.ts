@@ -107,13 +107,12 @@ async function readFiles(reader: JsonReader, source: ByteSource): Promise<Backup
 }
 
 function fileAt(source: ByteSource, { start, end }: ByteRange, entry: PlainObject): BackupFileEntry {
-  const mimeType = textOr(entry['mimeType']);
   return {
     key: textOr(entry['key']),
-    mimeType,
+    mimeType: textOr(entry['mimeType']),
     size: finiteNumberOr(entry['size'], 0),
     storedAt: textOr(entry['storedAt']),
-    read: async () => new Blob([decodeBase64(await source.read(start, end))], { type: mimeType }),
+    read: async () => decodeBase64(await source.read(start, end)),
   };
 }
 

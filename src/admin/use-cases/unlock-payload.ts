@@ -68,7 +68,7 @@ async function bytesBehindBase64(file: ByteSource, { start: textStart, end: text
     async read(start: number, end: number) {
       const from = start - (start % 3);
       const text = await file.read(textStart + (from / 3) * 4, textStart + Math.ceil(end / 3) * 4);
-      return decodeBase64(text).slice(start - from, end - from);
+      return decodeBase64(text).subarray(start - from, end - from);
     },
   };
 }
