@@ -8,8 +8,6 @@ import { type ClientForm, createEmptyClientForm } from '@/patients/model/client-
 import { AddressStep, IdentityStep } from './client-create-steps.tsx';
 
 export interface ClientCreateDialogProps {
-  /** What is already known: the name that was searched for. */
-  prefill?: Partial<ClientForm> | undefined;
   /** The new client may be one of them. */
   clients: readonly Client[];
   onSaved: (client: Client) => unknown;
@@ -27,20 +25,17 @@ const STEPS: readonly FormStep<StepName, keyof ClientForm>[] = [
  * Registers a client from another screen, without leaving what is being done there. Show it only while it is open:
  * what was typed belongs to one opening.
  */
-export function ClientCreateDialog({ prefill, clients, onSaved, onClose }: ClientCreateDialogProps) {
+export function ClientCreateDialog({ clients, onSaved, onClose }: ClientCreateDialogProps) {
   const { permissions: userPermissions } = useCurrentUser();
   const [step, setStep] = useState<StepName>('identity');
   // Under the name of the clients screen: left behind, the form opens there.
-  const form = useRecordForm({
-    name: 'clients',
-    createForm: () => ({ ...createEmptyClientForm(), ...prefill }),
-  });
+  const form = useRecordForm({ name: 'clients', createForm: createEmptyClientForm });
 
   async function save() {
-    const saved = await form.save((typed) => {
-      const changes = { ...prefill, ...typed };
-      return clientsUseCases.saveClient.execute({ changes, clients, userPermissions });
-    }, 'Erro ao salvar cliente.');
+    const saved = await form.save(
+      (changes) => clientsUseCases.saveClient.execute({ changes, clients, userPermissions }),
+      'Erro ao salvar cliente.',
+    );
     if (saved) await onSaved(saved.record);
   }
 
