@@ -79,7 +79,7 @@ function createPage(steps: Partial<SyncCycleSteps> = {}, tabId?: string) {
       device.queueChange = listener;
       return () => {};
     },
-    hasChangesToSend: async () => device.waiting > 0,
+    hasChangesToSend: async () => device.online && device.waiting > 0,
   });
   const patchState = (patch: SyncStatePatch) => void Object.assign(state, patch);
   const sync = (trigger = 'test') => engine.runRemoteSyncCycle(patchState, trigger);
@@ -295,7 +295,8 @@ it('sends a saved change by itself, unless a cycle is writing to the queue', asy
   };
 
   await queueChange(0);
-  expect(page.timers.remaining()).toEqual([]);
+  await page.timers.advance(1_500);
+  expect(page.engine.isRunning()).toBe(false);
   await queueChange(1);
   await page.timers.advance(1_500);
   expect(page.engine.isRunning()).toBe(true);
@@ -305,6 +306,18 @@ it('sends a saved change by itself, unless a cycle is writing to the queue', asy
   gate.open();
   await settle();
   expect(page.monitor.progress).toMatchObject({ status: 'success', trigger: 'change-queued' });
+  page.engine.destroy();
+});
+
+it('counts what is saved without a network', async () => {
+  vi.stubGlobal('window', new EventTarget());
+  const page = createPage();
+  page.engine.bindLifecycle(page.patchState);
+  Object.assign(page.device, { online: false, waiting: 13 }).queueChange();
+  await settle();
+  await page.timers.advance(500);
+  expect(page.state.syncSummary).toMatchObject({ pendingCount: 13 });
+  expect(page.log).toEqual([]);
   page.engine.destroy();
 });
 

@@ -16,6 +16,7 @@ import type { SyncMonitor } from './sync-monitor.ts';
 import type { StartTimer } from './timers.ts';
 
 const LIFECYCLE_SYNC_DEBOUNCE_MS = 1_500;
+const FIGURES_DEBOUNCE_MS = 500;
 
 const engineLog = logger.module('sync-engine');
 
@@ -45,6 +46,7 @@ export class SyncEngine {
   private readonly unfinishedCycles = new Map<CycleControl, Promise<void>>();
   private lifecycleTriggersSuppressed = false;
   private cancelLifecycleRequest = () => {};
+  private cancelFigures = () => {};
   private cancelTakeOver = () => {};
   private bindings: (() => void)[] = [];
 
@@ -142,6 +144,7 @@ export class SyncEngine {
   /** Undoes everything; a cycle that is running goes to its end. */
   destroy(): void {
     this.cancelLifecycleRequest();
+    this.cancelFigures();
     this.cancelTakeOver();
     this.deps.drain.stop();
     this.lifecycleTriggersSuppressed = false;
@@ -156,6 +159,17 @@ export class SyncEngine {
     if (this.isRunning()) return;
     const hasChanges = await this.deps.hasChangesToSend().catch(() => false);
     if (hasChanges) this.requestLifecycleSync(patchState, 'change-queued');
+    else this.showWaitingChanges(patchState);
+  }
+
+  /** Without a network no cycle would tell: a day's work in the stable counted as the morning's one change. */
+  private showWaitingChanges(patchState: PatchSyncState): void {
+    this.cancelFigures();
+    this.cancelFigures = this.deps.startTimer(FIGURES_DEBOUNCE_MS, () => {
+      this.refreshSyncFigures(patchState).catch((error: unknown) => {
+        engineLog.warn('Falha ao atualizar a contagem de alterações à espera.', { error });
+      });
+    });
   }
 
   private async goOn(patchState: PatchSyncState): Promise<void> {
