@@ -100,7 +100,7 @@ export class People {
       for (const conflict of await syncConflictStore.list()) {
         const choice = this.#random.pick(choices);
         if (conflict.aggregateType === 'encounters') this.#history.offer(conflict);
-        const record = `${clinic} ${conflict.aggregateType} ${conflict.aggregateId}`;
+        const record = `${clinic} ${WORK_NAMES[conflict.aggregateType] ?? conflict.aggregateType} ${conflict.aggregateId}`;
         if (choice === 'dismiss') await conflictResolutionService.dismiss(conflict);
         else if (await isAccepted(conflictResolutionService[choice](conflict))) {
           const { localRecord, remoteRecord } = conflict;
@@ -144,8 +144,11 @@ async function isAccepted(choice: Promise<void>): Promise<boolean> {
 }
 
 function versionOf({ aggregateType }: SyncConflictRecord, record: PlainObject | null): Version {
-  return readVersion(aggregateType, record ?? {});
+  return readVersion(WORK_NAMES[aggregateType] ?? aggregateType, record ?? {});
 }
+
+/** Kinds that the server knows by another name than their work here. */
+const WORK_NAMES: Readonly<Record<string, string>> = { reproducao: 'reproducaoFichas' };
 
 /** Where people write, in records that have no notes. */
 const TEXT_FIELDS: Readonly<Record<string, string>> = {

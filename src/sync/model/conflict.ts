@@ -55,7 +55,7 @@ const LAST_WRITER_WINS = [
 ];
 
 /** Only these are ever held for a person. The singular names are of older versions, whose rows are settled. */
-const SURFACEABLE = ['encounters', 'animals', 'clients', 'purchaseorders', 'purchaseorder'];
+const SURFACEABLE = ['encounters', 'reproducao', 'animals', 'clients', 'purchaseorders', 'purchaseorder'];
 
 export type ConflictPolicy = 'remote-wins' | 'manual-review';
 
@@ -70,9 +70,9 @@ export function isSurfaceableConflictType(aggregateType: string): boolean {
   return isOneOf(SURFACEABLE, normalizeEntityTypeName(aggregateType));
 }
 
-/** Both versions of a visit are joined in all else: somebody has to read the two texts, whichever is later. */
+/** Both versions of a visit or a mare's season are joined in all else: somebody has to read the two texts. */
 export function isAboutTexts({ aggregateType }: { aggregateType?: string }): boolean {
-  return aggregateType === 'encounters';
+  return aggregateType === 'encounters' || aggregateType === 'reproducao';
 }
 
 export function normalizeEntityTypeName(name: string): string {

@@ -12,7 +12,8 @@ import { byEnqueueOrder } from './enqueue-order.ts';
 import { storeVersionOfServer } from './pulled-changes.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 
-const REVIEWED_TYPES = ['client', 'animal', 'encounter', 'purchaseorder'];
+/** Besides those whose versions are joined: there two people may have written the same text. */
+const REVIEWED_TYPES = ['client', 'animal', 'purchaseorder'];
 
 export interface ConflictResolutionDependencies {
   stores: Pick<Stores, 'outbox' | 'syncRecords'>;
@@ -105,7 +106,7 @@ export class ConflictResolutionService {
     const entity = this.deps.entities.find(({ settledAs }) =>
       settledAs.some((settledName) => normalizeEntityTypeName(settledName) === name),
     );
-    if (!entity || !REVIEWED_TYPES.includes(name.replace(/s$/, ''))) {
+    if (!entity || !(entity.sendChosen || REVIEWED_TYPES.includes(name.replace(/s$/, '')))) {
       throw new Error(`Tipo não suportado para aceitar versão remota: ${aggregateType}`);
     }
     return entity;

@@ -53,6 +53,7 @@ export const FIELD_LABELS: Readonly<Record<string, string>> = {
   treatmentPlan: 'Plano de tratamento',
   prognosis: 'Prognóstico',
   additionalNotes: 'Observações adicionais',
+  observacoes: 'Observações',
 
   fc: 'FC (bpm)',
   fr: 'FR (mpm)',

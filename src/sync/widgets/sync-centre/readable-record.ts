@@ -38,10 +38,10 @@ const VALUE_READERS: Readonly<Record<string, ValueReader>> = {
 
 /** "Trovão da Serra", "ATD-2026-00212 · Haras Serra do Cipó": how people find the record again. */
 export function recordName(record: unknown): string {
-  const { name, encounterNumber, number, clientName, supplierName } = asPlainObject(record);
+  const { name, encounterNumber, number, clientName, supplierName, ...others } = asPlainObject(record);
   const parts = [
-    firstNonBlankText(encounterNumber, number, name),
-    firstNonBlankText(clientName, supplierName),
+    firstNonBlankText(encounterNumber, number, name, others['animalNome']),
+    firstNonBlankText(clientName, supplierName, others['temporada']),
   ];
   return parts.filter(Boolean).join(' · ');
 }

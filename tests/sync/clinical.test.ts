@@ -1,0 +1,94 @@
+import { expect, it } from 'vitest';
+import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
+import { findDisagreements } from './agreement.ts';
+import type { Device } from './installation/device.ts';
+import { LATER_EVENTS, Story } from './story.ts';
+import { meetThreeDevices } from './three-devices.ts';
+
+const MINUTES = Number(process.env['SYNC_TEST_MINUTES'] ?? 0);
+const SEEDS = (process.env['CLINICAL_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
+
+async function admitWithDose(device: Device) {
+  const admitted = await device.run(async ({ container, createClinicWork }) => {
+    const work = createClinicWork(container).hospitalizations;
+    const id = (await work.save(null, 'Lua', 0))?.id ?? '';
+    await work.save(id, 'Flunixina', 0.5);
+    const taskId = (await container.hospitalizations.getById(id))?.treatmentTasks[0]?.id ?? '';
+    return { id, taskId };
+  });
+  if (!admitted) throw new Error('Lua was not admitted.');
+  return admitted;
+}
+
+it('of two people who give one dose at two devices, both are on record', async () => {
+  const { a, b, c, syncAll } = await meetThreeDevices();
+  const { id, taskId } = await admitWithDose(a);
+  await syncAll(a, b, c);
+  const give = (device: Device, completedBy: string) =>
+    device.run(({ container }) => container.hospitalizations.completeTask(id, taskId, { completedBy }));
+  await give(a, 'Ana');
+  await give(b, 'Rui');
+  await syncAll(a, b, c);
+  for (const device of [a, b, c]) {
+    const stay = await device.run(({ container }) => container.hospitalizations.getById(id));
+    expect(stay).toMatchObject({
+      treatmentTasks: [{ status: 'completed', completedBy: 'Rui' }],
+      chargeCaptures: [{ sourceTaskId: taskId }],
+      clinicalNotes: [{ author: 'Ana', category: 'alert', text: expect.stringContaining('Flunixina') }],
+    });
+  }
+});
+
+it.each([
+  ['keepLocal', 'Repetir a ultrassonografia'],
+  ['acceptRemote', 'Égua mansa'],
+] as const)("two vets' notes about one mare are put to a person: %s", async (choice, chosen) => {
+  const { a, b, syncAll } = await meetThreeDevices();
+  const write = (device: Device, observacoes: string) =>
+    device.run(({ records }) =>
+      records.reproductionFichas.change(
+        'season',
+        (stored = normalizeReproductionFicha({ id: 'season' })) => ({
+          ...stored,
+          observacoes,
+        }),
+      ),
+    );
+  await write(a, '');
+  await syncAll(a, b);
+  await write(a, 'Égua mansa');
+  await write(b, 'Repetir a ultrassonografia');
+  await syncAll(a, b);
+  await b.run(async ({ container: { syncConflictStore, conflictResolutionService } }) => {
+    for (const conflict of await syncConflictStore.list()) await conflictResolutionService[choice](conflict);
+  });
+  await syncAll(b, a);
+  for (const device of [a, b]) {
+    const ficha = await device.run(({ container }) => container.reproducaoKV.get('season'));
+    expect(ficha).toMatchObject({ observacoes: chosen });
+    expect(await device.run(({ container }) => container.syncConflictStore.count())).toBe(0);
+  }
+});
+
+async function tellStory(seed: number): Promise<void> {
+  const story = await Story.begin(seed, [
+    { name: 'hospitalizations', share: 8 },
+    { name: 'covers', share: 3 },
+    { name: 'reproducaoFichas', share: 2 },
+  ]);
+  await story.happen(80, LATER_EVENTS);
+  await story.settle();
+  expect(await findDisagreements(story), `seed ${seed}`).toEqual([]);
+}
+
+it.runIf(SEEDS.length > 0).each(SEEDS)('no dose, reading or cover is missing once more, seed %i', tellStory);
+
+it(
+  'no dose, reading or cover is missing in the end, whatever happened',
+  async () => {
+    const end = performance.now() + MINUTES * 60_000;
+    do await tellStory(Math.floor(Math.random() * 1_000_000));
+    while (performance.now() < end);
+  },
+  MINUTES * 60_000 + 120_000,
+);
