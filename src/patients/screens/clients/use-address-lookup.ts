@@ -26,6 +26,8 @@ export function useAddressLookup({ changes, update }: RecordForm<ClientForm>): A
   const code = onlyDigits(changes.zipCode ?? '');
   const isWanted = code.length === 8 && code === onlyDigits(typed);
   useEffect(() => {
+    // The form is closed; the next one may come back with the same code.
+    if (code === '') setTyped('');
     if (!isWanted) return setLookup(IDLE);
     const request = new AbortController();
     setLookup({ status: 'loading', message: 'Consultando CEP…' });
