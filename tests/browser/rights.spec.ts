@@ -85,6 +85,7 @@ test('no later edit gives anybody back what was taken away', async ({ browser })
   await openForm(stable, 'Carlos Lima');
   await stable.getByLabel('Nome completo').fill('Carlos Reis');
   await saveForm(stable);
+  await expect(stable.getByRole('banner')).toContainText('Carlos Reis');
   for (const page of [office, stable]) {
     await synchronize(page);
     await expect(rowOf(page, 'Beatriz Souza')).toContainText('Inativo');

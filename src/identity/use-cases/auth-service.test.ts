@@ -102,3 +102,17 @@ it('confirms nothing for somebody who was deactivated or whose session is over',
   expect([authService.followSession(shared), authService.followSession(shared)]).toEqual([true, false]);
   expect(authService.getCurrentUserSnapshot()?.id).toBe('user_bia');
 });
+
+it('learns at once what was corrected of the signed-in person, with the rights of the sign-in', async () => {
+  const { authService, addUser, stores } = await openIdentityDevice();
+  const user = await addUser({ roleCodes: ['gestor'] });
+  await authService.rotateSession(user);
+  const outdated = await authService.readSharedContext();
+  await authService.requireReauth(PASSWORD);
+  await stores.users.upsert({ ...user, fullName: 'Ana Lima', roleCodes: ['leitura'] });
+
+  expect(authService.followSession(await authService.readSharedContext())).toBe(false);
+  expect(authService.getCurrentUserSnapshot()).toMatchObject({ fullName: 'Ana Lima', roleCodes: ['gestor'] });
+  authService.followSession(outdated);
+  expect(authService.isReauthElevated()).toBe(true);
+});

@@ -125,12 +125,14 @@ export class AuthService {
     return stored && toAuthContext(stored.session, stored.user);
   }
 
-  /** Takes over what another tab did; false when this tab already knew. */
+  /** Takes over what another tab did; false when only the person's own data may have changed. */
   followSession(shared: AuthContext | null): boolean {
     const { session } = this.deps;
-    if (shared?.session.id === session.context?.session.id) return false;
-    session.context = shared;
-    return true;
+    const { context } = session;
+    const isOther = shared?.session.id !== context?.session.id;
+    // The own session stays: the identity may have been confirmed since the shared one was read.
+    session.context = isOther || !context || !shared ? shared : { ...context, user: shared.user };
+    return isOther;
   }
 
   /** A right password opens critical actions for the next minutes. */
