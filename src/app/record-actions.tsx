@@ -38,7 +38,7 @@ export function RecordActions(props: RecordActionsProps) {
     if (record.mode === 'edit' && !isTouched) focusFirstField(document.getElementById(formId));
   }, [record.mode, formId]);
   const edit = (
-    <Button disabled={!isViewing} onClick={record.edit}>
+    <Button tone={isPhone ? 'primary' : 'secondary'} disabled={!isViewing} onClick={record.edit}>
       Editar
     </Button>
   );

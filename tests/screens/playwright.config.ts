@@ -11,8 +11,9 @@ export default defineConfig<object, { look: Look }>({
   globalTeardown: './contact-sheet.ts',
   reporter: 'list',
   workers: LOOKS.length,
-  // What a calm machine shows in seconds takes a busy one a minute; only a picture that can't be had ends this way.
-  timeout: 300_000,
+  // What a calm machine shows in a second may take a busy one a minute.
+  timeout: 240_000,
+  use: { actionTimeout: 60_000 },
   projects: LOOKS.map((look) => ({ name: look.name, use: { look } })),
   webServer: [
     {

@@ -2,6 +2,9 @@ import type { ReactNode } from 'react';
 import { joinClassNames } from '../class-names.ts';
 import { ToneMark } from '../tones.tsx';
 
+/** In letters; a longer one would be cut in half the width of a phone. */
+const SHORT_LABEL = 23;
+
 export interface FieldProps {
   label?: ReactNode;
   helper?: ReactNode;
@@ -17,6 +20,7 @@ export interface FieldProps {
 
 export function Field(props: FieldProps) {
   const { label, helper, error, htmlFor, required, className, errorId, helperId, children } = props;
+  const isLong = typeof label === 'string' && label.length > SHORT_LABEL;
   const caption = label && (
     <span className="erp-field__label">
       {label}
@@ -24,7 +28,7 @@ export function Field(props: FieldProps) {
     </span>
   );
   return (
-    <div className={joinClassNames('erp-field', className)}>
+    <div className={joinClassNames('erp-field', isLong && 'has-long-label', className)}>
       {htmlFor ? (
         <>
           {caption && <label htmlFor={htmlFor}>{caption}</label>}

@@ -47,7 +47,11 @@ export function ProductRecord({ screen, mode }: ProductRecordProps) {
   useEffect(() => onBackButton(goBack), []);
   return (
     <Page className="product-page">
-      {!isPhone && <PageHeader title="Produtos" actions={<HeaderActions screen={screen} />} />}
+      {isPhone ? (
+        <h1 className="sr">Produtos</h1>
+      ) : (
+        <PageHeader title="Produtos" actions={<HeaderActions screen={screen} />} />
+      )}
       {isPhone && open.record && <ProductHead product={open.record} mode={mode} />}
       <div
         className={joinClassNames('product-record', mode === 'view' && 'is-viewed')}

@@ -7,7 +7,7 @@ import { useLiveQuery } from '@/app/live-query.ts';
 import { listCategories, normalizeCategoryDictionary } from '@/catalog/model/categories.ts';
 import type { ProductForm } from '@/catalog/model/product-form.ts';
 import { catalogUseCases } from '@/container/catalog.ts';
-import { Button, CheckboxCard, FormSection, IconButton } from '@/ui/index.ts';
+import { Button, CheckboxCard, FormGrid, FormSection, IconButton } from '@/ui/index.ts';
 import { CategoriesDialog } from './categories-dialog.tsx';
 import type { CatalogScreenState } from './use-catalog-state.ts';
 import type { ProductFormState } from './use-product-form.ts';
@@ -47,12 +47,14 @@ export function SupplySection({
   );
   return (
     <FormSection title="Dados Venda / Estoque">
-      <Button className="c3 product-web-data" disabled>
-        Gerar dados no Web
-      </Button>
-      {flag('allowsFraction', 'Fracionado')}
-      {flag('requiresLot', 'Controlar lote')}
-      {flag('requiresExpirationDate', 'Exigir validade')}
+      <FormGrid className="c12">
+        <Button className="c3" disabled>
+          Gerar dados no Web
+        </Button>
+        {flag('allowsFraction', 'Fracionado')}
+        {flag('requiresLot', 'Controlar lote')}
+        {flag('requiresExpirationDate', 'Exigir validade')}
+      </FormGrid>
       <TextField {...field('manufacturer')} className="c5" label="Marca / laboratório" />
       <TextField {...field('supplierName')} className="c7" label="Fornecedor" />
       <CategoryField product={product} screen={screen} />

@@ -213,7 +213,9 @@ function AdmissionFields({ screen, form }: { screen: HospitalState; form: Admiss
       <DateField {...form.field('expectedDischargeAt')} className="c6" label="Previsão de alta" withTime />
       <TextField {...form.field('admissionReason')} label="Motivo da internação" required rows={3} />
       <TextField {...form.field('suspectedDiagnosis')} label="Hipótese/diagnóstico inicial" rows={3} />
-      <CheckboxField {...form.field('isolationRequired')}>Requer isolamento ou manejo separado</CheckboxField>
+      <CheckboxField {...form.field('isolationRequired')} className="c12">
+        Requer isolamento ou manejo separado
+      </CheckboxField>
     </FormGrid>
   );
 }

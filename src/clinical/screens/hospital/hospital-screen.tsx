@@ -22,7 +22,7 @@ export function InternacaoModuleScreen() {
   const showsRecord = hasRoomForBoth || isOpened;
   return (
     <Page className="hospital">
-      {(hasRoomForBoth || !isOpened) && <HospitalHead screen={screen} />}
+      {hasRoomForBoth || !isOpened ? <HospitalHead screen={screen} /> : <h1 className="sr">Internação</h1>}
       {screen.loading ? (
         <LoadingWorklist title="Carregando internações" />
       ) : screen.hasFailed ? (

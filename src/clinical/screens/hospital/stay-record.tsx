@@ -116,7 +116,11 @@ function StayHead({ screen, stay }: StayRecordProps) {
         )}
       </div>
       <h2>
-        {stay.animalName || 'Animal sem nome'} <span className="stay-head__owner">— {stay.clientName}</span>
+        {stay.animalName || 'Animal sem nome'}{' '}
+        <span className="stay-head__owner">
+          {!isPhone && '— '}
+          {stay.clientName}
+        </span>
       </h2>
       <StaticFields
         inRows={isPhone}

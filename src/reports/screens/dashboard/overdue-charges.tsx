@@ -23,6 +23,7 @@ export function OverdueCharges({ charges }: { charges: readonly OverdueChargeRow
     {
       id: 'client',
       title: 'Cliente',
+      width: 15,
       cell: (charge) => (
         <button
           type="button"
@@ -39,7 +40,7 @@ export function OverdueCharges({ charges }: { charges: readonly OverdueChargeRow
     {
       id: 'due',
       title: 'Vencimento',
-      width: 17,
+      width: 16,
       cell: ({ dueDay }) => formatDateBR(dueDay),
       detail: (charge) => <Delay charge={charge} />,
     },
