@@ -30,6 +30,13 @@ it('starts with the first master, then with the session for as long as it is use
   expect(await stores.authSessions.readCurrentSession()).toBeNull();
 });
 
+it('takes no first master without a number for a veterinarian', async () => {
+  const { firstMaster } = await openIdentityDevice();
+  expect(await firstMaster.createBootstrapMaster({ ...MASTER, crmvNumber: ' ' })).toMatchObject({
+    context: { user: { crmv: '', crmvUf: null } },
+  });
+});
+
 it('keeps people signed in on a device without free space, and lets them leave', async () => {
   const { authService, addUser, stores } = await openIdentityDevice();
   await authService.rotateSession(await addUser());
