@@ -28,6 +28,9 @@ it('keeps what was changed in another window while the form was open', async () 
     animalIds: ['a1', 'a2'],
     startAt: '2026-03-10T21:30:00.000Z',
   });
+  await save({ startDate: '2026-03-12' });
+  // As the form showed it, not at the hour to which the other window had moved it.
+  expect(await read()).toMatchObject({ startAt: '2026-03-12T13:30:00.000Z' });
   await save({ clientId: 'c2', clientName: 'Rui', animalIds: [], animalNames: [] });
   expect(await read()).toMatchObject({ clientId: 'c2', animalIds: [] });
 });

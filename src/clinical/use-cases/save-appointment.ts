@@ -1,5 +1,6 @@
 import { createId } from '@/lib/ids.ts';
 import { answer, refuseErrors } from '@/lib/refusal.ts';
+import { pickFields } from '@/lib/values.ts';
 import {
   type AppointmentForm,
   appointmentToForm,
@@ -17,8 +18,14 @@ export interface SaveAppointmentInput {
   changes: Partial<AppointmentForm>;
 }
 
-/** Animals belong to their client: one half of each version would book a stranger's horse. */
-const CLIENT_FIELDS = ['clientId', 'clientName', 'animalIds', 'animalNames'] as const;
+/**
+ * One half of each version would book a stranger's horse, or an hour that nobody agreed on: whoever moves the visit to
+ * Thursday tells the client the time that the form shows.
+ */
+const TOGETHER = [
+  ['clientId', 'clientName', 'animalIds', 'animalNames'],
+  ['startDate', 'startTime'],
+] as const;
 
 export class SaveAppointmentUseCase {
   private readonly agenda: Pick<AgendaAppointments, 'changeAgendaAppointment'>;
@@ -32,17 +39,8 @@ export class SaveAppointmentUseCase {
       refuseErrors(validateAppointmentForm(form));
       await this.agenda.changeAgendaAppointment(id, (stored) => {
         if (!stored) return buildAgendaAppointment(form, null, id);
-        const { clientId, clientName, animalIds, animalNames } = form;
-        const changed = {
-          ...appointmentToForm(stored),
-          ...changes,
-          ...(CLIENT_FIELDS.some((field) => field in changes) && {
-            clientId,
-            clientName,
-            animalIds,
-            animalNames,
-          }),
-        };
+        const seen = TOGETHER.filter((fields) => fields.some((field) => field in changes));
+        const changed = { ...appointmentToForm(stored), ...changes, ...pickFields(form, seen.flat()) };
         return buildAgendaAppointment(changed, stored, id);
       });
       return {};

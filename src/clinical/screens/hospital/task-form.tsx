@@ -64,6 +64,9 @@ export function TaskForm({ edited, ...props }: TaskFormProps) {
 
 function NewTask({ screen, stay }: Omit<TaskFormProps, 'edited'>) {
   const form = useDraftedForm(screen.drafts, { id: stay.id, name: 'task', createForm: createTaskForm });
+  const { dueAt } = createTaskForm();
+  // The screen stays open all night: a task prescribed at three must not be due since yesterday.
+  if (!form.hasChanges && form.form.dueAt !== dueAt) form.countAsLoaded({ dueAt });
 
   async function save() {
     const saved = await form.save(async () => {

@@ -27,6 +27,9 @@ const EDIT = 'internacao.record.edit';
 const EXECUTE = 'internacao.task.execute';
 const DISCHARGE = 'internacao.discharge.execute';
 
+/** About as long as it takes to see that a list has changed. */
+const SETTLING_MS = 700;
+
 const NONE: readonly Hospitalization[] = [];
 const NOWHERE = { wards: [], beds: [] };
 
@@ -53,6 +56,7 @@ export function useHospitalState() {
   // Whoever types has chosen the stay: a newer admission must not take its place.
   const [drafts] = useState(() => new RecordDrafts(setSelectedId));
   const [restored, setRestored] = useState(0);
+  const [isSettling, setIsSettling] = useState(false);
 
   useEffect(() => {
     const intent = consumeAdmissionIntent();
@@ -76,6 +80,8 @@ export function useHospitalState() {
     }, failed);
     if (!done) return null;
     live.show(done.stay);
+    setIsSettling(true);
+    setTimeout(() => setIsSettling(false), SETTLING_MS);
     return done.stay;
   }
 
@@ -144,6 +150,8 @@ export function useHospitalState() {
     isManaging,
     setIsManaging,
 
+    /** A task has just left its place to the next: a second tap would record a dose that nobody gave. */
+    isSettling,
     /** A stay as it was just saved, before the database tells of it. */
     show: live.show,
     async completeTask({ id }: Hospitalization, taskId: string) {

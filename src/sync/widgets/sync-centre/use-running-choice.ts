@@ -2,13 +2,17 @@ import { useState } from 'react';
 import type { ReviewAction } from './review-actions.ts';
 import type { SyncReview } from './use-sync-review.ts';
 
+/** About as long as it takes to see that a list has changed. */
+const SETTLING_MS = 700;
+
 /** Which of several choices is being carried out: meanwhile the others wait. */
 export function useRunningChoice<Choice extends string>(perform: SyncReview['perform']) {
   const [running, setRunning] = useState<Choice | null>(null);
   async function choose(choice: Choice, action: ReviewAction) {
     setRunning(choice);
     await perform(action);
-    setRunning(null);
+    // The next record has taken the place of this one: a second tap would decide about it unread.
+    setTimeout(() => setRunning(null), SETTLING_MS);
   }
   return { running, choose };
 }
