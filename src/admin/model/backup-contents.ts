@@ -6,7 +6,7 @@ export interface BackupFileEntry {
   mimeType: string;
   size: number;
   storedAt: string;
-  read(): Promise<Uint8Array<ArrayBuffer>>;
+  read(): Promise<Blob>;
 }
 
 /** A backup that lies open. Of its members only `meta` was checked. */

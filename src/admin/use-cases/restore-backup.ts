@@ -5,7 +5,6 @@ import { createId } from '@/lib/ids.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import { firstNonBlankText, isNonBlankText, type PlainObject, storedFields } from '@/lib/values.ts';
 import { getStoredTenantId, isLinkedToServer } from '@/platform/device-values.ts';
-import { withFileOnDisk } from '@/platform/growing-file.ts';
 import { removeKeptForms } from '@/platform/kept-forms.ts';
 import { logger } from '@/platform/log.ts';
 import { clearCriticalRestoreMarker, setCriticalRestoreMarker } from '@/platform/restore-marker.ts';
@@ -184,9 +183,8 @@ export class BackupRestore {
   }
 
   private async store({ key, mimeType, storedAt, read }: BackupFileEntry): Promise<void> {
-    await withFileOnDisk(await read(), mimeType, (blob) =>
-      this.deps.files.putStoredBlob({ key, blob, mimeType, size: blob.size, storedAt }),
-    );
+    const blob = await read();
+    await this.deps.files.putStoredBlob({ key, blob, mimeType, size: blob.size, storedAt });
   }
 
   private async countMissingFiles(
