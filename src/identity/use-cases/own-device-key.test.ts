@@ -51,6 +51,14 @@ it('refuses two-step changes with the key of somebody else', async () => {
   expect(await device.twoStepVerification.disableTotp(PASSWORD)).toEqual(refused);
 });
 
+it('leads whoever works without a clinic on the server to one before two-step verification', async () => {
+  const device = await openIdentityDevice();
+  await device.authService.rotateSession(await device.addUser());
+  expect(await turnOnTwoSteps(device)).toMatchObject({
+    message: expect.stringContaining('Criar nova conta'),
+  });
+});
+
 it('leaves the next person their key when the answer to the last one comes late', async () => {
   const device = await openSharedDevice();
   const { fetch } = globalThis;

@@ -1,5 +1,5 @@
 import { refuse } from '@/lib/refusal.ts';
-import { isDeviceKeyOf } from '@/platform/device-values.ts';
+import { getStoredTenantId, isDeviceKeyOf } from '@/platform/device-values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
 import { buildOtpauthUri, type TotpSetup } from '../model/authenticator.ts';
@@ -15,6 +15,8 @@ import type { PasswordCheck } from './password-check.ts';
 import { generateRecoveryCodes, hashRecoveryCodes } from './recovery-codes.ts';
 
 const ISSUER = 'Ostrel';
+const NO_CLINIC_MESSAGE =
+  'A verificação em duas etapas exige uma conta na nuvem. Saia e use “Criar nova conta” com o mesmo login e a mesma senha.';
 
 export interface TwoStepVerificationDependencies {
   users: Stores['users'];
@@ -121,6 +123,7 @@ export class TwoStepVerification {
   /** The server goes by the key: with a colleague's, who has the same password, it would change their account. */
   private async confirm(password: string): Promise<User> {
     const { user } = accepted<{ ok: true; user: User }>(await this.deps.passwords.confirm(password));
-    return isDeviceKeyOf(user.id) ? user : refuse(SIGN_IN_AGAIN);
+    if (isDeviceKeyOf(user.id)) return user;
+    return refuse(getStoredTenantId() === null ? NO_CLINIC_MESSAGE : SIGN_IN_AGAIN);
   }
 }
