@@ -13,26 +13,6 @@ import {
 
 export type CollectionMode = 'open' | 'receive_now';
 
-/** What earlier charges of the reopened encounters hold of a payment. */
-export interface PreservedPayment {
-  payment: Payment;
-  originChargeId: string;
-  amount: number;
-}
-
-/** Applies earlier payments to the new amount, one after the other; what they exceed it by is left over. */
-export function allocatePreservedPayments(
-  preserved: readonly PreservedPayment[],
-  netAmount: number,
-): PreservedPayment[] {
-  let left = toCents(netAmount);
-  return preserved.flatMap((earlier) => {
-    const cents = Math.min(toCents(earlier.amount), left);
-    left -= cents;
-    return cents > 0 ? [{ ...earlier, amount: fromCents(cents) }] : [];
-  });
-}
-
 export interface BatchInstallmentsInput extends BillingTerms {
   charge: Payer & { id: string };
   installments: readonly PlannedInstallment[];

@@ -1,19 +1,16 @@
+import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
 import {
   type ClientCredit,
   createClientCredit,
   createPayment,
   deriveChargeStatus,
   type Installment,
+  listEffectivePayments,
   type Payment,
 } from '@/finance/model/receivables.ts';
 import { createId } from '@/lib/ids.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
-import {
-  allocateBatchInstallments,
-  allocatePreservedPayments,
-  distributeAcrossEncounters,
-  type PreservedPayment,
-} from './batch-allocation.ts';
+import { allocateBatchInstallments, distributeAcrossEncounters } from './batch-allocation.ts';
 import type { BatchAmounts } from './batch-amounts.ts';
 import { appendNoteLine, type BatchClose, buildBatchNumber, createBatchClose } from './batch-close.ts';
 import { type BatchTerms, resolveBatchReceipt } from './batch-receipt.ts';
@@ -35,8 +32,10 @@ export interface BatchedEncounter {
 export interface BatchBillInput extends BatchTerms, Payer {
   visits: readonly BatchedEncounter[];
   amounts: BatchAmounts;
-  /** Paid before the visits were reopened. */
-  preserved: readonly PreservedPayment[];
+  /** On which the visits were billed before they were reopened. */
+  earlier: readonly ChargeRecords[];
+  /** Whether what was paid on them pays the batch; it does unless refused. */
+  reuseReopenedPayments?: boolean | undefined;
   idempotencyKey: string;
   actor: { id: string; login?: string | undefined };
   now: string;
@@ -47,7 +46,7 @@ export interface BatchBill {
   charge: Charge;
   installments: Installment[];
   payments: Payment[];
-  credit: ClientCredit | null;
+  credits: ClientCredit[];
   /** With how each visit remembers its part. */
   closed: { encounter: Encounter; financialSnapshot: EncounterFinancialSnapshot }[];
   /** For the audit trail. */
@@ -56,12 +55,14 @@ export interface BatchBill {
 
 /** Turns the bill of several visits into records. */
 export function buildBatchBill(input: BatchBillInput): BatchBill {
-  const { amounts, preserved, actor, idempotencyKey, now } = input;
+  const { amounts, earlier, actor, idempotencyKey, now } = input;
   const { netAmount } = amounts;
   const owner = { clientId: input.clientId, clientName: input.clientName };
-  const receipt = resolveBatchReceipt(input, netAmount, { hasPreserved: preserved.length > 0, now });
-  const applied = allocatePreservedPayments(preserved, netAmount);
-  const appliedAmount = sumAmounts(applied);
+  const preservedAmount = sumPaidBefore(earlier);
+  const creditAmount =
+    input.reuseReopenedPayments === false ? preservedAmount : overpaymentOf(earlier, netAmount);
+  const appliedAmount = fromCents(toCents(preservedAmount) - toCents(creditAmount));
+  const receipt = resolveBatchReceipt(input, netAmount, { hasPreserved: appliedAmount > 0, now });
   const chargeId = createId('charge');
   const { installments, payments: receipts } = allocateBatchInstallments({
     ...input,
@@ -70,9 +71,10 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
     preservedAmount: appliedAmount,
     receivedNow: fromCents(Math.max(0, toCents(receipt.requestedReceivedNow) - toCents(appliedAmount))),
   });
-  const reused = applied.map((payment) => reusePayment(payment, chargeId, actor, now));
-  const payments = [...reused, ...receipts];
-  const paidAmount = sumAmounts(payments);
+  const reused = earlier
+    .flatMap(({ payments }) => listEffectivePayments(payments))
+    .map((payment) => reusePayment(payment, chargeId, actor, now));
+  const paidAmount = sumMoney([appliedAmount, ...receipts.map(({ amount }) => amount)]);
   const discount = describeDiscount(amounts);
   const batch = buildBatch(input, chargeId);
   const charge: Charge = {
@@ -94,15 +96,14 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
     createdAt: now,
     updatedAt: now,
   };
-  const overpaymentAmount = overpaymentOf(preserved, netAmount);
-  const credit = overpaymentAmount > 0 ? buildCredit(input, batch, overpaymentAmount) : null;
+  const credit = creditAmount > 0 ? buildCredit(input, batch, creditAmount) : null;
   const paymentCondition = input.paymentCondition?.trim() ?? '';
   return {
     batch,
     charge,
     installments,
-    payments,
-    credit,
+    payments: [...reused, ...receipts],
+    credits: [...moveCredits(earlier, chargeId), ...(credit ? [credit] : [])],
     closed: describeParts(input, charge, {
       paymentCondition,
       settlementMode: receipt.settlementMode,
@@ -119,8 +120,8 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
       paymentCondition,
       autoSettle: input.autoSettle,
       totalPaidAmount: paidAmount,
-      preservedPaidAmount: sumAmounts(preserved),
-      overpaymentAmount,
+      preservedPaidAmount: preservedAmount,
+      overpaymentAmount: creditAmount,
       clientCreditId: credit?.id ?? null,
       idempotencyKey,
     },
@@ -128,13 +129,14 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
 }
 
 /** What was paid above the new amount; a cent of it is let go. */
-export function overpaymentOf(preserved: readonly PreservedPayment[], netAmount: number): number {
-  const excess = toCents(sumAmounts(preserved)) - toCents(netAmount);
+export function overpaymentOf(earlier: readonly ChargeRecords[], netAmount: number): number {
+  const excess = toCents(sumPaidBefore(earlier)) - toCents(netAmount);
   return excess > 1 ? fromCents(excess) : 0;
 }
 
-export function sumAmounts(records: readonly { amount: number }[]): number {
-  return sumMoney(records.map(({ amount }) => amount));
+/** Without what had become credit: that is the client's already. */
+export function sumPaidBefore(earlier: readonly ChargeRecords[]): number {
+  return sumMoney(earlier.map((records) => balanceOfCharge(records).paidAmount));
 }
 
 function buildBatch(input: BatchBillInput, chargeId: string): BatchClose {
@@ -162,16 +164,17 @@ function describeDiscount(amounts: BatchAmounts) {
   return { grossAmount, discountAmount, netAmount, ...(discountAmount > 0 ? given : none) };
 }
 
+/** All of it, also what became credit: the money came in, and the charge that told so goes out of use. */
 function reusePayment(
-  { payment, originChargeId, amount }: PreservedPayment,
+  payment: Payment,
   chargeId: string,
   actor: BatchBillInput['actor'],
   now: string,
 ): Payment {
-  const note = `Reaproveitado da cobrança ${originChargeId} após reabertura do lote.`;
+  const note = `Reaproveitado da cobrança ${payment.chargeId} após reabertura do lote.`;
   return createPayment({
     chargeId,
-    amount,
+    amount: payment.amount,
     method: payment.method,
     receivedAt: payment.receivedAt,
     notes: appendNoteLine(payment.notes, note),
@@ -181,16 +184,27 @@ function reusePayment(
   });
 }
 
-function buildCredit(input: BatchBillInput, { batchNumber }: BatchClose, amount: number): ClientCredit {
-  const { visits, preserved, clientId, clientName, now } = input;
+/** The payments that they came of count on the new charge. */
+function moveCredits(earlier: readonly ChargeRecords[], chargeId: string): ClientCredit[] {
+  return earlier.flatMap(({ credits }) => credits).map((credit) => ({ ...credit, originChargeId: chargeId }));
+}
+
+function buildCredit(
+  input: BatchBillInput,
+  { batchNumber, chargeId }: BatchClose,
+  amount: number,
+): ClientCredit {
+  const { visits, clientId, clientName, now } = input;
+  const cause =
+    input.reuseReopenedPayments === false ? 'não reaproveitados' : 'preservados acima do novo total';
   return createClientCredit({
     id: createId('credit'),
     clientId,
     clientName,
-    originChargeId: preserved[0]?.originChargeId ?? '',
+    originChargeId: chargeId ?? '',
     originEncounterId: visits[0]?.encounter.id ?? null,
     amount,
-    reason: `Crédito gerado por regravação de lote com pagamentos preservados acima do novo total. Lote ${batchNumber}.`,
+    reason: `Crédito gerado por regravação de lote com pagamentos ${cause}. Lote ${batchNumber}.`,
     now,
   });
 }

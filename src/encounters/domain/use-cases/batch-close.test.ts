@@ -2,8 +2,9 @@ import { clinicContainer } from '@tests/support/clinic-container.ts';
 import { aCharge, anEncounter, anEncounterItem, anInstallment, aPayment } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
-import { isChargeActive } from '@/finance/model/receivables.ts';
+import { isChargeActive, sumAvailableClientCredit } from '@/finance/model/receivables.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { sumMoney } from '@/lib/money.ts';
 import { normalizeBatchClose } from '../model/batch-close.ts';
 import type { Encounter } from '../model/encounter.ts';
 import type { BatchCloseInput } from './batch-close.ts';
@@ -118,6 +119,26 @@ it('makes credit of what was paid too much only when told to', async () => {
   await close(['b'], 200);
   expect(await money()).toEqual({ billed: [100, 200], paid: [100, 0], credit: [200] });
 });
+
+it.each([
+  ['the new total is lower', { overpaymentAction: 'create_credit' }, [100, 0], 200],
+  ['what was paid is not to count', { reuseReopenedPayments: false }, [0, 0], 300],
+] as const)(
+  'forgets no money that came in before a batch was corrected: %s',
+  async (_, terms, paidNow, credit) => {
+    await close(['a', 'b'], 300, paid(300));
+    await reopen('a');
+    await close(['a'], 100, terms);
+    await reopen('a');
+    await close(['a'], 100, terms);
+    await close(['b'], 200);
+    expect(await money()).toMatchObject({ billed: [100, 200], paid: paidNow });
+    const charges = new Set((await clinic.charges.list()).filter(isChargeActive).map(({ id }) => id));
+    const received = (await clinic.payments.list()).filter(({ chargeId }) => charges.has(chargeId));
+    expect(sumMoney(received.map(({ amount }) => amount))).toBe(300);
+    expect(sumAvailableClientCredit(await clinic.clientCredits.list())).toBe(credit);
+  },
+);
 
 it('counts what was paid on a visit before it came into the batch', async () => {
   await finalizeEncounter.execute({

@@ -2,7 +2,6 @@ import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { chargeHasPayments } from '@/finance/model/receivables.ts';
 import { sumMoney, toCents } from '@/lib/money.ts';
 import { refuse } from '@/lib/refusal.ts';
-import type { PreservedPayment } from '../model/batch-allocation.ts';
 import {
   type BatchAmounts,
   type BatchDiscount,
@@ -14,7 +13,7 @@ import {
   type BatchedEncounter,
   buildBatchBill,
   overpaymentOf,
-  sumAmounts,
+  sumPaidBefore,
 } from '../model/batch-bill.ts';
 import {
   appendNoteLine,
@@ -27,13 +26,13 @@ import type { Charge } from '../model/charge.ts';
 import { type Encounter, isChildEncounter, isRootEncounter } from '../model/encounter.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import { sumPlanned } from '../model/planned-installments.ts';
-import { EarlierBills, listPreservedPayments } from './earlier-bills.ts';
+import { EarlierBills } from './earlier-bills.ts';
 import { answerStored, type EncounterActor, requirePermission } from './encounter-records.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
 export interface BatchCloseInput extends BatchTerms, BatchDiscount {
   encounterIds: readonly string[];
-  /** Whether what was paid before the encounters were reopened counts for the new batch; it does unless refused. */
+  /** Whether what was paid before the encounters were reopened pays the new batch. Refused, it is the client's credit. */
   reuseReopenedPayments?: boolean | undefined;
   /** Without this choice a batch that costs less than was paid is refused. */
   overpaymentAction?: 'manual' | 'create_credit' | undefined;
@@ -156,10 +155,9 @@ export class BatchCloseUseCase {
     const { records, charges, encounterRecords } = this.deps;
     const { input, visits, amounts } = closing;
     const now = new Date().toISOString();
-    const earlier = input.reuseReopenedPayments === false ? [] : await this.findPaidBills(visits, now);
-    const preserved = earlier.flatMap(listPreservedPayments);
-    refuseOverpayment(input, preserved, amounts.netAmount);
-    const bill = buildBatchBill({ ...closing, ...input, preserved, now });
+    const earlier = await this.findPaidBills(visits, now);
+    refuseOverpayment(input, earlier, amounts.netAmount);
+    const bill = buildBatchBill({ ...closing, ...input, earlier, now });
     const { batch, charge } = bill;
 
     const superseded = await this.earlierBills.supersede(
@@ -264,13 +262,14 @@ function refuseWrongAmounts({ installments, userPermissions }: BatchCloseInput, 
 }
 
 function refuseOverpayment(
-  { overpaymentAction }: BatchCloseInput,
-  preserved: readonly PreservedPayment[],
+  { overpaymentAction, reuseReopenedPayments }: BatchCloseInput,
+  earlier: readonly ChargeRecords[],
   netAmount: number,
 ): void {
-  if (overpaymentAction === 'create_credit' || overpaymentOf(preserved, netAmount) === 0) return;
+  if (overpaymentAction === 'create_credit' || reuseReopenedPayments === false) return;
+  if (overpaymentOf(earlier, netAmount) === 0) return;
   refuse(
-    `Pagamentos preservados (${sumAmounts(preserved).toFixed(2)}) excedem o novo valor do lote (${netAmount.toFixed(2)}). Confirme manualmente se deseja gerar crédito para a diferença antes de regravar.`,
+    `Pagamentos preservados (${sumPaidBefore(earlier).toFixed(2)}) excedem o novo valor do lote (${netAmount.toFixed(2)}). Confirme manualmente se deseja gerar crédito para a diferença antes de regravar.`,
     { code: 'OVERPAYMENT_REQUIRES_DECISION' },
   );
 }

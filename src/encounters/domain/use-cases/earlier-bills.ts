@@ -1,11 +1,8 @@
-import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
+import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
-import { listEffectivePayments } from '@/finance/model/receivables.ts';
 import type { Supersession } from '@/finance/model/supersession.ts';
-import { fromCents, toCents } from '@/lib/money.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import type { PreservedPayment } from '../model/batch-allocation.ts';
 import { appendNoteLine, type BatchClose } from '../model/batch-close.ts';
 import type { Charge } from '../model/charge.ts';
 import type { Encounter } from '../model/encounter.ts';
@@ -102,16 +99,6 @@ export class EarlierBills {
   private async findCharge({ chargeId }: BatchClose): Promise<Charge | undefined> {
     return chargeId ? this.deps.stores.charges.getById(chargeId) : undefined;
   }
-}
-
-/** What may count for a new bill: money that became credit is the client's already. */
-export function listPreservedPayments(records: ChargeRecords): PreservedPayment[] {
-  let left = toCents(balanceOfCharge(records).paidAmount);
-  return listEffectivePayments(records.payments).flatMap((payment) => {
-    const cents = Math.min(toCents(payment.amount), left);
-    left -= cents;
-    return cents > 0 ? [{ payment, originChargeId: records.charge.id, amount: fromCents(cents) }] : [];
-  });
 }
 
 function outOfUse(record: Superseded, reason: string, note: string, now: string) {

@@ -114,7 +114,7 @@ export class EncounterBilling {
     const completed = await encounterRecords.storeWithChildren(
       EncounterLifecycle.markCompleted(encounter, { now, financialSnapshot }),
     );
-    await charges.store(rebuilt);
+    await charges.store({ ...rebuilt, credits: credit ? [credit] : [] });
     const amounts = {
       previousAmount: kept.charge.totalAmount,
       newAmount: charge.totalAmount,

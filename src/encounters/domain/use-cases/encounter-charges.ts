@@ -25,14 +25,14 @@ interface Bill {
   charge: Charge;
   installments: readonly Installment[];
   payments: readonly Payment[];
-  credit?: ClientCredit | null;
+  credits?: readonly ClientCredit[];
 }
 
 /** What visits need of finance's ledger. */
 export interface ChargeLedger {
   /** The charge with all that hangs off it. */
   complete(charge: Charge): Promise<ChargeRecords>;
-  write(bill: Omit<Bill, 'credit'> & { credits: readonly ClientCredit[] }): Promise<unknown>;
+  write(bill: Bill): Promise<unknown>;
 }
 
 /** Finds what a visit was billed with, and takes it out of use. Everything here belongs inside a transaction. */
@@ -51,8 +51,8 @@ export class EncounterCharges {
     return this.ledger.complete(charge);
   }
 
-  async store({ charge, installments, payments, credit }: Bill): Promise<void> {
-    await this.ledger.write({ charge, installments, payments, credits: credit ? [credit] : [] });
+  async store({ charge, installments, payments, credits = [] }: Bill): Promise<void> {
+    await this.ledger.write({ charge, installments, payments, credits });
   }
 
   /** The visit's own charges that still ask for money, or hold it. */

@@ -138,7 +138,11 @@ export function ReviewTerms({ closing }: { closing: BatchClosing }) {
         label="Se pagamento preservado exceder o novo total"
         labels={OVERPAYMENT_ACTION_LABELS}
         disabled={!form.reuseReopenedPayments}
-        helper="Por padrão o sistema bloqueia diferença a maior; crédito só é criado com confirmação explícita."
+        helper={
+          form.reuseReopenedPayments
+            ? 'Por padrão o sistema bloqueia diferença a maior; crédito só é criado com confirmação explícita.'
+            : 'Sem reaproveitamento, o que o cliente já pagou vira haver dele.'
+        }
         {...field('overpaymentAction')}
       />
       <TextField
