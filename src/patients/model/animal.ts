@@ -77,12 +77,14 @@ export function createEmptyAnimal(): Animal {
  */
 export function normalizeAnimal(value: unknown): Animal {
   const stored = storedFields<Animal>(value);
+  const { ownerShares, ...fields } = asPlainObject(value);
   return {
-    ...asPlainObject(value),
+    ...fields,
     ...textFields(stored, ['clientId', 'clientName', 'name', 'species', 'birthDate', 'breed', 'coat']),
     ...textFields(stored, ['microchip', 'passport', 'notes', 'lastAppointmentAt', 'clinicalStatus']),
     ...textFields(stored, ['normalizedSearch', 'createdAt', 'updatedAt']),
-    ...(Array.isArray(stored.ownerShares) ? { ownerShares: stored.ownerShares.map(readOwnerShare) } : {}),
+    // Some senders write null for an animal of one owner.
+    ...(Array.isArray(ownerShares) && { ownerShares: ownerShares.map(readOwnerShare) }),
     id: optionalString(stored.id) ?? '',
     schemaVersion: finiteNumberOr(stored.schemaVersion, ANIMAL_SCHEMA_VERSION),
     sex: normalizeSex(stored.sex),

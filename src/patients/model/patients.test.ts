@@ -37,7 +37,7 @@ describe('records that come incomplete', () => {
       deletedAt: '2026-03-05T12:00:00.000Z',
       updatedAt: '2026-03-05T12:00:00.000Z',
     };
-    expect(normalizeAnimal({ ...deletion, brand: 'R7' })).toEqual({
+    expect(normalizeAnimal({ ...deletion, ownerShares: null, brand: 'R7' })).toEqual({
       ...createEmptyAnimal(),
       ...deletion,
       brand: 'R7',

@@ -21,8 +21,8 @@ export function hasSeen(stamps: PartStamps, stamp: string): boolean {
 }
 
 /** Whether it was written by a program that notes whose changes a version has seen. */
-export function hasSeenAny({ fieldHlc = {} }: StampedVersion): boolean {
-  return Object.keys(fieldHlc).some((name) => name.startsWith(':'));
+export function hasSeenAny({ fieldHlc }: StampedVersion): boolean {
+  return Object.keys(fieldHlc ?? {}).some((name) => name.startsWith(':'));
 }
 
 /** Stamps are ordered as texts. */
