@@ -100,7 +100,7 @@ export function normalizeHospitalization(value: unknown): Hospitalization {
     ...textFields(stored, ['id', 'animalId', 'clientId', 'updatedAt']),
     ...textFields(stored, ['animalName', 'clientName', 'responsibleVet', 'admissionReason']),
     ...textFields(stored, ['suspectedDiagnosis', 'admittedAt', 'syncStatus', 'createdAt']),
-    ...textFields(stored, ['correlationId', 'idempotencyKey']),
+    ...textFields(stored, ['correlationId', 'idempotencyKey', 'encounterId', 'encounterNumber']),
     schemaVersion: HOSPITALIZATION_SCHEMA_VERSION,
     deletedAt: null,
     triageLevel: codeOr(stored.triageLevel, 'attention'),

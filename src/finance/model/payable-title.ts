@@ -1,4 +1,4 @@
-import { codeOr, convertedNumberOr, textOr } from '@/lib/stored-values.ts';
+import { codeOr, convertedNumberOr, textFields, textOr } from '@/lib/stored-values.ts';
 import { optionalString, storedFields } from '@/lib/values.ts';
 
 export const PAYABLE_TITLE_SCHEMA_VERSION = 1;
@@ -94,7 +94,7 @@ export function normalizePayableTitle(value: unknown): PayableTitle {
   const dueAt = readDueDate(textOr(title.dueAt));
   return {
     ...title,
-    sourceKey: textOr(title.sourceKey),
+    ...textFields(title, ['supplierId', 'supplierName', 'sourceKey', 'invoiceNumber', 'issuedAt', 'notes']),
     installmentLabel: textOr(title.installmentLabel, '1/1'),
     dueAt,
     dueDate: readDueDate(textOr(title.dueDate, dueAt)),

@@ -1,5 +1,5 @@
 import { createId } from '@/lib/ids.ts';
-import { codeOr, convertedNumberOr, textOr } from '@/lib/stored-values.ts';
+import { codeOr, convertedNumberOr, textFields, textOr } from '@/lib/stored-values.ts';
 import { optionalString, storedFields } from '@/lib/values.ts';
 import type { InstallmentStatus, PaymentMethod } from './receivable-labels.ts';
 import type { Supersession } from './supersession.ts';
@@ -183,11 +183,16 @@ export function installmentFromServer(value: unknown): Installment {
 
 /**
  * Payments are the clinic's evidence of money received: they are handed out as they were written. Only an amount that was
- * written as text becomes a number, or it would count as nothing.
+ * written as text becomes a number, or it would count as nothing, and a payment without a date keeps no other from
+ * being shown.
  */
 export function normalizePayment(value: unknown): Payment {
   const payment = storedFields<Payment>(value) as Payment;
-  return { ...payment, amount: convertedNumberOr(payment.amount, 0) };
+  return {
+    ...payment,
+    ...textFields(payment, ['receivedAt', 'notes', 'actorLogin']),
+    amount: convertedNumberOr(payment.amount, 0),
+  };
 }
 
 export function normalizeClientCredit(value: unknown): ClientCredit {

@@ -1,6 +1,6 @@
 import { foldSearchText } from '@/lib/search-text.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
-import { textFields } from '@/lib/stored-values.ts';
+import { textFields, textOr } from '@/lib/stored-values.ts';
 import {
   asPlainObject,
   finiteNumberOr,
@@ -84,7 +84,7 @@ export function normalizeClient(value: unknown): Client {
     id: optionalString(stored.id) ?? '',
     schemaVersion: finiteNumberOr(stored.schemaVersion, CLIENT_SCHEMA_VERSION),
     type: stored.type === 'PJ' ? 'PJ' : 'PF',
-    name: String(stored.name ?? stored.tradeName ?? ''), // without it, the list would put them before all others
+    name: textOr(stored.name, textOr(stored.tradeName)), // without it, the list would put them before all others
     status: stored.status === 'inativo' ? 'inativo' : 'ativo',
     whatsapp: Boolean(stored.whatsapp ?? true), // older than the question; nobody has said no
     defaultTermDays: finiteNumberOr(stored.defaultTermDays, 0),

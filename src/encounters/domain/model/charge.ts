@@ -1,7 +1,7 @@
 import type { BillingType, ChargeStatus, PaymentMethod } from '@/finance/model/receivable-labels.ts';
 import type { Supersession } from '@/finance/model/supersession.ts';
 import { codeOr, convertedNumberOr, textOr } from '@/lib/stored-values.ts';
-import { storedFields } from '@/lib/values.ts';
+import { optionalString, storedFields } from '@/lib/values.ts';
 
 export const CHARGE_SCHEMA_VERSION = 3;
 
@@ -152,6 +152,8 @@ export function normalizeCharge(value: unknown): Charge {
     source: charge.source ?? 'encounter_finalize',
     billingType: charge.billingType ?? 'single',
     installmentCount: charge.installmentCount ?? 1,
+    dueAt: optionalString(charge.dueAt),
+    notes: textOr(charge.notes),
     createdAt: textOr(charge.createdAt),
     updatedAt: textOr(charge.updatedAt),
   };

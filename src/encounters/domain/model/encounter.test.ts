@@ -49,10 +49,23 @@ it('reads a line that names no product: stock, bill and cancellation look it up'
   });
 });
 
+it('reads the numbers of an imported line: one more of "2" would be 21', () => {
+  const line = normalizeEncounterItem({ unitPrice: '2,5', quantity: '2', discountAmount: 1 });
+  expect(line).toMatchObject({ unitPrice: 2.5, quantity: 2, totalPrice: 4 });
+});
+
+it.each([
+  [{ completedAt: '2024-05-02' }, 'completed'],
+  [{ completedAt: '2024-05-02', cancelledAt: '2024-05-03' }, 'cancelled'],
+  [{ status: null }, 'in_progress'],
+  [{ status: 'of_a_newer_version' }, 'of_a_newer_version'],
+])('reads the status of %j as %s', (visit, status) => {
+  expect(normalizeEncounter(visit).status).toBe(status);
+});
+
 it.each([
   [{ unitPrice: 2.5, quantity: 3, discountAmount: 1 }, 6.5],
   [{ unitPrice: 2.5, quantity: 3, discountAmount: 10 }, -2.5],
-  [{ unitPrice: 2.5, quantity: '3', discountAmount: 1 }, -1],
   [{ unitPrice: 2.5, quantity: 3, totalPrice: 7 }, 7],
 ])('reads the total of the line %j as %s', (line, total) => {
   expect(normalizeEncounterItem(line)).toMatchObject({

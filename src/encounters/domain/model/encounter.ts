@@ -1,5 +1,5 @@
-import { textFields } from '@/lib/stored-values.ts';
-import { isNonBlankText, isPlainObject, storedFields } from '@/lib/values.ts';
+import { codeOr, textFields, textOr } from '@/lib/stored-values.ts';
+import { isNonBlankText, isPlainObject, type Stored, storedFields } from '@/lib/values.ts';
 import { numberOrZero } from './amounts.ts';
 import { createSingleEncounterGroupMeta, type GroupMeta, readGroupMeta } from './animal-group.ts';
 import { type EncounterAttachment, readAttachment } from './attachment.ts';
@@ -196,9 +196,9 @@ export function normalizeEncounter(value: unknown): Encounter {
   const encounter = stored as Encounter;
   return {
     ...encounter,
-    status: stored.status === 'draft' ? 'quote' : encounter.status,
-    encounterNumber: String(stored.encounterNumber ?? ''),
-    encounterDate: String(stored.encounterDate ?? stored.openedAt ?? ''),
+    status: readStatus(stored),
+    encounterNumber: textOr(stored.encounterNumber),
+    encounterDate: textOr(stored.encounterDate, textOr(stored.openedAt)),
     // A text, a list or the notes missing on a single record would break every screen that shows it.
     ...textFields(stored, ['clientId', 'clientName', 'responsibleUserId', 'location', 'locationNote']),
     ...readAnimals(encounter),
@@ -218,6 +218,13 @@ export function normalizeEncounter(value: unknown): Encounter {
     financialSnapshot: isPlainObject(stored.financialSnapshot) ? encounter.financialSnapshot : null,
     groupMeta: readGroupMeta(String(stored.id ?? ''), stored.groupMeta),
   };
+}
+
+/** A visit without any status could be neither billed nor cancelled. */
+function readStatus({ status, completedAt, cancelledAt }: Stored<Encounter>): EncounterStatus {
+  if (status === 'draft') return 'quote';
+  if (cancelledAt) return codeOr(status, 'cancelled');
+  return codeOr(status, completedAt ? 'completed' : 'in_progress');
 }
 
 /** A draft gets its number with the first save; until then only its client, animal and status find it. */

@@ -1,5 +1,5 @@
 import { textFields } from '@/lib/stored-values.ts';
-import { storedFields } from '@/lib/values.ts';
+import { parseLocaleDecimal, storedFields } from '@/lib/values.ts';
 import { numberOrZero, roundToTwoDecimals } from './amounts.ts';
 
 export const ENCOUNTER_ITEM_SCHEMA_VERSION = 3;
@@ -60,14 +60,20 @@ export interface EncounterItem {
 export function normalizeEncounterItem(value: unknown): EncounterItem {
   const stored = storedFields<EncounterItem>(value);
   const discountAmount = numberOrZero(stored.discountAmount);
-  const price = numberOrZero(stored.unitPrice) * numberOrZero(stored.quantity);
+  // As the texts that some imports left, "2" and another one would make 21.
+  const quantity = parseLocaleDecimal(stored.quantity) ?? 0;
+  const unitPrice = parseLocaleDecimal(stored.unitPrice) ?? 0;
   return {
     ...toEncounterItemRow(stored as EncounterItem),
     // A line without them would keep its visit from being saved, billed or cancelled.
     ...textFields(stored, ['catalogItemId', 'catalogItemName', 'catalogItemCode']),
+    quantity,
+    unitPrice,
     discountAmount,
     totalPrice:
-      typeof stored.totalPrice === 'number' ? stored.totalPrice : roundToTwoDecimals(price - discountAmount),
+      typeof stored.totalPrice === 'number'
+        ? stored.totalPrice
+        : roundToTwoDecimals(unitPrice * quantity - discountAmount),
     notes: typeof stored.notes === 'string' ? stored.notes : '',
   };
 }
