@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
+import { buildStayChange } from '@/clinical/model/stay-changes.ts';
 import { findDisagreements } from './agreement.ts';
 import type { Device } from './installation/device.ts';
 import { LATER_EVENTS, Story } from './story.ts';
@@ -35,6 +36,35 @@ it('of two people who give one dose at two devices, both are on record', async (
       treatmentTasks: [{ status: 'completed', completedBy: 'Rui' }],
       chargeCaptures: [{ sourceTaskId: taskId }],
       clinicalNotes: [{ author: 'Ana', category: 'alert', text: expect.stringContaining('Flunixina') }],
+    });
+  }
+});
+
+it('a device with an earlier program, which sends a stay as it last saw it, takes nothing out of it', async () => {
+  const { a: clinic, b: old, syncAll } = await meetThreeDevices();
+  const { id, taskId } = await admitWithDose(clinic);
+  await syncAll(clinic, old);
+  await clinic.run(async ({ container: { hospitalizations } }) => {
+    await hospitalizations.completeTask(id, taskId, { completedBy: 'Ana' });
+    await hospitalizations.discharge(id, 'Alta clínica');
+  });
+  await syncAll(clinic);
+  await old.run(async ({ container: { hospitalizations, foundation } }) => {
+    const stay = await hospitalizations.getById(id);
+    if (!stay) throw new Error('Lua is not known here.');
+    const { fieldHlc: _unknown, ...seen } = stay;
+    const saved = { ...seen, updatedAt: new Date().toISOString(), status: 'in_treatment' as const };
+    const { baseRevision: _unnamed, ...change } = buildStayChange('update', saved, '');
+    await foundation.createOutboxService().enqueue(change);
+  });
+  await syncAll(old, clinic, old);
+  for (const device of [clinic, old]) {
+    const stay = await device.run(({ container }) => container.hospitalizations.getById(id));
+    expect(stay).toMatchObject({
+      status: 'discharged',
+      treatmentTasks: [{ status: 'completed' }],
+      chargeCaptures: [{ sourceTaskId: taskId }],
+      clinicalNotes: [{ text: 'Alta clínica' }],
     });
   }
 });

@@ -1,4 +1,5 @@
-import type { RecordParts } from '@/sync/model/record-parts.ts';
+import { keepEveryEntry, type RecordParts } from '@/sync/model/record-parts.ts';
+import type { ReproductionFicha } from './reproduction.ts';
 
 /** What two vets can write about one mare without getting in each other's way. */
 export const FICHA_PARTS: RecordParts = {
@@ -10,3 +11,15 @@ export const FICHA_PARTS: RecordParts = {
     ['proprietarioId', 'proprietarioNome'],
   ],
 };
+
+export function keepWhatWasRecorded(
+  merged: ReproductionFicha,
+  { own }: { own: ReproductionFicha },
+): ReproductionFicha {
+  return {
+    ...merged,
+    coberturas: keepEveryEntry(merged.coberturas, own.coberturas),
+    exames: keepEveryEntry(merged.exames, own.exames),
+    protocolosHormonais: keepEveryEntry(merged.protocolosHormonais, own.protocolosHormonais),
+  };
+}

@@ -1,4 +1,4 @@
-import { listCrossedTexts, type RecordParts } from '@/sync/model/record-parts.ts';
+import { keepEveryEntry, listCrossedTexts, type RecordParts } from '@/sync/model/record-parts.ts';
 import type {
   Hospitalization,
   HospitalizationChargeCapture,
@@ -26,38 +26,38 @@ interface StayVersions {
 export function keepWhatWasDone(merged: Hospitalization, versions: StayVersions): Hospitalization {
   const { own, servers } = versions;
   const discharged = [merged, servers, own].find(({ status }) => status === 'discharged') ?? merged;
-  const treatmentTasks = merged.treatmentTasks.map((task) => findCompleted(task, versions));
+  const captures = keepEveryEntry(merged.chargeCaptures, own.chargeCaptures);
+  const tasks = keepEveryEntry(merged.treatmentTasks, own.treatmentTasks);
+  const treatmentTasks = tasks.map((task) => findCompleted(task, versions));
+  const secondDoses = listSecondDoses(treatmentTasks, versions);
   return {
     ...merged,
-    ...noteSecondDoses({ ...merged, treatmentTasks }, versions),
     status: discharged.status,
     bed: discharged.bed,
     ...(discharged.dischargedAt && { dischargedAt: discharged.dischargedAt }),
     ...(discharged.dischargeSummary && { dischargeSummary: discharged.dischargeSummary }),
     treatmentTasks,
-    chargeCaptures: keepOneOfEachTask(merged.chargeCaptures, servers.chargeCaptures),
+    vitalSigns: keepEveryEntry(merged.vitalSigns, own.vitalSigns),
+    clinicalNotes: keepEveryEntry(
+      merged.clinicalNotes,
+      own.clinicalNotes,
+      secondDoses.map(describeSecondDose),
+    ),
+    chargeCaptures: keepOneOfEachTask(captures, servers.chargeCaptures),
   };
 }
 
 /** A task has one signature. Whoever gave the same dose at another device may have doubled it: that must not vanish. */
-function noteSecondDoses(
-  merged: Hospitalization,
-  { own, servers }: StayVersions,
-): Pick<Hospitalization, 'clinicalNotes' | 'fieldHlc'> {
+function listSecondDoses(tasks: readonly TreatmentTask[], { own, servers }: StayVersions): TreatmentTask[] {
   const crossed = listCrossedTexts(own, servers, { ...STAY_PARTS, texts: ['treatmentTasks'] });
-  const clinicalNotes = [...merged.clinicalNotes];
-  const fieldHlc = { ...merged.fieldHlc };
-  for (const { id, completedAt } of merged.treatmentTasks) {
-    const part = `treatmentTasks.${id}`;
-    const versions = [own, servers].map((stay) => stay.treatmentTasks.find((task) => task.id === id));
-    const second = versions.find((task) => task?.completedAt !== completedAt);
-    const isDouble = versions.every((task) => task?.status === 'completed') && crossed.includes(part);
-    if (!second || !isDouble) continue;
-    const note = describeSecondDose(second);
-    clinicalNotes.push(note);
-    fieldHlc[`clinicalNotes.${note.id}`] = own.fieldHlc?.[part] ?? '';
-  }
-  return { clinicalNotes, fieldHlc };
+  return tasks
+    .filter(({ id }) => crossed.includes(`treatmentTasks.${id}`))
+    .flatMap(({ id, completedAt }) => {
+      const given = [own, servers].flatMap(({ treatmentTasks }) =>
+        treatmentTasks.filter((task) => task.id === id && task.status === 'completed'),
+      );
+      return given.filter((task) => task.completedAt !== completedAt);
+    });
 }
 
 function describeSecondDose({

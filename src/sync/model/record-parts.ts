@@ -64,6 +64,19 @@ export function mergeVersions<Entity extends StampedVersion>(
   return { ...combine(own, servers, parts, isOwn), fieldHlc: Object.fromEntries(fieldHlc) };
 }
 
+/**
+ * For lists from which nobody takes anything out. A device with an earlier program sends them as it last saw them, and
+ * what others added since would vanish.
+ */
+export function keepEveryEntry<Entry extends { id: string }>(
+  merged: readonly Entry[],
+  ...versions: readonly (readonly Entry[])[]
+): Entry[] {
+  const kept = new Map(merged.map((entry) => [entry.id, entry]));
+  for (const entry of versions.flat()) if (!kept.has(entry.id)) kept.set(entry.id, entry);
+  return [...kept.values()];
+}
+
 /** The same text, changed on both sides by people who had not seen the other's. */
 export function listCrossedTexts<Entity extends StampedVersion>(
   own: Entity,

@@ -1,7 +1,7 @@
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
-import { FICHA_PARTS } from '@/clinical/model/reproduction-parts.ts';
+import { FICHA_PARTS, keepWhatWasRecorded } from '@/clinical/model/reproduction-parts.ts';
 import { normalizeVaccineRecord } from '@/clinical/model/vaccine.ts';
 import { batchCloseFromServer } from '@/encounters/domain/model/batch-close.ts';
 import { normalizeCharge } from '@/encounters/domain/model/charge.ts';
@@ -89,6 +89,7 @@ function syncedReproduction(stores: Stores, outbox: OutboxWriter): SyncedEntity 
       store: fichas,
       read: (record) => ({ ...normalizeReproductionFicha(record), syncStatus: 'synced' }),
       parts: FICHA_PARTS,
+      complete: keepWhatWasRecorded,
       readShared: ({ syncStatus: _own, ...ficha }) => ficha,
       finish: (merged) => ({ ...merged, syncStatus: 'pending_update' }),
     },
