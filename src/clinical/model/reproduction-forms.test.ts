@@ -35,6 +35,13 @@ it('expects the foal by the last known ovulation', () => {
   ]);
 });
 
+it('counts anew for a mare that has lost her foal and is covered again', () => {
+  const lost = cover(empty, { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2025-03-10' });
+  const again = cover({ ...lost, status: 'vazia' }, { dataCobertura: '2025-05-01' });
+  expect(again).toMatchObject({ dataCoberturaPrincipal: '2025-05-01', dataPrevistaParto: '' });
+  expect(again.coberturas).toHaveLength(2);
+});
+
 it.each([
   [{ presencaEmbriao: true, gemelar: true }, 'gestante_gemelar'],
   [{ presencaEmbriao: true, ovulacao: true }, 'gestante'],

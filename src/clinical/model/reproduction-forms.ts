@@ -1,6 +1,6 @@
 import { todayLocalDate } from '@/lib/dates.ts';
 import { createId } from '@/lib/ids.ts';
-import { parseLocaleDecimal } from '@/lib/values.ts';
+import { isOneOf, parseLocaleDecimal } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import {
   computeExpectedFoalingDate,
@@ -77,6 +77,9 @@ export function createCoverForm() {
 
 export const COVER_NUMBERS: NumberLabels<CoverForm> = { motilidade: 'Motilidade (%)' };
 
+/** Whatever she was covered for before has come to nothing. */
+const NOT_IN_FOAL = ['em_estro', 'vazia', 'anestro', 'reabsorvida', 'abortada'] as const;
+
 export function withCover(ficha: ReproductionFicha, form: CoverForm): ReproductionFicha {
   const cover: ReproductionCover = {
     ...form,
@@ -93,11 +96,14 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
     motilidade: parseLocaleDecimal(form.motilidade),
     dataOvulacaoConfirmada: form.ovulacaoConfirmada ? form.dataOvulacaoConfirmada : '',
   };
+  // The foal would be expected by a pregnancy that the mare has lost.
+  const isNewStart = isOneOf(NOT_IN_FOAL, ficha.status);
   return {
     ...ficha,
     coberturas: [...ficha.coberturas, cover],
     status: 'coberta',
-    dataCoberturaPrincipal: ficha.dataCoberturaPrincipal || cover.dataCobertura,
+    dataCoberturaPrincipal: (!isNewStart && ficha.dataCoberturaPrincipal) || cover.dataCobertura,
+    ...(isNewStart && { dataOvulacao: '', dataPrevistaParto: '' }),
     // Confirmed without a date, it says nothing new about when the mare foals.
     ...(cover.dataOvulacaoConfirmada && {
       dataOvulacao: cover.dataOvulacaoConfirmada,

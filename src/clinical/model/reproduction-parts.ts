@@ -18,6 +18,7 @@ export function keepWhatWasRecorded(
 ): ReproductionFicha {
   return {
     ...merged,
+    ...(own.parto && !merged.parto && { parto: own.parto, status: own.status }),
     coberturas: keepEveryEntry(merged.coberturas, own.coberturas),
     exames: keepEveryEntry(merged.exames, own.exames),
     protocolosHormonais: keepEveryEntry(merged.protocolosHormonais, own.protocolosHormonais),
