@@ -88,7 +88,7 @@ interface ColumnTitleProps<Row> {
 }
 
 function ColumnTitle<Row>({ column, sort, onSort }: ColumnTitleProps<Row>) {
-  const className = isRightAligned(column) ? 'right' : undefined;
+  const className = cellClass(column);
   if (!column.sortable || !onSort) {
     return (
       <th scope="col" className={className}>

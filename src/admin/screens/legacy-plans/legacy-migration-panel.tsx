@@ -90,7 +90,7 @@ function Outcome({ fileName, planId, outcome }: OutcomeProps) {
       </p>
       {outcome.groups.map(({ title, figures }) => (
         <section key={title} className="legacy-figures">
-          <h4>{title}</h4>
+          <h3>{title}</h3>
           <Facts>
             {figures.map(([label, value]) => (
               <Fact key={label} label={label}>

@@ -122,18 +122,20 @@ export function ReviewTerms({ closing }: { closing: BatchClosing }) {
         error={review.errors.discountReason && 'Informe o motivo para manter rastreabilidade financeira.'}
         {...field('discountReason')}
       />
-      <CheckboxCard
-        checked={form.collectionMode === 'receive_now'}
-        onChange={(isReceived) => change({ collectionMode: isReceived ? 'receive_now' : 'open' })}
-      >
-        Registrar recebimento no momento do fechamento
-      </CheckboxCard>
-      <CheckboxCard
-        checked={form.reuseReopenedPayments}
-        onChange={(reuseReopenedPayments) => change({ reuseReopenedPayments })}
-      >
-        Reaproveitar pagamentos preservados de lote reaberto
-      </CheckboxCard>
+      <FormGrid className="c12">
+        <CheckboxCard
+          checked={form.collectionMode === 'receive_now'}
+          onChange={(isReceived) => change({ collectionMode: isReceived ? 'receive_now' : 'open' })}
+        >
+          Registrar recebimento no momento do fechamento
+        </CheckboxCard>
+        <CheckboxCard
+          checked={form.reuseReopenedPayments}
+          onChange={(reuseReopenedPayments) => change({ reuseReopenedPayments })}
+        >
+          Reaproveitar pagamentos preservados de lote reaberto
+        </CheckboxCard>
+      </FormGrid>
       <CodeSelect
         label="Se pagamento preservado exceder o novo total"
         labels={OVERPAYMENT_ACTION_LABELS}
