@@ -13,6 +13,7 @@ export default defineConfig<object, { look: Look }>({
   workers: LOOKS.length,
   // What a calm machine shows in a second may take a busy one a minute.
   timeout: 240_000,
+  expect: { timeout: 60_000 },
   use: { actionTimeout: 60_000 },
   projects: LOOKS.map((look) => ({ name: look.name, use: { look } })),
   webServer: [

@@ -75,7 +75,7 @@ export function ReceivablesTable({ list, work }: ReceivablesTableProps) {
         columns={columns}
         summary={(row) => ({
           title: row.clientName,
-          detail: `${row.encounterNumber} · ${formatCurrencyBRL(row.remaining || row.totalAmount)} · ${formatDueDay(row.dueAt)}`,
+          detail: `${formatCurrencyBRL(row.remaining || row.totalAmount)} · ${formatDueDay(row.dueAt)} · ${row.encounterNumber}`,
           status: isLate(row) ? (
             <StatusMark tone="danger">Vencida</StatusMark>
           ) : (
