@@ -81,6 +81,13 @@ export function withTaskCancelled(stay: Hospitalization, taskId: string, reason 
   });
 }
 
+/** Unless somebody has given it meanwhile. */
+export function withTaskResumed(stay: Hospitalization, taskId: string): Hospitalization {
+  return changeTask(stay, taskId, (task) =>
+    task.status === 'cancelled' ? { ...task, status: 'scheduled' } : task,
+  );
+}
+
 export interface TaskCompletion {
   completedBy: string;
   note?: string | undefined;

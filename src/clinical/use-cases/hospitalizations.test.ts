@@ -93,6 +93,21 @@ it('captures the charge of a dose once, and leaves a discharged animal where it 
   expect(sent).toEqual(['admit', 'discharge', 'task_added', 'task_completed']);
 });
 
+it('takes a cancellation back, but no dose that was given meanwhile', async () => {
+  const { hospitalizations } = await openTestClinic();
+  const { id } = stayOf(await hospitalizations.admit(anAdmission()));
+  const { treatmentTasks } = stayOf(await hospitalizations.addTasks(id, [aDose()]));
+  const dose = String(treatmentTasks[0]?.id);
+  await hospitalizations.cancelTask(id, dose);
+  expect(stayOf(await hospitalizations.resumeTask(id, dose)).treatmentTasks).toMatchObject([
+    { status: 'scheduled' },
+  ]);
+  await hospitalizations.completeTask(id, dose, { completedBy: 'Rui' });
+  expect(stayOf(await hospitalizations.resumeTask(id, dose)).treatmentTasks).toMatchObject([
+    { status: 'completed' },
+  ]);
+});
+
 it('stores a prescription whole, or nothing of it', async () => {
   const clinic = await openTestClinic();
   const { id } = stayOf(await clinic.hospitalizations.admit(anAdmission()));

@@ -26,6 +26,7 @@ import {
   withTaskCancelled,
   withTaskCompleted,
   withTaskEdited,
+  withTaskResumed,
 } from '../model/stay-acts.ts';
 
 interface HospitalizationsDependencies {
@@ -105,6 +106,15 @@ export class Hospitalizations {
     return this.inTransaction(async () => {
       const stay = await this.change(id, (stored) => withTaskCancelled(stored, taskId));
       await this.audit(stay, 'internacao.task.cancelled', { taskId });
+      return stay;
+    });
+  }
+
+  /** Takes a cancellation back. */
+  resumeTask(id: string, taskId: string) {
+    return this.inTransaction(async () => {
+      const stay = await this.change(id, (stored) => withTaskResumed(stored, taskId));
+      await this.audit(stay, 'internacao.task.updated', { taskId, status: 'scheduled' });
       return stay;
     });
   }

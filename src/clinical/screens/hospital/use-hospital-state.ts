@@ -21,7 +21,7 @@ import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { failureText } from '@/lib/failures.ts';
 import { type Refusal, refuse } from '@/lib/refusal.ts';
 import { printHtml } from '@/platform/printing.ts';
-import { showToast } from '@/ui/index.ts';
+import { showToast, showUndoToast } from '@/ui/index.ts';
 
 const EDIT = 'internacao.record.edit';
 const EXECUTE = 'internacao.task.execute';
@@ -171,7 +171,12 @@ export function useHospitalState() {
         () => hospitalizations.cancelTask(id, taskId),
         'Falha ao cancelar ordem.',
       );
-      if (stay) tell('Ordem cancelada.');
+      // It lies beside "Concluir", and nobody asks: with gloves on, a dose would be gone.
+      if (stay) {
+        showUndoToast('Ordem cancelada.', () =>
+          act(id, EDIT, () => hospitalizations.resumeTask(id, taskId), 'Falha ao retomar ordem.'),
+        );
+      }
       return stay !== null;
     },
     postCharge,
