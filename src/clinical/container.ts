@@ -22,7 +22,7 @@ interface ClinicalSurroundings {
 
 export function buildClinicalUseCases(foundation: Foundation, surroundings: ClinicalSurroundings) {
   const { stores } = foundation;
-  const { agenda } = surroundings;
+  const { agenda, getCurrentUser } = surroundings;
   const values = stores.appStateKV;
   const records = foundation.createRecordWriters(foundation.createAuditService());
   return {
@@ -42,9 +42,9 @@ export function buildClinicalUseCases(foundation: Foundation, surroundings: Clin
       audit: foundation.createAuditService(),
       transaction: writingTo('appState'),
       moveStaysIntoRows: () => moveStaysIntoRows(values),
-      getCurrentUser: surroundings.getCurrentUser,
+      getCurrentUser,
     }),
     stayBilling: new StayBilling({ stores, ...surroundings.encountersUseCases }),
-    wardsAndBeds: new WardsAndBeds({ values, transaction: transactionOver('appState') }),
+    wardsAndBeds: new WardsAndBeds({ values, transaction: transactionOver('appState'), getCurrentUser }),
   };
 }

@@ -1,6 +1,8 @@
 import type { ClinicContainer } from '@tests/support/clinic-container.ts';
+import { aUserWho } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import type { PermissionCode } from '@/identity/model/permissions.ts';
 import {
   HOSPITALIZATIONS_KEY,
   type Hospitalization,
@@ -45,6 +47,22 @@ function aDose(known: Partial<TaskDetails> = {}): TaskDetails {
   };
 }
 
+const RIGHTS: readonly PermissionCode[] = [
+  'internacao.record.edit',
+  'internacao.task.execute',
+  'internacao.discharge.execute',
+];
+
+async function openHospital(): Promise<ClinicContainer> {
+  const clinic = await openTestClinic();
+  signIn(clinic, RIGHTS);
+  return clinic;
+}
+
+function signIn({ authService }: ClinicContainer, rights: readonly PermissionCode[]): void {
+  vi.spyOn(authService, 'getCurrentUserSnapshot').mockReturnValue(aUserWho(...rights));
+}
+
 function stayOf(answer: { success: boolean; stay?: Hospitalization; message?: string }): Hospitalization {
   if (!answer.stay) throw new Error(answer.message);
   return answer.stay;
@@ -57,7 +75,7 @@ async function listStays({ hospitalizations }: ClinicContainer): Promise<Hospita
 }
 
 it('admits an animal once, but again after its discharge', async () => {
-  const { hospitalizations } = await openTestClinic();
+  const { hospitalizations } = await openHospital();
   const answers = await Promise.all([
     hospitalizations.admit(anAdmission()),
     hospitalizations.admit(anAdmission()),
@@ -73,7 +91,7 @@ it('admits an animal once, but again after its discharge', async () => {
 });
 
 it('captures the charge of a dose once, and leaves a discharged animal where it is', async () => {
-  const { hospitalizations, outbox } = await openTestClinic();
+  const { hospitalizations, outbox } = await openHospital();
   const { id } = stayOf(await hospitalizations.admit(anAdmission()));
   const { treatmentTasks } = stayOf(
     await hospitalizations.addTasks(id, [aDose(), aDose({ billable: false })]),
@@ -94,7 +112,7 @@ it('captures the charge of a dose once, and leaves a discharged animal where it 
 });
 
 it('takes a cancellation back, but no dose that was given meanwhile', async () => {
-  const { hospitalizations } = await openTestClinic();
+  const { hospitalizations } = await openHospital();
   const { id } = stayOf(await hospitalizations.admit(anAdmission()));
   const { treatmentTasks } = stayOf(await hospitalizations.addTasks(id, [aDose()]));
   const dose = String(treatmentTasks[0]?.id);
@@ -109,7 +127,7 @@ it('takes a cancellation back, but no dose that was given meanwhile', async () =
 });
 
 it('stores a prescription whole, or nothing of it', async () => {
-  const clinic = await openTestClinic();
+  const clinic = await openHospital();
   const { id } = stayOf(await clinic.hospitalizations.admit(anAdmission()));
   const broken = {
     ...aDose(),
@@ -122,7 +140,7 @@ it('stores a prescription whole, or nothing of it', async () => {
 });
 
 it('moves the list of earlier versions into rows, and keeps what is newer there', async () => {
-  const clinic = await openTestClinic();
+  const clinic = await openHospital();
   const { hospitalizations, appStateKV } = clinic;
   const known = stayOf(await hospitalizations.admit(anAdmission()));
   const earlier = (id: string, animalId: string) => ({ ...known, id, animalId, updatedAt: '2020-01-01' });
@@ -139,4 +157,37 @@ it('moves the list of earlier versions into rows, and keeps what is newer there'
     ['old', 'a2', 1],
   ]);
   expect(await appStateKV.get(HOSPITALIZATIONS_KEY)).toBeNull();
+});
+
+it('lets nobody do what their rights leave out, whatever the screen still offers', async () => {
+  const clinic = await openHospital();
+  const { hospitalizations, wardsAndBeds } = clinic;
+  const { id } = stayOf(await hospitalizations.admit(anAdmission()));
+  const [dose] = stayOf(await hospitalizations.addTasks(id, [aDose()])).treatmentTasks;
+  if (!dose) throw new Error();
+  const reading = { recordedBy: 'Rui' };
+  const acts: [PermissionCode, () => Promise<{ success: boolean }>][] = [
+    ['internacao.record.edit', () => hospitalizations.admit(anAdmission({ animalId: 'a2' }))],
+    ['internacao.record.edit', () => hospitalizations.addTasks(id, [aDose()])],
+    ['internacao.record.edit', () => hospitalizations.updateTask(id, dose.id, () => aDose())],
+    ['internacao.record.edit', () => hospitalizations.cancelTask(id, dose.id)],
+    ['internacao.record.edit', () => hospitalizations.addNote(id, { author: 'Rui', text: 'Melhor' })],
+    ['internacao.record.edit', () => hospitalizations.recordReading(id, reading)],
+    ['internacao.record.edit', () => wardsAndBeds.saveWard('', { name: 'Piquete' })],
+    ['internacao.task.execute', () => hospitalizations.completeTask(id, dose.id, { completedBy: 'Rui' })],
+    ['internacao.task.execute', () => hospitalizations.recordReading(id, reading, dose.id)],
+    ['internacao.discharge.execute', () => hospitalizations.discharge(id, 'Alta clínica')],
+  ];
+  const before = await listStays(clinic);
+  for (const [right, act] of acts) {
+    signIn(
+      clinic,
+      RIGHTS.filter((other) => other !== right),
+    );
+    expect(await act()).toMatchObject({
+      success: false,
+      message: `Acesso negado: permissão "${right}" necessária.`,
+    });
+  }
+  expect(await listStays(clinic)).toEqual(before);
 });

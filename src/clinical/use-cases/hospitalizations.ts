@@ -1,4 +1,6 @@
 import type { AuditCaptureInput, AuditWriter } from '@/audit/model/event.ts';
+import { refuseWithout } from '@/identity/model/permission-denied.ts';
+import type { PermissionCode } from '@/identity/model/permissions.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { PlainObject } from '@/lib/values.ts';
@@ -28,6 +30,10 @@ import {
   withTaskEdited,
   withTaskResumed,
 } from '../model/stay-acts.ts';
+
+const EDIT = 'internacao.record.edit';
+const EXECUTE = 'internacao.task.execute';
+const DISCHARGE = 'internacao.discharge.execute';
 
 interface HospitalizationsDependencies {
   values: Stores['appStateKV'];
@@ -65,7 +71,7 @@ export class Hospitalizations {
     return answer(() =>
       this.deps.transaction.run(async () => {
         const stay = buildStay(input);
-        await this.assertNotAdmitted(input.animalId);
+        await this.assertMayAdmit(input.animalId);
         const admitted = await this.deps.records.hospitalizations.change(stay.id, () => stay);
         await this.audit(admitted, 'internacao.admit', {
           animalId: stay.animalId,
@@ -79,13 +85,14 @@ export class Hospitalizations {
     );
   }
 
-  async assertNotAdmitted(animalId: string): Promise<void> {
+  async assertMayAdmit(animalId: string): Promise<void> {
+    refuseWithout(EDIT, this.deps.getCurrentUser());
     for await (const stays of this.pages()) assertNoOtherActiveHospitalization(stays, animalId);
   }
 
   /** All of a prescription or nothing: half of one would be doubled by the next try. */
   addTasks(id: string, tasks: readonly TaskDetails[]) {
-    return this.inTransaction(async () => {
+    return this.inTransaction(EDIT, async () => {
       let stay = await this.find(id);
       for (const task of tasks) stay = await this.change(id, (stored) => withTask(stored, task));
       return stay;
@@ -94,7 +101,7 @@ export class Hospitalizations {
 
   /** `edit` gives the details from the task as it is stored by then. */
   updateTask(id: string, taskId: string, edit: (task: TreatmentTask) => TaskDetails) {
-    return this.inTransaction(async () => {
+    return this.inTransaction(EDIT, async () => {
       const stay = await this.change(id, (stored) => withTaskEdited(stored, taskId, edit));
       const title = stay.treatmentTasks.find((task) => task.id === taskId)?.title;
       await this.audit(stay, 'internacao.task.updated', { taskId, title });
@@ -103,7 +110,7 @@ export class Hospitalizations {
   }
 
   cancelTask(id: string, taskId: string) {
-    return this.inTransaction(async () => {
+    return this.inTransaction(EDIT, async () => {
       const stay = await this.change(id, (stored) => withTaskCancelled(stored, taskId));
       await this.audit(stay, 'internacao.task.cancelled', { taskId });
       return stay;
@@ -112,7 +119,7 @@ export class Hospitalizations {
 
   /** Takes a cancellation back. */
   resumeTask(id: string, taskId: string) {
-    return this.inTransaction(async () => {
+    return this.inTransaction(EDIT, async () => {
       const stay = await this.change(id, (stored) => withTaskResumed(stored, taskId));
       await this.audit(stay, 'internacao.task.updated', { taskId, status: 'scheduled' });
       return stay;
@@ -120,24 +127,24 @@ export class Hospitalizations {
   }
 
   completeTask(id: string, taskId: string, completion: TaskCompletion) {
-    return this.inTransaction(() => this.complete(id, taskId, completion));
+    return this.inTransaction(EXECUTE, () => this.complete(id, taskId, completion));
   }
 
   /** With the task that asked for it, if any: the reading without it would be taken again. */
   recordReading(id: string, reading: Reading, taskId?: string) {
-    return this.inTransaction(async () => {
+    return this.inTransaction(EDIT, async () => {
       const stay = await this.change(id, (stored) => withReading(stored, reading));
       return taskId ? this.complete(id, taskId, { completedBy: reading.recordedBy }) : stay;
     });
   }
 
   addNote(id: string, note: Pick<HospitalizationNote, 'author' | 'text'>) {
-    return this.inTransaction(() => this.change(id, (stored) => withNote(stored, note)));
+    return this.inTransaction(EDIT, () => this.change(id, (stored) => withNote(stored, note)));
   }
 
   /** Also of a stay that has ended: its summary may be mended. */
   discharge(id: string, summary: string) {
-    return this.inTransaction(async () => {
+    return this.inTransaction(DISCHARGE, async () => {
       assertDischargeSummary(summary);
       const stay = await this.change(id, (stored) => withDischarge(stored, summary));
       const { animalId, dischargedAt } = stay;
@@ -147,6 +154,7 @@ export class Hospitalizations {
   }
 
   private async complete(id: string, taskId: string, completion: TaskCompletion): Promise<Hospitalization> {
+    refuseWithout(EXECUTE, this.deps.getCurrentUser());
     const captured = (await this.find(id)).chargeCaptures.length;
     const stay = await this.change(id, (stored) => withTaskCompleted(stored, taskId, completion));
     const capture = stay.chargeCaptures[captured];
@@ -163,8 +171,11 @@ export class Hospitalizations {
     return stay;
   }
 
-  private inTransaction(work: () => Promise<Hospitalization>) {
-    return answer(async () => ({ stay: await this.deps.transaction.run(work) }));
+  private inTransaction(right: PermissionCode, work: () => Promise<Hospitalization>) {
+    return answer(async () => {
+      refuseWithout(right, this.deps.getCurrentUser());
+      return { stay: await this.deps.transaction.run(work) };
+    });
   }
 
   private change(id: string, change: (stay: Hospitalization) => Hospitalization): Promise<Hospitalization> {

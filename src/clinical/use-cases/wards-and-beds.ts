@@ -1,3 +1,5 @@
+import { refuseWithout } from '@/identity/model/permission-denied.ts';
+import type { UserSnapshot } from '@/identity/model/user.ts';
 import { createId } from '@/lib/ids.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
@@ -20,6 +22,7 @@ export interface WardsAndBedsLists {
 interface WardsAndBedsDependencies {
   values: Pick<Stores['appStateKV'], 'get' | 'put'>;
   transaction: TransactionRunner;
+  getCurrentUser: () => UserSnapshot | null;
 }
 
 /** The places of this clinic, each list as one value that never leaves the device. */
@@ -87,12 +90,13 @@ export class WardsAndBeds {
 
   /** Gives both lists as they then are. */
   private change(write: (stored: WardsAndBedsLists) => Promise<void>) {
-    return answer(() =>
-      this.deps.transaction.run(async () => {
+    return answer(() => {
+      refuseWithout('internacao.record.edit', this.deps.getCurrentUser());
+      return this.deps.transaction.run(async () => {
         await write(await this.load());
         return this.load();
-      }),
-    );
+      });
+    });
   }
 }
 

@@ -1,3 +1,5 @@
+import { refuse } from '@/lib/refusal.ts';
+import { can, type PermissionSubject } from './permission-checks.ts';
 import type { PermissionCode } from './permissions.ts';
 
 /** An operation was refused because the signed-in user lacks the permission for it. */
@@ -9,4 +11,9 @@ export class PermissionDeniedError extends Error {
     this.name = 'PermissionDeniedError';
     this.permissionCode = permissionCode;
   }
+}
+
+/** Ends a use case that the user may not run. */
+export function refuseWithout(code: PermissionCode, user: PermissionSubject | null): void {
+  if (!can(user, code)) refuse(new PermissionDeniedError(code).message);
 }

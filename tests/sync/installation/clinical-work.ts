@@ -2,10 +2,15 @@ import { normalizeHospitalization } from '@/clinical/model/hospitalization.ts';
 import { createCoverForm, withCover } from '@/clinical/model/reproduction-forms.ts';
 import { DEFAULT_BEDS, DEFAULT_WARDS } from '@/clinical/model/wards.ts';
 import type { ClinicContainer } from '../../support/clinic-container.ts';
+import { aUserWho } from '../../support/records.ts';
 import type { Edit, Work } from './work.ts';
 
+const VET = aUserWho('internacao.record.edit', 'internacao.task.execute', 'internacao.discharge.execute');
+
 /** Readings, doses and notes for animals in their stalls; here and there one is discharged. */
-export function workOnStays({ hospitalizations }: ClinicContainer): Work {
+export function workOnStays({ hospitalizations, authService }: ClinicContainer): Work {
+  // Nobody signs in to these devices.
+  authService.getCurrentUserSnapshot = () => VET;
   const listIds = async () => {
     const ids: string[] = [];
     for await (const stays of hospitalizations.pages()) ids.push(...stays.map(({ id }) => id));

@@ -15,10 +15,11 @@ export function NoteForm({ screen, stay }: { screen: HospitalState; stay: Hospit
 
   async function save() {
     if (!text.trim()) return;
-    const saved = await form.save(async () => {
-      screen.requirePermission('internacao.record.edit');
-      return hospitalizations.addNote(stay.id, { author: user?.fullName ?? 'Equipe', text });
-    }, 'Falha ao registrar evolução.');
+    const note = { author: user?.fullName ?? 'Equipe', text };
+    const saved = await form.save(
+      () => hospitalizations.addNote(stay.id, note),
+      'Falha ao registrar evolução.',
+    );
     if (!saved) return;
     screen.show(saved.stay);
     form.open(createForm());

@@ -46,11 +46,10 @@ export function ReadingForm({ screen, stay, linkedTaskId, onUnlink }: ReadingFor
   }, [linkedTaskId]);
 
   async function save() {
-    const saved = await form.save(async () => {
-      screen.requirePermission('internacao.record.edit');
-      if (linkedTaskId) screen.requirePermission('internacao.task.execute');
-      return hospitalizations.recordReading(stay.id, readReading(form.form), linkedTaskId);
-    }, 'Falha ao registrar sinais vitais.');
+    const saved = await form.save(
+      () => hospitalizations.recordReading(stay.id, readReading(form.form), linkedTaskId),
+      'Falha ao registrar sinais vitais.',
+    );
     if (!saved) return;
     screen.show(saved.stay);
     form.open(createReadingForm());

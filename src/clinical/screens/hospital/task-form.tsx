@@ -70,7 +70,6 @@ function NewTask({ screen, stay }: Omit<TaskFormProps, 'edited'>) {
 
   async function save() {
     const saved = await form.save(async () => {
-      screen.requirePermission('internacao.record.edit');
       const tasks = readPrescription(form.form);
       const answer = await hospitalizations.addTasks(stay.id, tasks);
       return answer.success ? { ...answer, tasks } : answer;
@@ -94,12 +93,13 @@ function EditedTask({ screen, stay, edited, onDone }: TaskFormProps & { edited: 
   const form = useRecordForm({ createForm: () => taskToForm(edited) });
 
   async function save() {
-    const saved = await form.save(async (changes) => {
-      screen.requirePermission('internacao.record.edit');
-      return hospitalizations.updateTask(stay.id, edited.id, (stored) =>
-        readTask({ ...taskToForm(stored), ...changes }),
-      );
-    }, 'Falha ao registrar tarefa.');
+    const saved = await form.save(
+      (changes) =>
+        hospitalizations.updateTask(stay.id, edited.id, (stored) =>
+          readTask({ ...taskToForm(stored), ...changes }),
+        ),
+      'Falha ao registrar tarefa.',
+    );
     if (!saved) return;
     screen.show(saved.stay);
     tell(`Ordem atualizada.${warnOfMissingPrice(readTask(form.form))}`);

@@ -23,12 +23,11 @@ export function useAdmissionForm(screen: HospitalState, typed: unknown) {
   });
 
   async function openStay() {
-    screen.requirePermission('internacao.record.edit');
     const input = readAdmission(form.form, places);
     const { ward: wardId, bed: bedId, ...errors } = validateHospitalizationAdmission(input);
     refuseErrors({ ...errors, wardId, bedId });
     // Before anything is opened: each refusal would otherwise leave one more numbered visit.
-    await hospitalizations.assertNotAdmitted(input.animalId);
+    await hospitalizations.assertMayAdmit(input.animalId);
     const opened = await stayBilling.openEncounter(input, { id: user?.id ?? '', login: user?.login });
     if (!opened.success) return opened;
     const { id: encounterId, encounterNumber } = opened.encounter;

@@ -15,11 +15,9 @@ import { STAYS } from '@/clinical/widgets/live-stays.ts';
 import { hospitalizations, stayBilling, wardsAndBeds } from '@/container/clinical.ts';
 import { authService } from '@/container/index.ts';
 import { can } from '@/identity/model/permission-checks.ts';
-import { PermissionDeniedError } from '@/identity/model/permission-denied.ts';
-import type { PermissionCode } from '@/identity/model/permissions.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { failureText } from '@/lib/failures.ts';
-import { type Refusal, refuse } from '@/lib/refusal.ts';
+import type { Refusal } from '@/lib/refusal.ts';
 import { printHtml } from '@/platform/printing.ts';
 import { showToast, showUndoToast } from '@/ui/index.ts';
 
@@ -66,18 +64,11 @@ export function useHospitalState() {
 
   const filtered = useMemo(() => filterStays(stays, filters, now), [stays, filters, now]);
 
-  function requirePermission(code: PermissionCode) {
-    if (!can(user, code)) refuse(new PermissionDeniedError(code).message);
-  }
-
   /** Shows the changed stay at once, not only when the database tells of it. */
-  async function act(id: string, code: PermissionCode, operation: () => Promise<StayAnswer>, failed: string) {
+  async function act(id: string, operation: () => Promise<StayAnswer>, failed: string) {
     // Without its late dose the filters may no longer find it: the next press would meet another animal.
     setSelectedId(id);
-    const done = await attempt(async () => {
-      requirePermission(code);
-      return operation();
-    }, failed);
+    const done = await attempt(operation, failed);
     if (!done) return null;
     live.show(done.stay);
     setIsSettling(true);
@@ -118,7 +109,6 @@ export function useHospitalState() {
     canEdit: can(user, EDIT),
     canExecute: can(user, EXECUTE),
     canDischarge: can(user, DISCHARGE),
-    requirePermission,
 
     filters,
     filtered,
@@ -158,23 +148,17 @@ export function useHospitalState() {
       const completedBy = user?.fullName ?? '';
       const stay = await act(
         id,
-        EXECUTE,
         () => hospitalizations.completeTask(id, taskId, { completedBy }),
         'Falha ao concluir tarefa.',
       );
       if (stay) tell(`Tarefa concluída com trilha local.${await postCharge(stay, taskId)}`);
     },
     async cancelTask({ id }: Hospitalization, taskId: string): Promise<boolean> {
-      const stay = await act(
-        id,
-        EDIT,
-        () => hospitalizations.cancelTask(id, taskId),
-        'Falha ao cancelar ordem.',
-      );
+      const stay = await act(id, () => hospitalizations.cancelTask(id, taskId), 'Falha ao cancelar ordem.');
       // It lies beside "Concluir", and nobody asks: with gloves on, a dose would be gone.
       if (stay) {
         showUndoToast('Ordem cancelada.', () =>
-          act(id, EDIT, () => hospitalizations.resumeTask(id, taskId), 'Falha ao retomar ordem.'),
+          act(id, () => hospitalizations.resumeTask(id, taskId), 'Falha ao retomar ordem.'),
         );
       }
       return stay !== null;
@@ -189,12 +173,7 @@ export function useHospitalState() {
       if (can(user, DISCHARGE) && !authService.hasFreshReauth(DISCHARGE)) {
         if (!(await requireStepUp('registrar alta'))) return false;
       }
-      const stay = await act(
-        id,
-        DISCHARGE,
-        () => hospitalizations.discharge(id, summary),
-        'Falha ao registrar alta.',
-      );
+      const stay = await act(id, () => hospitalizations.discharge(id, summary), 'Falha ao registrar alta.');
       if (stay) tell(`Alta registrada; baia marcada para higienização.${await recoverCharges(stay)}`);
       return stay !== null;
     },

@@ -11,8 +11,6 @@ import { refuse } from '@/lib/refusal.ts';
 import { Badge, Button, FormGrid, InlineEmptyState, Modal } from '@/ui/index.ts';
 import { type HospitalState, tell } from './use-hospital-state.ts';
 
-const EDIT = 'internacao.record.edit';
-
 export function WardsDialog({ screen }: { screen: HospitalState }) {
   const [ward, setWard] = useState<Ward>();
   const [bed, setBed] = useState<Bed>();
@@ -26,7 +24,7 @@ export function WardsDialog({ screen }: { screen: HospitalState }) {
       onClose={close}
       footer={<Button onClick={close}>Fechar</Button>}
     >
-      <WardForm key={`ward ${ward?.id}`} screen={screen} ward={ward} onSaved={() => setWard(undefined)} />
+      <WardForm key={`ward ${ward?.id}`} ward={ward} onSaved={() => setWard(undefined)} />
       <WardList screen={screen} onEdit={setWard} />
       <BedForm key={`bed ${bed?.id}`} screen={screen} bed={bed} onSaved={() => setBed(undefined)} />
       <BedList screen={screen} onEdit={setBed} />
@@ -35,20 +33,19 @@ export function WardsDialog({ screen }: { screen: HospitalState }) {
 }
 
 interface WardFormProps {
-  screen: HospitalState;
   ward: Ward | undefined;
   onSaved: () => void;
 }
 
-function WardForm({ screen, ward, onSaved }: WardFormProps) {
+function WardForm({ ward, onSaved }: WardFormProps) {
   const createForm = (): Omit<Ward, 'id'> => ({ name: ward?.name ?? '', type: ward?.type ?? 'hospital' });
   const form = useRecordForm({ createForm });
 
   async function save() {
-    const saved = await form.save(async (changes) => {
-      screen.requirePermission(EDIT);
-      return wardsAndBeds.saveWard(ward?.id ?? '', ward ? changes : form.form);
-    }, 'Falha ao salvar setor.');
+    const saved = await form.save(
+      (changes) => wardsAndBeds.saveWard(ward?.id ?? '', ward ? changes : form.form),
+      'Falha ao salvar setor.',
+    );
     if (!saved) return;
     tell('Setor salvo.');
     form.open({ name: '', type: 'hospital' });
@@ -71,10 +68,7 @@ function WardForm({ screen, ward, onSaved }: WardFormProps) {
 
 function WardList({ screen, onEdit }: { screen: HospitalState; onEdit: (ward: Ward) => void }) {
   async function remove(id: string) {
-    const removed = await attempt(async () => {
-      screen.requirePermission(EDIT);
-      return wardsAndBeds.deleteWard(id);
-    }, 'Falha ao remover setor.');
+    const removed = await attempt(() => wardsAndBeds.deleteWard(id), 'Falha ao remover setor.');
     if (removed) tell('Setor removido.');
   }
   const { wards } = screen.places;
@@ -110,10 +104,10 @@ function BedForm({ screen, bed, onSaved }: BedFormProps) {
   });
 
   async function save() {
-    const saved = await form.save(async (changes) => {
-      screen.requirePermission(EDIT);
-      return wardsAndBeds.saveBed(bed?.id ?? '', bed ? changes : form.form);
-    }, 'Falha ao salvar baia.');
+    const saved = await form.save(
+      (changes) => wardsAndBeds.saveBed(bed?.id ?? '', bed ? changes : form.form),
+      'Falha ao salvar baia.',
+    );
     if (!saved) return;
     tell('Baia salva.');
     // The next one is likely to stand in the same ward.
@@ -153,7 +147,6 @@ function BedList({ screen, onEdit }: { screen: HospitalState; onEdit: (bed: Bed)
       if (isBedOccupied(id, screen.stays)) {
         refuse('Baia ocupada por internação ativa — transfira ou finalize antes de remover.');
       }
-      screen.requirePermission(EDIT);
       return wardsAndBeds.deleteBed(id);
     }, 'Falha ao remover baia.');
     if (removed) tell('Baia removida.');
