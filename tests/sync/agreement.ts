@@ -56,7 +56,7 @@ function findForeignRecords(clinic: string, agreed: Records): string[] {
 /** Each encounter has a number of its own, however often it was sent; the parts of a shared one bear it too. */
 function findRepeatedNumbers(agreed: Records): string[] {
   const visits = Object.entries(agreed).filter(([name]) => !name.includes(CHILD_ENCOUNTER_ID_SEPARATOR));
-  const numbers = visits.flatMap(([, record]) => record['encounterNumber'] ?? []);
+  const numbers = visits.flatMap(([, record]) => record['encounterNumber'] || []);
   return numbers
     .filter((number, place) => numbers.indexOf(number) !== place)
     .map((number) => `${number} was given twice.`);

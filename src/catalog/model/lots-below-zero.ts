@@ -1,10 +1,13 @@
 import { allocationOf, type FefoAllocation } from './fefo.ts';
+import { resolveBatchLocationId } from './locations.ts';
 import { roundQuantity, STOCK_QUANTITY_EPSILON } from './quantity.ts';
 import type { ProductBatch } from './types.ts';
 
 export interface StockIncrease {
   batches: readonly ProductBatch[];
   quantity: number;
+  /** Where the goods were brought; without it the lots of all places count. */
+  locationId?: string;
   occurredAt: string;
 }
 
@@ -21,8 +24,10 @@ export function coverLotsBelowZero(increase: StockIncrease): {
   let remaining = roundQuantity(increase.quantity);
   const allocations: FefoAllocation[] = [];
   const batches = increase.batches.map((batch) => {
+    const isElsewhere =
+      increase.locationId !== undefined && resolveBatchLocationId(batch) !== increase.locationId;
     const quantity = roundQuantity(Math.min(-batch.quantity, remaining));
-    if (quantity < STOCK_QUANTITY_EPSILON) return { ...batch };
+    if (isElsewhere || quantity < STOCK_QUANTITY_EPSILON) return { ...batch };
     remaining = roundQuantity(remaining - quantity);
     const covered = {
       ...batch,

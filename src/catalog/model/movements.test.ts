@@ -65,6 +65,20 @@ describe('a transfer', () => {
     expect(batches.map((batch) => batch.quantity)).toEqual([4, 3, 1]);
   });
 
+  it('brings first what was sold there already', () => {
+    const result = planStockTransfer({
+      batches: [lot('A', 9, ''), lot('NEGATIVE-x', -2, '', 'caminhao'), lot('NEGATIVE-x', -4, '', 'kit')],
+      fromLocationId: DEFAULT_STOCK_LOCATION_ID,
+      toLocationId: 'caminhao',
+      quantity: 5,
+      now: NOW,
+    });
+    expect(result).toMatchObject({
+      lines: [{ quantity: 5 }],
+      batches: [{ quantity: 4 }, { quantity: 0 }, { quantity: -4 }, { batchNumber: 'A', quantity: 3 }],
+    });
+  });
+
   it.each([
     [transfer(8), 'Quantidade indisponível no local de origem (disponível: 7).'],
     [transfer(Number.NaN), 'Informe uma quantidade válida para transferir.'],

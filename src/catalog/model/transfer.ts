@@ -1,6 +1,7 @@
 import { localDateOf } from '@/lib/dates.ts';
 import { compareBatchesFefo } from './fefo.ts';
 import { resolveBatchLocationId } from './locations.ts';
+import { coverLotsBelowZero } from './lots-below-zero.ts';
 import { positiveOrZero, roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from './quantity.ts';
 import type { ProductBatch } from './types.ts';
 
@@ -46,16 +47,21 @@ export function planStockTransfer(transfer: StockTransfer): StockTransferResult 
     return refuse(`Quantidade indisponível no local de origem (disponível: ${available}).`);
   }
 
-  const batches = transfer.batches.map((batch) => ({ ...batch }));
+  // Sold from the car before anybody noted that they lay there.
+  const covered = coverLotsBelowZero({ ...transfer, quantity, locationId: to, occurredAt: transfer.now });
+  const { batches } = covered;
   const lines: StockTransferLine[] = [];
   let remaining = quantity;
+  let sold = roundQuantity(quantity - covered.remaining);
   for (const source of batchesToEmpty(batches, from, transfer.now)) {
     const moved = Math.min(source.quantity, remaining);
     if (moved <= STOCK_QUANTITY_EPSILON) continue;
     remaining = roundQuantity(remaining - moved);
     source.quantity = roundQuantity(source.quantity - moved);
     source.updatedAt = transfer.now;
-    putDown(batches, source, moved, to, transfer.now);
+    const unsold = roundQuantity(Math.max(0, moved - sold));
+    sold = roundQuantity(Math.max(0, sold - moved));
+    if (unsold > 0) putDown(batches, source, unsold, to, transfer.now);
     const { batchNumber, expiryDate, unitCost } = source;
     lines.push({ batchNumber, quantity: moved, expiryDate, unitCost });
   }
