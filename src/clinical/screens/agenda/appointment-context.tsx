@@ -18,6 +18,7 @@ import {
   Button,
   EmptyState,
   InlineEmptyState,
+  joinClassNames,
   Modal,
   QuantityBar,
   SupportingPanel,
@@ -115,7 +116,7 @@ function QuickStatus({ screen }: { screen: AgendaState }) {
     content = <InlineEmptyState>Este status não possui transições rápidas disponíveis.</InlineEmptyState>;
   else
     content = (
-      <ActionBar className="agenda-statuses">
+      <ActionBar className={joinClassNames('agenda-statuses', screen.settlingClass)}>
         {offered.map((status) => (
           <Button
             key={status}

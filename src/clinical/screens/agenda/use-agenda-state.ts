@@ -4,6 +4,7 @@ import { useCurrentMinute } from '@/app/current-minute.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { attempt } from '@/app/outcomes.ts';
+import { useSettling } from '@/app/settling.ts';
 import {
   type AgendaAppointment,
   type AgendaAppointmentStatus,
@@ -44,6 +45,8 @@ export function useAgendaState() {
   const [selectedId, setSelectedId] = useState<string>();
   const [form, setForm] = useState<OpenForm | null>(null);
 
+  const { settle, settlingClass } = useSettling();
+
   const getById = async (id: string) => records?.find((appointment) => appointment.id === id);
   useFormLeftBehind('appointment', form || !records ? undefined : getById, (appointment, typed) =>
     setForm({ appointment, typed }),
@@ -65,7 +68,10 @@ export function useAgendaState() {
       () => agendaUseCases.changeAppointmentStatus.execute(id, status),
       'Não foi possível atualizar o status. Tente novamente.',
     );
-    if (changed) showToast('Status atualizado.', 'success');
+    if (changed) {
+      settle();
+      showToast('Status atualizado.', 'success');
+    }
     return changed !== null;
   }
 
@@ -120,6 +126,8 @@ export function useAgendaState() {
     closeForm: () => setForm(null),
 
     confirmation,
+    /** For the statuses that can follow: they change with each step. */
+    settlingClass,
     changeStatus(appointment: AgendaAppointment, status: AgendaAppointmentStatus) {
       if (status !== 'cancelled') return changeStatus(appointment.id, status);
       return confirmation.ask(

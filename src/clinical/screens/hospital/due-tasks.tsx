@@ -33,7 +33,7 @@ export function DueTasks({ screen, stay, linkedTaskId, onCarryOut }: TasksProps)
         <InlineEmptyState>Nenhuma tarefa pendente nas próximas 24 horas.</InlineEmptyState>
       )}
       {due.length > 0 && <DayAxis stay={stay} tasks={due} now={now} />}
-      <ul className={screen.isSettling ? 'is-settling' : undefined}>
+      <ul className={screen.settlingClass}>
         {due.map((task) => {
           const status = taskStatusIn(stay, task, now);
           const isDated = !Number.isNaN(Date.parse(task.dueAt));

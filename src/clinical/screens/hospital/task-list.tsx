@@ -28,7 +28,7 @@ export function TaskList({ screen, stay, onCarryOut, onEdit, onCancelled }: Task
         </InlineEmptyState>
       )}
       {tasks.length === 0 && <InlineEmptyState>Nenhuma tarefa terapêutica programada.</InlineEmptyState>}
-      <ul className={screen.isSettling ? 'is-settling' : undefined}>
+      <ul className={screen.settlingClass}>
         {tasks.map((task) => {
           const status = taskStatusIn(stay, task, screen.now);
           const isOpen = status !== 'completed' && status !== 'cancelled';

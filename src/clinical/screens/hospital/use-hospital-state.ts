@@ -6,6 +6,7 @@ import { useLiveQuery } from '@/app/live-query.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { RecordDrafts } from '@/app/record-drafts.tsx';
+import { useSettling } from '@/app/settling.ts';
 import { type Hospitalization, summarizeHospitalizations } from '@/clinical/model/hospitalization.ts';
 import { buildHospitalizationReport } from '@/clinical/model/hospitalization-report.ts';
 import { describePosting, describeRecovery } from '@/clinical/model/stay-billing.ts';
@@ -24,9 +25,6 @@ import { showToast, showUndoToast } from '@/ui/index.ts';
 const EDIT = 'internacao.record.edit';
 const EXECUTE = 'internacao.task.execute';
 const DISCHARGE = 'internacao.discharge.execute';
-
-/** About as long as it takes to see that a list has changed. */
-const SETTLING_MS = 700;
 
 const NONE: readonly Hospitalization[] = [];
 const NOWHERE = { wards: [], beds: [] };
@@ -54,7 +52,7 @@ export function useHospitalState() {
   // Whoever types has chosen the stay: a newer admission must not take its place.
   const [drafts] = useState(() => new RecordDrafts(setSelectedId));
   const [restored, setRestored] = useState(0);
-  const [isSettling, setIsSettling] = useState(false);
+  const { settle, settlingClass } = useSettling();
 
   useEffect(() => {
     const intent = consumeAdmissionIntent();
@@ -71,8 +69,7 @@ export function useHospitalState() {
     const done = await attempt(operation, failed);
     if (!done) return null;
     live.show(done.stay);
-    setIsSettling(true);
-    setTimeout(() => setIsSettling(false), SETTLING_MS);
+    settle();
     return done.stay;
   }
 
@@ -140,8 +137,8 @@ export function useHospitalState() {
     isManaging,
     setIsManaging,
 
-    /** A task has just left its place to the next: a second tap would record a dose that nobody gave. */
-    isSettling,
+    /** For lists of tasks: one that is done leaves its place to the next. */
+    settlingClass,
     /** A stay as it was just saved, before the database tells of it. */
     show: live.show,
     async completeTask({ id }: Hospitalization, taskId: string) {

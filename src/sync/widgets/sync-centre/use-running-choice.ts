@@ -1,9 +1,7 @@
 import { useState } from 'react';
+import { SETTLING_MS } from '@/app/settling.ts';
 import type { ReviewAction } from './review-actions.ts';
 import type { SyncReview } from './use-sync-review.ts';
-
-/** About as long as it takes to see that a list has changed. */
-const SETTLING_MS = 700;
 
 /** Which of several choices is being carried out: meanwhile the others wait. */
 export function useRunningChoice<Choice extends string>(perform: SyncReview['perform']) {
