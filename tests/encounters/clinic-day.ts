@@ -93,7 +93,7 @@ export class ClinicWindow {
       this.visits.mutateEncounterItem.addItem({ item: this.inventLine(id), ...this.somewhere() }),
     changeLine: async (_visit, items) => this.changeLine(items),
     deleteLine: async (_visit, items) =>
-      items[0] && this.visits.mutateEncounterItem.deleteItem({ item: items[0], actor: BY.actor }),
+      items[0] && this.visits.mutateEncounterItem.deleteItem({ ...BY, item: items[0] }),
     write: (visit) => this.write(visit),
     start: (visit) => this.move(visit, 'in_progress'),
     finalize: (visit, items) => this.finalize(visit, items),
@@ -140,7 +140,7 @@ export class ClinicWindow {
     this.lines.set(item.id, opened);
     const quantity = this.random.between(1, 8);
     const next = { ...opened, quantity, totalPrice: priceOf(opened.unitPrice, quantity) };
-    return this.visits.mutateEncounterItem.updateItem({ next, actor: BY.actor, ...this.somewhere() });
+    return this.visits.mutateEncounterItem.updateItem({ ...BY, next, ...this.somewhere() });
   }
 
   /** Adds a word to the notes of a form that may have been open for long. */

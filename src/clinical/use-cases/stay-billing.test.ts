@@ -53,7 +53,11 @@ it('leaves off the bill what the vet took off it', async () => {
   await stayBilling.postTask(stayIn('v1'), dose);
   const [item] = await encounterItems.listByEncounter('v1');
   if (!item) throw new Error('The dose was not billed.');
-  await encountersUseCases.mutateEncounterItem.deleteItem({ item, actor: { id: 'u1' } });
+  await encountersUseCases.mutateEncounterItem.deleteItem({
+    item,
+    actor: { id: 'u1' },
+    userPermissions: ['atendimentos.item.delete'],
+  });
   expect(await stayBilling.recoverCharges(stayIn('v1'))).toMatchObject({ recovered: 0, failures: [] });
   expect(await encounterItems.listByEncounter('v1')).toEqual([]);
 });

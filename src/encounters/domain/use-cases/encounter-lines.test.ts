@@ -6,7 +6,10 @@ import { normalizeProductBatch } from '@/catalog/model/batches.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
 import type { EncounterItem } from '../model/item.ts';
 
-const actor = { id: 'user_vet', login: 'vet' };
+const by = {
+  actor: { id: 'user_vet', login: 'vet' },
+  userPermissions: PERMISSION_CATALOG.map(({ code }) => code),
+};
 const lot = (batchNumber: string, quantity: number, expiryDate = '', locationId = 'clinic') =>
   normalizeProductBatch({ batchNumber, quantity, expiryDate, locationId }, TEST_NOW);
 const aLine = (known: Partial<EncounterItem> = {}) =>
@@ -38,9 +41,9 @@ const { mutateEncounterItem, applyEncounterItemInventory, transitionEncounterSta
 it('takes a product from the lots that expire first, and gives it back from the last', async () => {
   await mutateEncounterItem.addItem({ item: aLine({ quantity: 3 }) });
   expect(await stock()).toEqual({ SOON: 0, LATE: 4, EXPIRED: 9 });
-  await mutateEncounterItem.updateItem({ next: aLine({ quantity: 1 }), actor });
+  await mutateEncounterItem.updateItem({ ...by, next: aLine({ quantity: 1 }) });
   expect(await stock()).toEqual({ SOON: 1, LATE: 5, EXPIRED: 9 });
-  await mutateEncounterItem.deleteItem({ item: aLine(), actor });
+  await mutateEncounterItem.deleteItem({ ...by, item: aLine() });
   expect(await stock()).toEqual({ SOON: 2, LATE: 5, EXPIRED: 9 });
 });
 
@@ -54,7 +57,7 @@ it('lets the first lot go below zero for what no lot holds', async () => {
 
 it('tells the ledger of every unit, also of one like the last', async () => {
   for (const quantity of [1, 2, 3])
-    await mutateEncounterItem.updateItem({ next: aLine({ quantity }), actor });
+    await mutateEncounterItem.updateItem({ ...by, next: aLine({ quantity }) });
   const movements = await clinic.inventoryMovements.list();
   const taken = movements.filter(({ movementType }) => movementType === 'OUT');
   expect(taken.reduce((sum, { quantity }) => sum + quantity, 0)).toBe(3);
@@ -65,7 +68,7 @@ it('takes a line once, however many windows add it', async () => {
   const add = () => mutateEncounterItem.addItem({ item: aLine({ quantity: 2 }) });
   await Promise.all([add(), add()]);
   expect(await stock()).toMatchObject({ SOON: 0 });
-  await Promise.all([mutateEncounterItem.deleteItem({ item: aLine(), actor }), add()]);
+  await Promise.all([mutateEncounterItem.deleteItem({ ...by, item: aLine() }), add()]);
   expect(await stock()).toMatchObject({ SOON: 2 });
   expect(await line()).toMatchObject({ deletedAt: TEST_NOW });
 });
@@ -78,7 +81,7 @@ it('takes from the chosen place, and gives back there after the visit has moved 
   const quantities = async () =>
     (await clinic.products.getById('flunixin'))?.batches.map(({ quantity }) => quantity);
   expect(await quantities()).toEqual([5, -1]);
-  await mutateEncounterItem.updateItem({ next: aLine({ quantity: 2 }), consumptionLocationId: 'car', actor });
+  await mutateEncounterItem.updateItem({ ...by, next: aLine({ quantity: 2 }), consumptionLocationId: 'car' });
   expect(await quantities()).toEqual([5, 3]);
 });
 
@@ -87,7 +90,7 @@ it('returns what a line took of a product that was deactivated since, and lets n
   const product = await clinic.products.getById('flunixin');
   await clinic.products.upsert({ ...(product ?? aProduct()), status: 'INATIVO' });
   await mutateEncounterItem.addItem({ item: aLine({ id: 'other', quantity: 1 }) });
-  await mutateEncounterItem.deleteItem({ item: aLine(), actor });
+  await mutateEncounterItem.deleteItem({ ...by, item: aLine() });
   expect(await stock()).toEqual({ SOON: 2, LATE: 5, EXPIRED: 9 });
 });
 
@@ -105,10 +108,10 @@ it('gives stock back for an edit within a batch only until the visit moves on', 
   await clinic.encounters.upsert(anEncounter({ id: 'visit', status: 'batch_pending', raw }));
   await mutateEncounterItem.addItem({ item: aLine({ quantity: 2 }) });
   expect(await stock()).toMatchObject({ SOON: 2 });
-  const by = { actor, encounterId: 'visit', userPermissions: PERMISSION_CATALOG.map(({ code }) => code) };
-  await transitionEncounterStatus.execute({ ...by, target: 'in_progress', reason: 'Correção' });
-  await sendEncounterToBatch.execute(by);
-  await applyEncounterItemInventory.execute(by);
+  const visit = { ...by, encounterId: 'visit' };
+  await transitionEncounterStatus.execute({ ...visit, target: 'in_progress', reason: 'Correção' });
+  await sendEncounterToBatch.execute(visit);
+  await applyEncounterItemInventory.execute(visit);
   expect(await stock()).toMatchObject({ SOON: 0 });
 });
 
@@ -117,6 +120,21 @@ it('adds a line to one like it, at the price of that one', async () => {
   const incoming = aLine({ id: 'new', quantity: 2, discountAmount: 1.5 });
   const result = await mutateEncounterItem.mergeItems({ existing: aLine(), incoming });
   expect(result).toMatchObject({ item: { id: 'line', quantity: 5, discountAmount: 2, totalPrice: 48 } });
+});
+
+it('changes prices and removes lines only for who may, but quantities and drafts for everybody', async () => {
+  const reception = { ...by, userPermissions: [] };
+  await clinic.encounters.upsert(anEncounter({ id: 'visit', encounterNumber: 'ATD-2026-00001' }));
+  await mutateEncounterItem.addItem({ item: aLine({ quantity: 1, unitPrice: 10 }) });
+  const update = (next: EncounterItem) => mutateEncounterItem.updateItem({ ...reception, next });
+  const remove = () => mutateEncounterItem.deleteItem({ ...reception, item: aLine() });
+  const refused = { success: false, code: 'PERMISSION_DENIED' };
+  expect(await update(aLine({ quantity: 1, unitPrice: 1 }))).toMatchObject(refused);
+  expect(await remove()).toMatchObject(refused);
+  expect(await update(aLine({ quantity: 2, unitPrice: 10 }))).toMatchObject({ success: true });
+  expect(await line()).toMatchObject({ quantity: 2, unitPrice: 10 });
+  await clinic.encounters.upsert(anEncounter({ id: 'visit', encounterNumber: '' }));
+  expect(await remove()).toMatchObject({ success: true });
 });
 
 it('keeps nothing of a change that fails halfway', async () => {

@@ -9,7 +9,7 @@ import { withStockOf } from '../model/item-stock-state.ts';
 import { isOpenEncounterStatus } from '../model/status.ts';
 import { describeItemDeficit } from '../model/stock-alert-texts.ts';
 import type { EncounterInventoryReconciler } from './encounter-inventory.ts';
-import type { EncounterActor, EncounterRecords } from './encounter-records.ts';
+import { type EncounterActor, type EncounterRecords, requirePermission } from './encounter-records.ts';
 
 interface MutateItemDependencies {
   stores: Pick<Stores, 'encounterItems'>;
@@ -17,6 +17,11 @@ interface MutateItemDependencies {
   encounterRecords: EncounterRecords;
   inventory: EncounterInventoryReconciler;
   transaction: TransactionRunner;
+}
+
+interface ActingPerson {
+  actor: EncounterActor;
+  userPermissions: readonly string[];
 }
 
 interface ConsumptionPlace {
@@ -36,9 +41,14 @@ export class MutateEncounterItemUseCase {
     return this.changeLine(item.encounterId, (encounter) => this.store(encounter, item, place));
   }
 
-  updateItem({ next, actor, ...place }: ConsumptionPlace & { next: EncounterItem; actor: EncounterActor }) {
+  updateItem(input: ConsumptionPlace & ActingPerson & { next: EncounterItem }) {
+    const { next, actor, userPermissions, ...place } = input;
     return this.changeLine(next.encounterId, async (encounter) => {
       const previous = await this.deps.stores.encounterItems.getById(next.id);
+      if (previous && previous.unitPrice !== next.unitPrice) {
+        const denial = 'Somente admin/master pode alterar valor ou desconto do item.';
+        requirePermission(userPermissions, 'atendimentos.item.value.edit', denial);
+      }
       const outcome = await this.store(encounter, next, place);
       if (previous) await this.auditManualPriceChange(previous, outcome.item, actor);
       return outcome;
@@ -57,8 +67,14 @@ export class MutateEncounterItemUseCase {
     });
   }
 
-  deleteItem({ item, actor }: { item: Pick<EncounterItem, 'id' | 'encounterId'>; actor: EncounterActor }) {
-    return this.changeLine(item.encounterId, async () => {
+  deleteItem(input: ActingPerson & { item: Pick<EncounterItem, 'id' | 'encounterId'> }) {
+    const { item, actor, userPermissions } = input;
+    return this.changeLine(item.encounterId, async ({ encounterNumber }) => {
+      // Whoever began a draft may throw it away with all its lines.
+      if (encounterNumber) {
+        const denial = 'Somente admin/master pode excluir itens lançados.';
+        requirePermission(userPermissions, 'atendimentos.item.delete', denial);
+      }
       const now = new Date().toISOString();
       const stored = await this.deps.stores.encounterItems.getById(item.id);
       if (!stored || stored.deletedAt) return { item: stored, stockAlerts: [] };

@@ -30,7 +30,11 @@ export interface VisitOperations {
   };
   applyEncounterItemInventory: { execute(input: { encounterId: string }): Answer };
   mutateEncounterItem: {
-    deleteItem(input: { item: Pick<EncounterItem, 'id' | 'encounterId'>; actor: Actor }): Answer;
+    deleteItem(input: {
+      item: Pick<EncounterItem, 'id' | 'encounterId'>;
+      actor: Actor;
+      userPermissions: readonly string[];
+    }): Answer;
   };
 }
 

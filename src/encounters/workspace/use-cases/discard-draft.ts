@@ -26,7 +26,7 @@ export class DiscardDraftUseCase {
       // Saved in another window: it is a visit now, and somebody else's to cancel.
       if (!draft || draft.encounterNumber) return {};
       for (const item of await stores.encounterItems.listByEncounter(encounterId)) {
-        orRefuse(await visits.mutateEncounterItem.deleteItem({ item, actor }));
+        orRefuse(await visits.mutateEncounterItem.deleteItem({ item, actor, userPermissions: [] }));
       }
       await deleteFiles(encounterId);
       const now = new Date().toISOString();

@@ -71,7 +71,11 @@ it('keeps a vaccination although its vaccine is no longer sold, until its line i
   await clinic.products.upsert({ ...product, status: 'INATIVO', deletedAt: '2026-03-10' });
   await save({ 'clinicalRecord.diagnosis': 'Saudável' });
   expect(await listVaccinations()).toEqual([given]);
-  await clinic.encountersUseCases.mutateEncounterItem.deleteItem({ item: line, actor });
+  await clinic.encountersUseCases.mutateEncounterItem.deleteItem({
+    item: line,
+    actor,
+    userPermissions: ['atendimentos.item.delete'],
+  });
   await save();
   expect(await listVaccinations()).toEqual([]);
 });

@@ -26,21 +26,18 @@ interface EditItemDialogProps {
 
 /** Corrects quantity and price of a billed line. Show it only while it is open. */
 export function EditItemDialog({ open, item, onRemove, onClose }: EditItemDialogProps) {
-  const { userId, user } = useCurrentUser();
-  const { mayPrice, mayRemove } = useItemRights();
+  const { userId, user, permissions } = useCurrentUser();
+  const { mayRemove } = useItemRights();
   const draft = useFormDraft(() => itemToForm(item));
-  const { refusal, refuse, attempt } = useKeptRefusal();
+  const { refusal, attempt } = useKeptRefusal();
   const errors = validateItemForm(draft.form);
 
   async function save() {
     const next = applyItemForm(item, draft.changes);
-    if (!mayPrice && next.unitPrice !== item.unitPrice) {
-      return refuse('Somente admin/master pode alterar valor ou desconto do item.');
-    }
     const { consumptionLocationId } = open.form.form;
-    const actor = { id: userId, login: user?.login };
+    const by = { actor: { id: userId, login: user?.login }, userPermissions: permissions };
     const saved = await attempt(
-      () => encountersUseCases.mutateEncounterItem.updateItem({ next, actor, consumptionLocationId }),
+      () => encountersUseCases.mutateEncounterItem.updateItem({ ...by, next, consumptionLocationId }),
       'Não foi possível persistir o item do atendimento.',
     );
     if (!saved) return;

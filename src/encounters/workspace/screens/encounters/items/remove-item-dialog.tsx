@@ -12,13 +12,13 @@ interface RemoveItemDialogProps {
 
 /** Takes a line off the bill; its stock goes back to the shelf. Show it only while it is open. */
 export function RemoveItemDialog({ item, onClose }: RemoveItemDialogProps) {
-  const { userId, user } = useCurrentUser();
+  const { userId, user, permissions } = useCurrentUser();
   const { refusal, attempt } = useKeptRefusal();
 
   async function remove() {
-    const actor = { id: userId, login: user?.login };
+    const by = { actor: { id: userId, login: user?.login }, userPermissions: permissions };
     const removed = await attempt(
-      () => encountersUseCases.mutateEncounterItem.deleteItem({ item, actor }),
+      () => encountersUseCases.mutateEncounterItem.deleteItem({ ...by, item }),
       'Não foi possível remover o item do atendimento.',
     );
     if (!removed) return;
