@@ -37,6 +37,7 @@ interface TypedLine {
   description: string;
   quantity: string;
   unitCost: string;
+  purchaseUnit?: string;
   supplierItemCode?: string;
 }
 

@@ -26,7 +26,8 @@ export function resolveOperationalProfile(item: PurchaseDocumentItem, product: P
   const purchaseUnit = trimmedOr(product.purchaseUnit, trimmedOr(item.purchaseUnit, 'UN'));
   if (isCountedOtherwise(item, product, purchaseUnit)) return profileOfLine(item);
   return {
-    purchaseUnit,
+    // A box called a tube would teach the product that a tube holds twelve.
+    purchaseUnit: trimmedOr(item.purchaseUnit, purchaseUnit),
     stockUnit: trimmedOr(product.stockUnit, trimmedOr(item.stockUnit, trimmedOr(product.unit, 'UN'))),
     conversionFactor: product.conversionFactor,
     packagingId: item.packagingId,

@@ -4,6 +4,7 @@ import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { describe, expect, it } from 'vitest';
 import type { Product } from '@/catalog/model/types.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
+import { applyPurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
 
 const SORO = '7891000100103';
 const user = BUYER;
@@ -305,3 +306,23 @@ function approved(saleUnitId: string, selectedPrice: number) {
 function never(): never {
   throw new Error('The invoice has no title.');
 }
+
+it('counts loose pieces as pieces after the first box whose content was typed', async () => {
+  const { prepareManualEntry, finalized, soro } = await openClinic();
+  const enter = async (quantity: string, purchaseUnit: string, content?: string) => {
+    const line = { description: 'Soro', supplierItemCode: 'S1', unitCost: '120', quantity, purchaseUnit };
+    const document = done(
+      await prepareManualEntry.execute(
+        typeEntry([line], { internalDocumentNumber: `${quantity} ${purchaseUnit}` }),
+      ),
+    );
+    const items = document.items.map((item) =>
+      applyPurchaseItemEdit(item, { conversionFactor: content ?? '1' }),
+    );
+    return finalized({ ...document, items: content ? items : document.items });
+  };
+  await enter('2', 'CX', '12');
+  await enter('20', 'UN');
+  await enter('1', 'CX');
+  expect((await soro()).stockQuantity).toBe(56);
+});
