@@ -1,6 +1,7 @@
 import { test as base, expect, type Locator, type Page } from '@playwright/test';
 import { openDevice, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { enterNewClinic } from './first-access.ts';
+import { button, toast } from './page-parts.ts';
 
 const test = base.extend({
   page: async ({ page }, use) => {
@@ -22,16 +23,8 @@ async function registerOwners(page: Page): Promise<void> {
   await button(page, 'Abrir módulo Animais').click();
 }
 
-function button(root: Page | Locator, name: string): Locator {
-  return root.getByRole('button', { name, exact: true });
-}
-
 function row(page: Page, name: string): Locator {
   return page.getByRole('table', { name: 'Animais' }).getByRole('row').filter({ hasText: name });
-}
-
-function toast(page: Page, text: string): Locator {
-  return page.getByRole('region', { name: 'Notificações' }).getByText(text);
 }
 
 async function openForm(page: Page): Promise<Locator> {

@@ -1,12 +1,12 @@
 import { expect, type Page, test } from '@playwright/test';
 import { aCharge, aClient, anAnimal, anEncounter } from '@tests/support/records.ts';
-import { openDevice, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+import { openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { enterNewClinic } from './first-access.ts';
+import { press } from './page-parts.ts';
 import { listFiles, listRows, putFile, putRows } from './stored-data.ts';
-import { beginVisit, press, registerClientAndHorse } from './visit-steps.ts';
+import { beginVisit, registerClientAndHorse } from './visit-steps.ts';
 
 const PASSPHRASE = 'cavalo bom de sela';
-const PASSWORD = 'cavalo-no-pasto';
 const OWNER = { clientId: 'client_haras', clientName: 'Haras Serra do Cipó' };
 const MARE = { animalId: 'animal_estrela', animalName: 'Estrela' };
 const REPORT = 'encounters:visit:attachment:report';

@@ -4,6 +4,7 @@ import { aClient, anEncounter, anEncounterItem } from '@tests/support/records.ts
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
 import type { TestDevice } from '../../server/central/test-device.ts';
 import { joinClinic, openDevice, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+import { press } from './page-parts.ts';
 
 const PHOTO = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -62,10 +63,6 @@ function describe(file: Pick<EncounterAttachment, 'id' | 'fileName' | 'mimeType'
     contentHash: `sha256:${file.id}`,
     createdAt: '2026-03-10',
   };
-}
-
-function press(page: Page, name: string | RegExp): Promise<void> {
-  return page.getByRole('button', { name, exact: true }).first().click();
 }
 
 /** The test tool doesn't see windows that are written before they have loaded anything. */

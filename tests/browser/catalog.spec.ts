@@ -3,15 +3,9 @@ import { SAMPLE_PASSWORD } from '@tests/support/clinic/staff.ts';
 import { DEVELOPMENT_ORIGIN } from '@tests/support/clinic-browser/address.ts';
 import { openDevice, openWindow, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { acceptLegalDocuments, enterNewClinic } from './first-access.ts';
+import { press } from './page-parts.ts';
 
 const FLUNIXIN = 'Flunixin 50 mL';
-
-function press(root: Page | Locator, name: string | RegExp): Promise<void> {
-  return root
-    .getByRole('button', { name, exact: typeof name === 'string' })
-    .first()
-    .click();
-}
 
 function rowOf(page: Page, name: string): Locator {
   return page.getByRole('table', { name: 'Produtos' }).getByRole('row').filter({ hasText: name });

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, type Locator, type Page, test } from '@playwright/test';
 import { enterNewClinic } from './first-access.ts';
+import { button, toast } from './page-parts.ts';
 
 test.beforeEach(async ({ page, baseURL }) => {
   // The public register of postal codes, answered by the test server's stand-in.
@@ -11,16 +12,8 @@ test.beforeEach(async ({ page, baseURL }) => {
   await enterNewClinic(page, '/#clientes');
 });
 
-function button(root: Page | Locator, name: string): Locator {
-  return root.getByRole('button', { name, exact: true });
-}
-
 function list(page: Page): Locator {
   return page.getByRole('table', { name: 'Clientes' });
-}
-
-function toast(page: Page, text: string): Locator {
-  return page.getByRole('region', { name: 'Notificações' }).getByText(text);
 }
 
 /** The way of somebody without a mouse. */

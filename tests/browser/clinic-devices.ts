@@ -73,7 +73,15 @@ export async function askForSync(page: Page): Promise<void> {
   await page.keyboard.press('Escape');
 }
 
+/** Before what only the person in front of the device may do. */
+export async function confirmIdentity(page: Page): Promise<void> {
+  const dialog = page.getByRole('dialog', { name: 'Confirmar identidade' });
+  await dialog.getByLabel('Senha').fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await expect(dialog).toBeHidden({ timeout: 20_000 });
+}
+
 /** Turning the password into a key is slow on purpose, and a new device then fetches the clinic's records. */
-async function expectSignedIn(page: Page): Promise<void> {
+export async function expectSignedIn(page: Page): Promise<void> {
   await expect(page.getByRole('button', { name: 'Sair', exact: true })).toBeVisible({ timeout: 20_000 });
 }

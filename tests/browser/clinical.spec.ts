@@ -1,6 +1,7 @@
 import { type Browser, expect, type Locator, type Page, test } from '@playwright/test';
 import { aClient, anAnimal } from '@tests/support/records.ts';
 import { joinClinic, openDevice, openWindow, registerClinic, synchronize } from './clinic-devices.ts';
+import { press } from './page-parts.ts';
 import { readPrinted } from './print-windows.ts';
 
 const OWNER = { clientId: 'client_haras', clientName: 'Haras Serra do Cipó' };
@@ -14,10 +15,6 @@ async function openClinic(browser: Browser, address: string | undefined): Promis
   await colleague.push('animals', { ...anAnimal({ ...OWNER, name: 'Estrela' }) });
   await synchronize(page);
   return page;
-}
-
-async function press(root: Page | Locator, name: string): Promise<void> {
-  await root.getByRole('button', { name, exact: true }).first().click();
 }
 
 function detailsOf(page: Page): Locator {

@@ -1,19 +1,11 @@
 import { expect, type Page, test } from '@playwright/test';
 import { aClient, anEncounter } from '@tests/support/records.ts';
 import { answerLookup } from '../../server/lookup-stubs.ts';
-import { joinClinic, openDevice, PASSWORD, registerClinic, synchronize } from './clinic-devices.ts';
+import { confirmIdentity, joinClinic, openDevice, registerClinic, synchronize } from './clinic-devices.ts';
+import { press } from './page-parts.ts';
 
 const open = (page: Page, module: string) =>
   page.getByRole('button', { name: `Abrir módulo ${module}` }).click();
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-
-async function confirmIdentity(page: Page): Promise<void> {
-  const dialog = page.getByRole('dialog', { name: 'Confirmar identidade' });
-  await dialog.getByLabel('Senha').fill(PASSWORD);
-  await page.keyboard.press('Enter');
-  await expect(dialog).toBeHidden();
-}
 
 /** A dark mark of 60 × 30 pixels on a white ground of 300 × 200. */
 async function drawLogo(page: Page): Promise<Buffer> {

@@ -11,6 +11,7 @@ import {
   signIn,
   synchronize,
 } from './clinic-devices.ts';
+import { press } from './page-parts.ts';
 
 const CERTIFICATE = fileURLToPath(
   new URL('../../server/central/fiscal/test-certificate.pfx', import.meta.url),
@@ -57,8 +58,6 @@ async function openClinic(
 
 const open = (page: Page, module: string) =>
   page.getByRole('button', { name: `Abrir módulo ${module}` }).click();
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
 function rowOf(page: Page, visit: string) {
   return page

@@ -2,6 +2,7 @@ import { type Browser, expect, type Page, test } from '@playwright/test';
 import { aClient, anAnimal, anEncounter, aProduct } from '@tests/support/records.ts';
 import type { TestDevice } from '../../server/central/test-device.ts';
 import { joinClinic, openWindow, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+import { press } from './page-parts.ts';
 import { readPrinted } from './print-windows.ts';
 
 const MARE = { animalId: 'animal_estrela', animalName: 'Estrela' };
@@ -32,13 +33,6 @@ async function sendVisit(device: TestDevice): Promise<void> {
   await device.push('animals', { ...animal });
   await device.push('encounters', { ...visit });
   await device.push('products', { ...aProduct({ id: 'flunixin', name: FLUNIXIN, salePrice: 48 }) });
-}
-
-async function press(page: Page, name: string | RegExp): Promise<void> {
-  await page
-    .getByRole('button', { name, exact: typeof name === 'string' })
-    .first()
-    .click();
 }
 
 async function openHospital(page: Page): Promise<void> {

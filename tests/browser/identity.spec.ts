@@ -1,46 +1,18 @@
 import { randomUUID } from 'node:crypto';
-import { type Browser, expect as expectSoon, type Page, test } from '@playwright/test';
+import { expect as expectSoon, type Page, test } from '@playwright/test';
 import { readAuthenticator } from '@tests/support/authenticator.ts';
-import { synchronize } from './clinic-devices.ts';
-import { acceptLegalDocuments } from './first-access.ts';
+import {
+  confirmIdentity,
+  expectSignedIn,
+  openDevice,
+  PASSWORD,
+  registerClinic,
+  synchronize,
+} from './clinic-devices.ts';
+import { button } from './page-parts.ts';
 
 /** Each sign-in takes a password, whose derivation keeps a busy machine for seconds. */
 const expect = expectSoon.configure({ timeout: 20_000 });
-
-const PASSWORD = 'cavalo-no-pasto';
-
-/** Tests run side by side on one server: each has clinics and people of its own. */
-function inventLogin(name: string): string {
-  return `${name}.${randomUUID().slice(0, 8)}@haras.com.br`;
-}
-
-function button(page: Page, name: string) {
-  return page.getByRole('button', { name, exact: true });
-}
-
-async function openDevice(browser: Browser): Promise<Page> {
-  const page = await (await browser.newContext()).newPage();
-  await page.goto('/');
-  await acceptDocumentsWhenAsked(page);
-  return page;
-}
-
-/** Everybody is asked once, before anything else can be done. */
-async function acceptDocumentsWhenAsked(page: Page): Promise<void> {
-  const documents = page.getByRole('alertdialog', { name: 'Termos de Uso e Política de Privacidade' });
-  await page.addLocatorHandler(documents, () => acceptLegalDocuments(page));
-}
-
-async function registerClinic(page: Page, login: string): Promise<void> {
-  await button(page, 'Criar nova conta').click();
-  await page.getByLabel('Código da nova conta/cliente').fill(login);
-  await page.getByLabel('Nome da clínica/cliente').fill('Haras Boa Vista');
-  await page.getByLabel('Responsável master').fill('Ana Prado');
-  await page.getByLabel('E-mail do master').fill(login);
-  await page.getByLabel('Senha do master').fill(PASSWORD);
-  await page.keyboard.press('Enter');
-  await expectSignedIn(page);
-}
 
 /** From the first field on with the keyboard alone. */
 async function signIn(page: Page, login: string, password = PASSWORD): Promise<void> {
@@ -55,25 +27,15 @@ async function signOut(page: Page): Promise<void> {
   await expect(page.getByRole('heading', { name: 'Acesse sua conta' })).toBeVisible();
 }
 
-async function expectSignedIn(page: Page): Promise<void> {
-  await expect(button(page, 'Sair')).toBeVisible();
-}
-
 async function openUsers(page: Page): Promise<void> {
   await page.goto('/#usuarios');
   await expect(page.getByRole('heading', { name: 'Workspace de usuários' })).toBeVisible();
 }
 
-async function confirmIdentity(page: Page): Promise<void> {
-  const dialog = page.getByRole('dialog', { name: 'Confirmar identidade' });
-  await dialog.getByLabel('Senha').fill(PASSWORD);
-  await page.keyboard.press('Enter');
-  await expect(dialog).toBeHidden();
-}
-
-test('an empty installation gets its first master, and whoever guesses is locked out', async ({ page }) => {
-  await page.goto('/');
-  await acceptDocumentsWhenAsked(page);
+test('an empty installation gets its first master, and whoever guesses is locked out', async ({
+  browser,
+}) => {
+  const page = await openDevice(browser);
   await expect(page.getByRole('alert')).toContainText('Nenhum usuário local foi encontrado');
   await button(page, 'Criar usuário master somente local').click();
   await page.getByLabel('Nome completo').fill('Ana Prado');
@@ -98,9 +60,8 @@ test('an empty installation gets its first master, and whoever guesses is locked
 });
 
 test('two-step verification guards an account on its own device and on the next', async ({ browser }) => {
-  const login = inventLogin('ana');
   const office = await openDevice(browser);
-  await registerClinic(office, login);
+  const login = await registerClinic(office);
   await openUsers(office);
   await button(office, 'Ativar verificação em 2 etapas').click();
   const key = (await office.locator('code').textContent()) ?? '';
@@ -138,9 +99,10 @@ test('somebody new gets a forgotten password back, and is shut out of a second d
   browser,
   request,
 }) => {
-  const login = inventLogin('bia');
+  // Tests run side by side on one server.
+  const login = `bia.${randomUUID().slice(0, 8)}@haras.com.br`;
   const office = await openDevice(browser);
-  await registerClinic(office, inventLogin('ana'));
+  await registerClinic(office);
   await openUsers(office);
   await button(office, 'Novo usuário').click();
   await office.getByLabel('Nome completo').fill('Bia Souza');
@@ -177,10 +139,9 @@ test('somebody new gets a forgotten password back, and is shut out of a second d
 });
 
 test('a device changes clinics only once nothing of the old one would be lost', async ({ browser }) => {
-  const [ana, caio] = [inventLogin('ana'), inventLogin('caio')];
-  await registerClinic(await openDevice(browser), caio);
+  const other = await registerClinic(await openDevice(browser));
   const device = await openDevice(browser);
-  await registerClinic(device, ana);
+  const own = await registerClinic(device);
   await device.route('**/sync/push', (route) => route.abort());
   await device.goto('/#clientes');
   await button(device, 'Novo cliente').first().click();
@@ -189,19 +150,19 @@ test('a device changes clinics only once nothing of the old one would be lost', 
   await expect(device.getByText('Haras da Ana').first()).toBeVisible();
   await signOut(device);
 
-  await signIn(device, caio);
+  await signIn(device, other);
   await expect(device.getByText(/^Este aparelho tem \d+ alteraç\S+ ainda não sincronizada/)).toBeVisible();
   await device.unroute('**/sync/push');
   await device.getByLabel('Senha', { exact: true }).clear();
-  await signIn(device, ana);
+  await signIn(device, own);
   await expectSignedIn(device);
   await synchronize(device);
   await signOut(device);
 
-  await signIn(device, caio);
+  await signIn(device, other);
   await expect(device.getByText('0 clientes listados')).toBeVisible();
   await synchronize(device);
   await signOut(device);
-  await signIn(device, ana);
+  await signIn(device, own);
   await expect(device.getByText('1 cliente listado')).toBeVisible();
 });

@@ -3,6 +3,7 @@ import { writeNfe } from '@tests/support/nfe.ts';
 import { aProduct } from '@tests/support/records.ts';
 import { createEmptyPurchaseOrder } from '@/purchasing/model/order.ts';
 import { joinClinic, openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+import { press } from './page-parts.ts';
 
 const NFE = writeNfe({
   supplier: { name: 'Campo Alto Distribuidora', cnpj: '12884310000157' },
@@ -24,12 +25,6 @@ const NFE = writeNfe({
     { due: '2031-06-05', amount: 100 },
   ],
 });
-
-const press = (page: Page, name: string | RegExp) =>
-  page
-    .getByRole('button', { name, exact: typeof name === 'string' })
-    .first()
-    .click();
 
 const open = (page: Page, module: string) => press(page, `Abrir módulo ${module}`);
 

@@ -1,8 +1,6 @@
-import { expect, type Locator, type Page, test } from '@playwright/test';
+import { expect, type Page, test } from '@playwright/test';
 import { enterNewClinic } from './first-access.ts';
-
-const press = (root: Page | Locator, name: string) =>
-  root.getByRole('button', { name, exact: true }).first().click();
+import { press } from './page-parts.ts';
 
 /** A visit of a horse that a prescription can be written for, except that its weight isn't known. */
 async function beginVisit(page: Page): Promise<void> {

@@ -1,11 +1,8 @@
-import { expect, type Locator, type Page, test } from '@playwright/test';
+import { expect, type Page, test } from '@playwright/test';
 import { openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { enterNewClinic } from './first-access.ts';
+import { press } from './page-parts.ts';
 import { readPrinted } from './print-windows.ts';
-
-function press(root: Page | Locator, name: string): Promise<void> {
-  return root.getByRole('button', { name, exact: true }).first().click();
-}
 
 /** A product of which the clinic has less than it wants to have. */
 async function registerProduct(page: Page, name: string, fields: Record<string, string>): Promise<void> {

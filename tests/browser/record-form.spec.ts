@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test';
 import { DEVELOPMENT_ORIGIN } from '@tests/support/clinic-browser/address.ts';
+import { press } from './page-parts.ts';
 
 const FORM = `${DEVELOPMENT_ORIGIN}/tests/browser/record-form.html`;
 
@@ -8,7 +9,6 @@ async function openForm(page: Page, options: string): Promise<void> {
   await press(page, 'Abrir');
 }
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const note = (page: Page, place: number) => page.getByLabel(`Nota ${place}`, { exact: true });
 
 test('typing goes on while a long form saves, and what came meanwhile is neither lost nor sent twice', async ({

@@ -1,5 +1,6 @@
 import { type Browser, expect as expectSoon, type Locator, type Page, test } from '@playwright/test';
 import { openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+import { press } from './page-parts.ts';
 
 /** Each change takes passwords, whose derivation keeps a busy machine for seconds. */
 const expect = expectSoon.configure({ timeout: 20_000 });
@@ -13,10 +14,6 @@ async function openUsers(page: Page): Promise<void> {
   });
   await page.goto('/#usuarios');
   await expect(page.getByRole('heading', { name: 'Workspace de usuários' })).toBeVisible();
-}
-
-function press(root: Page | Locator, name: string): Promise<void> {
-  return root.getByRole('button', { name, exact: true }).click();
 }
 
 async function createUser(page: Page, name: string, login: string, profile: string): Promise<void> {

@@ -1,13 +1,10 @@
 import { expect, type Locator, type Page, test } from '@playwright/test';
 import { openDevice, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+import { press } from './page-parts.ts';
 
 const CLIENT = 'Haras Serra do Cipó';
 const OFFICE_PHONE = '(31) 99842-1177';
 const STABLE_PHONE = '(31) 99811-0004';
-
-function press(root: Page | Locator, name: string): Promise<void> {
-  return root.getByRole('button', { name, exact: true }).first().click();
-}
 
 function rowOf(page: Page): Locator {
   return page.getByRole('table', { name: 'Clientes' }).getByRole('row').filter({ hasText: CLIENT });

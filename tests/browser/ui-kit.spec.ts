@@ -1,12 +1,9 @@
-import { expect, type Locator, type Page, test } from '@playwright/test';
+import { expect, type Page, test } from '@playwright/test';
+import { button } from './page-parts.ts';
 
 test.beforeEach(async ({ page }) => {
   await page.goto('/tests/browser/gallery.html');
 });
-
-function button(root: Page | Locator, name: string): Locator {
-  return root.getByRole('button', { name, exact: true });
-}
 
 /** How an open dialog changes the page behind it. */
 function pageBehind(page: Page) {

@@ -1,8 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-
-export function press(page: Page, name: string): Promise<void> {
-  return page.getByRole('button', { name, exact: true }).first().click();
-}
+import { press } from './page-parts.ts';
 
 export async function beginVisit(page: Page): Promise<void> {
   await press(page, 'Abrir módulo Atendimentos');

@@ -2,7 +2,8 @@ import { type Browser, expect, type Page, test } from '@playwright/test';
 import { openDevice, openWindow, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { enterNewClinic } from './first-access.ts';
 import { waitForKeptFiles } from './kept-files.ts';
-import { beginVisit, press, registerClientAndHorse } from './visit-steps.ts';
+import { press } from './page-parts.ts';
+import { beginVisit, registerClientAndHorse } from './visit-steps.ts';
 
 const REPORT = { name: 'laudo.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.7 laudo') };
 
