@@ -31,8 +31,12 @@ export function formatInstallmentDueSummary(installments: readonly Installment[]
   return `Próx. ${formatDueDay(shown[0]?.dueAt)} · ${installments.length} parcelas`;
 }
 
-/** "1 paga · 1 vencida · 2 em aberto" */
 export function formatInstallmentStatusSummary(installments: readonly Installment[]): string {
+  return countInstallmentStatuses(installments) || 'Sem parcelas';
+}
+
+/** "1 paga · 1 vencida · 2 em aberto"; empty where all are cancelled. */
+export function countInstallmentStatuses(installments: readonly Installment[]): string {
   const count = (status: Installment['status']) =>
     installments.filter((each) => each.status === status).length;
   const parts = [
@@ -41,8 +45,8 @@ export function formatInstallmentStatusSummary(installments: readonly Installmen
     [count('overdue'), 'vencida', 'vencidas'],
     [count('open'), 'em aberto', 'em aberto'],
   ] as const;
-  const texts = parts
+  return parts
     .filter(([number]) => number > 0)
-    .map(([number, one, many]) => pluralize(number, one, many));
-  return texts.join(' · ') || 'Sem parcelas';
+    .map(([number, one, many]) => pluralize(number, one, many))
+    .join(' · ');
 }

@@ -1,3 +1,4 @@
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { UserPermissionException, UserRoleAssignment } from './permission-rows.ts';
 import {
   isKnownRoleCode,
@@ -93,10 +94,5 @@ function isInForce(row: { readonly validUntil: string | null }, now: number): bo
 
 /** The order of registration: identifiers are random, and a refusal must not lose to an older permission. */
 function byRegistration(a: UserPermissionException, b: UserPermissionException): number {
-  return compareText(a.createdAt, b.createdAt) || compareText(a.id, b.id);
-}
-
-function compareText(a: string, b: string): number {
-  if (a === b) return 0;
-  return a < b ? -1 : 1;
+  return compareCodeUnits(a.createdAt, b.createdAt) || compareCodeUnits(a.id, b.id);
 }

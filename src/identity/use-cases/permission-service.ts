@@ -1,4 +1,5 @@
 import { createId } from '@/lib/ids.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { missingRolePermissions, seedRoles } from '../model/authorization-seed.ts';
 import { type Outcome, outcomeOf } from '../model/outcome.ts';
@@ -142,7 +143,7 @@ function validFromNow() {
 }
 
 function byLatestChange(a: { updatedAt: string }, b: { updatedAt: string }): number {
-  return Number(a.updatedAt < b.updatedAt) - Number(a.updatedAt > b.updatedAt);
+  return compareCodeUnits(b.updatedAt, a.updatedAt);
 }
 
 function dedupeByCode<Row extends { code: string }>(rows: readonly Row[]): Row[] {

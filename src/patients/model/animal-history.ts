@@ -2,6 +2,7 @@ import { findLastApplications, isBoosterOpen, type VaccineRecord } from '@/clini
 import { type Encounter, isChildEncounter } from '@/encounters/domain/model/encounter.ts';
 import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { groupBy } from '@/lib/group-by.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { firstNonBlankText, isNonBlankText, isPlainObject, storedFields } from '@/lib/values.ts';
 import type { Animal } from './animal.ts';
 
@@ -91,6 +92,6 @@ export function encounterHistoryLine(encounter: Encounter): string {
 /** By day; within a day the records keep their order, and those without a date come last. */
 function newestFirst<Entry>(records: readonly Entry[], dateOf: (record: Entry) => string): Entry[] {
   const dated = records.map((record) => ({ record, date: localDateOf(dateOf(record)) }));
-  dated.sort((a, b) => Number(a.date < b.date) - Number(a.date > b.date));
+  dated.sort((a, b) => compareCodeUnits(b.date, a.date));
   return dated.map(({ record }) => record);
 }

@@ -3,6 +3,7 @@ import { sortedUniqueIds } from '@/encounters/domain/model/batch-close.ts';
 import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { balanceOfCharge, type ChargeBalance } from '@/finance/model/charge-balance.ts';
 import { type ClientCredit, isChargeActive } from '@/finance/model/receivables.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import type { Stores } from '@/store/types.ts';
@@ -55,8 +56,7 @@ export class PrintRecords {
     const ofClient = await this.stores.batchCloses.listByClient(last.clientId);
     const latest = ofClient
       .filter((batch) => batch.id !== last.id && isInForce(batch) && visitsKeyOf(batch) === visits)
-      .sort((a, b) => b.executedAt.localeCompare(a.executedAt))
-      .sort((a, b) => timeOf(b) - timeOf(a))[0];
+      .sort((a, b) => timeOf(b) - timeOf(a) || compareCodeUnits(b.executedAt, a.executedAt))[0];
     if (!latest) return last;
     return isInForce(last) && timeOf(latest) <= timeOf(last) ? last : latest;
   }

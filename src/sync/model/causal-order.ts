@@ -1,3 +1,4 @@
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { asPlainObject } from '@/lib/values.ts';
 import type { OutboxItem, OutboxPayload } from './outbox.ts';
 
@@ -47,9 +48,7 @@ function openChains(items: readonly OutboxItem[]): OutboxItem[][] {
 }
 
 function byCausalSequence(a: OutboxItem, b: OutboxItem): number {
-  const difference = (a.causalSequence ?? 0) - (b.causalSequence ?? 0);
-  if (difference !== 0 || a.createdAt === b.createdAt) return difference;
-  return a.createdAt < b.createdAt ? -1 : 1;
+  return (a.causalSequence ?? 0) - (b.causalSequence ?? 0) || compareCodeUnits(a.createdAt, b.createdAt);
 }
 
 function release(

@@ -1,3 +1,4 @@
+import { compareInRootCollation } from '@/lib/sorting.ts';
 import { asPlainObject, isNonBlankText, isPlainObject } from '@/lib/values.ts';
 import type { OutboxEnqueueInput, OutboxPayload } from './outbox.ts';
 
@@ -45,6 +46,6 @@ function resolveOutboxAggregateId(type: string, payload: OutboxPayload): string 
 function stableStringify(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(stableStringify).join(',')}]`;
   if (!isPlainObject(value)) return JSON.stringify(value) ?? 'null';
-  const entries = Object.entries(value).toSorted(([a], [b]) => a.localeCompare(b));
+  const entries = Object.entries(value).toSorted(([a], [b]) => compareInRootCollation(a, b));
   return `{${entries.map(([key, field]) => `${JSON.stringify(key)}:${stableStringify(field)}`).join(',')}}`;
 }

@@ -1,3 +1,4 @@
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isFiniteNumber, optionalString, type PlainObject, storedFields } from '@/lib/values.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import {
@@ -76,9 +77,7 @@ export class SyncConflictStore implements SyncConflictRecorder {
   /** Newest first. */
   async list(): Promise<SyncConflictRecord[]> {
     const conflicts = await this.readList();
-    return conflicts.sort(
-      (a, b) => Number(a.detectedAt < b.detectedAt) - Number(a.detectedAt > b.detectedAt),
-    );
+    return conflicts.sort((a, b) => compareCodeUnits(b.detectedAt, a.detectedAt));
   }
 
   async get(aggregateType: string, aggregateId: string): Promise<SyncConflictRecord | undefined> {

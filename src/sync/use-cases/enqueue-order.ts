@@ -1,3 +1,4 @@
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { asPlainObject, isNonBlankText } from '@/lib/values.ts';
 import { createHlcState, formatHlcStamp } from '@/platform/clock.ts';
 import type { OutboxItem } from '../model/outbox.ts';
@@ -12,9 +13,7 @@ export function enqueueStamp({ payload, createdAt }: OutboxItem): string {
 }
 
 export function byEnqueueOrder(a: OutboxItem, b: OutboxItem): number {
-  const [stampOfA, stampOfB] = [enqueueStamp(a), enqueueStamp(b)];
-  if (stampOfA === stampOfB) return 0;
-  return stampOfA < stampOfB ? -1 : 1;
+  return compareCodeUnits(enqueueStamp(a), enqueueStamp(b));
 }
 
 /** False when a save reused the row after it was taken for sending. */

@@ -1,3 +1,4 @@
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores } from '@/store/types.ts';
 import {
   type AuditTrailSummary,
@@ -59,7 +60,7 @@ export class LocalSyncFigures {
       deadLetterCount: deadLetters.length,
       lastSuccessAt: latest[0]?.lastSuccessAt,
       recentConflicts: [...conflicts, ...deadLetters]
-        .sort((a, b) => Number(a.updatedAt < b.updatedAt) - Number(a.updatedAt > b.updatedAt))
+        .sort((a, b) => compareCodeUnits(b.updatedAt, a.updatedAt))
         .slice(0, RECENT_CONFLICTS)
         .map(toConflictSummary),
       recentAuditTrail: events.map(({ id, eventType, entityName, entityId, occurredAt }) => {

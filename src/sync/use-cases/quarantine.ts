@@ -1,3 +1,4 @@
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores, TransactionOver } from '@/store/types.ts';
 import { normalizeCatalogEntityName } from '@/sync/model/catalog-review.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
@@ -98,5 +99,5 @@ export async function listRefusedSyncRecords(
     await syncRecords.listByStatus('dead_letter'),
   ];
   const refused = [...conflicts, ...givenUp];
-  return refused.sort((a, b) => Number(a.updatedAt < b.updatedAt) - Number(a.updatedAt > b.updatedAt));
+  return refused.sort((a, b) => compareCodeUnits(b.updatedAt, a.updatedAt));
 }

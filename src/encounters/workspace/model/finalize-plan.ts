@@ -4,12 +4,16 @@ import {
   type InstallmentLine,
   splitInstallments,
 } from '@/encounters/domain/model/installment-schedule.ts';
-import { settlementTimeOf, settlesAtOnce } from '@/encounters/domain/model/planned-installments.ts';
+import {
+  settlementTimeOf,
+  settlesAtOnce,
+  sumPlanned,
+} from '@/encounters/domain/model/planned-installments.ts';
 import { listUnpaid } from '@/encounters/domain/model/refinalization.ts';
 import { isImmediatePaymentMethod, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
+import { fromCents, toCents } from '@/lib/money.ts';
 
 export const FINALIZE_PAYMENT_TYPES = {
   receivable: 'Gerar contas a receber',
@@ -135,13 +139,13 @@ export function buildFinalizePlan(
   const booked = unpaid.filter(
     (planned) => settlementTimeOf(planned, { paymentMethod: form.method, now }) !== null,
   );
-  const receivedNow = sum(booked);
+  const receivedNow = sumPlanned(booked);
   return {
     installments,
     lines,
     autoSettle: bill.total > 0 && installments.every(({ autoSettle }) => autoSettle === true),
     receivedNow,
-    openAmount: fromCents(toCents(sum(unpaid)) - toCents(receivedNow)),
+    openAmount: fromCents(toCents(sumPlanned(unpaid)) - toCents(receivedNow)),
     error: form.unreadableDate || (findUndatedLine(lines) ?? findError(installments, bill.total)),
   };
 }
@@ -174,12 +178,8 @@ function planSinglePayment(
 }
 
 function findError(installments: readonly PlannedInstallment[], total: number): string | undefined {
-  const planned = sum(installments);
+  const planned = sumPlanned(installments);
   return toCents(planned) === toCents(total)
     ? undefined
     : `As parcelas somam ${formatCurrencyBRL(planned)}, mas o total é ${formatCurrencyBRL(total)}.`;
-}
-
-function sum(installments: readonly PlannedInstallment[]): number {
-  return sumMoney(installments.map(({ amount }) => amount));
 }

@@ -2,6 +2,7 @@ import { useCallback } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { permissionService, usersRepository } from '@/container/index.ts';
 import type { UserPermissionException, UserRoleAssignment } from '@/identity/model/permission-rows.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 
 /** What somebody may do from the next sign-in on, and how that came about. */
 export interface AuthorizationDetail {
@@ -34,5 +35,5 @@ async function loadAuthorizationDetail(userId = ''): Promise<AuthorizationDetail
 }
 
 function byLatest(a: { createdAt: string }, b: { createdAt: string }): number {
-  return Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt);
+  return compareCodeUnits(b.createdAt, a.createdAt);
 }

@@ -1,6 +1,7 @@
+import { countInstallmentStatuses } from '@/finance/model/installment-texts.ts';
 import { INSTALLMENT_STATUS_LABELS } from '@/finance/model/receivable-labels.ts';
 import type { Installment } from '@/finance/model/receivables.ts';
-import { formatCurrencyBRL, pluralize } from '@/lib/formats.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
 import { formatDossierDate, formatDueDate } from '../print-formats.ts';
 
@@ -39,18 +40,7 @@ ${installments.map(
 
 function summarizeInstallments(installments: readonly Installment[]): string {
   if (installments.length === 0) return 'Sem parcelas vinculadas';
-  const countOf = (status: Installment['status']) =>
-    installments.filter((installment) => installment.status === status).length;
-  const counts = [
-    [countOf('paid'), 'paga', 'pagas'],
-    [countOf('partial'), 'parcial', 'parciais'],
-    [countOf('overdue'), 'vencida', 'vencidas'],
-    [countOf('open'), 'em aberto', 'em aberto'],
-  ] as const;
-  const present = counts
-    .filter(([count]) => count > 0)
-    .map(([count, one, several]) => pluralize(count, one, several));
-  return present.join(' · ') || 'Sem saldo pendente';
+  return countInstallmentStatuses(installments) || 'Sem saldo pendente';
 }
 
 function positionOf({ installmentNumber, totalInstallments }: Installment): string {

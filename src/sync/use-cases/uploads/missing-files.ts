@@ -1,6 +1,6 @@
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import { compareAlphaNumeric } from '@/lib/sorting.ts';
+import { compareAlphaNumeric, compareCodeUnits } from '@/lib/sorting.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import {
   ATTACHMENT_ELSEWHERE_MESSAGE,
@@ -44,7 +44,7 @@ export class MissingFiles implements MissingFilesReader {
     const encounters = await this.openFiles.listEncounters();
     return encounters
       .flatMap((encounter) => encounter.attachments.flatMap((file) => describeFailure(encounter, file) ?? []))
-      .sort((a, b) => Number(a.updatedAt < b.updatedAt) - Number(a.updatedAt > b.updatedAt))
+      .sort((a, b) => compareCodeUnits(b.updatedAt, a.updatedAt))
       .slice(0, SHOWN_ATTACHMENTS);
   }
 
