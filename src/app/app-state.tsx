@@ -5,6 +5,7 @@ import {
   createDefaultCompanyProfile,
 } from '@/admin/model/company-profile.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
+import { WatchedValue } from '@/lib/watched-value.ts';
 import { createInitialSyncMonitor, type SyncMonitorSnapshot, type SyncStatus } from '@/sync/model/monitor.ts';
 import type { ServerHealth } from '@/sync/model/server.ts';
 import { createEmptySyncSummary, type SyncSummary } from '@/sync/model/sync-summary.ts';
@@ -127,23 +128,19 @@ export function useCurrentUser(): {
 }
 
 function createStore(initialState: AppState): AppStateStore {
-  let state = initialState;
-  const listeners = new Set<() => void>();
+  const state = new WatchedValue(initialState);
   const patchState: PatchState = (patch) => {
-    const { currentUserId } = state;
-    state = { ...state, ...patch };
-    if (state.currentUserId !== currentUserId) {
+    const before = state.read();
+    const next = { ...before, ...patch };
+    if (next.currentUserId !== before.currentUserId) {
       forgetLists();
       forgetWork();
     }
-    for (const listener of listeners) listener();
+    state.write(next);
   };
   return {
-    readState: () => state,
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
+    readState: state.read,
+    subscribe: state.subscribe,
     patchState,
     setActiveModule: (activeModule) => patchState({ activeModule }),
     setCompanyProfile: (companyProfile) =>

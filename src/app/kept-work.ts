@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { WatchedValue } from '@/lib/watched-value.ts';
 
 const kept = new Set<{ forget: () => void }>();
 
@@ -6,31 +7,21 @@ const kept = new Set<{ forget: () => void }>();
  * Work that nothing stores yet, such as an invoice whose lines somebody is linking: it outlasts leaving its screen, but
  * neither the page nor the person. Keep it outside the component.
  */
-export class KeptWork<Work> {
+export class KeptWork<Work> extends WatchedValue<Work> {
   private readonly begin: () => Work;
-  private work: Work;
-  private readonly listeners = new Set<() => void>();
 
   constructor(begin: () => Work) {
+    super(begin());
     this.begin = begin;
-    this.work = begin();
     kept.add(this);
   }
 
-  readonly read = (): Work => this.work;
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  };
-
   change(change: (work: Work) => Work): void {
-    this.work = change(this.work);
-    for (const listener of this.listeners) listener();
+    this.write(change(this.read()));
   }
 
   forget(): void {
-    this.change(this.begin);
+    this.write(this.begin());
   }
 }
 

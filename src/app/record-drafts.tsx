@@ -1,5 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { asPlainObject, type PlainObject } from '@/lib/values.ts';
+import { WatchedValue } from '@/lib/watched-value.ts';
 import { useFormLeftBehind, useKeptForm } from './kept-form.ts';
 import { type RecordForm, useRecordForm } from './record-form.ts';
 
@@ -11,45 +12,35 @@ type Typed = Readonly<Record<string, PlainObject>>;
  * finds the first one's note as it was.
  */
 export class RecordDrafts {
-  private typed: Typed = {};
-  private readonly listeners = new Set<() => void>();
+  private readonly typed = new WatchedValue<Typed>({});
   private readonly onTyped: (id: string) => void;
 
   constructor(onTyped: (id: string) => void) {
     this.onTyped = onTyped;
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  };
-
-  readonly readAll = (): Typed => this.typed;
+  readonly subscribe = this.typed.subscribe;
+  readonly readAll = this.typed.read;
 
   read(id: string, form: string): unknown {
-    return this.typed[id]?.[form];
+    return this.readAll()[id]?.[form];
   }
 
   /** Null once nothing would be lost. */
   keep(id: string, form: string, changes: object | null): void {
     if (!changes && !this.read(id, form)) return;
-    const { [form]: _before, ...others } = this.typed[id] ?? {};
-    const { [id]: _record, ...rest } = this.typed;
+    const { [form]: _before, ...others } = this.readAll()[id] ?? {};
+    const { [id]: _record, ...rest } = this.readAll();
     const kept = changes ? { ...others, [form]: changes } : others;
-    this.replace(Object.keys(kept).length > 0 ? { ...rest, [id]: kept } : rest);
+    this.typed.write(Object.keys(kept).length > 0 ? { ...rest, [id]: kept } : rest);
     if (changes) this.onTyped(id);
   }
 
   /** Gives the records that it concerns. */
   restore(typed: unknown): string[] {
     const records = Object.entries(asPlainObject(typed)).map(([id, forms]) => [id, asPlainObject(forms)]);
-    this.replace({ ...this.typed, ...Object.fromEntries(records) });
+    this.typed.write({ ...this.readAll(), ...Object.fromEntries(records) });
     return Object.keys(asPlainObject(typed));
-  }
-
-  private replace(typed: Typed): void {
-    this.typed = typed;
-    for (const listener of this.listeners) listener();
   }
 }
 

@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { appStateKV } from '@/container/index.ts';
 import { storedFields } from '@/lib/values.ts';
+import { WatchedValue } from '@/lib/watched-value.ts';
 import { ANIMAL_SEX_LABELS, type AnimalSex } from '@/patients/model/animal.ts';
 
 /** What kind of practice this installation serves; it changes a few words and suggestions. */
@@ -58,23 +59,14 @@ function lookupVerticalProfile(key: unknown): VerticalProfile {
   return VERTICAL_PROFILES.find((profile) => profile.key === key) ?? EQUINE;
 }
 
-let currentVertical = EQUINE;
-const listeners = new Set<() => void>();
+const currentVertical = new WatchedValue(EQUINE);
 
-export function getTenantVerticalProfile(): VerticalProfile {
-  return currentVertical;
-}
+export const getTenantVerticalProfile = currentVertical.read;
+export const subscribeTenantVertical = currentVertical.subscribe;
 
 export function setTenantVertical(key: unknown): void {
   const next = lookupVerticalProfile(key);
-  if (next === currentVertical) return;
-  currentVertical = next;
-  for (const listener of listeners) listener();
-}
-
-export function subscribeTenantVertical(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
+  if (next !== currentVertical.read()) currentVertical.write(next);
 }
 
 /** Never fails: a clinic can work with the words of another kind of practice. */

@@ -1,4 +1,5 @@
 import { isFiniteNumber } from '@/lib/values.ts';
+import { WatchedValue } from '@/lib/watched-value.ts';
 import { onSyncApplied } from '@/platform/window-events.ts';
 
 /** What this page has received of other devices' changes. */
@@ -9,28 +10,24 @@ export interface PulledItemStats {
   lastReceivedAt: string | null;
 }
 
-let stats: PulledItemStats = { lastReceived: 0, sessionReceived: 0, lastReceivedAt: null };
-const subscribers = new Set<() => void>();
+const stats = new WatchedValue<PulledItemStats>({
+  lastReceived: 0,
+  sessionReceived: 0,
+  lastReceivedAt: null,
+});
+
+export const getPulledItemStats = stats.read;
+export const subscribePulledItemStats = stats.subscribe;
 
 /** From the start of the page: most changes arrive before anybody opens the sync centre, which is loaded only then. */
 export function countPulledItems(): void {
   onSyncApplied(({ detail }) => {
     const itemCount = detail?.itemCount;
     if (!isFiniteNumber(itemCount) || itemCount <= 0) return;
-    stats = {
+    stats.write({
       lastReceived: itemCount,
-      sessionReceived: stats.sessionReceived + itemCount,
+      sessionReceived: stats.read().sessionReceived + itemCount,
       lastReceivedAt: new Date().toISOString(),
-    };
-    for (const notify of subscribers) notify();
+    });
   });
-}
-
-export function getPulledItemStats(): PulledItemStats {
-  return stats;
-}
-
-export function subscribePulledItemStats(listener: () => void): () => void {
-  subscribers.add(listener);
-  return () => subscribers.delete(listener);
 }
