@@ -14,8 +14,6 @@ import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
 import { createRecordWriters } from '@/sync/use-cases/record-writers.ts';
 import { pageServices } from './page-services.ts';
 
-export type FoundationContainer = ReturnType<typeof createFoundationContainer>;
-
 /**
  * What every page needs from its start: the stores, sign-in and sync. All else is in the file of its module beside this
  * one, which comes with the screens that import it. Nothing here opens the database.

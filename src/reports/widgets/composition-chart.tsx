@@ -48,7 +48,7 @@ export function FinancialCompositionChart({ parts }: { parts: readonly Compositi
             <Swatch series={series} />
             <span>{label}</span>
             <span className="money">{formatCurrencyBRL(value)}</span>
-            <span className="num">{percent}</span>
+            <span>{percent}</span>
           </li>
         ))}
       </ul>

@@ -17,7 +17,7 @@ export function MetricCard(props: MetricCardProps) {
   const { label, value, description, tone, active = false, onClick, className } = props;
   const content = (
     <>
-      <span className="erp-metric__label">
+      <span>
         <ToneMark tone={tone} />
         {label}
       </span>

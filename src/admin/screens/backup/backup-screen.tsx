@@ -46,7 +46,7 @@ export function BackupModuleScreen() {
     </Button>
   );
   return (
-    <Page className="backup">
+    <Page>
       <PageHeader
         kicker="Administração"
         title="Backup & Restauração"

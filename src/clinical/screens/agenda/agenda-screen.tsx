@@ -19,7 +19,7 @@ export function AgendaModuleScreen() {
     </Button>
   );
   return (
-    <Page className="agenda">
+    <Page>
       <PageHeader
         kicker="Clínico"
         title="Agenda"

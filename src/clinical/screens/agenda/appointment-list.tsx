@@ -38,7 +38,7 @@ const COLUMNS: readonly Column<AgendaAppointment>[] = [
 export function AppointmentList({ screen }: { screen: AgendaState }) {
   return (
     <Section
-      className="erp-worklist agenda-list"
+      className="erp-worklist"
       title="Lista operacional"
       description="Revisão completa, ordenada por data e pronta para ação."
     >

@@ -27,7 +27,7 @@ export function WeekBoard({ screen }: { screen: AgendaState }) {
 
   return (
     <Section
-      className="erp-worklist agenda-week"
+      className="erp-worklist"
       title="Agenda semanal"
       description="Visão por dia para operação de campo e organização da clínica."
     >

@@ -21,7 +21,7 @@ export function InternacaoModuleScreen() {
   const { shown, isOpened } = screen;
   const showsRecord = hasRoomForBoth || isOpened;
   return (
-    <Page className="hospital">
+    <Page>
       {hasRoomForBoth || !isOpened ? <HospitalHead screen={screen} /> : <h1 className="sr">Internação</h1>}
       {screen.loading ? (
         <LoadingWorklist title="Carregando internações" />

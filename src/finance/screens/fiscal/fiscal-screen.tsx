@@ -47,7 +47,7 @@ export function FiscalModuleScreen() {
     </Button>
   );
   return (
-    <Page className="fiscal">
+    <Page>
       <PageHeader
         kicker="Financeiro / Fiscal"
         title="Fiscal"

@@ -32,7 +32,7 @@ export function ContasPagarModuleScreen() {
     </Button>
   );
   return (
-    <Page className="payables">
+    <Page>
       <PageHeader
         kicker="Financeiro"
         title="Contas a pagar"

@@ -28,7 +28,7 @@ export function OrderDialogActions({ opened, screen }: OrderDialogActionsProps) 
   const printing: MenuItem = { label: 'Imprimir / PDF', disabled, onSelect: opened.print };
   return (
     <>
-      <ActionBar className="purchase-order__actions" aria-label="Ações do pedido de compra" role="group">
+      <ActionBar aria-label="Ações do pedido de compra" role="group">
         {isPhone ? (
           <Menu label="Mensagem e impressão" items={[...messages, printing]} />
         ) : (

@@ -5,7 +5,7 @@ export function ItemLine({ text, figure }: { text: ReactNode; figure: ReactNode 
   return (
     <span className="reports__line">
       <span>{text}</span>
-      <span className="num">{figure}</span>
+      <span>{figure}</span>
     </span>
   );
 }

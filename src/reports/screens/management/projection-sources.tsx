@@ -18,7 +18,7 @@ export function ProjectionSources({ sources }: { sources: ReportSourceSummary })
       {SOURCES.map(([field, label]) => (
         <div key={field}>
           <dt>{label}</dt>
-          <dd className="num">{formatCount(sources[field])}</dd>
+          <dd>{formatCount(sources[field])}</dd>
         </div>
       ))}
     </dl>

@@ -58,7 +58,7 @@ function Days({ points }: Pick<ReportTimelineProps, 'points'>) {
         <RowGap as="li" height={above} />
         {points.slice(from, to).map((point) => (
           <li key={point.date}>
-            <b className="num">{formatDay(point.date)}</b>
+            <b>{formatDay(point.date)}</b>
             {SERIES.map((series) => (
               <Bar key={series.series} {...series} point={point} highest={highest} />
             ))}

@@ -10,7 +10,7 @@ interface SyncCenterListProps<Item> {
 
 export function SyncCenterList<Item>({ items, empty, renderItem }: SyncCenterListProps<Item>) {
   if (items.length === 0) return <InlineEmptyState>{empty}</InlineEmptyState>;
-  return <ul className="erp-sync-list">{items.map(renderItem)}</ul>;
+  return <ul>{items.map(renderItem)}</ul>;
 }
 
 interface SyncItemProps {
