@@ -1,5 +1,5 @@
 import { formatTwoDecimals } from '@/lib/formats.ts';
-import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
+import { formatMoneyInput, formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { isConversionActive, type PurchaseItemEdit } from './item-edit.ts';
 import { applyMarkup, resolveEditedConversionFactor } from './values.ts';
@@ -29,7 +29,7 @@ export function createdProductToForm(item: PurchaseDocumentItem): CreatedProduct
     purchaseUnit: item.purchaseUnit,
     stockUnit: item.stockUnit,
     conversionFactor: formatNumberInput(item.conversionFactor),
-    salePrice: formatNumberInput(salePriceSuggestion || applyMarkup(item.realUnitCost, 30)),
+    salePrice: formatMoneyInput(salePriceSuggestion || applyMarkup(item.realUnitCost, 30)),
     isFractional: fractionalSale !== undefined,
     fractionUnit: fractionalSale?.saleUnit ?? '',
     fractionsPerStock: written(fractionalSale?.unitsPerStock),

@@ -4,6 +4,7 @@ import { createId } from '@/lib/ids.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
+import { isSameUnit } from './operational-profile.ts';
 import type { Supplier } from './supplier.ts';
 
 interface CreatingLine {
@@ -36,7 +37,8 @@ export function createProductFromPurchaseItem(line: CreatingLine): Product {
     unit: item.stockUnit,
     stockUnit: item.stockUnit,
     purchaseUnit: item.purchaseUnit,
-    conversionFactor: item.conversionFactor,
+    // A supplier's "2 UN" can be two boxes. A product whose piece holds twelve would count loose ones twelvefold.
+    conversionFactor: isSameUnit(item.purchaseUnit, item.stockUnit) ? 1 : item.conversionFactor,
     allowsFraction: item.fractionalSale !== undefined || item.conversionFactor > 1,
     supplierId: supplier.id,
     supplierName: supplier.legalName,

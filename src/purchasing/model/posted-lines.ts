@@ -188,8 +188,8 @@ function learnCosts(
   // A unit that was wiped out in the review says nothing about the product.
   const purchaseUnit = trimmedOr(item.purchaseUnit, product.purchaseUnit);
   const stockUnit = trimmedOr(item.stockUnit, product.stockUnit);
-  // Bought loose for once: the next box is a box again.
-  const isBoughtLoose = isSameUnit(purchaseUnit, stockUnit) && conversionFactor === 1;
+  // Bought loose for once: the next box is a box again. And no piece holds twelve of itself, whatever came as one.
+  const isBoughtLoose = isSameUnit(purchaseUnit, stockUnit);
   const heldCost = before.avgCost > 0 ? before.avgCost : before.realCost;
   return {
     ...product,

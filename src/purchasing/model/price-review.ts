@@ -5,7 +5,7 @@ import {
 } from '@/catalog/model/sale-units.ts';
 import type { Product, SaleUnit } from '@/catalog/model/types.ts';
 import { groupBy } from '@/lib/group-by.ts';
-import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
+import { formatMoneyInput, formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
@@ -214,7 +214,7 @@ function toDecision(draft: PriceReviewDraft): PriceReviewSaleUnit {
 }
 
 function writePrice(price: number): string {
-  return price > 0 ? formatNumberInput(roundTo(price, 2)) : '';
+  return price > 0 ? formatMoneyInput(price) : '';
 }
 
 function writeMarkup(percent: number): string {

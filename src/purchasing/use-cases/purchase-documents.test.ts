@@ -325,4 +325,8 @@ it('counts loose pieces as pieces after the first box whose content was typed', 
   await enter('20', 'UN');
   await enter('1', 'CX');
   expect((await soro()).stockQuantity).toBe(56);
+  // This supplier calls a box a piece.
+  await enter('3', 'UN', '12');
+  await enter('4', 'UN');
+  expect((await soro()).stockQuantity).toBe(96);
 });
