@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
+import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
 import { SeededRandom } from '../support/clinic/random.ts';
+import { aUserWho } from '../support/records.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
 
@@ -43,3 +45,60 @@ it.each(SEEDS)('devices that took payments offline agree on what is owed, seed %
     expect(shownByB, told.join('\n')).toEqual(shownByA);
   }
 });
+
+const user = aUserWho(...PERMISSION_CATALOG.map(({ code }) => code));
+const by = { actor: { id: user.id, login: user.login }, userPermissions: user.permissionSnapshot };
+
+function bill(device: Device, amount: number) {
+  return device.run(({ container }) =>
+    container.encountersUseCases.finalizeEncounter.execute({
+      ...by,
+      encounterId: 'visit',
+      paymentMethod: 'bank_transfer',
+      settlementMode: 'manual',
+      installments: [{ amount, dueAt: '2026-04-10' }],
+      notes: '',
+    }),
+  );
+}
+
+it.each(['the correction', 'the payment'])(
+  'a bill corrected in the stable and paid at the office keeps both, when %s is sent first',
+  async (first) => {
+    const { a: stable, b: office, syncAll } = await meetThreeDevices();
+    await stable.run(({ container, anEncounter }) =>
+      container.encounters.upsert(anEncounter({ id: 'visit' })),
+    );
+    await bill(stable, 300);
+    await syncAll(stable, office);
+
+    await stable.run(({ container }) =>
+      container.encountersUseCases.transitionEncounterStatus.execute({
+        ...by,
+        encounterId: 'visit',
+        target: 'in_progress',
+        reason: 'Correção',
+      }),
+    );
+    await bill(stable, 500);
+    const paid = await office.run(async ({ container }) => {
+      const [charge] = await container.charges.list();
+      return container.financeiroUseCases.registerChargePayment.execute({
+        chargeId: charge?.id ?? '',
+        amount: 300,
+        method: 'pix',
+        receivedAt: '',
+        notes: '',
+        user,
+      });
+    });
+    expect(paid).toMatchObject({ success: true });
+
+    await syncAll(...(first === 'the payment' ? [office, stable] : [stable, office]));
+    for (const device of [stable, office])
+      expect(await read(device)).toMatchObject({
+        rows: [[expect.anything(), 300, 200, 'partial']],
+        wrong: [],
+      });
+  },
+);

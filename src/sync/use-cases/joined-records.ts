@@ -34,6 +34,8 @@ export interface JoinedKind<Entity> {
   finish?(merged: Entity, versions: JoinedVersions<Entity>): Entity;
   /** For kinds whose changes bear names of their own. */
   buildChange?(merged: Entity, baseRevision: string): OutboxEnqueueInput;
+  /** For records whose later version has to stand together with others that were written at the same time. */
+  keepsTime?: boolean;
 }
 
 interface JoinedVersions<Entity> {
@@ -160,7 +162,10 @@ class Joining<Entity extends SharedRecord> {
 
   private async send(merged: Entity, versions: JoinedVersions<Entity>): Promise<void> {
     const finished = this.kind.finish?.(merged, versions) ?? merged;
-    const record = { ...finished, updatedAt: timeOfEdit(laterOf(versions)) };
+    const later = laterOf(versions);
+    // At the same time the server would take it for a repetition.
+    const updatedAt = this.kind.keepsTime ? justAfter(later.updatedAt) : timeOfEdit(later);
+    const record = { ...finished, updatedAt };
     await this.kind.store.upsert(record);
     await this.queue(record);
   }
@@ -176,6 +181,10 @@ class Joining<Entity extends SharedRecord> {
 
 function laterOf<Entity extends SharedRecord>({ own, servers }: JoinedVersions<Entity>): Entity {
   return own.updatedAt > servers.updatedAt ? own : servers;
+}
+
+function justAfter(time: string): string {
+  return new Date((Date.parse(time) || 0) + 1).toISOString();
 }
 
 /** For a version without a single device's stamp: all that it says otherwise counts as written when it was saved. */

@@ -1,6 +1,7 @@
 import { FICHA_PARTS } from '@/clinical/model/reproduction-parts.ts';
 import { buildStayChange, countStayChange, nameStayChange } from '@/clinical/model/stay-changes.ts';
 import { STAY_PARTS } from '@/clinical/model/stay-parts.ts';
+import { CHARGE_PARTS } from '@/encounters/domain/model/charge-parts.ts';
 import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
 import { computeFieldHlc, stampAfter } from '@/platform/clock.ts';
 import { getStoredTenantId } from '@/platform/device-values.ts';
@@ -67,7 +68,12 @@ export function createRecordWriters(surroundings: WriterSurroundings & { stores:
     }),
     suppliers: write({ table: 'suppliers', store: stores.suppliers }),
     payableTitles: write({ table: 'payableTitles', store: stores.payableTitles }),
-    charges: write({ table: 'charges', store: stores.charges }),
+    charges: write({
+      table: 'charges',
+      store: stores.charges,
+      stamp: stampPartsOf(CHARGE_PARTS),
+      isMerged: true,
+    }),
     payments: write({ table: 'payments', store: stores.payments }),
     installments: write({ table: 'installments', store: stores.installments }),
     batchCloses: write({ table: 'batchCloses', store: stores.batchCloses }),

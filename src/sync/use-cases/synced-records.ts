@@ -4,7 +4,6 @@ import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { FICHA_PARTS, keepWhatWasRecorded } from '@/clinical/model/reproduction-parts.ts';
 import { normalizeVaccineRecord } from '@/clinical/model/vaccine.ts';
 import { batchCloseFromServer } from '@/encounters/domain/model/batch-close.ts';
-import { normalizeCharge } from '@/encounters/domain/model/charge.ts';
 import { normalizeEncounterItem } from '@/encounters/domain/model/item.ts';
 import { normalizePrescription } from '@/encounters/workspace/model/prescription.ts';
 import { notaFiscalFromServer, notaFiscalItemFromServer } from '@/finance/model/fiscal-readers.ts';
@@ -22,6 +21,7 @@ import type { FollowUpWriter, OutboxWriter } from '@/sync/model/outbox.ts';
 import { joinedRecords } from './joined-records.ts';
 import { fichasIn } from './keyed-records.ts';
 import { syncedAnimals } from './synced-animals.ts';
+import { syncedCharges } from './synced-charges.ts';
 import { syncedEncounters } from './synced-encounters.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 import { syncedProducts } from './synced-products.ts';
@@ -53,7 +53,7 @@ export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): Syn
     syncedPurchaseDocuments(stores.xmlImportsKV),
     recordsOf('suppliers', stores.suppliers, asSent<Supplier>),
     recordsOf('payableTitles', stores.payableTitles, normalizePayableTitle),
-    recordsOf('charges', stores.charges, normalizeCharge),
+    syncedCharges(stores, outbox),
     recordsOf('payments', stores.payments, normalizePayment),
     ...[
       recordsOf('installments', stores.installments, installmentFromServer),
