@@ -1,23 +1,28 @@
 import { useCallback } from 'react';
+import { canRoute } from '@/identity/model/permission-checks.ts';
 import { runAfterTwoFrames } from '@/ui/index.ts';
-import { useAppStateOperations } from './app-state.tsx';
+import { useAppStateOperations, useCurrentUser } from './app-state.tsx';
 import { pushModuleRoute } from './module-urls.ts';
 import type { RouteKey } from './modules.ts';
+import { showRefusal } from './outcomes.ts';
 
 export type Navigate = (route: RouteKey, options?: { href?: string }) => void;
 
 /** Opens a module; `href` opens it with query parameters. */
 export function useModuleNavigation(): Navigate {
   const { setActiveModule } = useAppStateOperations();
+  const { user } = useCurrentUser();
   return useCallback(
     (route, options) => {
+      // The shell would show the dashboard instead: pressed there, the button would seem to do nothing.
+      if (user && !canRoute(user, route)) return showRefusal('Seu perfil não tem acesso a este módulo.');
       if (options?.href) window.history.pushState(window.history.state, '', options.href);
       else pushModuleRoute(route, window.history, window.location);
       resetScrollPosition();
       // Pushing an entry raises no event, so the state has to be told.
       setActiveModule(route);
     },
-    [setActiveModule],
+    [setActiveModule, user],
   );
 }
 
