@@ -3,7 +3,7 @@ import { joinClassNames } from '../class-names.ts';
 import { ToneMark } from '../tones.tsx';
 
 /** In letters; a longer one would be cut in half the width of a phone. */
-const SHORT_LABEL = 23;
+const SHORT_LABEL = 24;
 
 export interface FieldProps {
   label?: ReactNode;
