@@ -54,7 +54,7 @@ function CatalogSearch({ form }: { form: RecordForm<TaskForm> }) {
   const [search, setSearch] = useState('');
   const found = findCatalogChoices(choices, search);
   return (
-    <div className="catalog-search">
+    <div className="task-search">
       <TextField
         label="Medicamento / item (catálogo)"
         placeholder="buscar produto, serviço ou exame…"
