@@ -25,6 +25,11 @@ interface EntryWork {
   feedback: EntryFeedback | null;
 }
 
+export type EntryTask = 'analysis' | 'finalization';
+
+/** Shows that the invoice is at work for as long as the task takes. */
+export type RunEntryTask = <Result>(kind: EntryTask, task: () => Promise<Result>) => Promise<Result>;
+
 export const ENTRY = new KeptWork<EntryWork>(() => ({
   origin: 'xml_nfe',
   document: null,

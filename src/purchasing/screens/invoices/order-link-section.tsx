@@ -2,7 +2,7 @@ import { DecimalField } from '@/app/fields/decimal-field.tsx';
 import { formatMoneyInput } from '@/lib/money-input.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import { CheckboxCard, FormSection, InlineEmptyState, Input, Textarea } from '@/ui/index.ts';
-import { editOrderLink } from './use-purchase-entry.ts';
+import { editOrderLink } from './order-comparison.ts';
 
 interface OrderLinkSectionProps {
   document: PurchaseDocument;

@@ -16,7 +16,8 @@ import {
   withoutPriceDecisions,
 } from '@/purchasing/model/price-review.ts';
 import { ENTRY, editDocument, sayFailure, silence } from './entry-work.ts';
-import { compareWithOrder, type PurchaseEntry } from './use-purchase-entry.ts';
+import { compareWithOrder } from './order-comparison.ts';
+import type { PurchaseEntry } from './use-purchase-entry.ts';
 
 interface PriceReview {
   prices: readonly PriceReviewDraft[];
