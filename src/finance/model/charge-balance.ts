@@ -85,8 +85,14 @@ function withFeesBesideTotal(charge: Charge, payable: readonly Installment[]): C
   // Interest is a fee of its installment, too, but the total has it already.
   const areBesideTotal = sumCents(payable.map(({ totalDue }) => totalDue)) === withFeesCents;
   if (feeCents <= 0 || !areBesideTotal) return charge;
-  const owedCents = paidCents < totalCents ? withFeesCents : Math.min(paidCents, withFeesCents);
+  // Fees that were paid may add up to more than an installment that nobody has paid.
+  const isBareTotalPaid = paidCents >= totalCents && payable.every(isPaidButForFee);
+  const owedCents = isBareTotalPaid ? Math.min(paidCents, withFeesCents) : withFeesCents;
   return withPaidAmount({ ...charge, totalAmount: fromCents(owedCents) }, charge.paidAmount);
+}
+
+function isPaidButForFee({ totalDue, feeAmount, paidAmount }: Installment): boolean {
+  return toCents(paidAmount) >= toCents(totalDue) - toCents(feeAmount);
 }
 
 /** For figures that need no installments: the charge with the paid amount and status that hold by its payments. */
