@@ -51,7 +51,16 @@ export function OptionsDialog(props: OptionsDialogProps) {
   }
 
   return (
-    <Modal open title={title} onClose={onClose} footer={<Button onClick={onClose}>Fechar</Button>}>
+    <Modal
+      open
+      title={title}
+      onClose={onClose}
+      footer={
+        <Button tone="ghost" onClick={onClose}>
+          Fechar
+        </Button>
+      }
+    >
       {options.length === 0 && <InlineEmptyState>Nenhuma opção cadastrada.</InlineEmptyState>}
       <ul className="options-dialog__list">
         {options.map((option) =>

@@ -32,6 +32,11 @@ export function formatMoneyInput(amount: number): string {
   return formatTwoDecimals(roundMoney(amount));
 }
 
+/** What a bill charges is kept to its last digit: "102,40", "0,083333". */
+export function formatPriceInput(price: number): string {
+  return price > 0 && price === roundMoney(price) ? formatMoneyInput(price) : formatNumberInput(price);
+}
+
 /** Costs of small units need more than cents: "41,50", "0,1234". */
 export function formatCostInput(cost: number): string {
   const exact = roundTo(cost, 4);

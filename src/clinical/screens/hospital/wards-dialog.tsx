@@ -22,7 +22,11 @@ export function WardsDialog({ screen }: { screen: HospitalState }) {
       title="Setores e baias"
       description="Cadastre, edite ou remova setores e baias/leitos. As internações já feitas guardam um retrato da baia e não são alteradas."
       onClose={close}
-      footer={<Button onClick={close}>Fechar</Button>}
+      footer={
+        <Button tone="ghost" onClick={close}>
+          Fechar
+        </Button>
+      }
     >
       <WardForm key={`ward ${ward?.id}`} ward={ward} onSaved={() => setWard(undefined)} />
       <WardList screen={screen} onEdit={setWard} />

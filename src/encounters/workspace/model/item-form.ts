@@ -1,6 +1,6 @@
 import { ENCOUNTER_ITEM_SCHEMA_VERSION, type EncounterItem } from '@/encounters/domain/model/item.ts';
 import { createId } from '@/lib/ids.ts';
-import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
+import { formatNumberInput, formatPriceInput, parseFormNumber } from '@/lib/money-input.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import type { CatalogOption } from './catalog-options.ts';
 import { lineTotal } from './editor-totals.ts';
@@ -18,15 +18,15 @@ export interface ItemForm {
 type ItemNumber = 'quantity' | 'unitPrice' | 'discountAmount';
 
 export function createItemForm(option?: CatalogOption): ItemForm {
-  const unitPrice = formatNumberInput(option?.salePrice ?? 0);
+  const unitPrice = formatPriceInput(option?.salePrice ?? 0);
   return { quantity: '1', unitPrice, discountAmount: '0', notes: '', animalId: '' };
 }
 
 export function itemToForm(item: EncounterItem): ItemForm {
   return {
     quantity: formatNumberInput(item.quantity),
-    unitPrice: formatNumberInput(item.unitPrice),
-    discountAmount: formatNumberInput(item.discountAmount),
+    unitPrice: formatPriceInput(item.unitPrice),
+    discountAmount: formatPriceInput(item.discountAmount),
     notes: item.notes,
     animalId: item.animalId ?? '',
   };

@@ -42,7 +42,9 @@ function OpenSyncCenter({ onClose, onNavigate }: SyncCenterProps) {
       onClose={onClose}
       footer={
         <ActionBar>
-          <Button onClick={onClose}>Fechar</Button>
+          <Button tone="ghost" onClick={onClose}>
+            Fechar
+          </Button>
           <Button disabled={isLoading} onClick={reload}>
             {isLoading ? 'Atualizando...' : 'Atualizar revisão'}
           </Button>

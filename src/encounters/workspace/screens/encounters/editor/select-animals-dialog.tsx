@@ -34,7 +34,9 @@ export function SelectAnimalsDialog(props: SelectAnimalsDialogProps) {
       onClose={onClose}
       footer={
         <>
-          <Button onClick={onClose}>Cancelar</Button>
+          <Button tone="ghost" onClick={onClose}>
+            Cancelar
+          </Button>
           <Button tone="primary" disabled={chosen.length === 0} onClick={() => onConfirm([...chosen])}>
             Confirmar ({chosen.length})
           </Button>

@@ -52,7 +52,9 @@ export function TagPickerDialog({ tags, selected, onConfirm, onClose }: TagPicke
           <Button tone="ghost" onClick={() => setIsManaging(true)}>
             Gerenciar
           </Button>
-          <Button onClick={onClose}>Cancelar</Button>
+          <Button tone="ghost" onClick={onClose}>
+            Cancelar
+          </Button>
           <Button tone="primary" onClick={() => onConfirm([...chosen])}>
             Confirmar ({chosen.length})
           </Button>

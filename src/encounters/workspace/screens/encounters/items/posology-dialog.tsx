@@ -28,7 +28,11 @@ export function PosologyDialog({ option, animals, onClose }: PosologyDialogProps
       title={`Doses — ${product?.name || option.name}`}
       description={ingredient ? `Princípio ativo: ${ingredient}` : 'Consulta de posologia cadastrada'}
       onClose={onClose}
-      footer={<Button onClick={onClose}>Fechar</Button>}
+      footer={
+        <Button tone="ghost" onClick={onClose}>
+          Fechar
+        </Button>
+      }
     >
       {posologies.length === 0 && (
         <InlineEmptyState>
