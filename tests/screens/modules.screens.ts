@@ -64,6 +64,12 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
   },
   atendimentos: {
     record: openFirstRow,
+    item: async (page) => {
+      await openFirstRow(page);
+      await press(page, 'Incluir item');
+      await page.getByLabel('Buscar item').fill('flunix');
+      await page.getByRole('listbox').getByRole('option').first().click();
+    },
     files: async (page) => {
       await openFirstRow(page);
       await pressInVisit(page, /^Anexos/);

@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import type { DataTableProps } from './data-table.tsx';
 import { rowAttributes } from './row-behaviour.ts';
 import { RowGap } from './row-gap.tsx';
+import { textOf } from './text-of.ts';
 import { Tick } from './tick.tsx';
 import { useRowWindow } from './use-row-window.ts';
 
@@ -16,8 +17,8 @@ export function ItemRows<Row>(props: DataTableProps<Row>) {
         const { title, detail, status, action } = summary(row);
         const lines = (
           <>
-            <b>{title}</b>
-            {detail && <small>{detail}</small>}
+            <b title={textOf(title)}>{title}</b>
+            {detail && <small title={textOf(detail)}>{detail}</small>}
           </>
         );
         return (

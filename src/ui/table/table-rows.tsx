@@ -5,6 +5,7 @@ import { type Column, columnWidths, isRightAligned, type TableSort } from './col
 import type { DataTableProps } from './data-table.tsx';
 import { rowAttributes } from './row-behaviour.ts';
 import { RowGap } from './row-gap.tsx';
+import { textOf } from './text-of.ts';
 import { TICK_WIDTH, Tick } from './tick.tsx';
 import { useRowWindow } from './use-row-window.ts';
 
@@ -118,13 +119,10 @@ function Cell<Row>({ column, row }: { column: Column<Row>; row: Row }) {
   const isMissing = !content && content !== 0;
   return (
     <td className={cellClass(column)}>
-      <span
-        className={isMissing ? 'muted' : undefined}
-        title={typeof content === 'string' ? content : undefined}
-      >
+      <span className={isMissing ? 'muted' : undefined} title={textOf(content)}>
         {isMissing ? (column.missing ?? '—') : content}
       </span>
-      {detail && <small title={typeof detail === 'string' ? detail : undefined}>{detail}</small>}
+      {detail && <small title={textOf(detail)}>{detail}</small>}
     </td>
   );
 }
