@@ -1,5 +1,7 @@
 import type { Bytes } from './web-crypto.ts';
 
+const FILE_ON_DISK = 'one-file';
+
 /** A file that grows beyond what fits in memory. */
 export interface GrowingFile {
   append(bytes: Bytes): Promise<void>;
@@ -34,6 +36,29 @@ export async function removePrivateFile(name: string): Promise<void> {
       if (!(error instanceof DOMException && error.name === 'NotFoundError')) throw error;
     });
   });
+}
+
+/**
+ * Hands over the bytes as a file that lies on the disk. One made in memory stays there until the browser happens to
+ * tidy up, and a thousand pictures in a row would fill it.
+ */
+export async function withFileOnDisk<Result>(
+  bytes: Bytes,
+  type: string,
+  work: (file: Blob) => Promise<Result>,
+): Promise<Result> {
+  const folder = await openPrivateFolder();
+  if (!folder) return work(new Blob([bytes], { type }));
+  const handle = await folder.getFileHandle(FILE_ON_DISK, { create: true });
+  try {
+    const writable = await handle.createWritable();
+    await writable.write(bytes);
+    await writable.close();
+    const file = await handle.getFile();
+    return await work(file.slice(0, file.size, type));
+  } finally {
+    await folder.removeEntry(FILE_ON_DISK).catch(() => {});
+  }
 }
 
 async function openPrivateFolder(): Promise<FileSystemDirectoryHandle | undefined> {

@@ -6,7 +6,7 @@ export interface BackupFileEntry {
   mimeType: string;
   size: number;
   storedAt: string;
-  read(): Promise<Blob>;
+  read(): Promise<Uint8Array<ArrayBuffer>>;
 }
 
 /** A backup that lies open. Of its members only `meta` was checked. */

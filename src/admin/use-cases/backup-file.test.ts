@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { AesGcmPieces } from '@/platform/aes-gcm-pieces.ts';
 import { createGrowingFile } from '@/platform/growing-file.ts';
-import { randomBytes } from '@/platform/web-crypto.ts';
+import { randomBytes, utf8Bytes } from '@/platform/web-crypto.ts';
 import { EncryptedText } from './encrypted-text.ts';
 import { openBackupFile } from './open-backup.ts';
 
@@ -44,7 +44,7 @@ it('reads an early file, which lies open, with its pictures', async () => {
   if (!('contents' in opened)) throw new Error('Not open');
   expect(opened.contents.stores).toEqual({ clients: [{ notes }] });
   expect(opened.contents.files).toMatchObject([{ key: 'photo', mimeType: 'image/png' }]);
-  expect(await (await opened.contents.files[0]?.read())?.text()).toBe('foto');
+  expect(await opened.contents.files[0]?.read()).toEqual(utf8Bytes('foto'));
 });
 
 it.each([

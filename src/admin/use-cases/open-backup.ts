@@ -1,5 +1,4 @@
 import { decodeBase64 } from '@/lib/base64-bytes.ts';
-import { freeBytes } from '@/lib/free-bytes.ts';
 import { type ByteRange, type ByteSource, JsonReader } from '@/lib/json-reader.ts';
 import { textOr } from '@/lib/stored-values.ts';
 import { finiteNumberOr, type PlainObject } from '@/lib/values.ts';
@@ -108,18 +107,12 @@ async function readFiles(reader: JsonReader, source: ByteSource): Promise<Backup
 }
 
 function fileAt(source: ByteSource, { start, end }: ByteRange, entry: PlainObject): BackupFileEntry {
-  const mimeType = textOr(entry['mimeType']);
   return {
     key: textOr(entry['key']),
-    mimeType,
+    mimeType: textOr(entry['mimeType']),
     size: finiteNumberOr(entry['size'], 0),
     storedAt: textOr(entry['storedAt']),
-    async read() {
-      const text = await source.read(start, end);
-      const content = decodeBase64(text);
-      freeBytes(text);
-      return new Blob([content], { type: mimeType });
-    },
+    read: async () => decodeBase64(await source.read(start, end)),
   };
 }
 

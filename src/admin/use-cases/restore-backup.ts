@@ -5,6 +5,7 @@ import { createId } from '@/lib/ids.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import { firstNonBlankText, isNonBlankText, type PlainObject, storedFields } from '@/lib/values.ts';
 import { getStoredTenantId, isLinkedToServer } from '@/platform/device-values.ts';
+import { withFileOnDisk } from '@/platform/growing-file.ts';
 import { removeKeptForms } from '@/platform/kept-forms.ts';
 import { logger } from '@/platform/log.ts';
 import { clearCriticalRestoreMarker, setCriticalRestoreMarker } from '@/platform/restore-marker.ts';
@@ -172,19 +173,28 @@ export class BackupRestore {
   }
 
   private async differs({ key, size, storedAt }: BackupFileEntry): Promise<boolean> {
+    const stored = await this.findReadable(key);
+    return stored?.size !== size || stored.storedAt !== storedAt;
+  }
+
+  /** The browser can lose the content of a file that it still lists. */
+  private async findReadable(key: string): Promise<StoredBlob | null> {
     try {
       const stored = await this.deps.files.getStoredBlob(key);
-      // The browser can lose the content of a file that it still lists.
       await stored?.blob.slice(0, 1).arrayBuffer();
-      return stored?.size !== size || stored.storedAt !== storedAt;
+      return stored;
     } catch {
-      return true;
+      return null;
     }
   }
 
   private async store({ key, mimeType, storedAt, read }: BackupFileEntry): Promise<void> {
-    const blob = await read();
-    await this.deps.files.putStoredBlob({ key, blob, mimeType, size: blob.size, storedAt });
+    const content = await read();
+    const put = (blob: Blob) =>
+      this.deps.files.putStoredBlob({ key, blob, mimeType, size: blob.size, storedAt });
+    await withFileOnDisk(content, mimeType, put);
+    // A private window's database holds only the way to that file, which is gone by now.
+    if (!(await this.findReadable(key))) await put(new Blob([content], { type: mimeType }));
   }
 
   private async countMissingFiles(

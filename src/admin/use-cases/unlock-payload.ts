@@ -1,5 +1,4 @@
 import { decodeBase64 } from '@/lib/base64-bytes.ts';
-import { freeBytes } from '@/lib/free-bytes.ts';
 import type { ByteRange, ByteSource } from '@/lib/json-reader.ts';
 import { AesGcmPieces, TAG_LENGTH } from '@/platform/aes-gcm-pieces.ts';
 import { base64ToBytes } from '@/platform/web-crypto.ts';
@@ -55,9 +54,7 @@ function decrypted(encrypted: ByteSource, cipher: AesGcmPieces): ByteSource {
     size: encrypted.size - TAG_LENGTH,
     async read(start, end) {
       const from = start - (start % GROUP);
-      const hidden = await encrypted.read(from, end);
-      const piece = await cipher.apply(hidden, from);
-      freeBytes(hidden);
+      const piece = await cipher.apply(await encrypted.read(from, end), from);
       return piece.subarray(start - from);
     },
   };
@@ -71,9 +68,7 @@ async function bytesBehindBase64(file: ByteSource, { start: textStart, end: text
     async read(start: number, end: number) {
       const from = start - (start % 3);
       const text = await file.read(textStart + (from / 3) * 4, textStart + Math.ceil(end / 3) * 4);
-      const bytes = decodeBase64(text);
-      freeBytes(text);
-      return bytes.subarray(start - from, end - from);
+      return decodeBase64(text).subarray(start - from, end - from);
     },
   };
 }
