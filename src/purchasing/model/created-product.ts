@@ -4,6 +4,7 @@ import { createId } from '@/lib/ids.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
+import { invoicedUnitCost } from './item-costs.ts';
 import { isSameUnit } from './operational-profile.ts';
 import type { Supplier } from './supplier.ts';
 
@@ -42,7 +43,7 @@ export function createProductFromPurchaseItem(line: CreatingLine): Product {
     allowsFraction: item.fractionalSale !== undefined || item.conversionFactor > 1,
     supplierId: supplier.id,
     supplierName: supplier.legalName,
-    baseCost: item.xmlUnitCost,
+    baseCost: invoicedUnitCost(item),
     realCost: item.realUnitCost,
     avgCost: item.realUnitCost,
     lastCost: item.realUnitCost,

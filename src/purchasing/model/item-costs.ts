@@ -30,6 +30,16 @@ export function allocatePurchaseCosts(
   });
 }
 
+/**
+ * What the supplier asked for one stock unit, before freight and discount. Beside the other costs of a piece, a box's
+ * would pass for one that was stored ten times too high.
+ */
+export function invoicedUnitCost(
+  item: Pick<PurchaseDocumentItem, 'xmlUnitCost' | 'conversionFactor'>,
+): number {
+  return roundTo(item.xmlUnitCost / Math.max(item.conversionFactor, 1), 4);
+}
+
 /** Gives the same line where nothing is different. */
 export function recomputePurchaseItemCosts(item: PurchaseDocumentItem): PurchaseDocumentItem {
   const quantityStock = computeStockQuantity(item.quantityPurchase, item.conversionFactor);

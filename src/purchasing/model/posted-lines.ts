@@ -8,6 +8,7 @@ import { applyApprovedPrices } from './approved-prices.ts';
 import { createdProductId, createProductFromPurchaseItem } from './created-product.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
+import { invoicedUnitCost } from './item-costs.ts';
 import { correctPostedLine } from './line-correction.ts';
 import { isSameUnit } from './operational-profile.ts';
 import { buildPurchaseInMovement, purchaseMovementKey } from './purchase-movements.ts';
@@ -197,7 +198,7 @@ function learnCosts(
     supplierName: product.supplierName || supplier.legalName,
     stockUnit,
     ...(!isBoughtLoose && { purchaseUnit, conversionFactor }),
-    baseCost: item.xmlUnitCost,
+    baseCost: invoicedUnitCost(item),
     realCost: realUnitCost,
     lastCost: realUnitCost,
     avgCost: roundTo(

@@ -322,6 +322,7 @@ it('counts loose pieces as pieces after the first box whose content was typed', 
     return finalized({ ...document, items: content ? items : document.items });
   };
   await enter('2', 'CX', '12');
+  expect(await soro()).toMatchObject({ baseCost: 10, realCost: 10 });
   await enter('20', 'UN');
   await enter('1', 'CX');
   expect((await soro()).stockQuantity).toBe(56);
