@@ -21,13 +21,14 @@ async function work(device: Device, seed: number, steps: number, events: readonl
   return (told ?? []).map((each) => `${device.name} ${each}`);
 }
 
-/** What the device's receivables show, and where they ask for something else than is owed. */
+/** What the device's receivables show, and where they ask for something else than is owed, or the dashboard errs. */
 function read(device: Device) {
-  return device.run(async ({ container, findWrongDebts }) => {
+  return device.run(async ({ container, findWrongDebts, findWrongReceipts }) => {
     const rows: unknown[] = [];
     for await (const page of container.financeiroUseCases.receivables.pages())
       rows.push(...page.map(({ id, paidAmount, remaining, status }) => [id, paidAmount, remaining, status]));
-    return { rows, wrong: await findWrongDebts(container, { asShown: true }) };
+    const debts = await findWrongDebts(container, { asShown: true });
+    return { rows, wrong: [...debts, ...(await findWrongReceipts(container))] };
   });
 }
 

@@ -56,6 +56,8 @@ export class RemoveChargePaymentUseCase {
   private async reverse(records: ChargeRecords, reversed: Payment, user: UserSnapshot | null) {
     const now = new Date().toISOString();
     const reversal = createPayment({
+      // The same on every device: taken back twice offline, the money would leave the cash book twice.
+      id: `payment_reversal_${reversed.id}`,
       chargeId: reversed.chargeId,
       amount: -roundMoney(reversed.amount),
       method: reversed.method,

@@ -23,6 +23,16 @@ export async function findUncountedMoney(clinic: ClinicsMoney): Promise<string[]
   return cameIn === counts ? [] : [`${fromCents(cameIn)} came in, ${fromCents(counts)} count`];
 }
 
+/** What the dashboard says came in this month, where it all did, against the payments that stand. */
+export async function findWrongReceipts(clinic: Pick<ClinicContainer, 'payments' | 'dashboardReader'>) {
+  const { revenueThisMonth } = await clinic.dashboardReader.readDay();
+  const received = listEffectivePayments(await clinic.payments.list()).filter(
+    ({ method }) => method !== 'client_credit',
+  );
+  const cents = sumCents(received.map(({ amount }) => amount));
+  return toCents(revenueThisMonth) === cents ? [] : [`${fromCents(cents)} came in, not ${revenueThisMonth}`];
+}
+
 /**
  * Charges whose installments ask for something else than is owed: the stored ones, or `asShown` by the screens,
  * which join what several devices wrote.
