@@ -47,7 +47,7 @@ function billKeyOf({ id, ownerSplitGroupId }: Charge): string {
   return ownerSplitGroupId ? `split:${ownerSplitGroupId}` : `charge:${id}`;
 }
 
-type Share = Omit<Bill, 'key' | 'paidShare'> & { paidInPeriod: number };
+type Share = Omit<Bill, 'key' | 'paidShare'> & { gross: number; net: number; paidInPeriod: number };
 
 function readShare(charge: Charge, payments: readonly Payment[], period: DayRange): Share {
   const amountOf = (value: number | undefined) => roundCents(positiveOrZero(value));
@@ -64,7 +64,9 @@ function readShare(charge: Charge, payments: readonly Payment[], period: DayRang
   return {
     isBatch: Boolean(charge.batchCloseId),
     total: asked,
-    discount: amountOf(charge.discountAmount) || Math.max(0, roundCents(gross - (net || asked))),
+    gross,
+    net: net || asked,
+    discount: amountOf(charge.discountAmount),
     netAboveTotal: Math.max(0, roundCents(net - asked)),
     openAmount: Math.max(0, roundCents(asked - roundCents(charge.paidAmount))),
     received: sumAmounts(received.map(({ payment }) => receivedAmountOf(payment))),
@@ -82,7 +84,8 @@ function sumShares(key: string, shares: readonly Share[]): Bill {
     key,
     isBatch: shares.some(({ isBatch }) => isBatch),
     total,
-    discount: sumOf('discount'),
+    // Of all shares together: each rounds its own, and a cent between them is no discount.
+    discount: sumOf('discount') || Math.max(0, roundCents(sumOf('gross') - sumOf('net'))),
     netAboveTotal: sumOf('netAboveTotal'),
     openAmount: sumOf('openAmount'),
     received: sumOf('received'),

@@ -165,7 +165,7 @@ function travelAmountOf(encounter: Encounter, companyRate: number): number {
   return roundCents(positiveOrZero(encounter.kmRidden) * rate);
 }
 
-function priceLines(visits: readonly CountedVisit[], bill: Bill | undefined): PricedLine[] {
+function priceLines(visits: readonly CountedVisit[], bill: Bill | undefined): readonly PricedLine[] {
   const lines = visits.flatMap((visit) => {
     const own = visit.items.map((item) => priceItem(visit, item));
     // A visit's own charge holds its discount already; a batch's charge holds only that of the batch.
@@ -173,7 +173,19 @@ function priceLines(visits: readonly CountedVisit[], bill: Bill | undefined): Pr
   });
   if (!bill) return lines;
   const travel = sumAmounts(visits.map(({ travelAmount }) => travelAmount));
-  return takeOff(discountOf(bill, sumNets(lines) + travel), lines);
+  return matchBill(
+    takeOff(discountOf(bill, sumNets(lines) + travel), lines),
+    roundCents(bill.total - travel),
+  );
+}
+
+/** A visit adds its lines up before it rounds: the last one takes the cents by which they would miss its bill. */
+function matchBill(lines: readonly PricedLine[], billed: number): readonly PricedLine[] {
+  const odd = roundCents(billed - sumNets(lines));
+  const last = lines.findLast(({ net }) => net + odd > 0);
+  if (!last || Math.abs(odd) > roundCents(lines.length / 100)) return lines;
+  const settled = { ...last, gross: roundCents(last.gross + odd), net: roundCents(last.net + odd) };
+  return lines.map((line) => (line === last ? settled : line));
 }
 
 function priceItem(visit: CountedVisit, item: EncounterItem): PricedLine {

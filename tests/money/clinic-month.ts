@@ -1,0 +1,290 @@
+import { computeBillableTotal } from '@/encounters/domain/model/batch-amounts.ts';
+import {
+  buildBatchInstallmentPlan,
+  changeBatchCloseForm,
+  computeBatchCloseReview,
+  createBatchCloseForm,
+} from '@/encounters/domain/model/batch-review.ts';
+import { type Encounter, isRootEncounter } from '@/encounters/domain/model/encounter.ts';
+import type { EncounterStatus } from '@/encounters/domain/model/status.ts';
+import { computeEditorTotals } from '@/encounters/workspace/model/editor-totals.ts';
+import { encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
+import {
+  buildFinalizePlan,
+  createFinalizeForm,
+  splitIntoLines,
+} from '@/encounters/workspace/model/finalize-plan.ts';
+import { listEffectivePayments } from '@/finance/model/receivables.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { addDays, todayLocalDate } from '@/lib/dates.ts';
+import { sumMoney } from '@/lib/money.ts';
+import type { SeededRandom } from '../support/clinic/random.ts';
+import type { ClinicContainer } from '../support/clinic-container.ts';
+import { anAnimal, anEncounter, anEncounterItem, aUserWho } from '../support/records.ts';
+import { ManagersBook } from './managers-book.ts';
+
+const OWNERS = [
+  { clientId: 'ana', clientName: 'Ana', percent: 50 },
+  { clientId: 'bruno', clientName: 'Bruno', percent: 33.33 },
+  { clientId: 'carla', clientName: 'Carla', percent: 16.67 },
+] as const;
+const SHARED = 'shared';
+
+const user = aUserWho(...PERMISSION_CATALOG.map(({ code }) => code));
+const by = { actor: { id: user.id, login: user.login }, userPermissions: user.permissionSnapshot };
+
+/** Whatever makes a clinic's money hard to follow, done as its screens do it. */
+export class ClinicMonth {
+  readonly told: string[] = [];
+  readonly book = new ManagersBook();
+  private readonly clinic: ClinicContainer;
+  private readonly random: SeededRandom;
+  private visits = 0;
+
+  constructor(clinic: ClinicContainer, random: SeededRandom) {
+    this.clinic = clinic;
+    this.random = random;
+  }
+
+  async begin(): Promise<void> {
+    for (const { clientId, clientName } of OWNERS)
+      await this.clinic.animals.upsert(anAnimal({ id: `horse-${clientId}`, clientId, clientName }));
+    const [{ clientId, clientName }] = OWNERS;
+    await this.clinic.animals.upsert(
+      anAnimal({ id: SHARED, clientId, clientName, ownerShares: [...OWNERS] }),
+    );
+  }
+
+  private readonly events = [
+    { share: 6, name: 'visit', happen: () => this.visit() },
+    { share: 6, name: 'close', happen: async () => this.close(this.anyOf(await this.list('in_progress'))) },
+    { share: 4, name: 'send to batch', happen: () => this.sendToBatch() },
+    { share: 4, name: 'close batch', happen: () => this.closeBatch(this.random.pick(OWNERS).clientId) },
+    { share: 4, name: 'correct', happen: () => this.correct() },
+    { share: 8, name: 'pay', happen: () => this.pay() },
+    { share: 3, name: 'use credit', happen: () => this.useCredit() },
+    { share: 3, name: 'give back', happen: () => this.giveBack() },
+    { share: 2, name: 'expense', happen: () => this.spend() },
+    { share: 2, name: 'pay expense', happen: () => this.payExpense() },
+  ] as const;
+
+  async step(): Promise<void> {
+    const { name, happen } = this.random.pickByShare(this.events);
+    await this.tell(name, happen);
+  }
+
+  /** A reopened visit is on no list until it is billed again. */
+  async closeEverything(): Promise<void> {
+    for (const visit of await this.list('in_progress')) await this.tell('close', () => this.close(visit));
+    for (const { clientId } of OWNERS) await this.tell('close batch', () => this.closeBatch(clientId));
+  }
+
+  /** Money is noted where it changes hands, not where a corrected batch takes it over. */
+  private async tell(name: string, happen: () => Promise<unknown>): Promise<void> {
+    const before = new Set((await this.clinic.payments.list()).map(({ id }) => id));
+    this.told.push(`${name}: ${JSON.stringify(await happen())}`);
+    const added = (await this.clinic.payments.list()).filter(({ id }) => !before.has(id));
+    for (const { amount, method, notes } of added) {
+      if (method !== 'client_credit' && !notes.includes('Reaproveitado')) this.book.receive(amount);
+    }
+  }
+
+  private anyOf<Option>(options: readonly Option[]): Option | undefined {
+    return options.length > 0 ? this.random.pick(options) : undefined;
+  }
+
+  private amount(highest: number): number {
+    return this.random.between(1, highest * 100) / 100;
+  }
+
+  private async list(...statuses: EncounterStatus[]): Promise<Encounter[]> {
+    const visits = await Promise.all(statuses.map((status) => this.clinic.encounters.listByStatus(status)));
+    return visits.flat().filter(isRootEncounter);
+  }
+
+  private async visit() {
+    const { random } = this;
+    this.visits += 1;
+    const id = `visit-${this.visits}`;
+    const isShared = random.chance(0.2);
+    const { clientId, clientName } = isShared ? OWNERS[0] : random.pick(OWNERS);
+    const animalIds = isShared ? [SHARED] : [`horse-${clientId}`, ...(random.chance(0.2) ? ['foal'] : [])];
+    await this.clinic.encounters.upsert(
+      anEncounter({
+        id,
+        clientId,
+        clientName,
+        animalIds,
+        animalNames: animalIds,
+        encounterDate: todayLocalDate(),
+        kmRidden: random.pick([0, 0, 37]),
+        kmRateApplied: 2.35,
+        discountAmount: random.pick([0, 0, 7.5]),
+        discountType: random.pick(['value', 'percent']),
+      }),
+    );
+    for (let line = random.between(1, 3); line > 0; line -= 1) await this.addLine(id);
+    return [id, clientId, animalIds];
+  }
+
+  private addLine(encounterId: string) {
+    const unitPrice = 20 + this.amount(300);
+    const quantity = this.random.pick([1, 2, 0.5, 2.5]);
+    const discountAmount = this.random.pick([0, 0, 5]);
+    const totalPrice = unitPrice * quantity - discountAmount;
+    return this.clinic.encountersUseCases.mutateEncounterItem.addItem({
+      item: anEncounterItem({ encounterId, unitPrice, quantity, discountAmount, totalPrice }),
+    });
+  }
+
+  private async close(visit: Encounter | undefined) {
+    if (!visit) return 'nothing';
+    const { random, clinic } = this;
+    const items = await clinic.encounterItems.listByEncounter(visit.id);
+    const rates = { kmRateApplied: visit.kmRateApplied, defaultKmRate: 0 };
+    const { total } = computeEditorTotals(items, encounterToForm(visit), rates);
+    const alreadyPaid = await clinic.encountersUseCases.loadAlreadyPaid.execute(visit.id, total);
+    const reviewed = { total, alreadyPaid };
+    const form = {
+      ...createFinalizeForm(),
+      method: random.pick(['pix', 'credit_card']),
+      billingType: random.pick(['single', 'installment']),
+      installmentsCount: random.between(1, 3),
+      receivesNow: random.chance(0.3),
+      receivedPart: random.pick([null, this.amount(100)]),
+      firstDueAt: addDays(todayLocalDate(), random.between(-3, 20)),
+    } as const;
+    const plan = buildFinalizePlan(form, reviewed, splitIntoLines(form, reviewed), new Date().toISOString());
+    const terms = { encounterId: visit.id, reviewed, plan, form, kmRate: 0 };
+    const answer = await clinic.encounterWorkspace.finalizeVisit.execute({ ...by, ...terms });
+    if (answer.success) this.book.bill(visit.id, total, [visit.id]);
+    return [visit.id, reviewed, plan.receivedNow, answer.success || answer.message];
+  }
+
+  private async sendToBatch() {
+    const visit = this.anyOf(await this.list('in_progress'));
+    if (!visit) return 'nothing';
+    const answer = await this.clinic.encountersUseCases.sendEncounterToBatch.execute({
+      ...by,
+      encounterId: visit.id,
+    });
+    return [visit.id, answer.success];
+  }
+
+  private async closeBatch(clientId: string) {
+    const { random } = this;
+    const waiting = (await this.list('batch_pending')).filter((visit) => visit.clientId === clientId);
+    if (waiting.length === 0) return 'nothing';
+    const encounterIds = waiting.map(({ id }) => id);
+    const items = await this.clinic.encounterItems.listByEncounters(encounterIds);
+    const total = sumMoney(waiting.map((visit) => computeBillableTotal(visit, items.get(visit.id) ?? [])));
+    const form = changeBatchCloseForm(
+      {
+        ...createBatchCloseForm(),
+        overpaymentAction: 'create_credit',
+        reuseReopenedPayments: random.chance(0.8),
+        billingType: 'installment',
+        installmentsCount: random.between(1, 3),
+        discountValue: random.pick([0, 10]),
+        discountMode: random.pick(['amount', 'percent']),
+        discountReason: 'Mensalista',
+      },
+      random.pick([{}, { paymentType: 'cash_sale' }, { collectionMode: 'receive_now', receivedPart: 30 }]),
+    );
+    const installments = buildBatchInstallmentPlan(total, form);
+    const { netAmount, receivedNowAmount } = computeBatchCloseReview(total, form, installments);
+    const answer = await this.clinic.encountersUseCases.batchClose.execute({
+      ...by,
+      ...form,
+      encounterIds,
+      installments,
+      amountReceivedNow: receivedNowAmount,
+    });
+    if (answer.success) this.book.bill(answer.batchCloseId, netAmount, encounterIds);
+    return [encounterIds, netAmount, form.reuseReopenedPayments, answer.success || answer.message];
+  }
+
+  /** What several owners were billed for has to be taken back in Finance first. */
+  private async correct() {
+    const closed = await this.list('completed', 'batch_finalized');
+    const visit = this.anyOf(closed.filter(({ financialSnapshot }) => !financialSnapshot?.ownerSplit));
+    if (!visit) return 'nothing';
+    const target = visit.status === 'completed' ? 'in_progress' : 'batch_pending';
+    const reopening = { ...by, encounterId: visit.id, target, reason: 'Correção' } as const;
+    const answer = await this.clinic.encountersUseCases.transitionEncounterStatus.execute(reopening);
+    const [item] = await this.clinic.encounterItems.listByEncounter(visit.id);
+    if (item && this.random.chance(0.5)) {
+      const next = { ...item, quantity: 1, totalPrice: item.unitPrice - item.discountAmount };
+      await this.clinic.encountersUseCases.mutateEncounterItem.updateItem({ ...by, next });
+    } else await this.addLine(visit.id);
+    return [visit.id, answer.success || answer.message];
+  }
+
+  private async pickReceivable() {
+    for await (const page of this.clinic.financeiroUseCases.receivables.pages()) return this.anyOf(page);
+    return undefined;
+  }
+
+  private async pay() {
+    const receivable = await this.pickReceivable();
+    if (!receivable) return 'nothing';
+    const { id, remaining, encounterId, batchCloseId } = receivable;
+    const amount = this.random.chance(0.5) && remaining > 0 ? remaining : this.amount(300);
+    const settlementDiscountAmount = this.random.pick([0, 0, 3]);
+    const answer = await this.clinic.financeiroUseCases.registerChargePayment.execute({
+      chargeId: id,
+      amount,
+      settlementDiscountAmount,
+      overpaymentAction: 'create_credit',
+      method: 'pix',
+      receivedAt: todayLocalDate(),
+      notes: '',
+      user,
+    });
+    if (answer.success) this.book.letOff(batchCloseId ?? encounterId ?? '', settlementDiscountAmount);
+    return [id, remaining, amount, settlementDiscountAmount, answer.success || answer.message];
+  }
+
+  private async useCredit() {
+    const receivable = await this.pickReceivable();
+    if (!receivable) return 'nothing';
+    const { applyClientCredit } = this.clinic.financeiroUseCases;
+    const answer = await applyClientCredit.execute({ chargeId: receivable.id, user });
+    return [receivable.id, answer.success ? answer.appliedAmount : answer.message];
+  }
+
+  private async giveBack() {
+    const payment = this.anyOf(listEffectivePayments(await this.clinic.payments.list()));
+    if (!payment) return 'nothing';
+    const { id: paymentId, chargeId, amount } = payment;
+    const { removeChargePayment } = this.clinic.financeiroUseCases;
+    const answer = await removeChargePayment.execute({ chargeId, paymentId, user });
+    return [chargeId, amount, answer.success || answer.message];
+  }
+
+  private async spend() {
+    const amount = this.amount(900);
+    const payable = {
+      supplierName: 'Luz',
+      description: 'Conta',
+      issuedAt: '',
+      dueAt: todayLocalDate(),
+      notes: '',
+    };
+    const { createPayableTitle } = this.clinic.contasPagarUseCases;
+    const answer = await createPayableTitle.execute({ payable: { ...payable, amount } });
+    if (answer.success) this.book.expenses.push({ titleId: answer.title.id, owed: amount, paid: 0 });
+    return amount;
+  }
+
+  private async payExpense() {
+    const expense = this.anyOf(this.book.expenses.filter(({ paid }) => paid === 0));
+    if (!expense) return 'nothing';
+    const paid = this.random.pick([expense.owed, 0.01]);
+    const form = { amount: paid.toFixed(2), method: 'pix', receivedAt: todayLocalDate(), notes: '' };
+    const { settlePayableTitle } = this.clinic.contasPagarUseCases;
+    const answer = await settlePayableTitle.execute({ titleId: expense.titleId, form });
+    if (answer.success) expense.paid = paid;
+    return [expense, answer.success];
+  }
+}

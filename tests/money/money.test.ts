@@ -1,0 +1,24 @@
+import { expect, it, vi } from 'vitest';
+import { SeededRandom } from '../support/clinic/random.ts';
+import { openTestClinic } from '../support/test-clinic.ts';
+import { ClinicMonth } from './clinic-month.ts';
+import { findWrongFigures } from './shown-figures.ts';
+
+/** MONEY_TEST_SEEDS=17,4711 lives those months again, for whoever looks into a failure. */
+const GIVEN = (process.env['MONEY_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
+const SEEDS = GIVEN.length > 0 ? GIVEN : Array.from({ length: 6 }, () => Math.floor(Math.random() * 1e6));
+const STEPS = 50;
+const HOUR_MS = 3_600_000;
+
+it.each(SEEDS)('every screen and paper agrees with the money that changed hands, seed %i', async (seed) => {
+  const clinic = await openTestClinic('2026-03-05T13:00:00.000Z');
+  const random = new SeededRandom(seed);
+  const month = new ClinicMonth(clinic, random);
+  await month.begin();
+  for (let step = 0; step < STEPS; step += 1) {
+    await month.step();
+    vi.setSystemTime(Date.now() + random.between(1, 16) * HOUR_MS);
+  }
+  await month.closeEverything();
+  expect(await findWrongFigures(clinic, month.book), month.told.join('\n')).toEqual([]);
+});

@@ -1,0 +1,72 @@
+import { isRootEncounter } from '@/encounters/domain/model/encounter.ts';
+import { summarizePayables } from '@/finance/model/payable-list.ts';
+import { buildReceivableRows, computeReceivablesSummary } from '@/finance/model/receivable-list.ts';
+import type { ReceivableRow } from '@/finance/model/receivable-row.ts';
+import {
+  listEffectivePayments,
+  sumAvailableClientCredit,
+  sumCreditsFromCharge,
+} from '@/finance/model/receivables.ts';
+import { todayLocalDate } from '@/lib/dates.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
+import { CurrentDebts } from '@/printing/use-cases/current-debts.ts';
+import { PrintRecords } from '@/printing/use-cases/print-records.ts';
+import { buildManagementReport } from '@/reports/model/management-report.ts';
+import type { ClinicContainer } from '../support/clinic-container.ts';
+import type { ManagersBook } from './managers-book.ts';
+
+const YEAR = { startDate: '2026-01-01', endDate: '2026-12-31' };
+
+/** Where a screen or a paper says something else than the manager's own book. */
+export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBook): Promise<string[]> {
+  const { stores } = clinic.foundation;
+  const { receivables } = clinic.financeiroUseCases;
+  const rows: ReceivableRow[] = [];
+  for await (const page of receivables.pages()) rows.push(...page);
+  const listed = buildReceivableRows(rows, todayLocalDate());
+  const finance = computeReceivablesSummary(listed, await stores.payments.list());
+  const dashboard = await clinic.dashboardReader.readDay();
+  const readReport = async (basis: 'competence' | 'cash') =>
+    buildManagementReport(await clinic.managementReports.records.read({ ...YEAR, basis }));
+  const { summary: report, cashBook } = await readReport('competence');
+  const { summary: byCash } = await readReport('cash');
+  const payables = summarizePayables(await stores.payableTitles.list(), new Date());
+  const is = book.addUp(sumAvailableClientCredit(await stores.clientCredits.list()));
+
+  const figures: [place: string, shown: number, cents: number][] = [
+    ['receivables: total', sumMoney(listed.map(({ totalAmount }) => totalAmount)), is.asked],
+    ['receivables: open', finance.totalPending, is.open],
+    ['dashboard: open', dashboard.pendingChargesTotal, is.open],
+    ['report: open', report.openReceivableAmount, is.open],
+    ['printed visits: open', await sumPrintedDebts(clinic), is.open],
+    ['dashboard: received', dashboard.revenueThisMonth, is.received],
+    ['report: received', report.receivedAmount, is.received],
+    ['report by cash: received', byCash.receivedAmount, is.received],
+    ['report: net revenue', report.netRevenue, is.asked],
+    ['cash book: balance', cashBook.summary.closingBalance, is.received - is.paidOut],
+    ['payables: open', payables.totalPending, is.owedToSuppliers],
+  ];
+  const wrong = figures
+    .filter(([, shown, cents]) => toCents(shown) !== cents)
+    .map(([place, shown, cents]) => `${place} is ${shown}, not ${fromCents(cents)}`);
+  return [...wrong, ...(await findWrongReceipts(clinic, listed))];
+}
+
+async function sumPrintedDebts({ foundation: { stores } }: ClinicContainer): Promise<number> {
+  const debts = new CurrentDebts(stores, new PrintRecords(stores, () => null));
+  const visits = (await stores.encounters.list()).filter(isRootEncounter);
+  const printed = await Promise.all(visits.map((visit) => debts.withCurrentDebt(visit)));
+  return sumMoney(printed.map(({ financialSnapshot }) => financialSnapshot?.openAmount ?? 0));
+}
+
+/** The payments on a receipt add up to what it says was received. */
+async function findWrongReceipts(clinic: ClinicContainer, rows: readonly ReceivableRow[]) {
+  const wrong: string[] = [];
+  for (const { id, paidAmount } of rows) {
+    const detail = await clinic.financeiroUseCases.receivables.loadDetail(id);
+    const received = sumMoney([paidAmount, sumCreditsFromCharge(detail?.clientCredits ?? [], id)]);
+    const payments = sumMoney(listEffectivePayments(detail?.payments ?? []).map(({ amount }) => amount));
+    if (received !== payments) wrong.push(`receipt of ${id} lists ${payments} for ${received}`);
+  }
+  return wrong;
+}
