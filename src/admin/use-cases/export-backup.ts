@@ -2,8 +2,7 @@ import { can } from '@/identity/model/permission-checks.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { encodeBase64 } from '@/lib/base64-bytes.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
-import { textOr } from '@/lib/stored-values.ts';
-import { asPlainObject, type PlainObject } from '@/lib/values.ts';
+import type { PlainObject } from '@/lib/values.ts';
 import { AesGcmPieces } from '@/platform/aes-gcm-pieces.ts';
 import { getStoredTenantId } from '@/platform/device-values.ts';
 import { createGrowingFile, type GrowingFile, removePrivateFile } from '@/platform/growing-file.ts';
@@ -25,6 +24,7 @@ import {
   validateBackupPassphrase,
 } from '../model/backup-file.ts';
 import { EncryptedText } from './encrypted-text.ts';
+import { listRecordedFiles } from './recorded-files.ts';
 
 const EXPORTED_FILE = 'backup.json';
 const ROWS_AT_ONCE = 500;
@@ -74,7 +74,7 @@ export class BackupExport {
 
   private async write(file: GrowingFile, passphrase: string): Promise<string[]> {
     const { databaseVersion, rows } = await this.deps.readAllRows();
-    const fileNames = nameFiles(rows);
+    const fileNames = new Map(listRecordedFiles(rows).map(({ key, name }) => [key, name]));
     const unsent = rows.outbox.filter(({ status }) => status !== 'synced');
     for (const name of BACKUP_EXCLUDED_STORES) rows[name] = [];
     const keys = await this.deps.listBlobKeys();
@@ -115,7 +115,7 @@ export class BackupExport {
       const [corrected] = frameOf({ ...meta, totalRecords: meta.totalRecords - unreadable.length });
       await file.replaceStart(utf8Bytes(fillTo(head.length, corrected)));
     }
-    return unreadable.map((key) => fileNames.get(key) ?? key);
+    return unreadable.map((key) => fileNames.get(key) || key);
   }
 
   /** One at a time: together they don't fit in memory. Gives the keys of those that can't be read. */
@@ -152,22 +152,6 @@ export class BackupExport {
       return null;
     }
   }
-}
-
-/** As people know the files that the records name. */
-function nameFiles({ animals, encounters, products }: BackupRows): Map<string, string> {
-  const files = [
-    ...animals.map(({ photo }) => photo),
-    ...encounters.flatMap(({ attachments }) => attachments),
-    ...products.flatMap(({ assets }) => assets),
-  ].map(asPlainObject);
-  return new Map(
-    files.map(({ localBlobKey, fileName, localBlobId, fileNameOriginal }) => {
-      // Pictures of products have names of their own for both.
-      const key = textOr(localBlobKey ?? localBlobId);
-      return [key, textOr(fileName ?? fileNameOriginal) || key];
-    }),
-  );
 }
 
 /** The document around the encrypted text. */

@@ -3,7 +3,7 @@ import { can } from '@/identity/model/permission-checks.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { createId } from '@/lib/ids.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
-import { firstNonBlankText, isNonBlankText, type PlainObject, storedFields } from '@/lib/values.ts';
+import { isNonBlankText, type PlainObject } from '@/lib/values.ts';
 import { getStoredTenantId, isLinkedToServer } from '@/platform/device-values.ts';
 import { withFileOnDisk } from '@/platform/growing-file.ts';
 import { removeKeptForms } from '@/platform/kept-forms.ts';
@@ -13,6 +13,7 @@ import type { BackupRows, RestorableRows, StoredBlob, StoreName, Stores } from '
 import { isUnsentChange, queueAnew } from '@/sync/model/restored-change.ts';
 import type { BackupContents, BackupFileEntry, OpenedFile } from '../model/backup-contents.ts';
 import { openBackupFile } from './open-backup.ts';
+import { listRecordedFiles } from './recorded-files.ts';
 import { BACKUP_STORE_LABELS } from './store-labels.ts';
 
 export interface BackupRestoreDependencies {
@@ -197,23 +198,10 @@ export class BackupRestore {
     if (!(await this.findReadable(key))) await put(new Blob([content], { type: mimeType }));
   }
 
-  private async countMissingFiles(
-    { animals, encounters, products }: BackupRows,
-    files: readonly BackupFileEntry[],
-  ): Promise<number> {
-    const known = new Set([...files.map(({ key }) => key), ...(await this.deps.files.listBlobKeys())]);
-    const needed = [
-      ...animals.map(({ photo }) => photo),
-      ...encounters.flatMap(({ attachments }) => attachments),
-      ...products.flatMap(({ assets }) => assets),
-    ].map((file) => {
-      const { localBlobKey, uploadStatus, storageKey, ...picture } = storedFields<UploadedFile>(file);
-      const isUploaded = uploadStatus === 'uploaded' && isNonBlankText(storageKey);
-      return isUploaded || isNonBlankText(picture.remoteUrl)
-        ? ''
-        : firstNonBlankText(localBlobKey, picture.localBlobId);
-    });
-    return new Set(needed.filter((key) => key !== '' && !known.has(key))).size;
+  private async countMissingFiles(rows: BackupRows, files: readonly BackupFileEntry[]): Promise<number> {
+    const known = new Set(['', ...files.map(({ key }) => key), ...(await this.deps.files.listBlobKeys())]);
+    const lost = listRecordedFiles(rows).filter(({ key, isUploaded }) => !isUploaded && !known.has(key));
+    return new Set(lost.map(({ key }) => key)).size;
   }
 
   private isOtherClinic(tenantId: unknown, users: readonly PlainObject[]): boolean {
@@ -227,15 +215,6 @@ export class BackupRestore {
       refuse('Restauração bloqueada por permissão do perfil atual.');
     }
   }
-}
-
-interface UploadedFile {
-  localBlobKey: string;
-  uploadStatus: string;
-  storageKey: string;
-  /** Pictures of products have names of their own for both. */
-  localBlobId: string;
-  remoteUrl: string;
 }
 
 async function orLog(message: string, work: () => Promise<unknown>): Promise<void> {

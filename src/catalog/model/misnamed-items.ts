@@ -1,6 +1,6 @@
-import { roundQuantity } from '@/catalog/model/quantity.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
+import { roundQuantity } from './quantity.ts';
 import type { Product } from './types.ts';
 
 /** One name under which a product was sold and that it doesn't have. */

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import type { ProductAssetKind } from '@/catalog/model/product-vocabulary.ts';
+import type { ProductAssetKind } from '../model/product-vocabulary.ts';
 import { AttachProductFileUseCase } from './attach-product-file.ts';
 
 const PNG = '\x89PNG\r\n\x1a\n';

@@ -1,14 +1,14 @@
-import { productAssetBlobKey } from '@/catalog/model/product.ts';
+import { createId } from '@/lib/ids.ts';
+import { answer, refuse } from '@/lib/refusal.ts';
+import { sha256Hex } from '@/platform/web-crypto.ts';
+import { productAssetBlobKey } from '../model/product.ts';
 import {
   MAX_PRODUCT_ASSET_BYTES,
   PRODUCT_ASSET_KIND_ALT_TEXTS,
   readProductFileType,
-} from '@/catalog/model/product-file.ts';
-import type { ProductAssetKind } from '@/catalog/model/product-vocabulary.ts';
-import type { ProductAsset } from '@/catalog/model/types.ts';
-import { createId } from '@/lib/ids.ts';
-import { answer, refuse } from '@/lib/refusal.ts';
-import { sha256Hex } from '@/platform/web-crypto.ts';
+} from '../model/product-file.ts';
+import type { ProductAssetKind } from '../model/product-vocabulary.ts';
+import type { ProductAsset } from '../model/types.ts';
 
 export interface AttachProductFileInput {
   file: File;

@@ -3,7 +3,7 @@ import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { listCategories } from '@/catalog/model/categories.ts';
+import { listCategories } from '../model/categories.ts';
 
 let clinic: ClinicContainer;
 beforeEach(async () => {

@@ -1,6 +1,6 @@
-import type { ProductStatus } from '@/catalog/model/product-vocabulary.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters } from '@/store/types.ts';
+import type { ProductStatus } from '../model/product-vocabulary.ts';
 
 /** Takes a product out of the catalog's daily use, or brings it back. */
 export class ChangeProductStatusUseCase {

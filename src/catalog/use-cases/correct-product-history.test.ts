@@ -3,9 +3,9 @@ import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
-import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
-import type { ProductBatch, SaleUnit } from '@/catalog/model/types.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { createEmptyInventoryMovement } from '../model/movements.ts';
+import type { ProductBatch, SaleUnit } from '../model/types.ts';
 
 const inLots = (...lots: Partial<ProductBatch>[]) => ({
   batches: lots as ProductBatch[],

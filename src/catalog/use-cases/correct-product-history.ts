@@ -1,19 +1,19 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
-import { ensureLegacyBaselineBatch } from '@/catalog/model/batches.ts';
-import {
-  HISTORY_CORRECTED_EVENT,
-  type HistoryCorrection,
-  historyCorrectionDedupeKey,
-  moveHeldStock,
-} from '@/catalog/model/history-correction.ts';
-import { isSoldProduct, nameOfSoldItem, normalizeItemNameKey } from '@/catalog/model/misnamed-items.ts';
-import type { MovementLedger } from '@/catalog/model/movement-ledger.ts';
-import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import { ensureLegacyBaselineBatch } from '../model/batches.ts';
+import {
+  HISTORY_CORRECTED_EVENT,
+  type HistoryCorrection,
+  historyCorrectionDedupeKey,
+  moveHeldStock,
+} from '../model/history-correction.ts';
+import { isSoldProduct, nameOfSoldItem, normalizeItemNameKey } from '../model/misnamed-items.ts';
+import type { MovementLedger } from '../model/movement-ledger.ts';
+import type { InventoryMovement, Product } from '../model/types.ts';
 
 interface Dependencies {
   stores: Pick<Stores, 'products' | 'encounterItems' | 'inventoryMovements' | 'audit'>;

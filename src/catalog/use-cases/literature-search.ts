@@ -1,14 +1,14 @@
+import { answer, refuse } from '@/lib/refusal.ts';
+import { readRecords } from '@/lib/stored-values.ts';
+import { asPlainObject, isFiniteNumber, type PlainObject } from '@/lib/values.ts';
+import type { httpFetch } from '@/platform/http.ts';
 import {
   buildLiteratureQuery,
   compareLiteratureHits,
   type LiteratureAnswer,
   type LiteratureQuestion,
   readLiteratureHit,
-} from '@/catalog/model/literature.ts';
-import { answer, refuse } from '@/lib/refusal.ts';
-import { readRecords } from '@/lib/stored-values.ts';
-import { asPlainObject, isFiniteNumber, type PlainObject } from '@/lib/values.ts';
-import type { httpFetch } from '@/platform/http.ts';
+} from '../model/literature.ts';
 
 /** Europe PMC, a public index of the life sciences. */
 const SEARCH_ADDRESS = 'https://www.ebi.ac.uk/europepmc/webservices/rest/search';

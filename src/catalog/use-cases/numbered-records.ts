@@ -1,8 +1,8 @@
-import { normalizeServiceCode } from '@/catalog/model/billable-codes.ts';
 import { createId } from '@/lib/ids.ts';
 import { answer } from '@/lib/refusal.ts';
 import type { TransactionRunner } from '@/store/types.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
+import { normalizeServiceCode } from '../model/billable-codes.ts';
 
 interface Numbered {
   id: string;

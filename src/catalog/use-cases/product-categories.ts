@@ -1,3 +1,5 @@
+import { answer, refuse } from '@/lib/refusal.ts';
+import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import {
   addCategory,
   CATEGORY_DICTIONARY_KEY,
@@ -5,9 +7,7 @@ import {
   isSameCategory,
   normalizeCategoryDictionary,
   removeCategory,
-} from '@/catalog/model/categories.ts';
-import { answer, refuse } from '@/lib/refusal.ts';
-import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+} from '../model/categories.ts';
 
 interface Dependencies {
   stores: Pick<Stores, 'products' | 'catalogsKV'>;

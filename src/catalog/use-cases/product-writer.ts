@@ -1,9 +1,9 @@
 import type { AuditCaptureInput, AuditWriter } from '@/audit/model/event.ts';
-import type { MovementLedger } from '@/catalog/model/movement-ledger.ts';
-import { roundQuantity } from '@/catalog/model/quantity.ts';
-import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import type { MovementLedger } from '../model/movement-ledger.ts';
+import { roundQuantity } from '../model/quantity.ts';
+import type { InventoryMovement, Product } from '../model/types.ts';
 
 export interface ProductWriterDependencies {
   stores: Pick<Stores, 'products'>;

@@ -3,8 +3,8 @@ import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, describe, expect, it } from 'vitest';
-import type { ProductForm } from '@/catalog/model/product-form.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { ProductForm } from '../model/product-form.ts';
+import type { Product } from '../model/types.ts';
 
 let clinic: ClinicContainer;
 beforeEach(async () => {

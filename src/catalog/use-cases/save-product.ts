@@ -1,23 +1,23 @@
-import { applyProductForm, type EditedProduct, readCountedStock } from '@/catalog/model/edited-product.ts';
-import { changesPrices } from '@/catalog/model/price-changes.ts';
+import { can } from '@/identity/model/permission-checks.ts';
+import type { ActingUser } from '@/identity/model/user.ts';
+import { answer, refuse, refuseErrors } from '@/lib/refusal.ts';
+import { pickFields } from '@/lib/values.ts';
+import { logger } from '@/platform/log.ts';
+import { applyProductForm, type EditedProduct, readCountedStock } from '../model/edited-product.ts';
+import { changesPrices } from '../model/price-changes.ts';
 import {
   changedIdentityFields,
   describeIdentityEdit,
   describeLockedIdentity,
   IDENTITY_LOCKED,
   IDENTITY_NEEDS_CONFIRMATION,
-} from '@/catalog/model/product-identity.ts';
-import { validateProductForm } from '@/catalog/model/product-validation.ts';
-import { STOCK_QUANTITY_EPSILON } from '@/catalog/model/quantity.ts';
-import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
-import { applyManualStockAdjustment, openStock } from '@/catalog/model/stock-adjustment.ts';
-import { buildManualAdjustmentMovement } from '@/catalog/model/stock-movements.ts';
-import type { Product, ProductAsset } from '@/catalog/model/types.ts';
-import { can } from '@/identity/model/permission-checks.ts';
-import type { ActingUser } from '@/identity/model/user.ts';
-import { answer, refuse, refuseErrors } from '@/lib/refusal.ts';
-import { pickFields } from '@/lib/values.ts';
-import { logger } from '@/platform/log.ts';
+} from '../model/product-identity.ts';
+import { validateProductForm } from '../model/product-validation.ts';
+import { STOCK_QUANTITY_EPSILON } from '../model/quantity.ts';
+import { getProductUnitCost } from '../model/sale-units.ts';
+import { applyManualStockAdjustment, openStock } from '../model/stock-adjustment.ts';
+import { buildManualAdjustmentMovement } from '../model/stock-movements.ts';
+import type { Product, ProductAsset } from '../model/types.ts';
 import type { ProductChange, ProductWriter } from './product-writer.ts';
 
 export interface SaveProductInput {

@@ -3,9 +3,9 @@ import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
-import { DEFAULT_STOCK_LOCATION_ID } from '@/catalog/model/locations.ts';
-import type { ProductBatch } from '@/catalog/model/types.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
+import { DEFAULT_STOCK_LOCATION_ID } from '../model/locations.ts';
+import type { ProductBatch } from '../model/types.ts';
 
 const lots = [
   { batchNumber: 'A', expiryDate: '2026-06-30', quantity: 3, unitCost: 2 },

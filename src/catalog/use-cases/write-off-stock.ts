@@ -1,18 +1,14 @@
-import {
-  allocateStockDecreaseFefo,
-  ensureLegacyBaselineBatch,
-  getPhysicalStock,
-} from '@/catalog/model/batches.ts';
-import { availableQuantityAtLocation, WRITE_OFF_REASON_LABELS } from '@/catalog/model/movements.ts';
-import { STOCK_QUANTITY_EPSILON } from '@/catalog/model/quantity.ts';
-import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
-import { type AdjustedStock, applyStockDecrease } from '@/catalog/model/stock-adjustment.ts';
-import { buildWriteOffMovement } from '@/catalog/model/stock-movements.ts';
-import type { WriteOffReason } from '@/catalog/model/stock-vocabulary.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
+import { allocateStockDecreaseFefo, ensureLegacyBaselineBatch, getPhysicalStock } from '../model/batches.ts';
+import { availableQuantityAtLocation, WRITE_OFF_REASON_LABELS } from '../model/movements.ts';
+import { STOCK_QUANTITY_EPSILON } from '../model/quantity.ts';
+import { getProductUnitCost } from '../model/sale-units.ts';
+import { type AdjustedStock, applyStockDecrease } from '../model/stock-adjustment.ts';
+import { buildWriteOffMovement } from '../model/stock-movements.ts';
+import type { WriteOffReason } from '../model/stock-vocabulary.ts';
+import type { Product } from '../model/types.ts';
 import type { ProductWriter } from './product-writer.ts';
 
 export interface WriteOffStockInput {

@@ -3,8 +3,8 @@ import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { describe, expect, it } from 'vitest';
 import type { Product } from '@/catalog/model/types.ts';
-import type { PurchaseDocument } from '@/purchasing/model/document.ts';
-import { applyPurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
+import type { PurchaseDocument } from '../model/document.ts';
+import { applyPurchaseItemEdit } from '../model/item-edit.ts';
 
 const SORO = '7891000100103';
 const user = BUYER;
