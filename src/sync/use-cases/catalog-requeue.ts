@@ -1,10 +1,10 @@
 import type { Stores, TransactionOver } from '@/store/types.ts';
-import { CATALOG_EVENT_WORDS, requeueOperation } from '@/sync/model/catalog-requeue.ts';
-import type { CatalogEntityName, ReviewedRecord } from '@/sync/model/catalog-review.ts';
-import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import type { OutboxEnqueueInput, OutboxWriter } from '@/sync/model/outbox.ts';
-import { toWaitingSyncRecord } from '@/sync/model/quarantine.ts';
-import type { SyncRecord } from '@/sync/model/sync-record.ts';
+import { CATALOG_EVENT_WORDS, requeueOperation } from '../model/catalog-requeue.ts';
+import type { CatalogEntityName, ReviewedRecord } from '../model/catalog-review.ts';
+import { timeOfEdit } from '../model/edit-time.ts';
+import type { OutboxEnqueueInput, OutboxWriter } from '../model/outbox.ts';
+import { toWaitingSyncRecord } from '../model/quarantine.ts';
+import type { SyncRecord } from '../model/sync-record.ts';
 import type { RecordStore } from './table-records.ts';
 
 export interface CatalogRequeueDependencies {

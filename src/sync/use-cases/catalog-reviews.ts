@@ -5,8 +5,8 @@ import {
   buildCatalogReview,
   type CatalogConflictReview,
   normalizeCatalogEntityName,
-} from '@/sync/model/catalog-review.ts';
-import type { SyncRecord } from '@/sync/model/sync-record.ts';
+} from '../model/catalog-review.ts';
+import type { SyncRecord } from '../model/sync-record.ts';
 import type { CatalogRequeue } from './catalog-requeue.ts';
 import { listRefusedSyncRecords, type RequestManualSync } from './quarantine.ts';
 

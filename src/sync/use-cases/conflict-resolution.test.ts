@@ -2,7 +2,7 @@ import { aClient, anAnimal } from '@tests/support/records.ts';
 import { openSyncingDevice, type SyncingDevice } from '@tests/support/syncing-device.ts';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Client } from '@/patients/model/client.ts';
-import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
+import type { SyncConflictRecord } from '../model/conflict.ts';
 import { ConflictResolutionService } from './conflict-resolution.ts';
 import { Quarantine } from './quarantine.ts';
 

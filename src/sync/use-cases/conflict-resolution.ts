@@ -4,9 +4,9 @@ import {
   type ConflictResolution,
   normalizeEntityTypeName,
   type SyncConflictRecord,
-} from '@/sync/model/conflict.ts';
-import type { OutboxEnqueueInput, OutboxItem, OutboxWriter } from '@/sync/model/outbox.ts';
-import { isOfKind, sendAgain } from '@/sync/model/quarantine.ts';
+} from '../model/conflict.ts';
+import type { OutboxEnqueueInput, OutboxItem, OutboxWriter } from '../model/outbox.ts';
+import { isOfKind, sendAgain } from '../model/quarantine.ts';
 import type { SyncConflictStore } from './conflict-store.ts';
 import { byEnqueueOrder } from './enqueue-order.ts';
 import { storeVersionOfServer } from './pulled-changes.ts';

@@ -10,7 +10,7 @@ import {
   type SyncConflictRecorder,
   type SyncConflictTelemetry,
   syncConflictId,
-} from '@/sync/model/conflict.ts';
+} from '../model/conflict.ts';
 
 export const SYNC_CONFLICTS_KEY = 'sync:conflicts';
 export const SYNC_CONFLICT_TELEMETRY_KEY = 'sync:conflicts:telemetry';

@@ -1,5 +1,5 @@
 import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';
-import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
+import type { SyncCycleWatch } from '../model/cycle-watch.ts';
 import type { SyncLeaderChannel } from './leader-lease.ts';
 import type { StartTimer } from './timers.ts';
 

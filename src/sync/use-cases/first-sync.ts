@@ -1,8 +1,8 @@
 import { failureText } from '@/lib/failures.ts';
 import { clearDeviceKey } from '@/platform/device-values.ts';
 import { logger } from '@/platform/log.ts';
-import { SYNC_UNAVAILABLE_MESSAGE } from '@/sync/model/monitor-status.ts';
-import type { PatchSyncState } from '@/sync/model/state-patch.ts';
+import { SYNC_UNAVAILABLE_MESSAGE } from '../model/monitor-status.ts';
+import type { PatchSyncState } from '../model/state-patch.ts';
 import { MISSING_DEVICE_KEY_DETAIL } from './sync-cycle.ts';
 import type { SyncEngine } from './sync-engine.ts';
 

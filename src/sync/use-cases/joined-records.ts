@@ -2,17 +2,17 @@ import { asPlainObject, isPlainObject, type PlainObject, readStringField } from 
 import { createHlcState, formatHlcStamp } from '@/platform/clock.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import type { StoreName, Stores } from '@/store/types.ts';
-import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import type { OutboxEnqueueInput, OutboxWriter } from '@/sync/model/outbox.ts';
+import { timeOfEdit } from '../model/edit-time.ts';
+import type { OutboxEnqueueInput, OutboxWriter } from '../model/outbox.ts';
 import {
   listChangedParts,
   listCrossedTexts,
   mergeVersions,
   type RecordParts,
   readPart,
-} from '@/sync/model/record-parts.ts';
-import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
-import { addStamp, hasSeenAny } from '@/sync/model/version-stamps.ts';
+} from '../model/record-parts.ts';
+import { buildRecordUpsert } from '../model/record-upsert.ts';
+import { addStamp, hasSeenAny } from '../model/version-stamps.ts';
 import type { SharedRecord } from './kind-writer.ts';
 import { listWaitingChanges } from './record-queue.ts';
 import type { SyncedEntity, VersionChoice } from './synced-entity.ts';

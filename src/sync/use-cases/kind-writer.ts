@@ -1,9 +1,9 @@
 import type { StoreName, Stores, TransactionOver } from '@/store/types.ts';
-import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import type { OutboxEnqueueInput, OutboxItem, OutboxWriter } from '@/sync/model/outbox.ts';
-import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
-import type { RecordWriter } from '@/sync/model/record-writer.ts';
-import type { PartStamps, StampedVersion } from '@/sync/model/version-stamps.ts';
+import { timeOfEdit } from '../model/edit-time.ts';
+import type { OutboxEnqueueInput, OutboxItem, OutboxWriter } from '../model/outbox.ts';
+import { buildRecordUpsert } from '../model/record-upsert.ts';
+import type { RecordWriter } from '../model/record-writer.ts';
+import type { PartStamps, StampedVersion } from '../model/version-stamps.ts';
 import { listWaitingChanges } from './record-queue.ts';
 import type { RecordStore } from './table-records.ts';
 

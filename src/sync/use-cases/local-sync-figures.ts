@@ -6,10 +6,10 @@ import {
   ENTITY_COUNT_KEYS,
   type EntityCounts,
   type SyncConflictSummary,
-} from '@/sync/model/monitor.ts';
-import { QUEUED_TYPE_NAMES } from '@/sync/model/monitor-entities.ts';
-import type { OutboxItemStatus } from '@/sync/model/outbox.ts';
-import type { SyncRecord } from '@/sync/model/sync-record.ts';
+} from '../model/monitor.ts';
+import { QUEUED_TYPE_NAMES } from '../model/monitor-entities.ts';
+import type { OutboxItemStatus } from '../model/outbox.ts';
+import type { SyncRecord } from '../model/sync-record.ts';
 
 const RECENT_CONFLICTS = 8;
 const RECENT_AUDIT_EVENTS = 12;

@@ -4,7 +4,7 @@ import { openSyncingDevice, type SyncingDevice } from '@tests/support/syncing-de
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { PersistedValues } from '@/store/persisted-values.ts';
 import { transactionOver } from '@/store/transactions.ts';
-import type { SyncPullRequest, SyncPullResponse } from '@/sync/model/server-replies.ts';
+import type { SyncPullRequest, SyncPullResponse } from '../model/server-replies.ts';
 import { RemotePull } from './pull.ts';
 
 const EARLIER = '2026-03-10T12:00:00.000Z';

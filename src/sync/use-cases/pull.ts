@@ -1,8 +1,8 @@
 import { getStoredTenantId } from '@/platform/device-values.ts';
 import { logger } from '@/platform/log.ts';
 import { notifySyncApplied } from '@/platform/window-events.ts';
-import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
-import type { SyncPullRequest, SyncPullResponse } from '@/sync/model/server-replies.ts';
+import type { SyncCycleWatch } from '../model/cycle-watch.ts';
+import type { SyncPullRequest, SyncPullResponse } from '../model/server-replies.ts';
 import type { PulledChanges } from './pulled-changes.ts';
 import { PULL_PAGE_LIMIT_MAX } from './server-api/sync-endpoints.ts';
 import type { StartTimer } from './timers.ts';

@@ -1,10 +1,10 @@
 import { textOr } from '@/lib/stored-values.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import type { Stores, TransactionOver } from '@/store/types.ts';
-import type { OutboxItem } from '@/sync/model/outbox.ts';
-import { readOutboxRecordUpdatedAt } from '@/sync/model/outbox-change.ts';
-import { notePassedOver } from '@/sync/model/passed-over-change.ts';
-import { readPulledItem, type SyncPullItem, toSoftDeletedRecord } from '@/sync/model/pull.ts';
+import type { OutboxItem } from '../model/outbox.ts';
+import { readOutboxRecordUpdatedAt } from '../model/outbox-change.ts';
+import { notePassedOver } from '../model/passed-over-change.ts';
+import { readPulledItem, type SyncPullItem, toSoftDeletedRecord } from '../model/pull.ts';
 import type { SyncConflictStore } from './conflict-store.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 

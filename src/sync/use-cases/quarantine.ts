@@ -1,7 +1,7 @@
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores, TransactionOver } from '@/store/types.ts';
-import { normalizeCatalogEntityName } from '@/sync/model/catalog-review.ts';
-import type { OutboxItem } from '@/sync/model/outbox.ts';
+import { normalizeCatalogEntityName } from '../model/catalog-review.ts';
+import type { OutboxItem } from '../model/outbox.ts';
 import {
   hasFailed,
   isOfKind,
@@ -10,8 +10,8 @@ import {
   sendAgain,
   toQuarantinedRecord,
   toWaitingSyncRecord,
-} from '@/sync/model/quarantine.ts';
-import type { SyncRecord } from '@/sync/model/sync-record.ts';
+} from '../model/quarantine.ts';
+import type { SyncRecord } from '../model/sync-record.ts';
 import type { SyncConflictStore } from './conflict-store.ts';
 import type { LocalSyncFigures } from './local-sync-figures.ts';
 

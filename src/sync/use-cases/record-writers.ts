@@ -6,8 +6,8 @@ import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
 import { computeFieldHlc, stampAfter } from '@/platform/clock.ts';
 import { getStoredTenantId } from '@/platform/device-values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
-import { type RecordParts, stampParts } from '@/sync/model/record-parts.ts';
-import { latestStamp, type PartStamps, type StampedVersion } from '@/sync/model/version-stamps.ts';
+import { type RecordParts, stampParts } from '../model/record-parts.ts';
+import { latestStamp, type PartStamps, type StampedVersion } from '../model/version-stamps.ts';
 import { fichasIn, keyOf, purchaseDocumentsIn, staysIn } from './keyed-records.ts';
 import { KindWriter, type RecordKind, type SharedRecord, type WriterSurroundings } from './kind-writer.ts';
 

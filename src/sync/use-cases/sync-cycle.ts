@@ -2,15 +2,15 @@ import { failureMessage } from '@/lib/failures.ts';
 import { logger } from '@/platform/log.ts';
 import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';
 import type { Stores } from '@/store/types.ts';
-import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
-import { SYNC_UNAVAILABLE_MESSAGE } from '@/sync/model/monitor-status.ts';
+import type { SyncCycleWatch } from '../model/cycle-watch.ts';
+import { SYNC_UNAVAILABLE_MESSAGE } from '../model/monitor-status.ts';
 import {
   advancePullProgress,
   createFinishedSyncProgress,
   createRunningSyncProgress,
-} from '@/sync/model/progress.ts';
-import type { ServerHealth } from '@/sync/model/server.ts';
-import type { PatchSyncState } from '@/sync/model/state-patch.ts';
+} from '../model/progress.ts';
+import type { ServerHealth } from '../model/server.ts';
+import type { PatchSyncState } from '../model/state-patch.ts';
 import type { CycleControl } from './cycle-control.ts';
 import type { SyncLeaderChannel } from './leader-lease.ts';
 import type { SyncMonitor } from './sync-monitor.ts';

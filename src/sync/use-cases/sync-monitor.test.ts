@@ -3,11 +3,11 @@ import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { setCriticalRestoreMarker } from '@/platform/restore-marker.ts';
 import { createStores } from '@/store/stores.ts';
-import type { OutboxItem } from '@/sync/model/outbox.ts';
-import { createRunningSyncProgress } from '@/sync/model/progress.ts';
-import type { SyncStatePatch } from '@/sync/model/state-patch.ts';
-import type { SyncRecord } from '@/sync/model/sync-record.ts';
-import { createEmptySyncSummary } from '@/sync/model/sync-summary.ts';
+import type { OutboxItem } from '../model/outbox.ts';
+import { createRunningSyncProgress } from '../model/progress.ts';
+import type { SyncStatePatch } from '../model/state-patch.ts';
+import type { SyncRecord } from '../model/sync-record.ts';
+import { createEmptySyncSummary } from '../model/sync-summary.ts';
 import { LocalSyncFigures } from './local-sync-figures.ts';
 import { SyncMonitor, type SyncMonitorDependencies } from './sync-monitor.ts';
 

@@ -8,11 +8,11 @@ import {
   type ProductImageIssue,
   type SyncMonitorSnapshot,
   type SyncProgress,
-} from '@/sync/model/monitor.ts';
-import { deriveSyncStatus, describeSituation, isAuthorizationExpired } from '@/sync/model/monitor-status.ts';
-import type { SyncStatusReport } from '@/sync/model/server.ts';
-import type { PatchSyncState } from '@/sync/model/state-patch.ts';
-import type { SyncSummary } from '@/sync/model/sync-summary.ts';
+} from '../model/monitor.ts';
+import { deriveSyncStatus, describeSituation, isAuthorizationExpired } from '../model/monitor-status.ts';
+import type { SyncStatusReport } from '../model/server.ts';
+import type { PatchSyncState } from '../model/state-patch.ts';
+import type { SyncSummary } from '../model/sync-summary.ts';
 import type { LocalSyncFigures, LocalSyncState } from './local-sync-figures.ts';
 
 const monitorLog = logger.module('sync-monitor');

@@ -4,7 +4,7 @@ import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { pickFields } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
-import type { OutboxWriter } from '@/sync/model/outbox.ts';
+import type { OutboxWriter } from '../model/outbox.ts';
 import { joinedRecords } from './joined-records.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 

@@ -1,9 +1,9 @@
 import { normalizeEncounter, splitEncounterByAnimal } from '@/encounters/domain/model/encounter.ts';
 import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
 import type { Stores } from '@/store/types.ts';
-import { toSentAttachment } from '@/sync/model/attachment-upload.ts';
-import { joinFiles } from '@/sync/model/joined-files.ts';
-import type { OutboxWriter } from '@/sync/model/outbox.ts';
+import { toSentAttachment } from '../model/attachment-upload.ts';
+import { joinFiles } from '../model/joined-files.ts';
+import type { OutboxWriter } from '../model/outbox.ts';
 import { joinedRecords } from './joined-records.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 

@@ -17,7 +17,7 @@ import { normalizeClient } from '@/patients/model/client.ts';
 import { normalizePurchaseOrder } from '@/purchasing/model/order.ts';
 import type { Supplier } from '@/purchasing/model/supplier.ts';
 import type { Stores } from '@/store/types.ts';
-import type { FollowUpWriter, OutboxWriter } from '@/sync/model/outbox.ts';
+import type { FollowUpWriter, OutboxWriter } from '../model/outbox.ts';
 import { joinedRecords } from './joined-records.ts';
 import { fichasIn } from './keyed-records.ts';
 import { syncedAnimals } from './synced-animals.ts';

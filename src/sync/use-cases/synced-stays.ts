@@ -2,7 +2,7 @@ import { isHospitalizationRecord, normalizeHospitalization } from '@/clinical/mo
 import { buildStayChange } from '@/clinical/model/stay-changes.ts';
 import { keepWhatWasDone, STAY_PARTS } from '@/clinical/model/stay-parts.ts';
 import type { Stores } from '@/store/types.ts';
-import type { OutboxWriter } from '@/sync/model/outbox.ts';
+import type { OutboxWriter } from '../model/outbox.ts';
 import { joinedRecords } from './joined-records.ts';
 import { staysIn } from './keyed-records.ts';
 import type { SyncedEntity } from './synced-entity.ts';

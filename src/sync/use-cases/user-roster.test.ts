@@ -2,8 +2,8 @@ import { openSyncingDevice, type SyncingDevice } from '@tests/support/syncing-de
 import { TEST_NOW } from '@tests/support/test-clinic.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { User } from '@/identity/model/user.ts';
-import type { RemoteRosterUser, RemoteUserUpsert } from '@/sync/model/identity-api.ts';
-import { toLocalUserFromRemote } from '@/sync/model/user-roster.ts';
+import type { RemoteRosterUser, RemoteUserUpsert } from '../model/identity-api.ts';
+import { toLocalUserFromRemote } from '../model/user-roster.ts';
 import { UserRoster } from './user-roster.ts';
 
 const EARLIER = '2026-03-10T12:00:00.000Z';

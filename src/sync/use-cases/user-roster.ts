@@ -3,8 +3,8 @@ import { hasSameRoles } from '@/identity/model/role-assignments.ts';
 import type { User } from '@/identity/model/user.ts';
 import { logger } from '@/platform/log.ts';
 import type { Stores, TransactionOver } from '@/store/types.ts';
-import type { RemoteRosterUser } from '@/sync/model/identity-api.ts';
-import type { RemoteAnswer, RemoteIdentity } from '@/sync/model/remote-identity.ts';
+import type { RemoteRosterUser } from '../model/identity-api.ts';
+import type { RemoteAnswer, RemoteIdentity } from '../model/remote-identity.ts';
 import {
   followAccess,
   type RosterReconcileResult,
@@ -13,7 +13,7 @@ import {
   timeAfterPush,
   toLocalUserFromRemote,
   toRemoteUserPayload,
-} from '@/sync/model/user-roster.ts';
+} from '../model/user-roster.ts';
 
 const rosterLog = logger.module('sync-engine');
 
