@@ -1,10 +1,11 @@
+import { formatNumberInput } from '@/lib/money-input.ts';
 import type { EncounterStockAlert } from './stock-reconciliation.ts';
 
 /* The places that show these texts word them differently, and what is stored quotes them. */
 
 /** Beside a line as it is entered. */
 export function describeItemDeficit({ productName, deficit }: EncounterStockAlert): string {
-  return `${productName}: déficit de ${deficit}`;
+  return `${productName}: déficit de ${formatNumberInput(deficit)}`;
 }
 
 /** After a visit was billed for the first time. */
