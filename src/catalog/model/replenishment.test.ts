@@ -29,6 +29,7 @@ it.each([
   [3.2, 0, 0.5, 3.5],
   [0.3, 0, 0.1, 0.3],
   [0, 4, 0, 4],
+  [6.7194, 0, 0, 7],
 ])('orders for %d, at least %d in packages of %d: %d', (needed, minimum, multiple, ordered) => {
   const rules = { minimumPurchaseQuantity: minimum, purchaseMultiple: multiple };
   expect(applyPurchaseQuantityRules(needed, rules)).toBe(ordered);

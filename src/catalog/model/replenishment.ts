@@ -24,14 +24,13 @@ export function positiveOr(value: unknown, fallback = 0): number {
   return isFiniteNumber(value) && value > 0 ? value : fallback;
 }
 
-/** What can be ordered for a needed quantity: at least the minimum, in whole packages. */
+/** What can be ordered for a needed quantity: at least the minimum, in whole packages. Nobody sells 6.7194 bandages. */
 export function applyPurchaseQuantityRules(
   quantity: number,
   product: Pick<Product, 'minimumPurchaseQuantity' | 'purchaseMultiple'>,
 ): number {
   const least = Math.max(quantity, positiveOr(product.minimumPurchaseQuantity));
-  const multiple = positiveOr(product.purchaseMultiple);
-  if (multiple === 0) return roundQuantity(least);
+  const multiple = positiveOr(product.purchaseMultiple, 1);
   // 0.3 / 0.1 is a little more than 3: without the rounding, a fourth package would be ordered.
   return roundQuantity(Math.ceil(roundQuantity(least / multiple)) * multiple);
 }
