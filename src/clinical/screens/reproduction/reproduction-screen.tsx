@@ -1,6 +1,6 @@
 import { KeptDrafts } from '@/app/record-drafts.tsx';
 import { ConfirmDialog } from '@/ui/index.ts';
-import { EntryDialog } from './entry-dialogs.tsx';
+import { EntryDialog } from './entries/entry-dialog.tsx';
 import { FichasWorklist } from './fichas-worklist.tsx';
 import { MareSeason } from './mare-season.tsx';
 import { NewFicha } from './new-ficha.tsx';

@@ -1,0 +1,73 @@
+import { type ReactNode, useState } from 'react';
+import { type RecordForm, useRecordForm } from '@/app/record-form.ts';
+import { StepDialog } from '@/app/step-dialog.tsx';
+import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
+import { findUnreadableNumbers, type NumberLabels } from '@/clinical/model/typed-numbers.ts';
+import { refuseErrors } from '@/lib/refusal.ts';
+import { FormGrid, showToast } from '@/ui/index.ts';
+import { NOT_SAVED, type ReproductionState, SAVED } from '../use-reproduction-state.ts';
+
+export interface EntryProps {
+  screen: ReproductionState;
+  ficha: ReproductionFicha;
+  typed?: unknown;
+}
+
+interface EntryFormProps<Form extends object> extends EntryProps {
+  /** Under which half-typed text is kept. */
+  name: string;
+  title: string;
+  steps: readonly [string, string];
+  createForm: () => Form;
+  numbers: NumberLabels<Form>;
+  record: (ficha: ReproductionFicha, form: Form, touched: Partial<Form>) => ReproductionFicha;
+  first: (form: RecordForm<Form>) => ReactNode;
+  second: (form: RecordForm<Form>) => ReactNode;
+}
+
+/** Writes something into a mare's season, in two steps. */
+export function EntryForm<Form extends object>(props: EntryFormProps<Form>) {
+  const { screen, ficha, typed, name, title, steps, createForm, numbers, record, first, second } = props;
+  const [step, setStep] = useState<'first' | 'second'>('first');
+  const form = useRecordForm({ name, id: ficha.id, createForm, typed });
+
+  async function save() {
+    const saved = await form.save(
+      (changes) =>
+        screen.change(ficha.id, (stored) => {
+          refuseErrors(findUnreadableNumbers(form.form, numbers));
+          return record(stored, form.form, changes);
+        }),
+      NOT_SAVED,
+    );
+    if (!saved) return;
+    showToast(SAVED, 'success');
+    screen.closeEntry();
+  }
+
+  return (
+    <StepDialog
+      size="lg"
+      title={title}
+      description={ficha.animalNome}
+      steps={[
+        { value: 'first', label: steps[0] },
+        { value: 'second', label: steps[1] },
+      ]}
+      step={step}
+      onStep={setStep}
+      errors={form.errors}
+      hasChanges={form.hasChanges}
+      saveLabel="Salvar"
+      savingLabel="Salvando..."
+      saving={form.saving}
+      onSave={save}
+      onClose={() => {
+        form.forget();
+        screen.closeEntry();
+      }}
+    >
+      <FormGrid>{step === 'first' ? first(form) : second(form)}</FormGrid>
+    </StepDialog>
+  );
+}
