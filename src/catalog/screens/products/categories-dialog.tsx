@@ -1,9 +1,6 @@
 import { type ReactNode, useState } from 'react';
-import { isSameCategory } from '@/catalog/model/categories.ts';
-import { catalogUseCases } from '@/container/catalog.ts';
-import { failureMessage } from '@/lib/failures.ts';
-import type { Refusal } from '@/lib/refusal.ts';
-import { Button, ErrorState, Input, Modal, Section, showToast } from '@/ui/index.ts';
+import { Button, ErrorState, Input, Modal, Section } from '@/ui/index.ts';
+import { useCategoryChanges } from './use-category-changes.ts';
 
 interface CategoriesDialogProps {
   categories: readonly string[];
@@ -22,7 +19,6 @@ export function CategoriesDialog({
   onSelect,
   onClose,
 }: CategoriesDialogProps) {
-  const [error, setError] = useState('');
   const [created, setCreated] = useState('');
   const [renaming, setRenaming] = useState<{ from: string; to: string } | null>(null);
 
@@ -31,56 +27,11 @@ export function CategoriesDialog({
     onClose();
   }
 
-  async function run<Changed extends { success: true; name: string }>(
-    operation: () => Promise<Changed | Refusal>,
-    failed: string,
-    done: (changed: Changed) => void,
-  ): Promise<void> {
-    setError('');
-    try {
-      const result = await operation();
-      if (result.success) done(result);
-      else setError(result.message);
-    } catch (failure) {
-      const message = failureMessage(failure);
-      setError(message ? `${failed}: ${message}` : `${failed}.`);
-    }
+  const { error, create, rename, remove } = useCategoryChanges({ categories, chosen, onSelect, select });
+
+  async function saveName({ from, to }: { from: string; to: string }) {
+    if (await rename(from, to)) setRenaming(null);
   }
-
-  const create = () =>
-    run(
-      () => catalogUseCases.categories.create(created),
-      'Falha ao criar a categoria',
-      ({ name }) => {
-        showToast('Categoria criada com sucesso.', 'success');
-        select(name);
-      },
-    );
-
-  const rename = ({ from, to }: { from: string; to: string }) =>
-    run(
-      () => catalogUseCases.categories.rename(from, to),
-      'Falha ao salvar a alteração da categoria',
-      ({ name, isChanged }) => {
-        showToast(
-          isChanged ? 'Categoria atualizada com sucesso.' : 'Categoria mantida sem alterações.',
-          'success',
-        );
-        if (isChanged && isSameCategory(from, chosen)) onSelect(name);
-        setRenaming(null);
-      },
-    );
-
-  const remove = (category: string) =>
-    run(
-      () => catalogUseCases.categories.delete(category),
-      'Falha ao excluir a categoria',
-      () => {
-        showToast('Categoria excluída com sucesso.', 'success');
-        if (!isSameCategory(category, chosen)) return;
-        select(categories.find((other) => other !== category) ?? 'Medicamento');
-      },
-    );
 
   return (
     <Modal
@@ -114,7 +65,7 @@ export function CategoriesDialog({
                     size="sm"
                     tone="primary"
                     disabled={!renaming.to.trim()}
-                    onClick={() => rename(renaming)}
+                    onClick={() => saveName(renaming)}
                   >
                     Salvar
                   </Button>
@@ -162,13 +113,13 @@ export function CategoriesDialog({
             placeholder="Ex.: Antimicrobianos"
             value={created}
             onChange={({ target }) => setCreated(target.value)}
-            onKeyDown={({ key }) => key === 'Enter' && created.trim() && create()}
+            onKeyDown={({ key }) => key === 'Enter' && created.trim() && create(created)}
           />
           <Button
             tone="primary"
             className="categories-dialog__create"
             disabled={!created.trim()}
-            onClick={create}
+            onClick={() => create(created)}
           >
             Criar e selecionar
           </Button>
