@@ -12,10 +12,9 @@ export class RecordQueue {
 
   /** What was saved after the given change, be it in the same row or in another one; oldest first. */
   async listLaterEdits(sent: OutboxItem): Promise<OutboxItem[]> {
-    const later = (await this.listOfRecord(sent)).filter((row) =>
+    return (await this.listOfRecord(sent)).filter((row) =>
       row.id === sent.id ? !holdsSentContent(row, sent) : enqueueStamp(row) > enqueueStamp(sent),
     );
-    return later;
   }
 
   /** The server refuses a change that names an older revision than its own. */
