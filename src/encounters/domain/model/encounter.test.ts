@@ -1,5 +1,10 @@
 import { expect, it } from 'vitest';
-import { computeEncounterTotals, formatEncounterNumber, normalizeEncounter } from './encounter.ts';
+import {
+  computeEncounterTotals,
+  formatEncounterNumber,
+  isListedEncounter,
+  normalizeEncounter,
+} from './encounter.ts';
 import { normalizeEncounterItem } from './item.ts';
 import { EncounterLifecycle } from './lifecycle.ts';
 
@@ -52,6 +57,17 @@ it('reads a line that names no product: stock, bill and cancellation look it up'
 it('reads the numbers of an imported line: one more of "2" would be 21', () => {
   const line = normalizeEncounterItem({ unitPrice: '2,5', quantity: '2', discountAmount: 1 });
   expect(line).toMatchObject({ unitPrice: 2.5, quantity: 2, totalPrice: 4 });
+});
+
+it.each([
+  [{ status: 'completed', encounterNumber: null }, 'S/N'],
+  [{ status: 'completed', encounterNumber: 4711 }, '4711'],
+  [{ status: 'in_progress', encounterNumber: '' }, ''],
+])('lists %j by its number, "%s"', (row, number) => {
+  const visit = normalizeEncounter(row);
+  expect(visit.encounterNumber).toBe(number);
+  // The database is asked with its rows as they lie there.
+  expect([visit, { ...visit, ...row }].map(isListedEncounter)).toEqual([number !== '', number !== '']);
 });
 
 it.each([

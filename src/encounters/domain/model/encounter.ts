@@ -1,5 +1,5 @@
 import { codeOr, textFields, textOr } from '@/lib/stored-values.ts';
-import { isNonBlankText, isPlainObject, type Stored, storedFields } from '@/lib/values.ts';
+import { isNonBlankText, isOneOf, isPlainObject, type Stored, storedFields } from '@/lib/values.ts';
 import { numberOrZero } from './amounts.ts';
 import { createSingleEncounterGroupMeta, type GroupMeta, readGroupMeta } from './animal-group.ts';
 import { type EncounterAttachment, readAttachment } from './attachment.ts';
@@ -197,7 +197,7 @@ export function normalizeEncounter(value: unknown): Encounter {
   return {
     ...encounter,
     status: readStatus(stored),
-    encounterNumber: textOr(stored.encounterNumber),
+    encounterNumber: readNumber(stored),
     encounterDate: textOr(stored.encounterDate, textOr(stored.openedAt)),
     // A text, a list or the notes missing on a single record would break every screen that shows it.
     ...textFields(stored, ['clientId', 'clientName', 'responsibleUserId', 'location', 'locationNote']),
@@ -227,12 +227,20 @@ function readStatus({ status, completedAt, cancelledAt }: Stored<Encounter>): En
   return codeOr(status, completedAt ? 'completed' : 'in_progress');
 }
 
-/** A draft gets its number with the first save; until then only its client, animal and status find it. */
-export function isListedEncounter({
-  deletedAt,
-  encounterNumber,
-}: Pick<Encounter, 'deletedAt' | 'encounterNumber'>): boolean {
-  return !deletedAt && isNonBlankText(encounterNumber);
+/**
+ * A draft gets its number with the first save. Nobody closes one: a closed visit without a number is an imported one,
+ * whose money would be missing from every list and report.
+ */
+function readNumber({ encounterNumber, status }: Stored<Encounter>): string {
+  const number = textOr(encounterNumber);
+  return !number.trim() && isOneOf(['completed', 'batch_finalized'], status) ? 'S/N' : number;
+}
+
+/** Only its client, animal and status find a draft. */
+export function isListedEncounter(
+  encounter: Stored<Pick<Encounter, 'deletedAt' | 'encounterNumber' | 'status'>>,
+): boolean {
+  return !encounter.deletedAt && isNonBlankText(readNumber(encounter));
 }
 
 /** An entry that names no animal stands for none; its name goes with it. */
