@@ -25,11 +25,13 @@ test('a report and a picture are attached, looked at without a network, and kept
   const picker = dialog.locator('input[type=file]').first();
   await picker.setInputFiles({ name: 'exame.pdf', mimeType: 'application/pdf', buffer: PICTURE });
   await expect(page.getByText('Assinatura do arquivo não confere com o tipo permitido.')).toBeVisible();
+  // The larger one takes longer to check and store.
   await picker.setInputFiles([
+    { name: 'casco.png', mimeType: 'image/png', buffer: Buffer.concat([PICTURE, Buffer.alloc(8_000_000)]) },
     { name: 'hemograma.pdf', mimeType: 'application/pdf', buffer: REPORT },
-    { name: 'casco.png', mimeType: 'image/png', buffer: PICTURE },
   ]);
   await expect(dialog.getByText('Todos os 2 anexos abrem sem internet.')).toBeVisible();
+  await expect(dialog.getByText(/^(casco\.png|hemograma\.pdf)$/)).toHaveText(['casco.png', 'hemograma.pdf']);
   await expect(dialog.getByRole('img', { name: 'Imagem anexada: casco.png' })).toBeVisible();
   await dialog.getByLabel('Descrição de hemograma.pdf').fill('Anemia leve');
 

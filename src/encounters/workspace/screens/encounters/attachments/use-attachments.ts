@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { encounterWorkspace } from '@/container/encounter-workspace.ts';
@@ -19,8 +19,15 @@ export function useAttachments({ encounter, form }: OpenEncounter) {
   const [checking, setChecking] = useState(0);
   const canRemove = can(user, 'atendimentos.attachment.delete');
 
-  async function attach(file: File, replaced?: EncounterAttachment) {
+  const lastAttached = useRef(Promise.resolve());
+
+  /** One after the other: photos of a healing wound stay in the order in which they were taken. */
+  function attach(file: File, replaced?: EncounterAttachment): void {
     setChecking((count) => count + 1);
+    lastAttached.current = lastAttached.current.then(() => store(file, replaced));
+  }
+
+  async function store(file: File, replaced?: EncounterAttachment): Promise<void> {
     const stored = await attempt(
       () =>
         encounterWorkspace.attachFile.execute({
