@@ -1,4 +1,5 @@
 import { ensureLegacyBaselineBatch, normalizeProductBatch } from '@/catalog/model/batches.ts';
+import { resolveBatchLocationId } from '@/catalog/model/locations.ts';
 import { coverLotsBelowZero } from '@/catalog/model/lots-below-zero.ts';
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import { weightedAverageCost } from '@/catalog/model/sale-units.ts';
@@ -51,10 +52,13 @@ export function withLots(product: Product, batches: ProductBatch[]): Product {
 
 /** Goods of one lot lie together, whether two lines brought them or two invoices. */
 export function putInLot(batches: readonly ProductBatch[], lot: ProductBatch, now: string): ProductBatch[] {
-  const sameNumber = batches.filter(({ batchNumber }) => batchNumber === lot.batchNumber);
+  const beside = batches.filter(
+    (other) =>
+      other.batchNumber === lot.batchNumber && resolveBatchLocationId(other) === resolveBatchLocationId(lot),
+  );
   const home =
-    sameNumber.find(({ sourceReferenceId }) => sourceReferenceId === lot.sourceReferenceId) ??
-    sameNumber.find((other) => isSameManufacture(other, lot));
+    beside.find(({ sourceReferenceId }) => sourceReferenceId === lot.sourceReferenceId) ??
+    beside.find((other) => isSameManufacture(other, lot));
   if (!home) return [...batches, lot];
   const joined = {
     ...home,

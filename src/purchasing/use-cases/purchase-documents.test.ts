@@ -2,6 +2,7 @@ import { analyzeNfe, BUYER, typeEntry, withItem } from '@tests/support/purchasin
 import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { describe, expect, it } from 'vitest';
+import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { applyPurchaseItemEdit } from '../model/item-edit.ts';
@@ -268,6 +269,44 @@ it('notices a paper invoice that was typed before, also once its products bear c
   });
 });
 
+it('counts loose pieces as pieces after the first box whose content was typed', async () => {
+  const { prepareManualEntry, finalized, soro } = await openClinic();
+  const enter = async (quantity: string, purchaseUnit: string, content?: string) => {
+    const line = { description: 'Soro', supplierItemCode: 'S1', unitCost: '120', quantity, purchaseUnit };
+    const document = done(
+      await prepareManualEntry.execute(
+        typeEntry([line], { internalDocumentNumber: `${quantity} ${purchaseUnit}` }),
+      ),
+    );
+    const items = document.items.map((item) =>
+      applyPurchaseItemEdit(item, { conversionFactor: content ?? '1' }),
+    );
+    return finalized({ ...document, items: content ? items : document.items });
+  };
+  await enter('2', 'CX', '12');
+  expect(await soro()).toMatchObject({ baseCost: 10, realCost: 10 });
+  await enter('20', 'UN');
+  await enter('1', 'CX');
+  expect((await soro()).stockQuantity).toBe(56);
+  // This supplier calls a box a piece.
+  await enter('3', 'UN', '12');
+  await enter('4', 'UN');
+  expect((await soro()).stockQuantity).toBe(96);
+});
+
+it('puts goods on the shelf that they came to, though the rest of their lot lies in a car', async () => {
+  const held = { batchNumber: 'L1', quantity: 3, batchSource: 'xml_valid', locationId: 'car' };
+  const { clinic, finalized, soro } = await openClinic({
+    batches: normalizeProduct({ batches: [held] }).batches,
+  });
+  const line = { name: 'SORO', ean: SORO, quantity: 5, unitCost: 10, lots: [{ number: 'L1', quantity: 5 }] };
+  await finalized(await analyzeNfe(clinic, { lines: [line] }));
+  expect((await soro()).batches.map(({ locationId, quantity }) => [locationId, quantity])).toEqual([
+    ['car', 3],
+    [undefined, 5],
+  ]);
+});
+
 function saleUnit(id: string, known: Partial<Product['saleUnits'][number]>): Product['saleUnits'][number] {
   const prices = { price: 0, markupPercent: 30, minMarkupPercent: 30 };
   const names = { id, code: id, displayName: id, saleUnit: 'UN', pricingPolicy: 'standard' as const };
@@ -306,28 +345,3 @@ function approved(saleUnitId: string, selectedPrice: number) {
 function never(): never {
   throw new Error('The invoice has no title.');
 }
-
-it('counts loose pieces as pieces after the first box whose content was typed', async () => {
-  const { prepareManualEntry, finalized, soro } = await openClinic();
-  const enter = async (quantity: string, purchaseUnit: string, content?: string) => {
-    const line = { description: 'Soro', supplierItemCode: 'S1', unitCost: '120', quantity, purchaseUnit };
-    const document = done(
-      await prepareManualEntry.execute(
-        typeEntry([line], { internalDocumentNumber: `${quantity} ${purchaseUnit}` }),
-      ),
-    );
-    const items = document.items.map((item) =>
-      applyPurchaseItemEdit(item, { conversionFactor: content ?? '1' }),
-    );
-    return finalized({ ...document, items: content ? items : document.items });
-  };
-  await enter('2', 'CX', '12');
-  expect(await soro()).toMatchObject({ baseCost: 10, realCost: 10 });
-  await enter('20', 'UN');
-  await enter('1', 'CX');
-  expect((await soro()).stockQuantity).toBe(56);
-  // This supplier calls a box a piece.
-  await enter('3', 'UN', '12');
-  await enter('4', 'UN');
-  expect((await soro()).stockQuantity).toBe(96);
-});
