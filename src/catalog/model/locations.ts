@@ -34,15 +34,24 @@ export function createStockLocation(input: NewStockLocation): StockLocation {
   };
 }
 
+const NAMED_ID = 'stock-location-';
+
 /**
  * Made of the name: places aren't synced, and "Caminhão 1" must be the same one on each device, or nobody finds on
  * the computer what was loaded with the phone.
  */
 export function newLocationId(name: string, active: readonly Pick<StockLocation, 'id'>[]): string {
-  const named = `stock-location-${toPlainCode(name).toLowerCase() || 'sem-nome'}`;
+  const named = `${NAMED_ID}${toPlainCode(name).toLowerCase() || 'sem-nome'}`;
   let id = named;
   for (let count = 2; active.some((location) => location.id === id); count += 1) id = `${named}-${count}`;
   return id;
+}
+
+/** What a device without the place can tell of its name: "Carro da julia". */
+export function readNameFromLocationId(id: string): string {
+  if (!id.startsWith(NAMED_ID)) return id;
+  const words = id.slice(NAMED_ID.length).replaceAll('-', ' ');
+  return words.charAt(0).toUpperCase() + words.slice(1);
 }
 
 export function createDefaultStockLocation(now: string): StockLocation {

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest';
-import { createStockLocation, DEFAULT_STOCK_LOCATION_ID } from './locations.ts';
+import { createStockLocation, DEFAULT_STOCK_LOCATION_ID, newLocationId } from './locations.ts';
 import { listStockPlaces } from './stock-places.ts';
 import type { ProductBatch } from './types.ts';
 
 it('offers every place where a product lies, also one that this device does not know', () => {
   const place = (id: string, name: string) => createStockLocation({ id, name, kind: 'vehicle', now: '' });
   const batches = [
-    { batchNumber: 'A', quantity: 2, locationId: 'caminhao-da-ana' },
+    { batchNumber: 'A', quantity: 2, locationId: newLocationId('Caminhão da Ana', []) },
     { batchNumber: 'B', quantity: 1, locationId: 'antigo' },
   ] as ProductBatch[];
   const places = listStockPlaces({ batches }, [
@@ -16,7 +16,7 @@ it('offers every place where a product lies, also one that this device does not 
   ]);
   expect(places).toMatchObject([
     { id: DEFAULT_STOCK_LOCATION_ID, name: 'Clínica', quantity: 0, isActive: true },
-    { name: 'caminhao-da-ana', quantity: 2, isActive: false },
+    { name: 'Caminhao da ana', quantity: 2, isActive: false },
     { name: 'Depósito antigo', quantity: 1, isActive: false },
     { name: 'Maleta', quantity: 0, isActive: true },
   ]);

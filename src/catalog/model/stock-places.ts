@@ -2,6 +2,7 @@ import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import {
   DEFAULT_STOCK_LOCATION_ID,
   DEFAULT_STOCK_LOCATION_NAME,
+  readNameFromLocationId,
   resolveBatchLocationId,
 } from './locations.ts';
 import { availableQuantityAtLocation } from './movements.ts';
@@ -47,7 +48,10 @@ export function listStockPlaces(
 
 export function nameStockPlace(id: string, locations: readonly Pick<StockLocation, 'id' | 'name'>[]): string {
   const known = locations.find((location) => location.id === id);
-  return known?.name ?? (id === DEFAULT_STOCK_LOCATION_ID ? DEFAULT_STOCK_LOCATION_NAME : id);
+  return (
+    known?.name ??
+    (id === DEFAULT_STOCK_LOCATION_ID ? DEFAULT_STOCK_LOCATION_NAME : readNameFromLocationId(id))
+  );
 }
 
 function describeKind(location: StockLocation | undefined): string {
