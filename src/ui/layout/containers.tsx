@@ -19,7 +19,7 @@ export function MetricGrid({ className, ...rest }: ContainerProps) {
   return <div {...rest} className={joinClassNames('erp-metrics', className)} />;
 }
 
-/** Twelve columns; a field takes `c3`, `c6` … as its class to span as many. */
+/** Twelve columns; a field takes `c3`, `c6` … as its class to span as many, and `whole-on-phone` for long choices. */
 export function FormGrid({ className, ...rest }: ContainerProps) {
   return <div {...rest} className={joinClassNames('erp-form-row', className)} />;
 }

@@ -30,13 +30,13 @@ export function FiscalConfigPanel({ stored }: { stored: FiscalConfig | null }) {
         <CodeSelect {...form.field('crt')} label="CRT" labels={TAX_REGIME_LABELS} />
         <CodeSelect
           {...form.field('nfseAmbiente')}
-          className="c4 fiscal-choice"
+          className="c4 whole-on-phone"
           label="Ambiente NFS-e"
           labels={FISCAL_ENVIRONMENT_LABELS}
         />
         <CodeSelect
           {...form.field('nfseProvedor')}
-          className="c4 fiscal-choice"
+          className="c4 whole-on-phone"
           label="Provedor"
           labels={NFSE_PROVIDER_LABELS}
         />

@@ -48,7 +48,7 @@ const COLUMNS: readonly Column<ReplenishmentRecommendation>[] = [
     id: 'risk',
     title: 'Risco',
     kind: 'status',
-    width: 10.5,
+    width: 11.5,
     cell: (row) => <SeverityBadge {...row} />,
     detail: ({ expectedStockoutAt }) => `Ruptura: ${formatDateBR(expectedStockoutAt)}`,
   },

@@ -31,7 +31,7 @@ export function ReviewTerms({ closing }: { closing: BatchClosing }) {
     <FormGrid>
       <CodeSelect
         label="Tipo de fechamento"
-        className="c4"
+        className="c4 whole-on-phone"
         labels={BATCH_PAYMENT_TYPE_LABELS}
         {...field('paymentType')}
       />

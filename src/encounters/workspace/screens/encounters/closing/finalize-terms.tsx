@@ -31,7 +31,7 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
       <FormGrid>
         <CodeSelect
           label="Tipo de fechamento"
-          className="c4"
+          className="c4 whole-on-phone"
           labels={FINALIZE_PAYMENT_TYPES}
           {...field('paymentType')}
         />
