@@ -33,6 +33,7 @@ export function CompanyModuleScreen() {
           if (mayChange) company.save();
         }}
       >
+        <h2 className="sr">Dados da empresa</h2>
         <FormErrorSummary errors={form.errors} />
         <IdentificationFields form={form} cnpj={cnpj.field} />
         <BillingFields form={form} />

@@ -35,6 +35,7 @@ export function MareSeason({ screen, ficha }: SeasonProps) {
       list={<OtherFichas screen={screen} />}
     >
       <RecordDetail className="mare-season">
+        <h2 className="sr">Ficha reprodutiva</h2>
         <SurfaceCard
           title={ficha.animalNome}
           description={[ficha.temporada, ficha.proprietarioNome].filter(Boolean).join(' · ')}

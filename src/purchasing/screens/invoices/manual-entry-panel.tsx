@@ -67,6 +67,7 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
 
   return (
     <div className="manual-entry">
+      <h2 className="sr">Entrada manual</h2>
       <Suggestions
         id="entry-suppliers"
         options={suppliers.map((each) => ({ text: supplierOptionLabel(each) }))}
