@@ -5,6 +5,7 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { OptionsDialog } from '@/app/options-dialog.tsx';
 import { showRefusal } from '@/app/outcomes.ts';
+import { nameStockPlace } from '@/catalog/model/stock-places.ts';
 import { catalogUseCases } from '@/container/catalog.ts';
 import { stockLocationsRepository, usersRepository } from '@/container/index.ts';
 import { canChangeResponsibleVeterinarian } from '@/encounters/domain/model/responsible-change.ts';
@@ -157,14 +158,17 @@ function ConsumptionField({ open: { form } }: { open: OpenEncounter }) {
     // Without the clinic's own place the field stays hidden, and the visit takes stock from everywhere.
     catalogUseCases.stockLocations.ensureDefault().catch(() => {});
   }, []);
-  if (places.length < 2) return null;
+  const field = form.field('consumptionLocationId');
+  // A colleague's car, which this device doesn't know: the visit takes from it all the same.
+  const ids = [...new Set([...places.map(({ id }) => id), field.value])].filter(Boolean);
+  if (ids.length < 2) return null;
   return (
     <OptionSelect
-      {...form.field('consumptionLocationId')}
+      {...field}
       className="c4"
       label="Estoque (consumo)"
       placeholder="Todos os locais (padrão)"
-      options={places.map(({ id, name }) => ({ value: id, label: name }))}
+      options={ids.map((id) => ({ value: id, label: nameStockPlace(id, places) }))}
     />
   );
 }
