@@ -26,7 +26,11 @@ it('of two people who give one dose at two devices, both are on record', async (
   const { id, taskId } = await admitWithDose(a);
   await syncAll(a, b, c);
   const give = (device: Device, completedBy: string) =>
-    device.run(({ container }) => container.hospitalizations.completeTask(id, taskId, { completedBy }));
+    device.run(({ container, createClinicWork }) => {
+      // Signs in somebody who may.
+      createClinicWork(container);
+      return container.hospitalizations.completeTask(id, taskId, { completedBy });
+    });
   await give(a, 'Ana');
   await give(b, 'Rui');
   await syncAll(a, b, c);
