@@ -148,8 +148,8 @@ describe("accepting the server's version", () => {
   });
 
   it('leaves the choice open when it cannot be carried out', async () => {
-    await expect(resolution.acceptRemote(await hold('charges'))).rejects.toThrow(
-      'Tipo não suportado para aceitar versão remota: charges',
+    await expect(resolution.acceptRemote(await hold('payments'))).rejects.toThrow(
+      'Tipo não suportado para aceitar versão remota: payments',
     );
     expect(await device.conflicts.count()).toBe(1);
     expect(await listWaiting()).toHaveLength(1);
