@@ -87,5 +87,5 @@ export function listChargesToInvoice(
 export function describeChargeToInvoice(charge: ReceivableRow): string {
   const { clientName, billingType, dueAt, totalAmount } = charge;
   const due = dueAt ? formatDueDay(dueAt) : 'sem vencimento';
-  return `${clientName} • ${BILLING_TYPE_LABELS[billingType]} • Venc. ${due} • ${formatCurrencyBRL(totalAmount)}`;
+  return `${clientName} • ${BILLING_TYPE_LABELS[billingType] ?? billingType} • Venc. ${due} • ${formatCurrencyBRL(totalAmount)}`;
 }

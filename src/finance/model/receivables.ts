@@ -183,14 +183,14 @@ export function installmentFromServer(value: unknown): Installment {
 
 /**
  * Payments are the clinic's evidence of money received: they are handed out as they were written. Only an amount that was
- * written as text becomes a number, or it would count as nothing, and a payment without a date keeps no other from
- * being shown.
+ * written as text becomes a number, or it would count as nothing, and one without its charge or date would keep
+ * all others from being counted.
  */
 export function normalizePayment(value: unknown): Payment {
   const payment = storedFields<Payment>(value) as Payment;
   return {
     ...payment,
-    ...textFields(payment, ['receivedAt', 'notes', 'actorLogin']),
+    ...textFields(payment, ['chargeId', 'receivedAt', 'notes', 'actorLogin']),
     amount: convertedNumberOr(payment.amount, 0),
   };
 }

@@ -176,6 +176,18 @@ it('does not count a payment dated ahead that was taken back before its day', as
   expect(listEffectivePayments(await receivables.listPaymentsSince('2099-05-01'))).toEqual([]);
 });
 
+it('counts the month of a clinic that has a payment of no charge', async () => {
+  const payment = { amount: 50, receivedAt: '2026-03-05', createdAt: '2026-02-01' };
+  await getDatabase()
+    .table('payments')
+    .bulkPut([
+      { ...payment, id: 'imported', chargeId: null },
+      { ...payment, id: 'other', chargeId: 'charge' },
+    ]);
+  const received = await clinic.financeiroUseCases.receivables.listPaymentsSince('2026-03-01');
+  expect(received).toHaveLength(2);
+});
+
 async function finishVisit(chargeId: string, settlementMode: SettlementMode) {
   const financialSnapshot = {
     ...createEncounterFinancialSnapshot('client_ana', 'Ana Souza', 'encounter_finalize'),

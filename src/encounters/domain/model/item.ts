@@ -66,7 +66,7 @@ export function normalizeEncounterItem(value: unknown): EncounterItem {
   return {
     ...toEncounterItemRow(stored as EncounterItem),
     // A line without them would keep its visit from being saved, billed or cancelled.
-    ...textFields(stored, ['catalogItemId', 'catalogItemName', 'catalogItemCode']),
+    ...textFields(stored, ['encounterId', 'catalogItemId', 'catalogItemName', 'catalogItemCode']),
     quantity,
     unitPrice,
     discountAmount,
