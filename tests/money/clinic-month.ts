@@ -14,11 +14,11 @@ import {
   createFinalizeForm,
   splitIntoLines,
 } from '@/encounters/workspace/model/finalize-plan.ts';
-import { listEffectivePayments } from '@/finance/model/receivables.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { sumMoney } from '@/lib/money.ts';
 import type { SeededRandom } from '../support/clinic/random.ts';
+import { Reception } from '../support/clinic/reception.ts';
 import type { ClinicContainer } from '../support/clinic-container.ts';
 import { anAnimal, anEncounter, anEncounterItem, aUserWho } from '../support/records.ts';
 import { ManagersBook } from './managers-book.ts';
@@ -39,11 +39,13 @@ export class ClinicMonth {
   readonly book = new ManagersBook();
   private readonly clinic: ClinicContainer;
   private readonly random: SeededRandom;
+  private readonly reception: Reception;
   private visits = 0;
 
   constructor(clinic: ClinicContainer, random: SeededRandom) {
     this.clinic = clinic;
     this.random = random;
+    this.reception = new Reception(clinic, random);
   }
 
   async begin(): Promise<void> {
@@ -62,8 +64,8 @@ export class ClinicMonth {
     { share: 4, name: 'close batch', happen: () => this.closeBatch(this.random.pick(OWNERS).clientId) },
     { share: 4, name: 'correct', happen: () => this.correct() },
     { share: 8, name: 'pay', happen: () => this.pay() },
-    { share: 3, name: 'use credit', happen: () => this.useCredit() },
-    { share: 3, name: 'give back', happen: () => this.giveBack() },
+    { share: 3, name: 'use credit', happen: () => this.receive('useCredit') },
+    { share: 3, name: 'give back', happen: () => this.receive('reverse') },
     { share: 2, name: 'expense', happen: () => this.spend() },
     { share: 2, name: 'pay expense', happen: () => this.payExpense() },
   ] as const;
@@ -245,21 +247,9 @@ export class ClinicMonth {
     return [id, remaining, amount, settlementDiscountAmount, answer.success || answer.message];
   }
 
-  private async useCredit() {
-    const receivable = await this.pickReceivable();
-    if (!receivable) return 'nothing';
-    const { applyClientCredit } = this.clinic.financeiroUseCases;
-    const answer = await applyClientCredit.execute({ chargeId: receivable.id, user });
-    return [receivable.id, answer.success ? answer.appliedAmount : answer.message];
-  }
-
-  private async giveBack() {
-    const payment = this.anyOf(listEffectivePayments(await this.clinic.payments.list()));
-    if (!payment) return 'nothing';
-    const { id: paymentId, chargeId, amount } = payment;
-    const { removeChargePayment } = this.clinic.financeiroUseCases;
-    const answer = await removeChargePayment.execute({ chargeId, paymentId, user });
-    return [chargeId, amount, answer.success || answer.message];
+  private async receive(event: 'useCredit' | 'reverse') {
+    await this.reception.step([event]);
+    return this.reception.told.at(-1);
   }
 
   private async spend() {
