@@ -5,7 +5,7 @@ import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost } from './item-costs.ts';
-import { isSameUnit } from './operational-profile.ts';
+import { isStockUnit } from './operational-profile.ts';
 import type { Supplier } from './supplier.ts';
 
 interface CreatingLine {
@@ -39,7 +39,7 @@ export function createProductFromPurchaseItem(line: CreatingLine): Product {
     stockUnit: item.stockUnit,
     purchaseUnit: item.purchaseUnit,
     // A supplier's "2 UN" can be two boxes. A product whose piece holds twelve would count loose ones twelvefold.
-    conversionFactor: isSameUnit(item.purchaseUnit, item.stockUnit) ? 1 : item.conversionFactor,
+    conversionFactor: isStockUnit(item.purchaseUnit, item.stockUnit) ? 1 : item.conversionFactor,
     allowsFraction: item.fractionalSale !== undefined || item.conversionFactor > 1,
     supplierId: supplier.id,
     supplierName: supplier.legalName,

@@ -24,7 +24,7 @@ export function resolveOperationalProfile(item: PurchaseDocumentItem, product: P
     if (profile) return profile;
   }
   const purchaseUnit = trimmedOr(product.purchaseUnit, trimmedOr(item.purchaseUnit, 'UN'));
-  if (isCountedOtherwise(item, product, purchaseUnit)) return profileOfLine(item);
+  if (isCountedOtherwise(item, product, purchaseUnit)) return profileOfLine(item, product);
   return {
     // A box called a tube would teach the product that a tube holds twelve.
     purchaseUnit: trimmedOr(item.purchaseUnit, purchaseUnit),
@@ -42,6 +42,14 @@ export function isSameUnit(a: string, b: string): boolean {
   return a.trim().toUpperCase() === b.trim().toUpperCase();
 }
 
+const MEASURES = ['ML', 'L', 'LT', 'MG', 'G', 'GR', 'KG', 'CM', 'M', 'MT'];
+
+/** On invoices a bottle, a tube and a dose are all "UN"; a millilitre is not. */
+export function isStockUnit(unit: string, stockUnit: string): boolean {
+  const isPiece = isSameUnit(unit, 'UN') && !MEASURES.includes(stockUnit.trim().toUpperCase());
+  return isPiece || isSameUnit(unit, stockUnit);
+}
+
 /**
  * Bought in another unit than the factor is for, and counted in the product's own: the factor of a dozen would make
  * 288 pieces of 24 loose ones.
@@ -49,14 +57,14 @@ export function isSameUnit(a: string, b: string): boolean {
 function isCountedOtherwise(item: PurchaseDocumentItem, product: Product, purchaseUnit: string): boolean {
   return (
     !isSameUnit(item.purchaseUnit, purchaseUnit) &&
-    isSameUnit(item.stockUnit, trimmedOr(product.stockUnit, product.unit))
+    isStockUnit(item.stockUnit, trimmedOr(product.stockUnit, product.unit))
   );
 }
 
-function profileOfLine(item: PurchaseDocumentItem): OperationalProfile {
+function profileOfLine(item: PurchaseDocumentItem, product: Product): OperationalProfile {
   return {
     purchaseUnit: item.purchaseUnit,
-    stockUnit: item.stockUnit,
+    stockUnit: trimmedOr(product.stockUnit, item.stockUnit),
     conversionFactor: item.conversionFactor,
     packagingId: item.packagingId,
     packagingDescription: item.packagingDescription,
@@ -93,7 +101,7 @@ function profileOfPackaging(item: PurchaseDocumentItem, product: Product, code: 
   const { conversionFactorToBase, description, packagingUnit, baseUnit } = packaging;
   // These codes name the piece, whatever it came packed in.
   const namesPiece = normalizeGtin(product.ean) === code || normalizeGtin(packaging.gtin) !== code;
-  if (namesPiece && isCountedOtherwise(item, product, packagingUnit)) return profileOfLine(item);
+  if (namesPiece && isCountedOtherwise(item, product, packagingUnit)) return profileOfLine(item, product);
   return {
     ...unitsOf(item, product, packaging),
     conversionFactor: conversionFactorToBase,

@@ -10,7 +10,7 @@ import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost } from './item-costs.ts';
 import { correctPostedLine } from './line-correction.ts';
-import { isSameUnit } from './operational-profile.ts';
+import { isStockUnit } from './operational-profile.ts';
 import { buildPurchaseInMovement, purchaseMovementKey } from './purchase-movements.ts';
 import { registerPurchasePackaging } from './purchase-packaging.ts';
 import { buildPurchaseBatch, receiveGoods } from './received-lots.ts';
@@ -190,7 +190,7 @@ function learnCosts(
   const purchaseUnit = trimmedOr(item.purchaseUnit, product.purchaseUnit);
   const stockUnit = trimmedOr(item.stockUnit, product.stockUnit);
   // Bought loose for once: the next box is a box again. And no piece holds twelve of itself, whatever came as one.
-  const isBoughtLoose = isSameUnit(purchaseUnit, stockUnit);
+  const isBoughtLoose = isStockUnit(purchaseUnit, stockUnit);
   const heldCost = before.avgCost > 0 ? before.avgCost : before.realCost;
   return {
     ...product,

@@ -59,6 +59,27 @@ it.each<[string, Partial<NfeLine>, Partial<Product> | undefined, number, string]
     'UN',
   ],
   [
+    'boxes of "units" that the clinic calls bottles',
+    {},
+    { ean: BOTTLE, purchaseUnit: 'FR', stockUnit: 'FR' },
+    24,
+    'FR',
+  ],
+  [
+    'loose "units" of bottles bought by the box',
+    { unit: 'UN', quantity: 24, taxed: { unit: 'UN', quantity: 24 } },
+    { ean: BOTTLE, purchaseUnit: 'CX', stockUnit: 'FR', conversionFactor: 12 },
+    24,
+    'FR',
+  ],
+  [
+    '"units" of what is stocked by the millilitre',
+    { unit: 'UN', quantity: 2, taxed: { unit: 'UN', quantity: 2 } },
+    { ean: BOTTLE, purchaseUnit: 'FR', stockUnit: 'ML', conversionFactor: 500 },
+    1000,
+    'ML',
+  ],
+  [
     'boxes that the catalog counts itself',
     {},
     { ean: BOTTLE, purchaseUnit: 'CX', conversionFactor: 10 },
