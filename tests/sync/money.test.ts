@@ -103,3 +103,35 @@ it.each(['the correction', 'the payment'])(
       });
   },
 );
+
+it('counts what two devices paid offline on a bill of a supplier, but never more than it asks for', async () => {
+  const { a, b, syncAll } = await meetThreeDevices();
+  await a.run(async ({ container }) => {
+    const bill = { supplierName: 'Luz', issuedAt: '', dueAt: '2026-03-10', amount: 100, notes: '' };
+    const { createPayableTitle } = container.contasPagarUseCases;
+    await createPayableTitle.execute({ payable: { ...bill, description: 'one' } });
+    await createPayableTitle.execute({ payable: { ...bill, description: 'other' } });
+  });
+  await syncAll(a, b);
+  for (const device of [a, b]) {
+    await device.run(async ({ container }) => {
+      for (const { id: titleId, invoiceNumber } of await container.payableTitles.list()) {
+        const amount = invoiceNumber === 'one' ? '40' : '60';
+        const form = { amount, method: 'pix', receivedAt: '2026-03-10', notes: '' };
+        await container.contasPagarUseCases.settlePayableTitle.execute({ titleId, form });
+      }
+    });
+  }
+  await syncAll(a, b);
+  for (const device of [a, b]) {
+    const paid = await device.run(async ({ container }) =>
+      (await container.payableTitles.list())
+        .map(({ invoiceNumber, paidAmount, status }) => [invoiceNumber, paidAmount, status])
+        .sort(),
+    );
+    expect(paid).toEqual([
+      ['one', 80, 'partial'],
+      ['other', 100, 'paid'],
+    ]);
+  }
+});

@@ -1,3 +1,4 @@
+import { createId } from '@/lib/ids.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { derivePayableStatus } from './payable-status.ts';
 import type { PayableTitle } from './payable-title.ts';
@@ -50,10 +51,12 @@ export function buildSettledPayableTitle(
   form: PayableSettlementForm,
   now: string,
 ): PayableTitle {
-  const paidAmount = fromCents(toCents(title.paidAmount) + toCents(parsePayableAmount(form.amount)));
+  const amount = parsePayableAmount(form.amount);
+  const paidAmount = fromCents(toCents(title.paidAmount) + toCents(amount));
   return {
     ...title,
     paidAmount,
+    settlements: [...(title.settlements ?? []), { id: createId('settlement'), amount }],
     lastPaymentAt: toReceivedAtTimestamp(form.receivedAt, now),
     lastPaymentMethod: form.method || null,
     lastPaymentNotes: form.notes.trim(),

@@ -61,6 +61,8 @@ export interface PayableTitle {
   grossAmount: number;
   netAmount: number;
   paidAmount: number;
+  /** What was paid, one by one: of two devices' sums only the later one would count. Earlier payments lack here. */
+  settlements?: readonly { id: string; amount: number }[];
   lastPaymentAt: string | null;
   lastPaymentMethod: string | null;
   lastPaymentNotes: string;
@@ -68,6 +70,7 @@ export interface PayableTitle {
   status: PayableStatus;
   createdAt: string;
   updatedAt: string;
+  deletedAt?: string | null;
 }
 
 /** What every new title begins with: nothing of it is paid yet. */

@@ -3,6 +3,7 @@ import { buildStayChange, countStayChange, nameStayChange } from '@/clinical/mod
 import { STAY_PARTS } from '@/clinical/model/stay-parts.ts';
 import { CHARGE_PARTS } from '@/encounters/domain/model/charge-parts.ts';
 import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
+import { PAYABLE_PARTS } from '@/finance/model/payable-parts.ts';
 import { computeFieldHlc, stampAfter } from '@/platform/clock.ts';
 import { getStoredTenantId } from '@/platform/device-values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
@@ -67,7 +68,12 @@ export function createRecordWriters(surroundings: WriterSurroundings & { stores:
       readRevisionNumber: ({ revisionNumber }) => revisionNumber,
     }),
     suppliers: write({ table: 'suppliers', store: stores.suppliers }),
-    payableTitles: write({ table: 'payableTitles', store: stores.payableTitles }),
+    payableTitles: write({
+      table: 'payableTitles',
+      store: stores.payableTitles,
+      stamp: stampPartsOf(PAYABLE_PARTS),
+      isMerged: true,
+    }),
     charges: write({
       table: 'charges',
       store: stores.charges,

@@ -7,6 +7,7 @@ import { batchCloseFromServer } from '@/encounters/domain/model/batch-close.ts';
 import { normalizeEncounterItem } from '@/encounters/domain/model/item.ts';
 import { normalizePrescription } from '@/encounters/workspace/model/prescription.ts';
 import { notaFiscalFromServer, notaFiscalItemFromServer } from '@/finance/model/fiscal-readers.ts';
+import { addUpSettlements, PAYABLE_PARTS } from '@/finance/model/payable-parts.ts';
 import { normalizePayableTitle } from '@/finance/model/payable-title.ts';
 import {
   installmentFromServer,
@@ -52,7 +53,17 @@ export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): Syn
     },
     syncedPurchaseDocuments(stores.xmlImportsKV),
     recordsOf('suppliers', stores.suppliers, asSent<Supplier>),
-    recordsOf('payableTitles', stores.payableTitles, normalizePayableTitle),
+    joinedRecords(
+      {
+        table: 'payableTitles',
+        store: stores.payableTitles,
+        read: normalizePayableTitle,
+        parts: PAYABLE_PARTS,
+        complete: addUpSettlements,
+        readShared: (title) => title,
+      },
+      { stores, outbox },
+    ),
     syncedCharges(stores, outbox),
     recordsOf('payments', stores.payments, normalizePayment),
     ...[

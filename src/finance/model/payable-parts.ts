@@ -1,0 +1,34 @@
+import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { keepEveryEntry, type RecordParts } from '@/sync/model/record-parts.ts';
+import { derivePayableStatus } from './payable-status.ts';
+import type { PayableTitle } from './payable-title.ts';
+
+/** One bill may be paid in parts by the office and from the road. */
+export const PAYABLE_PARTS: RecordParts = {
+  entries: ['settlements'],
+  texts: [],
+  together: [['status', 'paidAmount', 'lastPaymentAt', 'lastPaymentMethod', 'lastPaymentNotes']],
+};
+
+/** Counts what either device paid. Beyond the bill it was one payment, entered twice. */
+export function addUpSettlements(
+  merged: PayableTitle,
+  { own, servers }: { own: PayableTitle; servers: PayableTitle },
+): PayableTitle {
+  const settlements = keepEveryEntry(own.settlements ?? [], servers.settlements ?? []);
+  if (settlements.length === 0) return merged;
+  const paidCents =
+    sumCents(settlements.map(({ amount }) => amount)) + Math.max(...[own, servers].map(unlistedCents));
+  const paidAmount = fromCents(
+    Math.max(toCents(merged.paidAmount), Math.min(paidCents, toCents(merged.netAmount))),
+  );
+  const { netAmount, dueAt, updatedAt } = merged;
+  const isOwed = merged.status === 'partial' || merged.status === 'paid';
+  const status = isOwed ? derivePayableStatus(netAmount, paidAmount, dueAt, updatedAt) : merged.status;
+  return { ...merged, settlements, paidAmount, status };
+}
+
+/** Paid with an earlier program, which kept the sum alone. */
+function unlistedCents({ paidAmount, settlements = [] }: PayableTitle): number {
+  return Math.max(0, toCents(paidAmount) - sumCents(settlements.map(({ amount }) => amount)));
+}
