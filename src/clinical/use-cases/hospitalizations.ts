@@ -1,6 +1,6 @@
 import type { AuditCaptureInput, AuditWriter } from '@/audit/model/event.ts';
-import { refuseWithout } from '@/identity/model/permission-denied.ts';
 import type { PermissionCode } from '@/identity/model/permissions.ts';
+import { requirePermission } from '@/identity/model/require-permission.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { PlainObject } from '@/lib/values.ts';
@@ -86,7 +86,7 @@ export class Hospitalizations {
   }
 
   async assertMayAdmit(animalId: string): Promise<void> {
-    refuseWithout(EDIT, this.deps.getCurrentUser());
+    requirePermission(this.deps.getCurrentUser(), EDIT);
     for await (const stays of this.pages()) assertNoOtherActiveHospitalization(stays, animalId);
   }
 
@@ -154,7 +154,7 @@ export class Hospitalizations {
   }
 
   private async complete(id: string, taskId: string, completion: TaskCompletion): Promise<Hospitalization> {
-    refuseWithout(EXECUTE, this.deps.getCurrentUser());
+    requirePermission(this.deps.getCurrentUser(), EXECUTE);
     const captured = (await this.find(id)).chargeCaptures.length;
     const stay = await this.change(id, (stored) => withTaskCompleted(stored, taskId, completion));
     const capture = stay.chargeCaptures[captured];
@@ -173,7 +173,7 @@ export class Hospitalizations {
 
   private inTransaction(right: PermissionCode, work: () => Promise<Hospitalization>) {
     return answer(async () => {
-      refuseWithout(right, this.deps.getCurrentUser());
+      requirePermission(this.deps.getCurrentUser(), right);
       return { stay: await this.deps.transaction.run(work) };
     });
   }

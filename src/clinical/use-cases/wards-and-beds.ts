@@ -1,4 +1,4 @@
-import { refuseWithout } from '@/identity/model/permission-denied.ts';
+import { requirePermission } from '@/identity/model/require-permission.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { createId } from '@/lib/ids.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
@@ -91,7 +91,7 @@ export class WardsAndBeds {
   /** Gives both lists as they then are. */
   private change(write: (stored: WardsAndBedsLists) => Promise<void>) {
     return answer(() => {
-      refuseWithout('internacao.record.edit', this.deps.getCurrentUser());
+      requirePermission(this.deps.getCurrentUser(), 'internacao.record.edit');
       return this.deps.transaction.run(async () => {
         await write(await this.load());
         return this.load();

@@ -1,3 +1,4 @@
+import { requirePermission } from '@/identity/model/require-permission.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { fromCents, roundMoney, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
@@ -17,7 +18,7 @@ import {
   sumAvailableClientCredit,
 } from '../model/receivables.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
-import { answerStored, refuseWith, requirePermission } from './finance-answers.ts';
+import { answerStored, refuseWith } from './finance-answers.ts';
 import { type FinanceTrail, paymentActor } from './finance-trail.ts';
 
 export interface ApplyClientCreditInput {

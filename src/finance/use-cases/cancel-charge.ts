@@ -1,7 +1,8 @@
+import { requirePermission } from '@/identity/model/require-permission.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { hasReceivedMoney } from '../model/charge-balance.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
-import { answerStored, refuseWith, requirePermission } from './finance-answers.ts';
+import { answerStored, refuseWith } from './finance-answers.ts';
 import type { FinanceTrail } from './finance-trail.ts';
 
 export interface CancelChargeInput {

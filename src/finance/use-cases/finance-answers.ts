@@ -1,12 +1,8 @@
-import { can } from '@/identity/model/permission-checks.ts';
-import type { PermissionCode } from '@/identity/model/permissions.ts';
-import type { UserSnapshot } from '@/identity/model/user.ts';
 import { failureMessage } from '@/lib/failures.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 
 /** Callers go by these words: receivables and payables name a failure of the store differently. */
 export type FinanceCode =
-  | 'ACCESS_DENIED'
   | 'NOT_FOUND'
   | 'INVALID_OPERATION'
   | 'VALIDATION_ERROR'
@@ -25,10 +21,6 @@ export function answerStored<Result extends object>(
 
 export function refuseWith(code: FinanceCode, message: string, metadata?: Record<string, number>): never {
   return refuse(message, { code, ...(metadata && { metadata }) });
-}
-
-export function requirePermission(user: UserSnapshot | null, code: PermissionCode): void {
-  if (!can(user, code)) refuseWith('ACCESS_DENIED', `Acesso negado: permissão "${code}" necessária.`);
 }
 
 /** For a form that can't be taken as it is. */

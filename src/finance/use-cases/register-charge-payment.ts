@@ -1,4 +1,5 @@
 import type { Charge } from '@/encounters/domain/model/charge.ts';
+import { requirePermission } from '@/identity/model/require-permission.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { createId } from '@/lib/ids.ts';
 import { fromCents, roundMoney, toCents } from '@/lib/money.ts';
@@ -22,7 +23,7 @@ import {
   toReceivedAtTimestamp,
 } from '../model/receivables.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
-import { answerStored, refuseWith, requirePermission } from './finance-answers.ts';
+import { answerStored, refuseWith } from './finance-answers.ts';
 import { type FinanceTrail, paymentActor } from './finance-trail.ts';
 import { listPaymentEvents } from './payment-events.ts';
 

@@ -1,3 +1,4 @@
+import { requirePermission } from '@/identity/model/require-permission.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { roundMoney, toCents } from '@/lib/money.ts';
 import type { Stores } from '@/store/types.ts';
@@ -19,7 +20,7 @@ import {
   withdrawClientCredits,
 } from '../model/receivables.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
-import { answerStored, refuseWith, requirePermission } from './finance-answers.ts';
+import { answerStored, refuseWith } from './finance-answers.ts';
 import { type FinanceTrail, paymentActor } from './finance-trail.ts';
 
 export interface RemoveChargePaymentInput {

@@ -1,0 +1,10 @@
+import { refuse } from '@/lib/refusal.ts';
+import { can, type PermissionSubject } from './permission-checks.ts';
+import type { PermissionCode } from './permissions.ts';
+
+/** Ends a use case that the user may not run. */
+export function requirePermission(user: PermissionSubject | null, code: PermissionCode): void {
+  if (!can(user, code)) {
+    refuse(`Acesso negado: permissão "${code}" necessária.`, { code: 'ACCESS_DENIED' });
+  }
+}
