@@ -10,6 +10,7 @@ import {
   Segments,
 } from '@/ui/index.ts';
 import { DISCARD_TYPED, useConfirmation } from './confirmation.ts';
+import type { RecordForm } from './record-form.ts';
 
 export interface FormStep<Name extends string, Field extends string = string> {
   value: Name;
@@ -26,12 +27,12 @@ interface StepDialogProps<Name extends string, Field extends string>
   steps: readonly FormStep<Name, Field>[];
   step: Name;
   onStep: (step: Name) => void;
-  errors: FormErrorSummaryProps<Field>['errors'];
-  /** Whether closing now would lose something. */
-  hasChanges: boolean;
+  /** What was typed into it is asked about, and forgotten, when the dialog closes. */
+  form: Pick<RecordForm<object>, 'hasChanges' | 'saving' | 'forget'> & {
+    errors: FormErrorSummaryProps<Field>['errors'];
+  };
   saveLabel: string;
   savingLabel: string;
-  saving: boolean;
   saveDisabled?: boolean;
   /** The last step only shows what will be saved: Enter then saves it. */
   endsWithReview?: boolean;
@@ -43,16 +44,21 @@ interface StepDialogProps<Name extends string, Field extends string>
 
 /** A form over the page, too long for one look. Its steps can be taken in any order; the last one saves. */
 export function StepDialog<Name extends string, Field extends string>(props: StepDialogProps<Name, Field>) {
-  const { steps, step, errors, hasChanges, saving, children } = props;
+  const { steps, step, form, children } = props;
+  const { errors, saving } = form;
   const wrong = steps.find(({ fields }) => fields?.some((field) => errors[field]));
   // Not away from the mistakes that are shown; the second of two quick clicks on "save" would do that.
   const onStep = (next: Name) => wrong?.value === step || props.onStep(next);
 
   const confirmation = useConfirmation();
+  function discard() {
+    form.forget();
+    props.onClose();
+  }
   function close() {
     if (saving) return;
-    if (hasChanges) confirmation.ask(DISCARD_TYPED, props.onClose);
-    else props.onClose();
+    if (form.hasChanges) confirmation.ask(DISCARD_TYPED, discard);
+    else discard();
   }
 
   const leadToMistake = useEffectEvent(() => wrong && props.onStep(wrong.value));
@@ -83,7 +89,8 @@ export function StepDialog<Name extends string, Field extends string>(props: Ste
 }
 
 function StepActions<Name extends string, Field extends string>(props: StepDialogProps<Name, Field>) {
-  const { steps, step, onStep, saving, saveLabel, savingLabel, saveDisabled = false } = props;
+  const { steps, step, onStep, saveLabel, savingLabel, saveDisabled = false } = props;
+  const { saving } = props.form;
   const place = steps.findIndex(({ value }) => value === step);
   const previous = steps[place - 1];
   const next = steps[place + 1];

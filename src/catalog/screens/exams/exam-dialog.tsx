@@ -100,14 +100,11 @@ function ExamEditor({ open, screen }: ExamDialogProps) {
       steps={STEPS}
       step={step}
       onStep={setStep}
-      errors={form.errors}
-      hasChanges={form.hasChanges}
+      form={form}
       saveLabel="Salvar"
       savingLabel="Salvando..."
-      saving={form.saving}
       onSave={save}
       onClose={() => {
-        form.forget();
         if (exam) screen.view(exam);
         else screen.close();
       }}

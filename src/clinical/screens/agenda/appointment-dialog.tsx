@@ -27,13 +27,11 @@ export function AppointmentDialog(input: AppointmentFormInput) {
       steps={STEPS}
       step={form.step}
       onStep={form.setStep}
-      errors={form.errors}
-      hasChanges={form.hasChanges}
+      form={form}
       saveLabel={input.appointment ? 'Salvar alterações' : 'Salvar agendamento'}
       savingLabel="Salvando..."
-      saving={form.saving}
       onSave={form.save}
-      onClose={form.close}
+      onClose={input.onClose}
     >
       {form.step === 'agenda' ? <AgendaStep form={form} /> : <DetailsStep form={form} />}
     </StepDialog>

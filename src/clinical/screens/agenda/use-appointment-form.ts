@@ -75,10 +75,6 @@ export function useAppointmentForm({ appointment, typed, onClose }: AppointmentF
       showToast(appointment ? 'Agendamento atualizado.' : 'Agendamento criado.', 'success');
       onClose();
     },
-    close() {
-      form.forget();
-      onClose();
-    },
   };
 }
 

@@ -74,16 +74,11 @@ export function VaccineDialog({ record, typed, onClose }: VaccineDialogProps) {
       steps={STEPS}
       step={step}
       onStep={setStep}
-      errors={form.errors}
-      hasChanges={form.hasChanges}
+      form={form}
       saveLabel={record ? 'Salvar alterações' : 'Registrar vacina'}
       savingLabel="Salvando..."
-      saving={form.saving}
       onSave={save}
-      onClose={() => {
-        form.forget();
-        onClose();
-      }}
+      onClose={onClose}
     >
       {step === 'application' ? <ApplicationStep form={form} /> : <DetailsStep form={form} />}
     </StepDialog>

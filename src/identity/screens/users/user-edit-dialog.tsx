@@ -53,16 +53,11 @@ export function UserEditDialog({ user, typed, saveUser, onClose }: UserEditDialo
       steps={STEPS}
       step={step}
       onStep={setStep}
-      errors={fieldErrors}
-      hasChanges={form.hasChanges}
+      form={{ ...form, errors: fieldErrors }}
       saveLabel="Salvar usuário"
       savingLabel="Salvando..."
-      saving={form.saving}
       onSave={save}
-      onClose={() => {
-        form.forget();
-        onClose();
-      }}
+      onClose={onClose}
     >
       {refusal && <ErrorState title="O usuário não foi salvo" description={refusal} />}
       <FormGrid>

@@ -30,18 +30,13 @@ export function AnimalFormDialog({ title, hasCoOwners = false, onClose, ...input
       steps={STEPS}
       step={form.step}
       onStep={form.setStep}
-      errors={form.errors}
-      hasChanges={form.hasChanges}
+      form={form}
       saveLabel="Salvar animal"
       savingLabel="Salvando..."
-      saving={form.saving}
       saveDisabled={form.photoProcessing}
       endsWithReview
       onSave={form.handleSave}
-      onClose={() => {
-        form.forget();
-        onClose();
-      }}
+      onClose={onClose}
     >
       <ContentStack className="animal-form">
         {form.step === 'identity' && <IdentityStep form={form} hasCoOwners={hasCoOwners} />}

@@ -47,16 +47,11 @@ export function ClientCreateDialog({ clients, onSaved, onClose }: ClientCreateDi
       steps={STEPS}
       step={step}
       onStep={setStep}
-      errors={form.errors}
-      hasChanges={form.hasChanges}
+      form={form}
       saveLabel="Cadastrar cliente"
       savingLabel="Salvando…"
-      saving={form.saving}
       onSave={save}
-      onClose={() => {
-        form.forget();
-        onClose();
-      }}
+      onClose={onClose}
     >
       {step === 'identity' ? <IdentityStep form={form} /> : <AddressStep form={form} />}
     </StepDialog>

@@ -50,16 +50,11 @@ export function SupplierDialog({ open: { supplier, typed }, screen }: SupplierDi
       steps={STEPS}
       step={step}
       onStep={setStep}
-      errors={form.errors}
-      hasChanges={form.hasChanges}
+      form={form}
       saveLabel="Salvar"
       savingLabel="Salvando…"
-      saving={form.saving}
       onSave={save}
-      onClose={() => {
-        form.forget();
-        screen.close();
-      }}
+      onClose={screen.close}
     >
       <FormGrid>
         {step === 'fiscal' && <FiscalFields form={form} />}

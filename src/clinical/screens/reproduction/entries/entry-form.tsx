@@ -56,16 +56,11 @@ export function EntryForm<Form extends object>(props: EntryFormProps<Form>) {
       ]}
       step={step}
       onStep={setStep}
-      errors={form.errors}
-      hasChanges={form.hasChanges}
+      form={form}
       saveLabel="Salvar"
       savingLabel="Salvando..."
-      saving={form.saving}
       onSave={save}
-      onClose={() => {
-        form.forget();
-        screen.closeEntry();
-      }}
+      onClose={screen.closeEntry}
     >
       <FormGrid>{step === 'first' ? first(form) : second(form)}</FormGrid>
     </StepDialog>

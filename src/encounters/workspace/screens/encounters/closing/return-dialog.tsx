@@ -41,11 +41,9 @@ export function ReturnDialog({ proposal, onClose }: ReturnDialogProps) {
       steps={STEPS}
       step={step}
       onStep={setStep}
-      errors={form.errors}
-      hasChanges={form.hasChanges}
+      form={form}
       saveLabel="Salvar retorno na Agenda"
       savingLabel="Salvando…"
-      saving={form.saving}
       onSave={save}
       onClose={onClose}
     >
