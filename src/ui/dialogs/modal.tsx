@@ -87,7 +87,7 @@ function OpenModal({
         aria-describedby={description ? descriptionId : undefined}
         tabIndex={-1}
       >
-        <header className="erp-modal__header">
+        <div className="erp-modal__header">
           <div>
             <h2 id={titleId}>{title}</h2>
             {description && <p id={descriptionId}>{description}</p>}
@@ -99,15 +99,16 @@ function OpenModal({
               onClick={() => onClose?.()}
             />
           )}
-        </header>
+        </div>
         {toolbar && <div className="erp-modal__toolbar">{toolbar}</div>}
-        <div className="erp-modal__body">
+        {/* Outside a section, the heads within it would count as the page's own. */}
+        <section className="erp-modal__body">
           <div ref={body} className="erp-modal__body--scroll">
             {children}
           </div>
-        </div>
+        </section>
         {aside && <aside className="erp-modal__aside">{aside}</aside>}
-        {footer && <footer className="erp-modal__footer">{footer}</footer>}
+        {footer && <div className="erp-modal__footer">{footer}</div>}
       </div>
     </div>
   );
