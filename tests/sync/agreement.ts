@@ -34,7 +34,7 @@ export async function findDisagreements(story: Story): Promise<string[]> {
 }
 
 /** Deleted once more, a record of these kinds says nothing new, and isn't sent. */
-const JOINED = ['charges', 'reproducaoFichas'];
+const JOINED = ['charges', 'payableTitles', 'reproducaoFichas'];
 
 function findLostEdits({ history }: Story, clinic: string, agreed: Records): string[] {
   return [...history.records].flatMap((record) => {
@@ -43,9 +43,10 @@ function findLostEdits({ history }: Story, clinic: string, agreed: Records): str
     // A deleted appointment leaves nothing; of a visit the words themselves are compared, as merging dates it anew.
     if (place !== clinic || kind === 'encounters' || (!final && kind === 'agendaAppointments')) return [];
     const version = readVersion(kind, final ?? {});
+    const isJoined = JOINED.includes(kind);
     const lost = history
-      .findLost(record, version)
-      .filter(({ before, after }) => !JOINED.includes(kind) || before?.text !== after.text);
+      .findLost(record, version, { isJoined })
+      .filter(({ before, after }) => !isJoined || before?.text !== after.text);
     return lost.map(
       ({ after }) => `${record}: ${JSON.stringify(after)} was lost to ${JSON.stringify(version)}`,
     );

@@ -47,9 +47,9 @@ export class History {
   /**
    * Saved edits that are gone without a reason. The last writer wins: an edit may give way to one that was made
    * without knowing it and was later, or seemed so by its device's clock. It never gives way to what it was made
-   * on top of.
+   * on top of. Versions that are joined go by their stamps instead: of two that crossed either may stand.
    */
-  findLost(record: string, final: Version): Edit[] {
+  findLost(record: string, final: Version, { isJoined = false } = {}): Edit[] {
     const edits = this.#editsOf(record);
     const line = lineOf(final, edits);
     if (line.some(({ text }) => this.wasInterrupted(text))) return [];
@@ -59,7 +59,9 @@ export class History {
       const seen = lineOf(after, edits);
       const rivals = [...line, ...rejected].filter((version) => !includes(seen, version));
       const later = edits.slice(place).map((edit) => edit.after);
-      return !rivals.some((rival) => rival.updatedAt >= after.updatedAt || includes(later, rival));
+      return !rivals.some(
+        (rival) => isJoined || rival.updatedAt >= after.updatedAt || includes(later, rival),
+      );
     });
   }
 

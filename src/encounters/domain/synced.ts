@@ -25,5 +25,6 @@ export function buildBatchCloseReconciliation({ stores, createRecordWriters }: F
     charges: new EncounterCharges(stores, records, new ChargeLedger(stores, records, transaction)),
   });
   onRowsWritten('batchCloses', (ids) => reconciliation.notice(ids));
+  onRowsWritten('charges', (ids) => reconciliation.noticeCharges(ids));
   return reconciliation;
 }

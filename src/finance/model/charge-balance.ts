@@ -1,6 +1,7 @@
 import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { sumCreditsFromCharge } from './client-credit-rules.ts';
 import {
   deriveChargeStatus,
@@ -57,10 +58,12 @@ export function balanceOfCharge(records: ChargeRecords, now = new Date().toISOSt
   if (!isChargeActive(charge)) return { charge, paidAmount, openAmount: 0, installments: stored };
 
   const owed = fromCents(Math.max(0, toCents(charge.totalAmount) - toCents(paidAmount)));
-  if (stored.length === 0 && !payments.some(isPaymentReversal))
+  if (stored.length === 0 && payments.length === 0)
     return { charge, paidAmount, openAmount: owed, installments: [] };
-  // Without any payment record the stored amounts are all there is to go by.
-  if (payments.length === 0 || sumOpenParts(stored) === owed)
+  // Without any payment record the stored amounts are all there is to go by, on a bill of early versions.
+  // But of two devices that corrected the bill each made installments.
+  const isAskedTwice = !isLegacy(charge) && toCents(paidAmount) === 0 && sumOpenParts(stored) > owed;
+  if ((payments.length === 0 && !isAskedTwice) || sumOpenParts(stored) === owed)
     return { charge, paidAmount, openAmount: sumOpenParts(stored), installments: stored };
 
   const asking = askForReversedMoney({ ...records, charge }, stored, paidAmount, now);
@@ -102,7 +105,7 @@ export function settleCharge(records: Omit<ChargeRecords, 'installments'>): Char
 
 /**
  * Spreads what is paid on a charge over its payable installments. Where they ask for less than its total, earlier
- * money covered the difference and must not pay them as well; where they ask for more, the first ones give way,
+ * money covered the difference and must not pay them as well; where they ask for more, the oldest ones give way,
  * so that what was agreed last stays.
  */
 export function spreadOverInstallments(
@@ -115,10 +118,15 @@ export function spreadOverInstallments(
   const dueCents = sumCents(payable.map((installment) => installment.totalDue));
   let excessCents = dueCents - toCents(totalAmount);
   const coveredBeforeCents = Math.max(0, -excessCents);
-  const fitting = payable.map((installment) => {
-    const reductionCents = Math.min(toCents(installment.totalDue), Math.max(0, excessCents));
-    if (reductionCents === 0) return installment;
+  const reductions = new Map<string, number>();
+  for (const { id, totalDue } of payable.toSorted((a, b) => compareCodeUnits(a.createdAt, b.createdAt))) {
+    const reductionCents = Math.min(toCents(totalDue), Math.max(0, excessCents));
     excessCents -= reductionCents;
+    reductions.set(id, reductionCents);
+  }
+  const fitting = payable.map((installment) => {
+    const reductionCents = reductions.get(installment.id) ?? 0;
+    if (reductionCents === 0) return installment;
     return {
       ...installment,
       amount: fromCents(Math.max(0, toCents(installment.amount) - reductionCents)),
@@ -145,8 +153,7 @@ export function openPartOf(installment: Pick<Installment, 'totalDue' | 'paidAmou
 export function createOpeningPayment(records: ChargeRecords, now: string): Payment | null {
   const { charge, installments, payments, credits } = records;
   // Any later charge has its payments stored; where they are missing they are still on their way here.
-  const isLegacy = charge.idempotencyKey.trim() === '';
-  if (!isLegacy || payments.length > 0 || toCents(charge.paidAmount) <= 0) return null;
+  if (!isLegacy(charge) || payments.length > 0 || toCents(charge.paidAmount) <= 0) return null;
   const paidTimes = installments.map((installment) => installment.paidAt ?? '').sort();
   return createPayment({
     id: `payment_opening_${charge.id}`,
@@ -159,6 +166,10 @@ export function createOpeningPayment(records: ChargeRecords, now: string): Payme
     actorLogin: 'system',
     now,
   });
+}
+
+function isLegacy({ idempotencyKey }: Charge): boolean {
+  return idempotencyKey.trim() === '';
 }
 
 /** Whether anybody ever paid on the charge and nobody gave it back: then it can't be cancelled. */
@@ -185,7 +196,7 @@ export function lastReceivedAt(payments: readonly Payment[]): string | undefined
 
 /**
  * Adds an installment for money that had covered a part of the charge and was given back: no stored one asks
- * for it.
+ * for it. Nor does any where another device cancelled the charge without knowing of its payment.
  */
 function askForReversedMoney(
   { charge, installments, payments }: ChargeRecords,
@@ -195,7 +206,8 @@ function askForReversedMoney(
 ): Installment[] {
   const dueCents = sumCents(payable.map((installment) => installment.totalDue));
   const missingCents = toCents(charge.totalAmount) - dueCents - toCents(paidAmount);
-  if (missingCents <= 0 || !payments.some(isPaymentReversal)) return payable;
+  const isAskedFor = payable.length > 0 && !payments.some(isPaymentReversal);
+  if (missingCents <= 0 || isAskedFor) return payable;
 
   const installmentNumber = (payable.at(-1)?.installmentNumber ?? 0) + 1;
   const added = createInstallment({

@@ -70,6 +70,10 @@ export class ApplyClientCreditUseCase {
 
     const credits = consumeOldestFirst(available, appliedAmount, before.id, now);
     const payment = createPayment({
+      id: nameUse(
+        before.id,
+        available.find(({ id }) => id === credits[0]?.id),
+      ),
       chargeId: before.id,
       amount: appliedAmount,
       method: 'client_credit',
@@ -101,6 +105,11 @@ export class ApplyClientCreditUseCase {
     ]);
     return { charge, payment, installments, appliedAmount, credits };
   }
+}
+
+/** The same on every device: applied to a charge twice offline, a credit would pay twice. */
+function nameUse(chargeId: string, credit: ClientCredit | undefined): string {
+  return `payment_${chargeId}_${credit?.id}_${Date.parse(credit?.updatedAt ?? '')}`;
 }
 
 function consumeOldestFirst(

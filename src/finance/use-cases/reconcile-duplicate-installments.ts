@@ -67,7 +67,7 @@ export class ReconcileDuplicateInstallmentsUseCase {
       const records = await this.ledger.read(chargeId);
       if (!records || !hasRepeatedNumbers(records.installments))
         return { cancelled: 0, renumbered: 0, charges: 0 };
-      const numbered = dropRepeatedNumbers(records.installments, now);
+      const numbered = dropRepeatedNumbers(records, now);
       const balance = balanceOfCharge({ ...records, installments: numbered }, now);
       const cancelled = numbered.filter(
         (each) => each.status === 'cancelled' && !records.installments.includes(each),

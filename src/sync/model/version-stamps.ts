@@ -20,6 +20,11 @@ export function hasSeen(stamps: PartStamps, stamp: string): boolean {
   return (stamps[deviceOf(stamp)] ?? '') >= stamp;
 }
 
+/** Whether whoever wrote the version knew all that the other one says. */
+export function hasSeenAllOf({ fieldHlc: seen = {} }: StampedVersion, other: StampedVersion): boolean {
+  return Object.values(other.fieldHlc ?? {}).every((stamp) => hasSeen(seen, stamp));
+}
+
 /** Whether it was written by a program that notes whose changes a version has seen. */
 export function hasSeenAny({ fieldHlc }: StampedVersion): boolean {
   return Object.keys(fieldHlc ?? {}).some((name) => name.startsWith(':'));

@@ -5,8 +5,11 @@ import { fromCents, toCents } from '@/lib/money.ts';
 import { pickFields } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { OutboxWriter } from '../model/outbox.ts';
+import { hasSeenAllOf, type StampedVersion } from '../model/version-stamps.ts';
 import { joinedRecords } from './joined-records.ts';
 import type { SyncedEntity } from './synced-entity.ts';
+
+type Versions = Record<'own' | 'servers', Charge & StampedVersion>;
 
 export function syncedCharges(stores: Stores, outbox: OutboxWriter): SyncedEntity {
   return joinedRecords(
@@ -24,16 +27,31 @@ export function syncedCharges(stores: Stores, outbox: OutboxWriter): SyncedEntit
 }
 
 /**
- * What is asked for is the later version's, as with the installments. But if that is a payment by somebody who didn't
- * know of a correction, its total is the one before it.
+ * What is asked for is the decisive version's, as with the installments. But if that is a payment by somebody who
+ * didn't know of a correction, its total is the one before it.
  */
-function withCorrectedTotal(merged: Charge, { own, servers }: { own: Charge; servers: Charge }): Charge {
-  const later = own.updatedAt > servers.updatedAt ? own : servers;
-  const charge = { ...merged, ...pickFields(later, FIELDS_OF_PAYMENT) };
+function withCorrectedTotal(merged: Charge, versions: Versions): Charge {
+  const decisive = pickDecisive(versions);
+  // A missing field says the same as an empty one: it stays as the server has it.
+  const fields = FIELDS_OF_PAYMENT.filter((name) => (merged[name] ?? null) !== (decisive[name] ?? null));
+  const charge = { ...merged, ...pickFields(decisive, fields) };
   // Bills of early versions have the total alone.
-  const { netAmount = later.netAmount } = merged;
-  if (netAmount === undefined || netAmount === later.netAmount) return charge;
-  const correctionCents = toCents(netAmount) - toCents(later.netAmount ?? later.totalAmount);
-  const corrected = { ...charge, totalAmount: fromCents(toCents(later.totalAmount) + correctionCents) };
+  const { netAmount = decisive.netAmount } = merged;
+  if (netAmount === undefined || netAmount === decisive.netAmount) return charge;
+  const correctionCents = toCents(netAmount) - toCents(decisive.netAmount ?? decisive.totalAmount);
+  const corrected = { ...charge, totalAmount: fromCents(toCents(decisive.totalAmount) + correctionCents) };
   return { ...corrected, status: deriveChargeStatus(corrected) };
+}
+
+/**
+ * The later one, unless a payment crossed the end of the bill. Cancelled, a bill that was paid meanwhile would hide the
+ * money; and one that a batch has replaced must not ask for it beside the batch.
+ */
+function pickDecisive({ own, servers }: Versions): Charge {
+  const [later, earlier] = own.updatedAt > servers.updatedAt ? [own, servers] : [servers, own];
+  if (hasSeenAllOf(own, servers) || hasSeenAllOf(servers, own)) return later;
+  if (Boolean(later.supersededAt) !== Boolean(earlier.supersededAt))
+    return later.supersededAt ? later : earlier;
+  const hidesMoney = later.status === 'cancelled' && toCents(earlier.paidAmount) > toCents(later.paidAmount);
+  return hidesMoney && earlier.status !== 'cancelled' ? earlier : later;
 }

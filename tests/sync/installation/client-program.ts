@@ -13,7 +13,7 @@ export { findWrongDebts, findWrongReceipts } from '../../support/clinic/money.ts
 export { SeededRandom } from '../../support/clinic/random.ts';
 export { Reception } from '../../support/clinic/reception.ts';
 export { analyzeNfe, BUYER } from '../../support/purchasing-at-work.ts';
-export { anEncounter, aProduct } from '../../support/records.ts';
+export { anEncounter, anEncounterItem, aProduct } from '../../support/records.ts';
 export { backUp, restore } from './backup.ts';
 export { ANA, createClinicWork } from './clinic-work.ts';
 export { readFiles, readRecords } from './device-contents.ts';

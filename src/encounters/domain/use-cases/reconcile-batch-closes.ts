@@ -1,4 +1,5 @@
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
+import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
 import { listEffectivePayments, normalizeInstallment, type Payment } from '@/finance/model/receivables.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { logger } from '@/platform/log.ts';
@@ -14,6 +15,8 @@ import type { EncounterSurroundings } from './surroundings.ts';
 
 type ReconciliationDependencies = Omit<EncounterSurroundings, 'inventory'>;
 
+const MANY_CHARGES = 1_000;
+
 const SYSTEM = { id: 'system', login: 'system' };
 
 /**
@@ -23,6 +26,7 @@ const SYSTEM = { id: 'system', login: 'system' };
 export class BatchCloseReconciliation {
   private readonly deps: ReconciliationDependencies;
   private readonly noticed = new Set<string>();
+  private readonly noticedCharges = new Set<string>();
   private hasMissedSome = false;
 
   constructor(deps: ReconciliationDependencies) {
@@ -35,19 +39,28 @@ export class BatchCloseReconciliation {
     for (const id of batchCloseIds ?? []) this.noticed.add(id);
   }
 
+  noticeCharges(ids: readonly string[] | null): void {
+    for (const id of ids ?? []) this.noticedCharges.add(id);
+    // All of the clinic's are arriving: nobody took a payment here yet.
+    if (ids === null || this.noticedCharges.size > MANY_CHARGES) this.noticedCharges.clear();
+  }
+
   /** Call it once everything that belongs to the batches has arrived. */
   async reconcileNoticed(): Promise<void> {
     const { batchCloses } = this.deps.stores;
     const ids = [...this.noticed];
     const isAny = this.hasMissedSome;
-    if (ids.length === 0 && !isAny) return;
+    const chargeIds = [...this.noticedCharges];
+    if (ids.length === 0 && chargeIds.length === 0 && !isAny) return;
     try {
       const batches = isAny
         ? await batchCloses.list()
         : await Promise.all(ids.map((id) => batchCloses.getById(id)));
       const clientIds = new Set(batches.flatMap((batch) => batch?.clientId ?? []));
       for (const clientId of clientIds) await this.reconcile(clientId);
+      await this.collectPayments(chargeIds);
       for (const id of ids) this.noticed.delete(id);
+      for (const id of chargeIds) this.noticedCharges.delete(id);
       if (isAny) this.hasMissedSome = false;
     } catch (error) {
       // They stay noticed for the next time.
@@ -72,6 +85,29 @@ export class BatchCloseReconciliation {
         for (const group of plan({ ...(await readBills()), installments })) await this.merge(group);
       }
     });
+  }
+
+  /**
+   * Somebody may have taken a payment for a visit without knowing that its bill had gone into a batch. Their device
+   * finds out as the bill comes back to it.
+   */
+  private async collectPayments(chargeIds: readonly string[]): Promise<void> {
+    const { stores, transaction } = this.deps;
+    const charges = await stores.charges.getMany(chargeIds);
+    for (const charge of charges.values()) {
+      if (!charge.supersededAt || (await stores.payments.listByCharge(charge.id)).length === 0) continue;
+      const batches = await stores.batchCloses.listByClient(charge.clientId);
+      const former = batches.find(({ id }) => id === charge.batchCloseId);
+      const visits = former?.encounterIds ?? [charge.encounterId];
+      const standing = batches.find(
+        ({ id, status, encounterIds }) =>
+          id !== former?.id &&
+          isLiveBatchCloseStatus(status) &&
+          encounterIds.some((visit) => visits.includes(visit)),
+      );
+      const chargeId = standing?.chargeId;
+      if (chargeId) await transaction.run(() => this.carryPaymentsOver([charge], chargeId));
+    }
   }
 
   private async merge(group: BatchCloseDuplicateGroup): Promise<void> {
@@ -116,13 +152,17 @@ export class BatchCloseReconciliation {
     for (const { id } of replaced) {
       for (const payment of listEffectivePayments(await stores.payments.listByCharge(id))) {
         const cents = Math.min(toCents(payment.amount), left);
-        if (cents <= 0 || bill.payments.some((known) => isSameReceipt(known, payment))) continue;
+        const carriedId = `${payment.id}_carried`;
+        const isThere = bill.payments.some(
+          (known) => known.id === carriedId || isSameReceipt(known, payment),
+        );
+        if (cents <= 0 || isThere) continue;
         left -= cents;
         const notes = appendNoteLine(payment.notes, `Transferido da cobrança duplicada ${id}.`);
         // The same id on every device, or the payment would count once for each.
         carried.push({
           ...payment,
-          id: `${payment.id}_carried`,
+          id: carriedId,
           chargeId: standingChargeId,
           amount: fromCents(cents),
           notes,

@@ -1,0 +1,139 @@
+import { expect, it } from 'vitest';
+import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { aUserWho } from '../support/records.ts';
+import type { Device } from './installation/device.ts';
+import { meetThreeDevices } from './three-devices.ts';
+
+type Container = Parameters<Parameters<Device['run']>[0]>[0]['container'];
+
+const user = aUserWho(...PERMISSION_CATALOG.map(({ code }) => code));
+const by = { actor: { id: user.id, login: user.login }, userPermissions: user.permissionSnapshot };
+
+/** What somebody does with a visit's bill over R$ 300. Each visit has a client of its own, of the same name. */
+const WORK = {
+  pay: (clinic: Container, visit: string) => pay(clinic, visit, 100),
+  async cancel({ financeiroUseCases }: Container, visit: string) {
+    return financeiroUseCases.cancelCharge.execute({ chargeId: `charge_${visit}`, user });
+  },
+  async useCredit({ financeiroUseCases }: Container, visit: string) {
+    return financeiroUseCases.applyClientCredit.execute({ chargeId: `charge_${visit}`, user });
+  },
+  async billMore(clinic: Container, visit: string) {
+    await reopen(clinic, visit);
+    return bill(clinic, visit, [250, 250]);
+  },
+  async billLess(clinic: Container, visit: string) {
+    await reopen(clinic, visit);
+    return bill(clinic, visit, [40]);
+  },
+  async closeBatch(clinic: Container, visit: string) {
+    await reopen(clinic, visit);
+    await clinic.encountersUseCases.sendEncounterToBatch.execute({ ...by, encounterId: visit });
+    return clinic.encountersUseCases.batchClose.execute({
+      ...by,
+      encounterIds: [visit],
+      installments: [{ amount: 300, dueAt: '2026-04-20' }],
+      paymentMethod: 'pix',
+    });
+  },
+};
+
+const CASES: readonly {
+  office: keyof typeof WORK;
+  stable: keyof typeof WORK;
+  /** Total, paid and open, of each bill that is asked for. */
+  bills: readonly (readonly number[])[];
+}[] = [
+  { office: 'cancel', stable: 'pay', bills: [[300, 100, 200]] },
+  { office: 'closeBatch', stable: 'pay', bills: [[300, 100, 200]] },
+  { office: 'billMore', stable: 'pay', bills: [[500, 100, 400]] },
+  { office: 'billMore', stable: 'billLess', bills: [[40, 0, 40]] },
+  { office: 'useCredit', stable: 'useCredit', bills: [[300, 60, 240]] },
+];
+
+function pay({ financeiroUseCases }: Container, visit: string, amount: number) {
+  return financeiroUseCases.registerChargePayment.execute({
+    chargeId: `charge_${visit}`,
+    amount,
+    overpaymentAction: 'create_credit',
+    method: 'pix',
+    receivedAt: '',
+    notes: '',
+    user,
+  });
+}
+
+function reopen({ encountersUseCases }: Container, encounterId: string) {
+  const reopening = { ...by, encounterId, target: 'in_progress', reason: 'Correção' } as const;
+  return encountersUseCases.transitionEncounterStatus.execute(reopening);
+}
+
+function bill({ encountersUseCases }: Container, encounterId: string, amounts: readonly number[]) {
+  return encountersUseCases.finalizeEncounter.execute({
+    ...by,
+    encounterId,
+    paymentMethod: 'bank_transfer',
+    settlementMode: 'manual',
+    installments: amounts.map((amount) => ({ amount, dueAt: '2026-04-10' })),
+    notes: '',
+  });
+}
+
+async function openBills(device: Device): Promise<void> {
+  await device.run(async ({ container, records, anEncounter, anEncounterItem }) => {
+    for (const { office, stable } of CASES) {
+      const visit = `${office} ${stable}`;
+      const ids = office === 'useCredit' ? [visit, `earlier ${visit}`] : [visit];
+      for (const id of ids) {
+        await records.encounters.change(id, () => anEncounter({ id, clientId: visit }));
+        const item = anEncounterItem({ encounterId: id, unitPrice: 300, totalPrice: 300 });
+        await records.encounterItems.change(item.id, () => item);
+        await bill(container, id, [150, 150]);
+      }
+      if (ids[1]) await pay(container, ids[1], 360);
+    }
+  });
+}
+
+function listBills(device: Device) {
+  return device.run(async ({ container, findWrongDebts }) => {
+    const bills: Record<string, number[][]> = {};
+    for await (const page of container.financeiroUseCases.receivables.pages()) {
+      for (const { clientId, encounterId, totalAmount, paidAmount, remaining } of page) {
+        if (encounterId?.startsWith('earlier')) continue;
+        bills[clientId] = [...(bills[clientId] ?? []), [totalAmount, paidAmount, remaining]];
+      }
+    }
+    return { bills, wrong: await findWrongDebts(container, { asShown: true }) };
+  });
+}
+
+it.each(['office', 'stable'])(
+  'no money vanishes or doubles when two devices worked on one bill, and the %s sends first',
+  async (first) => {
+    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    await openBills(office);
+    await syncAll(office, stable);
+    // Whatever the stable does is later.
+    stable.clockError = 60_000;
+    for (const [name, device] of Object.entries({ office, stable })) {
+      await device.run(async ({ container }) => {
+        for (const each of CASES) {
+          const work = WORK[name === 'office' ? each.office : each.stable];
+          expect(await work(container, `${each.office} ${each.stable}`)).toMatchObject({ success: true });
+        }
+      });
+    }
+    await syncAll(...(first === 'office' ? [office, stable] : [stable, office]));
+
+    const bills = Object.fromEntries(CASES.map((each) => [`${each.office} ${each.stable}`, each.bills]));
+    for (const device of [office, stable]) expect(await listBills(device)).toEqual({ bills, wrong: [] });
+
+    await office.run(async ({ container: { financeiroUseCases } }) => {
+      await financeiroUseCases.reconcileDuplicateInstallments.execute();
+      await financeiroUseCases.reconcileChargeStatus.execute();
+    });
+    await syncAll(office, stable);
+    for (const device of [office, stable]) expect(await listBills(device)).toEqual({ bills, wrong: [] });
+  },
+);
