@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { normalizePayableTitle } from '@/finance/model/payable-title.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
 import { SeededRandom } from '../support/clinic/random.ts';
 import { aUserWho } from '../support/records.ts';
@@ -123,15 +124,51 @@ it('counts what two devices paid offline on a bill of a supplier, but never more
     });
   }
   await syncAll(a, b);
+  const [titles, others] = [a, b].map((device) =>
+    device.run(({ container }) => container.payableTitles.list()),
+  );
+  const paid = (await titles)?.map(({ invoiceNumber, paidAmount, status }) => [
+    invoiceNumber,
+    paidAmount,
+    status,
+  ]);
+  expect(paid?.sort()).toEqual([
+    ['one', 80, 'partial'],
+    ['other', 100, 'paid'],
+  ]);
+  // In another order they would send each other the payments for ever.
+  expect(await others).toEqual(await titles);
+});
+
+it('keeps what was paid to a supplier while another device cancelled the bill', async () => {
+  const { a, b, syncAll } = await meetThreeDevices();
+  const titleId = await a.run(async ({ container }) => {
+    const payable = {
+      supplierName: 'Luz',
+      description: 'Julho',
+      issuedAt: '',
+      dueAt: '2026-03-10',
+      amount: 100,
+      notes: '',
+    };
+    const answer = await container.contasPagarUseCases.createPayableTitle.execute({ payable });
+    return answer.success ? answer.title.id : '';
+  });
+  await syncAll(a, b);
+  await b.run(async ({ container }) => {
+    const form = { amount: '40', method: 'pix', receivedAt: '2026-03-10', notes: '' };
+    await container.contasPagarUseCases.settlePayableTitle.execute({ titleId: titleId ?? '', form });
+  });
+  a.clockError = 60_000;
+  await a.run(({ records }) =>
+    records.payableTitles.change(titleId ?? '', (title) => ({
+      ...normalizePayableTitle(title),
+      status: 'cancelled',
+    })),
+  );
+  await syncAll(a, b);
   for (const device of [a, b]) {
-    const paid = await device.run(async ({ container }) =>
-      (await container.payableTitles.list())
-        .map(({ invoiceNumber, paidAmount, status }) => [invoiceNumber, paidAmount, status])
-        .sort(),
-    );
-    expect(paid).toEqual([
-      ['one', 80, 'partial'],
-      ['other', 100, 'paid'],
-    ]);
+    const [title] = (await device.run(({ container }) => container.payableTitles.list())) ?? [];
+    expect(title).toMatchObject({ paidAmount: 40, lastPaymentMethod: 'pix', status: 'blocked' });
   }
 });

@@ -193,6 +193,7 @@ it('sends what the lost device had not sent, and counts no sale twice', async ()
     .bulkPut([
       change('products', 'soro', 'pending', '4'),
       change('encounters', 'visit', 'dead_letter', '4'),
+      change('charges', 'bill', 'dead_letter', '4'),
       change('clients', 'ana', 'synced', '4'),
     ]);
   const file = await exportBackup();
@@ -200,12 +201,14 @@ it('sends what the lost device had not sent, and counts no sale twice', async ()
   clinic = await openDevice();
   await restore(await (await lock(file)).unlock(PASSPHRASE));
   const waiting = await clinic.outbox.listAll();
-  expect(waiting).toHaveLength(2);
-  expect(waiting.find(({ aggregateId }) => aggregateId === 'visit')).toMatchObject({
-    status: 'pending',
-    baseRevision: '0',
-    retryCount: 0,
-  });
+  expect(waiting).toHaveLength(3);
+  for (const joined of ['visit', 'bill']) {
+    expect(waiting.find(({ aggregateId }) => aggregateId === joined)).toMatchObject({
+      status: 'pending',
+      baseRevision: '0',
+      retryCount: 0,
+    });
+  }
   expect(waiting.find(({ aggregateId }) => aggregateId === 'soro')).not.toHaveProperty('baseRevision');
   expect(await clinic.products.readAtServer('soro')).toMatchObject({
     version: { salePrice: product.salePrice },

@@ -1,4 +1,5 @@
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
+import { pickFields } from '@/lib/values.ts';
 import { keepEveryEntry, type RecordParts } from '@/sync/model/record-parts.ts';
 import { derivePayableStatus } from './payable-status.ts';
 import type { PayableTitle } from './payable-title.ts';
@@ -15,7 +16,11 @@ export function addUpSettlements(
   merged: PayableTitle,
   { own, servers }: { own: PayableTitle; servers: PayableTitle },
 ): PayableTitle {
-  const settlements = keepEveryEntry(own.settlements ?? [], servers.settlements ?? []);
+  const settlements = keepEveryEntry(
+    merged.settlements ?? [],
+    own.settlements ?? [],
+    servers.settlements ?? [],
+  );
   if (settlements.length === 0) return merged;
   const paidCents =
     sumCents(settlements.map(({ amount }) => amount)) + Math.max(...[own, servers].map(unlistedCents));
@@ -25,7 +30,15 @@ export function addUpSettlements(
   const { netAmount, dueAt, updatedAt } = merged;
   const isOwed = merged.status === 'partial' || merged.status === 'paid';
   const status = isOwed ? derivePayableStatus(netAmount, paidAmount, dueAt, updatedAt) : merged.status;
-  return { ...merged, settlements, paidAmount, status };
+  // Whoever cancelled the bill knew of no payment. The cash book needs its day.
+  const lastPaid = [merged, own, servers].find(({ lastPaymentAt }) => lastPaymentAt) ?? merged;
+  return {
+    ...merged,
+    ...pickFields(lastPaid, ['lastPaymentAt', 'lastPaymentMethod', 'lastPaymentNotes']),
+    settlements,
+    paidAmount,
+    status: status === 'cancelled' && paidAmount > 0 ? 'blocked' : status,
+  };
 }
 
 /** Paid with an earlier program, which kept the sum alone. */

@@ -5,7 +5,7 @@ import { normalizeEnqueueInput } from './outbox-change.ts';
 import { createItem } from './outbox-transitions.ts';
 
 /** Several people write into them, and the versions of two devices are joined. */
-const JOINED_KINDS = ['encounters', 'hospitalizations', 'reproducao'];
+const JOINED_KINDS = ['encounters', 'hospitalizations', 'reproducao', 'charges', 'payableTitles'];
 
 /**
  * A change that a backup held unsent, to be sent from here. The server refuses the revision "0" whenever it has the
