@@ -63,20 +63,3 @@ it("gives the server's product when it lacks nothing", () => {
   const servers = at('12:00', { batches: [lot(7)] });
   expect(merge(version, servers)).toBe(servers);
 });
-
-it.each(['the invoice', 'the rename'])(
-  'keeps the price of an invoice beside a new name, if %s is later',
-  (later) => {
-    const [unit] = version.saleUnits;
-    if (!unit) throw new Error('Every product is sold somehow.');
-    const invoiced = { salePrice: 15, realCost: 9, saleUnits: [{ ...unit, price: 15 }] };
-    const renamed = { name: 'Flunixin 50', saleUnits: [{ ...unit, displayName: 'Flunixin 50' }] };
-    const [own, servers] = later === 'the invoice' ? ['12:00', '11:00'] : ['11:00', '12:00'];
-    expect(merge(at(own, invoiced), at(servers, renamed))).toMatchObject({
-      name: 'Flunixin 50',
-      salePrice: 15,
-      realCost: 9,
-      saleUnits: [{ displayName: 'Flunixin 50', price: 15 }],
-    });
-  },
-);

@@ -1,7 +1,6 @@
 import { presentFields } from '@/lib/stored-values.ts';
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import { normalizeProductBatch } from './batches.ts';
-import { joinEdits } from './joined-edits.ts';
 import { resolveBatchLocationId } from './locations.ts';
 import { hasAssetRemoteUrl } from './product-assets.ts';
 import { roundQuantity, sumQuantities } from './quantity.ts';
@@ -78,14 +77,11 @@ export function withKnownAddress(asset: ProductAsset, known: readonly ProductAss
   return { ...asset, ...presentFields({ remoteUrl: uploaded.remoteUrl }), storageKey, syncStatus, updatedAt };
 }
 
-/** A sale never brings back an old price: what somebody edited counts, or else the server's. */
+/** A sale never brings back an old price: of two versions the one that somebody edited, or else the server's. */
 function chooseEdited(own: Product, servers: Product, version: Product): Product {
   const isEdited = (product: Product) => !isSameBut(WRITTEN_WITH_STOCK, asEdited(product), asEdited(version));
   if (!isEdited(own)) return servers;
-  if (!isEdited(servers)) return own;
-  const later = laterOf(own, servers);
-  const joined = joinEdits(version, later === own ? servers : own, later);
-  return isSameBut(WRITTEN_WITH_STOCK, joined, servers) ? servers : joined;
+  return isEdited(servers) ? laterOf(own, servers) : own;
 }
 
 /** An upload tells where a picture lies; nobody edited anything. */
