@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { sumAvailableClientCredit } from '@/finance/model/receivables.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
 import { aUserWho } from '../support/records.ts';
 import type { Device } from './installation/device.ts';
@@ -12,6 +13,12 @@ const by = { actor: { id: user.id, login: user.login }, userPermissions: user.pe
 /** What somebody does with a visit's bill over R$ 300. Each visit has a client of its own, of the same name. */
 const WORK = {
   pay: (clinic: Container, visit: string) => pay(clinic, visit, 100),
+  payTooMuch: (clinic: Container, visit: string) => pay(clinic, visit, 350),
+  async giveBack({ payments, financeiroUseCases }: Container, visit: string) {
+    const [payment] = await payments.listByCharge(`charge_${visit}`);
+    const paymentId = payment?.id ?? '';
+    return financeiroUseCases.removeChargePayment.execute({ chargeId: `charge_${visit}`, paymentId, user });
+  },
   async cancel({ financeiroUseCases }: Container, visit: string) {
     return financeiroUseCases.cancelCharge.execute({ chargeId: `charge_${visit}`, user });
   },
@@ -43,9 +50,13 @@ const CASES: readonly {
   stable: keyof typeof WORK;
   /** Total, paid and open, of each bill that is asked for. */
   bills: readonly (readonly number[])[];
+  /** Of the client, in the end. */
+  credit?: number;
 }[] = [
   { office: 'cancel', stable: 'pay', bills: [[300, 100, 200]] },
   { office: 'closeBatch', stable: 'pay', bills: [[300, 100, 200]] },
+  { office: 'closeBatch', stable: 'payTooMuch', bills: [[300, 300, 0]], credit: 50 },
+  { office: 'billLess', stable: 'giveBack', bills: [[40, 0, 40]] },
   { office: 'billMore', stable: 'pay', bills: [[500, 100, 400]] },
   { office: 'billMore', stable: 'billLess', bills: [[40, 0, 40]] },
   { office: 'useCredit', stable: 'useCredit', bills: [[300, 60, 240]] },
@@ -91,6 +102,7 @@ async function openBills(device: Device): Promise<void> {
         await bill(container, id, [150, 150]);
       }
       if (ids[1]) await pay(container, ids[1], 360);
+      if (stable === 'giveBack') await pay(container, visit, 50);
     }
   });
 }
@@ -106,6 +118,12 @@ function listBills(device: Device) {
     }
     return { bills, wrong: await findWrongDebts(container, { asShown: true }) };
   });
+}
+
+function readCredit(device: Device, clientId: string) {
+  return device.run(async ({ container }) =>
+    sumAvailableClientCredit(await container.clientCredits.listByClient(clientId)),
+  );
 }
 
 it.each(['office', 'stable'])(
@@ -134,6 +152,10 @@ it.each(['office', 'stable'])(
       await financeiroUseCases.reconcileChargeStatus.execute();
     });
     await syncAll(office, stable);
-    for (const device of [office, stable]) expect(await listBills(device)).toEqual({ bills, wrong: [] });
+    for (const device of [office, stable]) {
+      expect(await listBills(device)).toEqual({ bills, wrong: [] });
+      for (const { office: one, stable: other, credit = 0 } of CASES)
+        expect(await readCredit(device, `${one} ${other}`), `${one} ${other}`).toBe(credit);
+    }
   },
 );

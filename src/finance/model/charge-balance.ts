@@ -177,6 +177,16 @@ export function hasReceivedMoney({ charge, payments }: Pick<ChargeRecords, 'char
   return payments.length === 0 ? toCents(charge.paidAmount) > 0 : hasEffectivePayments(payments);
 }
 
+/** Credit that came of money which was given back since. */
+export function uncoveredCreditOf({
+  charge,
+  payments,
+  credits,
+}: Pick<ChargeRecords, 'charge' | 'payments' | 'credits'>): number {
+  const granted = toCents(sumCreditsFromCharge(credits, charge.id));
+  return fromCents(Math.max(0, granted - toCents(sumEffectivePayments(payments))));
+}
+
 function paidOnCharge({ charge, payments, credits }: Omit<ChargeRecords, 'installments'>): number {
   if (payments.length === 0) return Math.max(0, fromCents(toCents(charge.paidAmount)));
   const creditCents = toCents(sumCreditsFromCharge(credits, charge.id));

@@ -1,5 +1,6 @@
 import { toCents } from '@/lib/money.ts';
-import { balanceOfCharge, type ChargeRecords } from '../model/charge-balance.ts';
+import { balanceOfCharge, type ChargeRecords, uncoveredCreditOf } from '../model/charge-balance.ts';
+import { type ClientCredit, withdrawClientCredits } from '../model/receivables.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import type { FinanceTrail } from './finance-trail.ts';
 
@@ -53,6 +54,7 @@ export class ReconcileChargeStatusUseCase {
       await this.ledger.write({
         charge: { ...charge, updatedAt: now },
         installments: installments.filter((installment) => !records.installments.includes(installment)),
+        credits: withdrawUncovered(records, now),
       });
       return true;
     });
@@ -67,6 +69,13 @@ function isOutdated(records: ChargeRecords, now: string): boolean {
     balance.charge.status !== charge.status ||
     toCents(balance.paidAmount) !== toCents(charge.paidAmount) ||
     toCents(balance.charge.totalAmount) !== toCents(charge.totalAmount) ||
-    balance.installments.some((installment) => !records.installments.includes(installment))
+    balance.installments.some((installment) => !records.installments.includes(installment)) ||
+    withdrawUncovered(records, now).length > 0
   );
+}
+
+/** One device gave a payment back while a smaller bill made credit of it on another. Used credit stays used. */
+function withdrawUncovered(records: ChargeRecords, now: string): ClientCredit[] {
+  const uncovered = records.payments.length > 0 ? uncoveredCreditOf(records) : 0;
+  return uncovered > 0 ? (withdrawClientCredits(records.credits, uncovered, now) ?? []) : [];
 }

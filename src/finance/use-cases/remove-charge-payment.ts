@@ -1,13 +1,13 @@
 import { requirePermission } from '@/identity/model/require-permission.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
-import { roundMoney, toCents } from '@/lib/money.ts';
+import { roundMoney } from '@/lib/money.ts';
 import type { Stores } from '@/store/types.ts';
 import {
   balanceOfCharge,
   type ChargeRecords,
   lastReceivedAt,
   spreadOverInstallments,
-  sumCreditsFromCharge,
+  uncoveredCreditOf,
 } from '../model/charge-balance.ts';
 import {
   type ClientCredit,
@@ -16,7 +16,6 @@ import {
   isPaymentReversal,
   type Payment,
   returnToClientCredits,
-  sumEffectivePayments,
   withdrawClientCredits,
 } from '../model/receivables.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
@@ -129,10 +128,8 @@ export class RemoveChargePaymentUseCase {
         ? returnToClientCredits(await this.clientCredits.listByClient(charge.clientId), reversed.amount, now)
         : [];
     const fromCharge = replaceById(credits, returned);
-    const uncovered = roundMoney(
-      sumCreditsFromCharge(fromCharge, charge.id) - sumEffectivePayments(payments),
-    );
-    if (toCents(uncovered) <= 0) return returned;
+    const uncovered = uncoveredCreditOf({ charge, payments, credits: fromCharge });
+    if (uncovered === 0) return returned;
     const withdrawn = withdrawClientCredits(fromCharge, uncovered, now);
     if (!withdrawn) {
       return refuseWith(

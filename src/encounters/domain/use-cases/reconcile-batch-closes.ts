@@ -106,8 +106,21 @@ export class BatchCloseReconciliation {
           encounterIds.some((visit) => visits.includes(visit)),
       );
       const chargeId = standing?.chargeId;
-      if (chargeId) await transaction.run(() => this.carryPaymentsOver([charge], chargeId));
+      if (!chargeId) continue;
+      // That of a duplicate batch may be the same money.
+      const isWhole = !charge.supersededByBatchId;
+      await transaction.run(async () => {
+        if (isWhole) await this.moveCredits(charge.id, chargeId);
+        await this.carryPaymentsOver([charge], chargeId, { isWhole });
+      });
     }
+  }
+
+  /** What exceeded the visit's bill is the client's already, and must not pay the batch as well. */
+  private async moveCredits(fromChargeId: string, toChargeId: string): Promise<void> {
+    const { stores, records } = this.deps;
+    for (const credit of await stores.clientCredits.listByOriginCharge(fromChargeId))
+      await records.clientCredits.change(credit.id, () => ({ ...credit, originChargeId: toChargeId }));
   }
 
   private async merge(group: BatchCloseDuplicateGroup): Promise<void> {
@@ -142,7 +155,11 @@ export class BatchCloseReconciliation {
    * A client who paid on the batch that goes has paid. What exceeds the debt stays behind: where both devices noted
    * the money as they closed, it was received once.
    */
-  private async carryPaymentsOver(replaced: readonly Charge[], standingChargeId: string): Promise<void> {
+  private async carryPaymentsOver(
+    replaced: readonly Charge[],
+    standingChargeId: string,
+    { isWhole = false } = {},
+  ): Promise<void> {
     const { stores, records, charges } = this.deps;
     const charge = await stores.charges.getById(standingChargeId);
     if (!charge) return;
@@ -151,7 +168,7 @@ export class BatchCloseReconciliation {
     const carried: Payment[] = [];
     for (const { id } of replaced) {
       for (const payment of listEffectivePayments(await stores.payments.listByCharge(id))) {
-        const cents = Math.min(toCents(payment.amount), left);
+        const cents = isWhole ? toCents(payment.amount) : Math.min(toCents(payment.amount), left);
         const carriedId = `${payment.id}_carried`;
         const isThere = bill.payments.some(
           (known) => known.id === carriedId || isSameReceipt(known, payment),
