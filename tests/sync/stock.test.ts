@@ -4,7 +4,7 @@ import { normalizeProduct } from '@/catalog/model/product.ts';
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import { quantitiesByLot } from '@/catalog/model/shared-stock.ts';
 import type { Product } from '@/catalog/model/types.ts';
-import type { PlainObject } from '@/lib/values.ts';
+import { asPlainObject, type PlainObject } from '@/lib/values.ts';
 import { findDisagreements } from './agreement.ts';
 import type { Device } from './installation/device.ts';
 import { BACKUP_EVENTS, LATER_EVENTS, Story } from './story.ts';
@@ -122,6 +122,25 @@ it('a version that somebody chose to send again brings its price, and keeps what
   for (const device of [a, b]) {
     expect(await read(device)).toEqual({ salePrice: 55, lots: { [`L1@${CLINIC}`]: 8 } });
   }
+});
+
+it('an old change that is sent once more takes back no sale of others', async () => {
+  const { a, b, syncAll } = await meetThreeDevices();
+  await change(a, move({ [`L1@${CLINIC}`]: 10 }));
+  const unsent = (await a.run(({ container }) => container.outbox.listAll())) ?? [];
+  await syncAll(a, b);
+  await change(b, move({ [`L1@${CLINIC}`]: -3 }));
+  await syncAll(b, a);
+  // Dated by a clock that ran ahead.
+  const updatedAt = '2026-03-12T00:00:00.000Z';
+  const again = unsent.map((item) => ({
+    ...item,
+    idempotencyKey: 'again',
+    payload: { ...item.payload, record: { ...asPlainObject(item.payload.record), updatedAt } },
+  }));
+  await a.run(({ container }) => container.outbox.putMany(again));
+  await syncAll(a, b);
+  for (const device of [a, b]) expect(await read(device)).toMatchObject({ lots: { [`L1@${CLINIC}`]: 7 } });
 });
 
 /** Where a product's lots hold something else than all entries of the ledger together. */

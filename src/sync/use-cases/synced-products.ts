@@ -54,7 +54,9 @@ export function syncedProducts(
     async prepare(waiting) {
       const product = await products.getById(waiting.aggregateId);
       const atServer = await products.readAtServer(waiting.aggregateId);
-      if (!product || !atServer) return waiting;
+      if (!product) return waiting;
+      // Refused once and sent again after others' sales had arrived, the old product would replace them.
+      if (!atServer) return { ...waiting, baseRevision: NO_REVISION };
       const mark = randomId();
       const sent = [...Object.entries(atServer.sent), [mark, quantitiesByLot(product.batches)] as const];
       await products.putVersion(product, { ...atServer, sent: latestOf(sent) });
