@@ -157,5 +157,8 @@ it.each(['office', 'stable'])(
       for (const { office: one, stable: other, credit = 0 } of CASES)
         expect(await readCredit(device, `${one} ${other}`), `${one} ${other}`).toBe(credit);
     }
+    // Its installments were cancelled, and yet it takes the rest.
+    const rest = await office.run(({ container }) => pay(container, 'cancel pay', 200));
+    expect(rest).toMatchObject({ success: true, charge: { paidAmount: 300, status: 'paid' } });
   },
 );
