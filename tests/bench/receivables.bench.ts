@@ -28,7 +28,7 @@ test('the receivables screen', async () => {
 
     const measure = await besideRawRead(page, 'charges');
     await page
-      .getByText(/^\d+ cobranças$/)
+      .getByText(/^[\d.]+ cobranças$/)
       .first()
       .waitFor();
     const keystrokes: Timings[] = [];
