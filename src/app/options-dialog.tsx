@@ -114,7 +114,7 @@ export function OptionsDialog(props: OptionsDialogProps) {
           ),
         )}
       </ul>
-      <div className="options-dialog__new">
+      <div className="erp-beside">
         <Input
           aria-label="Nova opção"
           placeholder="Nova opção…"

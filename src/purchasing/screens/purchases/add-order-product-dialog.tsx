@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
@@ -40,11 +40,10 @@ export function AddOrderProductDialog({ opened, onClose }: AddOrderProductDialog
   const { form, field, errors, update, setErrors } = useRecordForm({ createForm: () => EMPTY_ITEM_FORM });
   const [search, setSearch] = useState('');
   const available = useAvailableProducts(opened);
-  const wanted = useDeferredValue(search);
   const listed = useMemo(() => {
-    const isFound = findsWords(wanted);
+    const isFound = findsWords(search);
     return available.filter((product) => isFound(searchTextOf(product))).slice(0, SHOWN_PRODUCTS);
-  }, [available, wanted]);
+  }, [available, search]);
   const { suggestions, suggestFor } = usePurchaseSuggestions(listed);
   const chosen = available.find(({ id }) => id === form.productId);
 

@@ -65,7 +65,7 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
   return (
     <Section title="Cliente / Proprietário">
       <div className="encounter-client">
-        <div className="encounter-beside">
+        <div className="erp-beside">
           <ClientCombobox
             {...{ clients, clientId, clientName, search }}
             readOnly={isClosed}

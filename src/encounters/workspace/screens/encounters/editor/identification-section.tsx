@@ -52,7 +52,7 @@ export function IdentificationSection({ open }: { open: OpenEncounter }) {
           onChange={ignore}
         />
         <ResponsibleField open={open} />
-        <div className="encounter-beside c4">
+        <div className="erp-beside c4">
           <OptionSelect
             {...location}
             label="Local"
