@@ -3,6 +3,9 @@ import { type IdentityDevice, openIdentityDevice, PASSWORD } from '@tests/suppor
 import { expect, it, vi } from 'vitest';
 import { isDeviceKeyOf } from '@/platform/device-values.ts';
 
+/** A key is derived from a password first, which takes a busy machine seconds. */
+const PATIENCE = { timeout: 10_000 };
+
 const ANA = 'ana@aurora.example';
 const BIA = 'bia@aurora.example';
 
@@ -36,7 +39,7 @@ function turnOnTwoSteps({ twoStepVerification }: IdentityDevice) {
 it('asks the person for codes who turned them on, not a colleague with the same password', async () => {
   const device = await openSharedDevice();
   await device.signIn(BIA);
-  await vi.waitFor(() => expect(isDeviceKeyOf(device.biaId)).toBe(true));
+  await vi.waitFor(() => expect(isDeviceKeyOf(device.biaId)).toBe(true), PATIENCE);
   expect(await turnOnTwoSteps(device)).toMatchObject({ ok: true });
   expect(await device.otherDevice().signIn(ANA, PASSWORD)).toMatchObject({ success: true });
   expect(await device.otherDevice().signIn(BIA, PASSWORD)).toMatchObject({ requiresTotp: true });
@@ -76,5 +79,5 @@ it('leaves the next person their key when the answer to the last one comes late'
   await device.signIn(ANA);
   answerLate();
   await new Promise((resolve) => setTimeout(resolve, 100));
-  await vi.waitFor(() => expect(isDeviceKeyOf(device.anaId)).toBe(true));
+  await vi.waitFor(() => expect(isDeviceKeyOf(device.anaId)).toBe(true), PATIENCE);
 });

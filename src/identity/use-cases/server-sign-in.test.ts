@@ -5,6 +5,9 @@ import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';
 import { toTotpFields } from '../model/server-account.ts';
 import { computeTotp, totpTimeStep } from './one-time-codes.ts';
 
+/** A key is derived from a password first, which takes a busy machine seconds. */
+const PATIENCE = { timeout: 10_000 };
+
 const CLINIC = {
   tenantSlug: ' aurora ',
   tenantName: 'Clínica Aurora',
@@ -125,7 +128,7 @@ it('resets a password without lifting the second factor or another clinic’s pr
   const earlier = bindingOf();
   expect(await localSignIn.login(CLINIC.login, 'nova-senha', await codeOfNow())).toMatchObject({ ok: true });
   // Behind the person's back, the device gets their own key.
-  await vi.waitFor(() => expect(bindingOf()).not.toEqual(earlier));
+  await vi.waitFor(() => expect(bindingOf()).not.toEqual(earlier), PATIENCE);
 
   await device.queueChange();
   const before = bindingOf();
