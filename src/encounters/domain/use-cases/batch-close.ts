@@ -139,12 +139,11 @@ export class BatchCloseUseCase {
   }
 
   private async readTotals(encounters: readonly Encounter[]): Promise<BatchedEncounter[]> {
-    const ids = new Set(encounters.map(({ id }) => id));
     const visits = await Promise.all(
       encounters.map(async (encounter) => {
         const items = await this.deps.stores.encounterItems.listByEncounter(encounter.id);
         // Its master writes it. Listed as well, it would make another batch of the same visits.
-        const isCovered = items.length === 0 && ids.has(masterOf(encounter));
+        const isCovered = items.length === 0 && isChildEncounter(encounter);
         return isCovered ? [] : [{ encounter, total: computeBillableTotal(encounter, items) }];
       }),
     );
@@ -224,10 +223,6 @@ function findEarlierClosing(encounters: readonly Encounter[]): ClosedBatch | und
   if (encounters.some(({ status }) => status !== 'batch_finalized')) return undefined;
   const chargeId = encounters[0]?.financialSnapshot?.chargeId ?? '';
   return { batchCloseId, chargeId, closedCount: encounters.length };
-}
-
-function masterOf(encounter: Encounter): string {
-  return (isChildEncounter(encounter) && encounter.groupMeta.masterEncounterId) || '';
 }
 
 function refuseUnusableInput({ userPermissions, encounterIds, installments }: BatchCloseInput): void {
