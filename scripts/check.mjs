@@ -1,9 +1,11 @@
+import { checkModelOrder } from './model-order.mjs';
 import { installWhatIsMissing, run } from './setup.mjs';
 
 /** Types, lint and unit tests: seconds, to run after every edit. */
 export function check(...vitestOptions) {
   run('npx', ['tsc']);
   run('npx', ['biome', 'check', '.']);
+  checkModelOrder();
   run('npx', ['vitest', 'run', ...vitestOptions]);
 }
 

@@ -1,7 +1,7 @@
 import { wipeLocalTenantData } from '@/store/local-wipe.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
-import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
+import type { RemoteIdentity } from './model/remote-identity.ts';
 import { AccountPublisher, type AccountPublisherDependencies } from './use-cases/account-publisher.ts';
 import { AccountRecords } from './use-cases/account-records.ts';
 import { AuthService } from './use-cases/auth-service.ts';

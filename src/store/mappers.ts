@@ -4,13 +4,13 @@ import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { InventoryMovement } from '@/catalog/model/types.ts';
 import { normalizeVaccineRecord } from '@/clinical/model/vaccine.ts';
-import { type Charge, normalizeCharge } from '@/encounters/domain/model/charge.ts';
 import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import {
   type EncounterItem,
   normalizeEncounterItem,
   toEncounterItemRow,
 } from '@/encounters/domain/model/item.ts';
+import { type Charge, normalizeCharge } from '@/finance/model/charge.ts';
 import { normalizePayableTitle, type PayableTitle } from '@/finance/model/payable-title.ts';
 import { normalizePayment } from '@/finance/model/receivables.ts';
 import { normalizeUser, toStoredUser, type User } from '@/identity/model/user.ts';

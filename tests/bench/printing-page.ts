@@ -1,7 +1,7 @@
 import { buildPdf } from '@tests/support/pdf-files.ts';
 import { batchClosesRepository, encountersRepository, initializeLocalDatabase } from '@/container/index.ts';
 import { attachmentPreparation, batchDossierPrinting } from '@/container/printing.ts';
-import { createBatchClose } from '@/encounters/domain/model/batch-close.ts';
+import { createBatchClose } from '@/finance/model/batch-close.ts';
 import { compare, type Timings, timeOf } from './compare.ts';
 import { RawDatabase } from './raw-database.ts';
 

@@ -1,7 +1,7 @@
 import { sumQuantities } from '@/catalog/model/quantity.ts';
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { isRootEncounter } from '@/encounters/domain/model/encounter.ts';
 import { readEncounterItemStockState } from '@/encounters/domain/model/item-stock-state.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
 import { isChargeActive, listEffectivePayments } from '@/finance/model/receivables.ts';
 import { sumCents, toCents } from '@/lib/money.ts';

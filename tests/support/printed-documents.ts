@@ -1,7 +1,7 @@
 import { normalizeCompanyProfile } from '@/admin/model/company-profile.ts';
-import { createBatchClose } from '@/encounters/domain/model/batch-close.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { createBatchClose } from '@/finance/model/batch-close.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
 import { buildBatchCloseDossierHtml } from '@/printing/model/batch-dossier/dossier-page.ts';
 import { buildEncounterPrintHtml } from '@/printing/model/encounter-document/encounter-page.ts';

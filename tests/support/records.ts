@@ -1,12 +1,12 @@
 import { createEmptyProduct, normalizeProduct } from '@/catalog/model/product.ts';
 import type { Product } from '@/catalog/model/types.ts';
-import { CHARGE_SCHEMA_VERSION, type Charge, normalizeCharge } from '@/encounters/domain/model/charge.ts';
 import { createEncounterRecord, type Encounter } from '@/encounters/domain/model/encounter.ts';
 import {
   ENCOUNTER_ITEM_SCHEMA_VERSION,
   type EncounterItem,
   normalizeEncounterItem,
 } from '@/encounters/domain/model/item.ts';
+import { CHARGE_SCHEMA_VERSION, type Charge, normalizeCharge } from '@/finance/model/charge.ts';
 import {
   createInstallment,
   deriveChargeStatus,

@@ -1,6 +1,6 @@
 import { normalizeHospitalization } from '@/clinical/model/hospitalization.ts';
-import { normalizeBatchClose, sortedUniqueIds } from '@/encounters/domain/model/batch-close.ts';
 import { CHILD_ENCOUNTER_ID_SEPARATOR, normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
+import { normalizeBatchClose, sortedUniqueIds } from '@/finance/model/batch-close.ts';
 import type { Device } from './installation/device.ts';
 import { textOfFile } from './installation/named-file.ts';
 import { readVersion } from './people.ts';

@@ -1,4 +1,4 @@
-import { isCompanyLogoPendingUpload } from '@/sync/model/company-logos.ts';
+import { isCompanyLogoPendingUpload } from './company-logos.ts';
 import { type CompanyLogo, type CompanyProfile, normalizeCompanyLogo } from './company-profile.ts';
 
 export const LOGO_SYNC_MAX_COMBINED_BYTES = 1_500_000;

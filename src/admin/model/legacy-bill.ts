@@ -1,5 +1,5 @@
-import { CHARGE_SCHEMA_VERSION, type Charge } from '@/encounters/domain/model/charge.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { CHARGE_SCHEMA_VERSION, type Charge } from '@/finance/model/charge.ts';
 import {
   balanceOfCharge,
   type ChargeRecords,

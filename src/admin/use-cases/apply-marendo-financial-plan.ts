@@ -1,5 +1,5 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { isChargeActive } from '@/finance/model/receivables.ts';
 import { failureText } from '@/lib/failures.ts';

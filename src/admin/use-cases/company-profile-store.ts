@@ -5,10 +5,10 @@ import { textOr } from '@/lib/stored-values.ts';
 import { type PlainObject, type Stored, storedFields } from '@/lib/values.ts';
 import { getStoredTenantId } from '@/platform/device-values.ts';
 import type { PersistedValues, TransactionRunner } from '@/store/types.ts';
-import { COMPANY_PROFILE_ID } from '@/sync/model/company-logos.ts';
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import { DEFAULT_TENANT_ID } from '@/sync/model/outbox-change.ts';
+import { COMPANY_PROFILE_ID } from '../model/company-logos.ts';
 import {
   type CompanyProfile,
   createDefaultCompanyProfile,

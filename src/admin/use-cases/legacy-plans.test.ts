@@ -8,7 +8,7 @@ import {
 } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { describe, expect, it, vi } from 'vitest';
-import { createBatchClose } from '@/encounters/domain/model/batch-close.ts';
+import { createBatchClose } from '@/finance/model/batch-close.ts';
 import type { LegacyReceivable } from '../model/legacy-financial-plan.ts';
 import type { LegacyRepairPlan } from '../model/legacy-repair-plan.ts';
 

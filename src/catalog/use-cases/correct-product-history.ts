@@ -1,17 +1,21 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
-import type { EncounterItem } from '@/encounters/domain/model/item.ts';
-import { can } from '@/identity/model/permission-checks.ts';
-import type { ActingUser } from '@/identity/model/user.ts';
-import { answer, refuse } from '@/lib/refusal.ts';
-import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
-import { ensureLegacyBaselineBatch } from '../model/batches.ts';
 import {
   HISTORY_CORRECTED_EVENT,
   type HistoryCorrection,
   historyCorrectionDedupeKey,
   moveHeldStock,
-} from '../model/history-correction.ts';
-import { isSoldProduct, nameOfSoldItem, normalizeItemNameKey } from '../model/misnamed-items.ts';
+} from '@/encounters/domain/model/history-correction.ts';
+import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import {
+  isSoldProduct,
+  nameOfSoldItem,
+  normalizeItemNameKey,
+} from '@/encounters/domain/model/misnamed-items.ts';
+import { can } from '@/identity/model/permission-checks.ts';
+import type { ActingUser } from '@/identity/model/user.ts';
+import { answer, refuse } from '@/lib/refusal.ts';
+import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import { ensureLegacyBaselineBatch } from '../model/batches.ts';
 import type { MovementLedger } from '../model/movement-ledger.ts';
 import type { InventoryMovement, Product } from '../model/types.ts';
 

@@ -1,5 +1,8 @@
+import {
+  type MisidentifiedProductCandidate,
+  MisnamedItems,
+} from '@/encounters/domain/model/misnamed-items.ts';
 import type { Stores } from '@/store/types.ts';
-import { type MisidentifiedProductCandidate, MisnamedItems } from '../model/misnamed-items.ts';
 
 /** Finds products whose past sales bear another name than the product has now. */
 export class DetectMisidentifiedProductsUseCase {

@@ -1,8 +1,8 @@
 import { anEncounter } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
-import { createEncounterFinancialSnapshot } from '@/encounters/domain/model/charge.ts';
 import { splitEncounterByAnimal } from '@/encounters/domain/model/encounter.ts';
+import { createEncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import { normalizeHospitalization, normalizeTreatmentTask } from '../model/hospitalization.ts';
 
 const dose = normalizeTreatmentTask({

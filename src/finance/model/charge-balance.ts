@@ -1,7 +1,7 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
+import type { Charge } from './charge.ts';
 import { sumCreditsFromCharge } from './client-credit-rules.ts';
 import {
   deriveChargeStatus,

@@ -1,7 +1,7 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { createId } from '@/lib/ids.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Client } from '@/patients/model/client.ts';
+import type { Charge } from './charge.ts';
 import {
   type FiscalConfig,
   NOTA_FISCAL_SCHEMA_VERSION,

@@ -1,7 +1,6 @@
-import type { BatchClose } from '@/encounters/domain/model/batch-close.ts';
-import type { Charge } from '@/encounters/domain/model/charge.ts';
-import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
+import type { BatchClose } from './batch-close.ts';
+import type { Charge } from './charge.ts';
 import type { ReceivableRow } from './receivable-row.ts';
 import {
   type ClientCredit,
@@ -12,8 +11,11 @@ import {
 } from './receivables.ts';
 import { isFinancialRecordSuperseded } from './supersession.ts';
 
-export interface BatchVisit
-  extends Pick<Encounter, 'id' | 'encounterNumber' | 'encounterDate' | 'animalNames'> {
+export interface BatchVisit {
+  id: string;
+  encounterNumber: string;
+  encounterDate: string;
+  animalNames: string[];
   itemCount: number;
 }
 

@@ -1,6 +1,6 @@
 import { aCharge, anInstallment, aPayment } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
-import type { Charge } from '@/encounters/domain/model/charge.ts';
+import type { Charge } from './charge.ts';
 import { balanceOfCharge } from './charge-balance.ts';
 import { parseAmountInput, writeAmountInput } from './payment-form.ts';
 import {

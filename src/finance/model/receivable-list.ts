@@ -1,6 +1,6 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { localDateOf, toLocalDateString } from '@/lib/dates.ts';
 import { sumMoney, toCents } from '@/lib/money.ts';
+import type { Charge } from './charge.ts';
 import type { ChargeStatus } from './receivable-labels.ts';
 import { compareDueDates, type ReceivableRow } from './receivable-row.ts';
 import { listEffectivePayments, type Payment } from './receivables.ts';

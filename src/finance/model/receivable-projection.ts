@@ -1,7 +1,7 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
+import type { Charge } from './charge.ts';
 import { openPartOf, sumOpenParts } from './charge-balance.ts';
 import { isLiveChargeStatus, isLiveInstallmentStatus } from './receivable-labels.ts';
 import { createInstallment, type Installment } from './receivables.ts';

@@ -1,10 +1,9 @@
-import type { BatchClose } from '@/encounters/domain/model/batch-close.ts';
-import type { Charge } from '@/encounters/domain/model/charge.ts';
-import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
+import type { BatchClose } from './batch-close.ts';
+import type { Charge } from './charge.ts';
 import type { ChargeBalance } from './charge-balance.ts';
 import {
   formatInstallmentDueSummary,
@@ -46,8 +45,11 @@ export interface ReceivableRow
   batchTexts: { plan: string; due: string; status: string } | null;
 }
 
-export type VisitName = Pick<Encounter, 'encounterNumber'> &
-  Partial<Pick<Encounter, 'encounterDate' | 'createdAt'>>;
+export interface VisitName {
+  encounterNumber: string;
+  encounterDate?: string;
+  createdAt?: string;
+}
 
 export function buildReceivableRow(balance: ChargeBalance, visit: VisitName | undefined): ReceivableRow {
   const { charge, installments } = balance;

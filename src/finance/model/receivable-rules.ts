@@ -1,6 +1,6 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { localDateOf, localNoonIso } from '@/lib/dates.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
+import type { Charge } from './charge.ts';
 import { type ChargeStatus, type InstallmentStatus, isLiveInstallmentStatus } from './receivable-labels.ts';
 import type { Installment, Payment } from './receivables.ts';
 import { isFinancialRecordSuperseded, type Supersession } from './supersession.ts';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { normalizeCharge } from '@/encounters/domain/model/charge.ts';
+import { normalizeCharge } from './charge.ts';
 import {
   consumeClientCredit,
   createClientCredit,

@@ -1,6 +1,6 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import type { Charge } from '../model/charge.ts';
 import type { ChargeRecords } from '../model/charge-balance.ts';
 import type { ClientCredit, Installment, Payment } from '../model/receivables.ts';
 import { refuseWith } from './finance-answers.ts';

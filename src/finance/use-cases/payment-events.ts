@@ -1,4 +1,4 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
+import type { Charge } from '../model/charge.ts';
 import type { ChangedInstallments } from '../model/charge-settlement.ts';
 import type { ClientCredit, Payment } from '../model/receivables.ts';
 import type { MoneyEvent } from './finance-trail.ts';

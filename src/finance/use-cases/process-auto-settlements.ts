@@ -1,9 +1,9 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { roundMoney, sumMoney } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
+import type { Charge } from '../model/charge.ts';
 import { balanceOfCharge, createOpeningPayment, openPartOf } from '../model/charge-balance.ts';
 import { MONEY_PAYMENT_METHODS, type PaymentMethod } from '../model/receivable-labels.ts';
 import {

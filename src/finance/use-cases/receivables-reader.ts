@@ -1,8 +1,8 @@
-import type { BatchClose } from '@/encounters/domain/model/batch-close.ts';
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
+import type { BatchClose } from '../model/batch-close.ts';
+import type { Charge } from '../model/charge.ts';
 import { balanceOfCharge, type ChargeRecords } from '../model/charge-balance.ts';
 import type { BatchVisit, ReceivableDetail } from '../model/receivable-detail.ts';
 import { withoutDuplicates } from '../model/receivable-list.ts';

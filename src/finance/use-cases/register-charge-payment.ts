@@ -1,10 +1,10 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { requirePermission } from '@/identity/model/require-permission.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { createId } from '@/lib/ids.ts';
 import { fromCents, roundMoney, toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
+import type { Charge } from '../model/charge.ts';
 import {
   balanceOfCharge,
   type ChargeRecords,

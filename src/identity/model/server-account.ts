@@ -1,9 +1,9 @@
-import type { RemoteTotp, RemoteUser } from '@/sync/model/identity-api.ts';
-import { toLocalUserFromRemote } from '@/sync/model/user-roster.ts';
+import type { RemoteTotp, RemoteUser } from './identity-api.ts';
 import type { PasswordFields } from './password-fields.ts';
 import { roleCodesForLegacyRole } from './permissions.ts';
 import { NO_FAILED_ATTEMPTS } from './sign-in-lock.ts';
 import type { TotpFields, User } from './user.ts';
+import { toLocalUserFromRemote } from './user-roster.ts';
 
 /** The account as this device keeps it, so that its person can sign in here without a network. */
 export function toOfflineUser(

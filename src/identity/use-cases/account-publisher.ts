@@ -1,10 +1,10 @@
 import { getStoredTenantId } from '@/platform/device-values.ts';
 import { logger } from '@/platform/log.ts';
 import { readPlatformOnline } from '@/platform/network-status.ts';
-import type { RemoteAnswer, RemoteFailure, RemoteIdentity } from '@/sync/model/remote-identity.ts';
-import { type RosterReconcileResult, toRemoteUserPayload } from '@/sync/model/user-roster.ts';
 import { type Outcome, type Refusal, refused } from '../model/outcome.ts';
+import type { RemoteAnswer, RemoteFailure, RemoteIdentity } from '../model/remote-identity.ts';
 import type { User } from '../model/user.ts';
+import { type RosterReconcileResult, toRemoteUserPayload } from '../model/user-roster.ts';
 
 const authLogger = logger.module('auth-service');
 

@@ -5,13 +5,13 @@ import {
   setStoredTenantId,
 } from '@/platform/device-values.ts';
 import { clearCriticalRestoreMarker, setCriticalRestoreMarker } from '@/platform/restore-marker.ts';
-import type { RemoteSignIn } from '@/sync/model/identity-api.ts';
-import { readDeviceCredential } from '@/sync/model/identity-replies.ts';
 import {
   decideTenantSwitch,
   type TenantSwitchDecision,
   tenantSwitchBlockedMessage,
 } from '../model/clinic-switch.ts';
+import type { RemoteSignIn } from '../model/identity-api.ts';
+import { readDeviceCredential } from '../model/identity-replies.ts';
 import { type Refusal, refused } from '../model/outcome.ts';
 import type { User } from '../model/user.ts';
 import type { Claim, UnclaimedRecords } from './unclaimed-records.ts';

@@ -1,7 +1,7 @@
 import { getOrCreateDeviceId, getStoredTenantId, hasLocalDeviceKey } from '@/platform/device-values.ts';
 import { readPlatformOnline } from '@/platform/network-status.ts';
 import { requestSync } from '@/platform/window-events.ts';
-import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
+import type { RemoteIdentity } from '../model/remote-identity.ts';
 import { CLEARED_TOTP_FIELDS, type User } from '../model/user.ts';
 import type { ClinicBinding } from './clinic-binding.ts';
 import type { OfflineAccounts } from './offline-accounts.ts';

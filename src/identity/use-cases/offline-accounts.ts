@@ -1,5 +1,5 @@
 import type { Stores, TransactionRunner } from '@/store/types.ts';
-import type { RemoteSignIn } from '@/sync/model/identity-api.ts';
+import type { RemoteSignIn } from '../model/identity-api.ts';
 import { toOfflineUser, toTotpFields } from '../model/server-account.ts';
 import type { TotpFields, User } from '../model/user.ts';
 import type { AccountRecords } from './account-records.ts';

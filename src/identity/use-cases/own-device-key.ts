@@ -7,8 +7,8 @@ import {
 import { logger } from '@/platform/log.ts';
 import { readPlatformOnline } from '@/platform/network-status.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
-import { readDeviceCredential } from '@/sync/model/identity-replies.ts';
-import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
+import { readDeviceCredential } from '../model/identity-replies.ts';
+import type { RemoteIdentity } from '../model/remote-identity.ts';
 import type { AuthContext } from '../model/user.ts';
 
 export interface OwnDeviceKeyDependencies {

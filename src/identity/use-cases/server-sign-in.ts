@@ -4,10 +4,10 @@ import type {
   RemoteMasterRegistration,
   RemotePasswordReset,
   RemoteSignIn,
-} from '@/sync/model/identity-api.ts';
-import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
+} from '../model/identity-api.ts';
 import { type Outcome, refused } from '../model/outcome.ts';
 import { passwordProblem } from '../model/password-fields.ts';
+import type { RemoteIdentity } from '../model/remote-identity.ts';
 import { actorOf, type SecurityEvent } from '../model/security-event.ts';
 import type { SignInOutcome } from '../model/sign-in.ts';
 import {

@@ -1,10 +1,10 @@
 import { refuse } from '@/lib/refusal.ts';
 import { getStoredTenantId, isDeviceKeyOf } from '@/platform/device-values.ts';
 import type { Stores } from '@/store/types.ts';
-import type { RemoteIdentity } from '@/sync/model/remote-identity.ts';
 import { buildOtpauthUri, type TotpSetup } from '../model/authenticator.ts';
 import { accepted, type Outcome, outcomeOf } from '../model/outcome.ts';
 import { can } from '../model/permission-checks.ts';
+import type { RemoteIdentity } from '../model/remote-identity.ts';
 import { actorOf } from '../model/security-event.ts';
 import { CLEARED_TOTP_FIELDS, type User } from '../model/user.ts';
 import { SIGN_IN_AGAIN } from './account-publisher.ts';

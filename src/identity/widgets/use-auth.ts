@@ -7,7 +7,7 @@ import type {
   RemoteLoginRequest,
   RemoteMasterRegistration,
   RemotePasswordReset,
-} from '@/sync/model/identity-api.ts';
+} from '../model/identity-api.ts';
 import type { FirstMasterForm } from '../model/new-user.ts';
 import type { SignInOutcome } from '../model/sign-in.ts';
 import { SIGNED_OUT_STATE, signedInState } from './auth-state.ts';

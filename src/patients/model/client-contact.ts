@@ -1,4 +1,3 @@
-import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import { buildWhatsAppLink } from '@/lib/whatsapp.ts';
 import type { Client } from './client.ts';
@@ -6,7 +5,7 @@ import type { Client } from './client.ts';
 /** Null for a client that WhatsApp doesn't reach. A clinic without a name introduces itself with none. */
 export function clientWhatsAppLink(
   { name, phone, whatsapp }: Pick<Client, 'name' | 'phone' | 'whatsapp'>,
-  { tradeName, legalName }: Pick<CompanyProfile, 'tradeName' | 'legalName'>,
+  { tradeName, legalName }: { tradeName: string; legalName: string },
 ): string | null {
   if (!whatsapp) return null;
   // "Ltda." ends the sentence by itself.

@@ -1,41 +1,17 @@
-import type { VaccineRecord } from '@/clinical/model/vaccine.ts';
-import type { BatchClose } from '@/encounters/domain/model/batch-close.ts';
-import type { Charge } from '@/encounters/domain/model/charge.ts';
-import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import type { ClientCredit, Installment, Payment } from '@/finance/model/receivables.ts';
-import type { Animal } from './animal.ts';
 import type { Client } from './client.ts';
 
 export const CLIENT_DATA_EXPORT_NOTICE =
   'Exportação de dados pessoais atendendo à LGPD (Lei 13.709/2018), Art. 18, incisos II (acesso) e V (portabilidade). Formato estruturado e interoperável (JSON).';
 
-/** All that the clinic holds about a client and the client's animals. */
-export interface ClientRecords {
-  subject: Client;
-  animals: Animal[];
-  encounters: Encounter[];
-  vaccineRecords: VaccineRecord[];
-  charges: Charge[];
-  payments: Payment[];
-  installments: Installment[];
-  clientCredits: ClientCredit[];
-  batchCloses: BatchClose[];
-}
-
-export interface ClientDataExport extends ClientRecords {
-  formatVersion: 1;
-  exportedAt: string;
-  notice: string;
-}
-
-export function buildClientDataExport(
-  records: ClientRecords,
+/** The file that the client gets, from all that the clinic holds about them. */
+export function buildClientDataExport<Records extends { subject: Client }>(
+  records: Records,
   exportedAt = new Date().toISOString(),
-): ClientDataExport {
+) {
   return { formatVersion: 1, exportedAt, notice: CLIENT_DATA_EXPORT_NOTICE, ...records };
 }
 
-export function serializeClientDataExport(data: ClientDataExport): string {
+export function serializeClientDataExport(data: ReturnType<typeof buildClientDataExport>): string {
   return JSON.stringify(data, null, 2);
 }
 

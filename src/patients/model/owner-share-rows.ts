@@ -1,7 +1,7 @@
-import { isWholeSplit, sumOwnerPercents, validateOwnerSplit } from '@/encounters/domain/model/owner-split.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 import type { OwnerShare } from './animal.ts';
 import type { Client } from './client.ts';
+import { isWholeSplit, sumOwnerPercents, validateOwnerSplit } from './owner-split.ts';
 
 /** A co-owner as the animal form edits it. */
 export interface OwnerShareRow {

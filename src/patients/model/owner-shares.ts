@@ -1,7 +1,7 @@
-import { validateOwnerSplit } from '@/encounters/domain/model/owner-split.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
 import { isNonBlankText, roundTo } from '@/lib/values.ts';
 import type { Animal, OwnerShare } from './animal.ts';
+import { validateOwnerSplit } from './owner-split.ts';
 
 /** Who pays for the animal, and how much of it: never empty. A flawed split falls to the main owner alone. */
 export function resolveOwnerShares({ ownerShares = [], clientId, clientName }: Animal): OwnerShare[] {

@@ -1,5 +1,5 @@
 import type { Stores } from '@/store/types.ts';
-import { buildClientDataExport, type ClientDataExport } from '../model/client-data-export.ts';
+import { buildClientDataExport } from '../model/client-data-export.ts';
 
 export type ExportedStores = Pick<
   Stores,
@@ -23,7 +23,7 @@ export class LoadClientDataExportUseCase {
   }
 
   /** Null when the client doesn't exist; a deleted one still has its rights. */
-  async execute(clientId: string): Promise<ClientDataExport | null> {
+  async execute(clientId: string) {
     const { stores } = this;
     const subject = await stores.clients.getById(clientId);
     if (!subject) return null;

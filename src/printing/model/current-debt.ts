@@ -1,5 +1,5 @@
-import type { Charge, OwnerSplitEntry } from '@/encounters/domain/model/charge.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { Charge, OwnerSplitEntry } from '@/finance/model/charge.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
 import { isChargeActive } from '@/finance/model/receivables.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';

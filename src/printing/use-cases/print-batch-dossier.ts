@@ -1,5 +1,5 @@
 import { type CompanyProfile, resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
-import type { BatchClose } from '@/encounters/domain/model/batch-close.ts';
+import type { BatchClose } from '@/finance/model/batch-close.ts';
 import { sumCreditsFromCharge } from '@/finance/model/receivables.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { printHtmlDocument, showPrintPreparing } from '@/platform/printing.ts';

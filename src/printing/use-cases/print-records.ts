@@ -1,6 +1,6 @@
-import type { BatchClose } from '@/encounters/domain/model/batch-close.ts';
-import { sortedUniqueIds } from '@/encounters/domain/model/batch-close.ts';
-import type { Charge } from '@/encounters/domain/model/charge.ts';
+import type { BatchClose } from '@/finance/model/batch-close.ts';
+import { sortedUniqueIds } from '@/finance/model/batch-close.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeBalance } from '@/finance/model/charge-balance.ts';
 import { type ClientCredit, isChargeActive } from '@/finance/model/receivables.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';

@@ -3,7 +3,7 @@ import { aCharge, anEncounter } from '@tests/support/records.ts';
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { createBatchClose } from '@/encounters/domain/model/batch-close.ts';
+import { createBatchClose } from '@/finance/model/batch-close.ts';
 
 let clinic: ClinicContainer;
 

@@ -4,10 +4,10 @@ import { aCharge, anEncounter, anEncounterItem, anInstallment, aPayment } from '
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { type BatchClose, createBatchClose } from '@/encounters/domain/model/batch-close.ts';
-import { createEncounterFinancialSnapshot } from '@/encounters/domain/model/charge.ts';
 import { createAnimalClinicalSnapshot, type Encounter } from '@/encounters/domain/model/encounter.ts';
 import { createEmptyVitalSigns } from '@/encounters/domain/model/vital-signs.ts';
+import { type BatchClose, createBatchClose } from '@/finance/model/batch-close.ts';
+import { createEncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import { clearDeviceKey, setDeviceKey } from '@/platform/device-values.ts';
 import type { EncounterPrintInput } from '../model/encounter-document/encounter-print-input.ts';
 

@@ -1,4 +1,4 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 

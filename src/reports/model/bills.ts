@@ -1,6 +1,6 @@
 import { positiveOrZero } from '@/catalog/model/quantity.ts';
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { isReportedCharge, receivedAmountOf, roundCents, signedAmountOf, sumAmounts } from './amounts.ts';

@@ -1,6 +1,6 @@
 import { positiveOrZero } from '@/catalog/model/quantity.ts';
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import type { PayableTitle } from '@/finance/model/payable-title.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';

@@ -1,4 +1,4 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import { type ChargeBalance, openPartOf } from '@/finance/model/charge-balance.ts';
 import {
   buildReceivableProjection,

@@ -1,8 +1,8 @@
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem, EncounterItemType } from '@/encounters/domain/model/item.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import type { PayableTitle } from '@/finance/model/payable-title.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';

@@ -1,5 +1,5 @@
 import type { AgendaAppointment } from '@/clinical/model/agenda.ts';
-import type { Charge } from '@/encounters/domain/model/charge.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeBalance, type ChargeRecords } from '@/finance/model/charge-balance.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
 import { toLocalDateString } from '@/lib/dates.ts';

@@ -1,5 +1,5 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { type Encounter, isListedEncounter } from '@/encounters/domain/model/encounter.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import { settleCharge } from '@/finance/model/charge-balance.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { isNonBlankText } from '@/lib/values.ts';

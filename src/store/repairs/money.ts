@@ -1,4 +1,4 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import type { Stored } from '@/lib/values.ts';
 import { localeNumberOr } from '../upgrades/stored-values.ts';
 

@@ -3,7 +3,7 @@ import {
   type BatchCloseDuplicateGroup,
   DUPLICATE_BATCH_CLOSE_REASON,
   planBatchCloseDuplicateReconciliation,
-} from '@/encounters/domain/model/batch-close-duplicates.ts';
+} from '@/finance/model/batch-close-duplicates.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { StoredRow, UpgradeTransaction } from '../upgrades/transaction.ts';
 import { ensureRepairAuditEvent } from './audit-event.ts';

@@ -1,4 +1,4 @@
-import type { BatchCloseDuplicateGroup } from '@/encounters/domain/model/batch-close-duplicates.ts';
+import type { BatchCloseDuplicateGroup } from '@/finance/model/batch-close-duplicates.ts';
 import { asPlainObject } from '@/lib/values.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { UpgradeTransaction } from '../upgrades/transaction.ts';

@@ -1,4 +1,4 @@
-import { appendNoteLine } from '@/encounters/domain/model/batch-close.ts';
+import { appendNoteLine } from '@/finance/model/batch-close.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { StoredRow, UpgradeTransaction } from '../upgrades/transaction.ts';

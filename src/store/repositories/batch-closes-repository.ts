@@ -1,4 +1,4 @@
-import { type BatchClose, normalizeBatchClose } from '@/encounters/domain/model/batch-close.ts';
+import { type BatchClose, normalizeBatchClose } from '@/finance/model/batch-close.ts';
 import type { BatchCloseStatus } from '@/finance/model/receivable-labels.ts';
 import { storedAsIs } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';

@@ -1,4 +1,4 @@
-import type { Charge } from '@/encounters/domain/model/charge.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import type { ChargeStatus } from '@/finance/model/receivable-labels.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { chargeMapper } from '../mappers.ts';

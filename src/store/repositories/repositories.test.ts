@@ -9,8 +9,8 @@ import {
 } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { describe, expect, it } from 'vitest';
-import type { Charge } from '@/encounters/domain/model/charge.ts';
 import { normalizePrescription } from '@/encounters/workspace/model/prescription.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import { normalizeNotaFiscal } from '@/finance/model/fiscal-readers.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
 import { getDatabase } from '../database.ts';

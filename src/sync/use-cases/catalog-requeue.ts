@@ -1,6 +1,6 @@
+import type { CatalogEntityName, ReviewedRecord } from '@/catalog/model/catalog-review.ts';
 import type { Stores, TransactionOver } from '@/store/types.ts';
 import { CATALOG_EVENT_WORDS, requeueOperation } from '../model/catalog-requeue.ts';
-import type { CatalogEntityName, ReviewedRecord } from '../model/catalog-review.ts';
 import { timeOfEdit } from '../model/edit-time.ts';
 import type { OutboxEnqueueInput, OutboxWriter } from '../model/outbox.ts';
 import { toWaitingSyncRecord } from '../model/quarantine.ts';

@@ -1,11 +1,11 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
-import { presentFields } from '@/lib/stored-values.ts';
-import type { Stores } from '@/store/types.ts';
 import {
   buildCatalogReview,
   type CatalogConflictReview,
   normalizeCatalogEntityName,
-} from '../model/catalog-review.ts';
+} from '@/catalog/model/catalog-review.ts';
+import { presentFields } from '@/lib/stored-values.ts';
+import type { Stores } from '@/store/types.ts';
 import type { SyncRecord } from '../model/sync-record.ts';
 import type { CatalogRequeue } from './catalog-requeue.ts';
 import { listRefusedSyncRecords, type RequestManualSync } from './quarantine.ts';

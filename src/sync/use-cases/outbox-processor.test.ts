@@ -6,7 +6,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AuditService } from '@/audit/use-cases/audit-service.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
 import { readAttachment } from '@/encounters/domain/model/attachment.ts';
-import { normalizeCharge } from '@/encounters/domain/model/charge.ts';
+import { normalizeCharge } from '@/finance/model/charge.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import { normalizeClient } from '@/patients/model/client.ts';
 import { defaultFieldClock } from '@/platform/clock.ts';

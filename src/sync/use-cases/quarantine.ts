@@ -1,6 +1,6 @@
+import { normalizeCatalogEntityName } from '@/catalog/model/catalog-review.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores, TransactionOver } from '@/store/types.ts';
-import { normalizeCatalogEntityName } from '../model/catalog-review.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 import {
   hasFailed,

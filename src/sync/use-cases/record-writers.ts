@@ -1,8 +1,8 @@
 import { FICHA_PARTS } from '@/clinical/model/reproduction-parts.ts';
 import { buildStayChange, countStayChange, nameStayChange } from '@/clinical/model/stay-changes.ts';
 import { STAY_PARTS } from '@/clinical/model/stay-parts.ts';
-import { CHARGE_PARTS } from '@/encounters/domain/model/charge-parts.ts';
 import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
+import { CHARGE_PARTS } from '@/finance/model/charge-parts.ts';
 import { PAYABLE_PARTS } from '@/finance/model/payable-parts.ts';
 import { computeFieldHlc, stampAfter } from '@/platform/clock.ts';
 import { getStoredTenantId } from '@/platform/device-values.ts';

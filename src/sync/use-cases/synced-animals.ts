@@ -1,8 +1,8 @@
 import { presentFields } from '@/lib/stored-values.ts';
 import { type Animal, type AnimalPhoto, normalizeAnimal } from '@/patients/model/animal.ts';
+import { mergePulledPhoto } from '@/patients/model/pulled-photo.ts';
 import type { Stores } from '@/store/types.ts';
 import type { FollowUpWriter } from '../model/outbox.ts';
-import { mergePulledPhoto } from '../model/pulled-photo.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 import { recordsOf } from './table-records.ts';

@@ -1,5 +1,5 @@
-import { type Charge, normalizeCharge } from '@/encounters/domain/model/charge.ts';
-import { CHARGE_PARTS, FIELDS_OF_PAYMENT } from '@/encounters/domain/model/charge-parts.ts';
+import { type Charge, normalizeCharge } from '@/finance/model/charge.ts';
+import { CHARGE_PARTS, FIELDS_OF_PAYMENT } from '@/finance/model/charge-parts.ts';
 import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { pickFields } from '@/lib/values.ts';

@@ -1,8 +1,8 @@
+import { toSentAttachment } from '@/encounters/domain/model/attachment-upload.ts';
 import { normalizeEncounter, splitEncounterByAnimal } from '@/encounters/domain/model/encounter.ts';
 import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
+import { joinFiles } from '@/encounters/domain/model/joined-files.ts';
 import type { Stores } from '@/store/types.ts';
-import { toSentAttachment } from '../model/attachment-upload.ts';
-import { joinFiles } from '../model/joined-files.ts';
 import type { OutboxWriter } from '../model/outbox.ts';
 import { joinedRecords } from './joined-records.ts';
 import type { SyncedEntity } from './synced-entity.ts';

@@ -1,9 +1,9 @@
 import { openSyncingDevice, type SyncingDevice } from '@tests/support/syncing-device.ts';
 import { TEST_NOW } from '@tests/support/test-clinic.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { RemoteRosterUser, RemoteUserUpsert } from '@/identity/model/identity-api.ts';
 import type { User } from '@/identity/model/user.ts';
-import type { RemoteRosterUser, RemoteUserUpsert } from '../model/identity-api.ts';
-import { toLocalUserFromRemote } from '../model/user-roster.ts';
+import { toLocalUserFromRemote } from '@/identity/model/user-roster.ts';
 import { UserRoster } from './user-roster.ts';
 
 const EARLIER = '2026-03-10T12:00:00.000Z';

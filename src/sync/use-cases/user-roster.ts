@@ -1,10 +1,8 @@
+import type { RemoteRosterUser } from '@/identity/model/identity-api.ts';
 import { hasSameAccess } from '@/identity/model/managed-user.ts';
+import type { RemoteAnswer, RemoteIdentity } from '@/identity/model/remote-identity.ts';
 import { hasSameRoles } from '@/identity/model/role-assignments.ts';
 import type { User } from '@/identity/model/user.ts';
-import { logger } from '@/platform/log.ts';
-import type { Stores, TransactionOver } from '@/store/types.ts';
-import type { RemoteRosterUser } from '../model/identity-api.ts';
-import type { RemoteAnswer, RemoteIdentity } from '../model/remote-identity.ts';
 import {
   followAccess,
   type RosterReconcileResult,
@@ -13,7 +11,9 @@ import {
   timeAfterPush,
   toLocalUserFromRemote,
   toRemoteUserPayload,
-} from '../model/user-roster.ts';
+} from '@/identity/model/user-roster.ts';
+import { logger } from '@/platform/log.ts';
+import type { Stores, TransactionOver } from '@/store/types.ts';
 
 const rosterLog = logger.module('sync-engine');
 

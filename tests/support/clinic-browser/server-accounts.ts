@@ -1,5 +1,5 @@
 import { normalizeUser } from '@/identity/model/user.ts';
-import { toRemoteUserPayload } from '@/sync/model/user-roster.ts';
+import { toRemoteUserPayload } from '@/identity/model/user-roster.ts';
 import { generateClinic } from '../clinic/generate-clinic.ts';
 import { SAMPLE_PASSWORD } from '../clinic/staff.ts';
 import { TEN_YEAR_CLINIC } from '../clinic/ten-year-clinic.ts';

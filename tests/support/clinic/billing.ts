@@ -1,9 +1,9 @@
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import {
   type Charge,
   createEncounterFinancialSnapshot,
   type EncounterFinancialSnapshot,
-} from '@/encounters/domain/model/charge.ts';
-import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+} from '@/finance/model/charge.ts';
 import { distributePaidAmountOverInstallments, type Installment } from '@/finance/model/receivables.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';

@@ -1,9 +1,9 @@
+import { companyLogoBlobKey } from '@/admin/model/company-logos.ts';
 import { hospitalizationRowKey } from '@/clinical/model/hospitalization.ts';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { asPlainObject, isPlainObject, type PlainObject } from '@/lib/values.ts';
 import { getBlob } from '@/store/blob-store.ts';
 import { getDatabase } from '@/store/database.ts';
-import { companyLogoBlobKey } from '@/sync/model/company-logos.ts';
 import { fetchBlobWithDeviceHeaders } from '@/sync/use-cases/uploads/file-requests.ts';
 import type { ClinicContainer } from '../../support/clinic-container.ts';
 import { readStay } from './clinical-work.ts';

@@ -1,5 +1,5 @@
+import type { DiscountType } from '@/finance/model/charge.ts';
 import { roundTo } from '@/lib/values.ts';
-import type { DiscountType } from './charge.ts';
 
 /** Text is no amount here: which separator it was typed with is no longer known. */
 export function numberOrZero(value: unknown): number {

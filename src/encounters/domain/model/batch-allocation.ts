@@ -1,7 +1,7 @@
+import type { PlannedInstallment } from '@/finance/model/charge.ts';
 import type { Installment, Payment } from '@/finance/model/receivables.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
-import type { PlannedInstallment } from './charge.ts';
 import {
   type BillingTerms,
   buildInstallment,

@@ -1,7 +1,7 @@
+import type { BatchDiscountMode } from '@/finance/model/charge.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 import { computeEncounterTotals, roundToTwoDecimals } from './amounts.ts';
-import type { BatchDiscountMode } from './charge.ts';
 import { type Encounter, isChildEncounter } from './encounter.ts';
 import type { EncounterItem } from './item.ts';
 import { isFinalizedEncounterStatus } from './status.ts';

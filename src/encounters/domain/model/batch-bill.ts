@@ -1,3 +1,15 @@
+import {
+  appendNoteLine,
+  type BatchClose,
+  buildBatchNumber,
+  createBatchClose,
+} from '@/finance/model/batch-close.ts';
+import {
+  CHARGE_SCHEMA_VERSION,
+  type Charge,
+  createEncounterFinancialSnapshot,
+  type EncounterFinancialSnapshot,
+} from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
 import {
   type ClientCredit,
@@ -12,14 +24,7 @@ import { createId } from '@/lib/ids.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import { allocateBatchInstallments, distributeAcrossEncounters } from './batch-allocation.ts';
 import type { BatchAmounts } from './batch-amounts.ts';
-import { appendNoteLine, type BatchClose, buildBatchNumber, createBatchClose } from './batch-close.ts';
 import { type BatchTerms, resolveBatchReceipt } from './batch-receipt.ts';
-import {
-  CHARGE_SCHEMA_VERSION,
-  type Charge,
-  createEncounterFinancialSnapshot,
-  type EncounterFinancialSnapshot,
-} from './charge.ts';
 import type { Encounter } from './encounter.ts';
 import { receivedSoFar } from './finalize-financials.ts';
 import { billingTypeOf, type Payer, toSnapshotParcels } from './planned-installments.ts';

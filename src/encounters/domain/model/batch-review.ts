@@ -1,3 +1,4 @@
+import type { BatchDiscountMode, SettlementMode } from '@/finance/model/charge.ts';
 import type { PaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
@@ -5,7 +6,6 @@ import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import type { CollectionMode } from './batch-allocation.ts';
 import { type BatchAmounts, computeBatchAmounts } from './batch-amounts.ts';
 import type { BatchPaymentType } from './batch-receipt.ts';
-import type { BatchDiscountMode, SettlementMode } from './charge.ts';
 import { findUndatedLine, type InstallmentLine, splitInstallments } from './installment-schedule.ts';
 
 export const BATCH_PAYMENT_TYPE_LABELS: Record<BatchPaymentType, string> = {

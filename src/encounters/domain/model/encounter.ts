@@ -1,9 +1,9 @@
+import type { DiscountType, EncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import { codeOr, textFields, textOr } from '@/lib/stored-values.ts';
 import { isNonBlankText, isOneOf, isPlainObject, type Stored, storedFields } from '@/lib/values.ts';
 import { numberOrZero } from './amounts.ts';
 import { createSingleEncounterGroupMeta, type GroupMeta, readGroupMeta } from './animal-group.ts';
 import { type EncounterAttachment, readAttachment } from './attachment.ts';
-import type { DiscountType, EncounterFinancialSnapshot } from './charge.ts';
 import type { EncounterStatus } from './status.ts';
 import { createEmptyVitalSigns, normalizeVitalSignsByAnimal, type VitalSigns } from './vital-signs.ts';
 

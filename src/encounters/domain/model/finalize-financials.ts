@@ -1,6 +1,3 @@
-import { deriveChargeStatus, type Installment, type Payment } from '@/finance/model/receivables.ts';
-import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
-import { presentFields } from '@/lib/stored-values.ts';
 import {
   CHARGE_SCHEMA_VERSION,
   type Charge,
@@ -9,7 +6,10 @@ import {
   type EncounterFinancialSnapshot,
   type PlannedInstallment,
   type SettlementMode,
-} from './charge.ts';
+} from '@/finance/model/charge.ts';
+import { deriveChargeStatus, type Installment, type Payment } from '@/finance/model/receivables.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
+import { presentFields } from '@/lib/stored-values.ts';
 import type { Encounter } from './encounter.ts';
 import {
   type BillingTerms,

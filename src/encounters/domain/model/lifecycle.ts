@@ -1,4 +1,4 @@
-import type { EncounterFinancialSnapshot } from './charge.ts';
+import type { EncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import type { Encounter } from './encounter.ts';
 import { endBatchEdit } from './inventory-state.ts';
 import { assertEncounterStatusTransition, type EncounterStatus } from './status.ts';

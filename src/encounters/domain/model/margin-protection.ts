@@ -1,5 +1,5 @@
+import type { DiscountType } from '@/finance/model/charge.ts';
 import { roundToTwoDecimals } from './amounts.ts';
-import type { DiscountType } from './charge.ts';
 import type { EncounterItem } from './item.ts';
 
 /** Less than a cent short is rounding, not a sale below cost. */

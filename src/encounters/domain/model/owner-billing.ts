@@ -1,14 +1,14 @@
+import type { EncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import { sumMoney } from '@/lib/money.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { OwnerShare } from '@/patients/model/animal.ts';
-import type { EncounterFinancialSnapshot } from './charge.ts';
+import { splitAmountByOwners } from '@/patients/model/owner-split.ts';
 import {
   buildFinalizeFinancials,
   type FinalizeFinancialGroup,
   type FinalizeFinancialsInput,
   receivedSoFar,
 } from './finalize-financials.ts';
-import { splitAmountByOwners } from './owner-split.ts';
 import { sumPlanned } from './planned-installments.ts';
 
 export interface OwnerSplitFinancials {

@@ -1,3 +1,4 @@
+import type { PlannedInstallment, SnapshotParcel } from '@/finance/model/charge.ts';
 import {
   type BillingType,
   isImmediatePaymentMethod,
@@ -11,7 +12,6 @@ import {
 } from '@/finance/model/receivables.ts';
 import { localDateOf, localNoonIso } from '@/lib/dates.ts';
 import { sumMoney } from '@/lib/money.ts';
-import type { PlannedInstallment, SnapshotParcel } from './charge.ts';
 
 /** What holds for all installments of a charge, where one doesn't say otherwise. */
 export interface BillingTerms {

@@ -1,3 +1,4 @@
+import type { Charge, EncounterFinancialSnapshot, PlannedInstallment } from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
 import {
   type ClientCredit,
@@ -9,7 +10,6 @@ import {
 import { createId } from '@/lib/ids.ts';
 import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
-import type { Charge, EncounterFinancialSnapshot, PlannedInstallment } from './charge.ts';
 import {
   type BilledTerms,
   type BillingAmounts,

@@ -1,7 +1,7 @@
+import type { Charge } from '@/finance/model/charge.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
 import { sumEffectivePayments } from '@/finance/model/receivables.ts';
 import { isPlainObject } from '@/lib/values.ts';
-import type { Charge } from './charge.ts';
 import type { Encounter } from './encounter.ts';
 
 /** What a reopened encounter remembers of its bill, so that its next one counts what was paid. */

@@ -2,10 +2,10 @@ import { clinicContainer } from '@tests/support/clinic-container.ts';
 import { aCharge, anEncounter, anEncounterItem, anInstallment, aPayment } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
+import { normalizeBatchClose } from '@/finance/model/batch-close.ts';
 import { isChargeActive, sumAvailableClientCredit } from '@/finance/model/receivables.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
 import { sumMoney } from '@/lib/money.ts';
-import { normalizeBatchClose } from '../model/batch-close.ts';
 import type { Encounter } from '../model/encounter.ts';
 import type { BatchCloseInput } from './batch-close.ts';
 

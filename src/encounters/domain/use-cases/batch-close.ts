@@ -1,3 +1,10 @@
+import {
+  appendNoteLine,
+  type BatchClose,
+  buildBatchCloseIdempotencyKey,
+  findReusableBatchClose,
+} from '@/finance/model/batch-close.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { chargeHasPayments } from '@/finance/model/receivables.ts';
 import { sumMoney, toCents } from '@/lib/money.ts';
@@ -15,14 +22,7 @@ import {
   overpaymentOf,
   sumPaidBefore,
 } from '../model/batch-bill.ts';
-import {
-  appendNoteLine,
-  type BatchClose,
-  buildBatchCloseIdempotencyKey,
-  findReusableBatchClose,
-} from '../model/batch-close.ts';
 import type { BatchTerms } from '../model/batch-receipt.ts';
-import type { Charge } from '../model/charge.ts';
 import { type Encounter, isChildEncounter, isRootEncounter } from '../model/encounter.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import { sumPlanned } from '../model/planned-installments.ts';

@@ -1,8 +1,8 @@
+import type { Charge } from '@/finance/model/charge.ts';
 import { hasReceivedMoney } from '@/finance/model/charge-balance.ts';
 import { hasEffectivePayments } from '@/finance/model/receivables.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, isOneOf } from '@/lib/values.ts';
-import type { Charge } from '../model/charge.ts';
 import type { Encounter } from '../model/encounter.ts';
 import type { EncounterItem } from '../model/item.ts';
 import { readEncounterItemStockState } from '../model/item-stock-state.ts';

@@ -1,10 +1,10 @@
+import { appendNoteLine, type BatchClose } from '@/finance/model/batch-close.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
 import type { Supersession } from '@/finance/model/supersession.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import { appendNoteLine, type BatchClose } from '../model/batch-close.ts';
-import type { Charge } from '../model/charge.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
 import type { EncounterSurroundings } from './surroundings.ts';

@@ -1,3 +1,5 @@
+import type { BatchClose } from '@/finance/model/batch-close.ts';
+import type { Charge } from '@/finance/model/charge.ts';
 import {
   balanceOfCharge,
   type ChargeRecords,
@@ -15,8 +17,6 @@ import { localDateOf } from '@/lib/dates.ts';
 import { toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
-import type { BatchClose } from '../model/batch-close.ts';
-import type { Charge } from '../model/charge.ts';
 import { type Encounter, isRootEncounter } from '../model/encounter.ts';
 import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
 

@@ -1,3 +1,4 @@
+import type { DiscountType, PlannedInstallment, SettlementMode } from '@/finance/model/charge.ts';
 import { hasReceivedMoney } from '@/finance/model/charge-balance.ts';
 import { findRedundantEncounterCharges } from '@/finance/model/receivables.ts';
 import { createId } from '@/lib/ids.ts';
@@ -5,7 +6,6 @@ import { fromCents, toCents } from '@/lib/money.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, isOneOf } from '@/lib/values.ts';
 import type { OwnerShare } from '@/patients/model/animal.ts';
-import type { DiscountType, PlannedInstallment, SettlementMode } from '../model/charge.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { type BillingTerms, sumPlanned } from '../model/planned-installments.ts';
 import { EncounterBilling } from './encounter-billing.ts';

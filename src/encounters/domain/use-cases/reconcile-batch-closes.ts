@@ -1,16 +1,16 @@
-import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
-import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
-import { listEffectivePayments, normalizeInstallment, type Payment } from '@/finance/model/receivables.ts';
-import { fromCents, toCents } from '@/lib/money.ts';
-import { logger } from '@/platform/log.ts';
-import { appendNoteLine, type BatchClose, normalizeBatchClose } from '../model/batch-close.ts';
+import { appendNoteLine, type BatchClose, normalizeBatchClose } from '@/finance/model/batch-close.ts';
 import {
   type BatchCloseDuplicateGroup,
   DUPLICATE_BATCH_CLOSE_REASON,
   planBatchCloseDuplicateReconciliation,
   planCompetingBatchCloseReconciliation,
-} from '../model/batch-close-duplicates.ts';
-import { type Charge, normalizeCharge } from '../model/charge.ts';
+} from '@/finance/model/batch-close-duplicates.ts';
+import { type Charge, normalizeCharge } from '@/finance/model/charge.ts';
+import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
+import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
+import { listEffectivePayments, normalizeInstallment, type Payment } from '@/finance/model/receivables.ts';
+import { fromCents, toCents } from '@/lib/money.ts';
+import { logger } from '@/platform/log.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
 type ReconciliationDependencies = Omit<EncounterSurroundings, 'inventory'>;

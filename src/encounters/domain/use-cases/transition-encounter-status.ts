@@ -1,10 +1,10 @@
+import type { Charge } from '@/finance/model/charge.ts';
 import { type ChargeRecords, hasReceivedMoney } from '@/finance/model/charge-balance.ts';
 import { listEffectivePayments, sumEffectivePayments } from '@/finance/model/receivables.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { PermissionCode } from '@/identity/model/permissions.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, type PlainObject } from '@/lib/values.ts';
-import type { Charge } from '../model/charge.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { stockModeOf } from '../model/inventory-state.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';

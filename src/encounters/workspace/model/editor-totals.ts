@@ -1,5 +1,5 @@
-import type { DiscountType } from '@/encounters/domain/model/charge.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import type { DiscountType } from '@/finance/model/charge.ts';
 import { parseMoneyInput } from '@/lib/money-input.ts';
 import type { EncounterForm } from './encounter-form.ts';
 

@@ -1,6 +1,5 @@
 import { toLocalDateTime } from '@/clinical/model/form-times.ts';
 import { type EncounterAttachment, readAttachment } from '@/encounters/domain/model/attachment.ts';
-import type { DiscountType } from '@/encounters/domain/model/charge.ts';
 import {
   type ClinicalRecord,
   createEmptyClinicalRecord,
@@ -11,6 +10,7 @@ import {
   normalizeVitalSignsEntry,
   type VitalSigns,
 } from '@/encounters/domain/model/vital-signs.ts';
+import type { DiscountType } from '@/finance/model/charge.ts';
 import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
 import { listOf } from '@/lib/stored-values.ts';
 import { asPlainObject, isNonBlankText, pickFields } from '@/lib/values.ts';

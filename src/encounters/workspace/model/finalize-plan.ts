@@ -1,4 +1,3 @@
-import type { PlannedInstallment } from '@/encounters/domain/model/charge.ts';
 import {
   findUndatedLine,
   type InstallmentLine,
@@ -10,6 +9,7 @@ import {
   sumPlanned,
 } from '@/encounters/domain/model/planned-installments.ts';
 import { listUnpaid } from '@/encounters/domain/model/refinalization.ts';
+import type { PlannedInstallment } from '@/finance/model/charge.ts';
 import { isImmediatePaymentMethod, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';

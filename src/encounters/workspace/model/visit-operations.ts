@@ -1,8 +1,8 @@
 import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
-import type { DiscountType, PlannedInstallment, SettlementMode } from '@/encounters/domain/model/charge.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import type { ResponsibleChangeRights } from '@/encounters/domain/model/responsible-change.ts';
+import type { DiscountType, PlannedInstallment, SettlementMode } from '@/finance/model/charge.ts';
 import type { PaymentMethod } from '@/finance/model/receivable-labels.ts';
 import type { Refusal } from '@/lib/refusal.ts';
 import type { OwnerShare } from '@/patients/model/animal.ts';

@@ -1,8 +1,8 @@
 import { StaticFields } from '@/app/fields/static-fields.tsx';
 import { useTenantVertical } from '@/app/vertical.ts';
+import { summarizeVaccines } from '@/clinical/model/animal-history.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import { ANIMAL_STATUS_LABELS, type Animal } from '@/patients/model/animal.ts';
-import { summarizeVaccines } from '@/patients/model/animal-history.ts';
 import { toAnimalIdentity } from '@/patients/model/animal-identity.ts';
 import { animalOwnerName, formatAnimalDate, formatWeightKg } from '@/patients/model/animal-texts.ts';
 import { AnimalAvatar } from '@/patients/widgets/animal-identity/animal-avatar.tsx';

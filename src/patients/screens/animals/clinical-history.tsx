@@ -1,5 +1,5 @@
+import { encounterHistoryLine } from '@/clinical/model/animal-history.ts';
 import { ENCOUNTER_STATUS_LABELS } from '@/encounters/domain/model/status.ts';
-import { encounterHistoryLine } from '@/patients/model/animal-history.ts';
 import { formatEncounterDateTime } from '@/patients/model/animal-texts.ts';
 import { Badge } from '@/ui/index.ts';
 import { NoRecords, SHOWN_RECORDS } from './no-records.tsx';

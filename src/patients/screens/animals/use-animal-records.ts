@@ -1,12 +1,12 @@
 import { useCallback } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
+import { clinicalHistoryOf, groupVaccinesByAnimal } from '@/clinical/model/animal-history.ts';
 import {
   encountersRepository,
   prescriptionsRepository,
   vaccineRecordsRepository,
 } from '@/container/index.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import { clinicalHistoryOf, groupVaccinesByAnimal } from '@/patients/model/animal-history.ts';
 
 /** What the clinic wrote down about one animal, kept current; all newest first. */
 

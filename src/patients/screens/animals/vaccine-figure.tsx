@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
+import { type AnimalMedicalSummary, summarizeVaccines } from '@/clinical/model/animal-history.ts';
 import type { Animal } from '@/patients/model/animal.ts';
-import { type AnimalMedicalSummary, summarizeVaccines } from '@/patients/model/animal-history.ts';
 import { useVaccines } from './use-animal-records.ts';
 
 interface VaccineFigureProps {

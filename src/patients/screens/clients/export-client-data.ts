@@ -1,11 +1,7 @@
 import { attempt } from '@/app/outcomes.ts';
 import { clientsUseCases } from '@/container/patients.ts';
 import { refuse } from '@/lib/refusal.ts';
-import {
-  type ClientDataExport,
-  clientDataExportFileName,
-  serializeClientDataExport,
-} from '@/patients/model/client-data-export.ts';
+import { clientDataExportFileName, serializeClientDataExport } from '@/patients/model/client-data-export.ts';
 import { downloadBlob } from '@/platform/files.ts';
 import { showToast } from '@/ui/index.ts';
 
@@ -18,7 +14,7 @@ export async function exportClientData(clientId: string): Promise<void> {
   showToast('Dados do titular exportados (LGPD).', 'success');
 }
 
-async function loadExport(clientId: string): Promise<ClientDataExport> {
+async function loadExport(clientId: string) {
   const data = await clientsUseCases.loadClientDataExport.execute(clientId);
   return data ?? refuse('Cliente não encontrado para exportação.');
 }

@@ -1,4 +1,4 @@
-import type { BatchClose } from '@/encounters/domain/model/batch-close.ts';
+import type { BatchClose } from '@/finance/model/batch-close.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
 import { CHARGE_STATUS_LABELS } from '@/finance/model/receivable-labels.ts';
 import { formatCurrencyBRL, joinPresent, MISSING_VALUE, pluralize } from '@/lib/formats.ts';

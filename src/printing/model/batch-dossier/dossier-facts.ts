@@ -1,7 +1,7 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
-import type { BatchClose } from '@/encounters/domain/model/batch-close.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import type { BatchClose } from '@/finance/model/batch-close.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
 import { isFiniteNumber, isNonBlankText, storedFields } from '@/lib/values.ts';

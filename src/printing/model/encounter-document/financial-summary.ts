@@ -1,6 +1,6 @@
-import type { OwnerSplitEntry } from '@/encounters/domain/model/charge.ts';
 import { computeEncounterTotals, type Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import type { OwnerSplitEntry } from '@/finance/model/charge.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
 import { fromCents, toCents } from '@/lib/money.ts';

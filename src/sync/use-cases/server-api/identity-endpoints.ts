@@ -1,4 +1,3 @@
-import type { PlainObject } from '@/lib/values.ts';
 import type {
   RemoteLoginRequest,
   RemoteMasterRegistration,
@@ -6,7 +5,8 @@ import type {
   RemoteTotpDisabling,
   RemoteTotpEnrollment,
   RemoteUserUpsert,
-} from '@/sync/model/identity-api.ts';
+} from '@/identity/model/identity-api.ts';
+import type { PlainObject } from '@/lib/values.ts';
 import { computeAuthApiBaseUrl } from './base-address.ts';
 import { postToSyncApi, requestSyncApi, type SyncApiOptions } from './request.ts';
 

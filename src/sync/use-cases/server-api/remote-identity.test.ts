@@ -1,7 +1,7 @@
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { expect, it, vi } from 'vitest';
+import { readDeviceCredential } from '@/identity/model/identity-replies.ts';
 import { DEVICE_KEY_STORAGE_KEY } from '@/platform/device-values.ts';
-import { readDeviceCredential } from '@/sync/model/identity-replies.ts';
 import { getAttachmentBackendLimits } from './health.ts';
 import { RemoteIdentityService } from './remote-identity.ts';
 

@@ -1,4 +1,3 @@
-import { firstNonBlankText, type PlainObject, storedFields } from '@/lib/values.ts';
 import type {
   RemoteIdentitySession,
   RemoteLoginRequest,
@@ -9,9 +8,10 @@ import type {
   RemoteTotpDisabling,
   RemoteTotpEnrollment,
   RemoteUserUpsert,
-} from '@/sync/model/identity-api.ts';
-import { readRemoteSignIn, readRoster, readRosterUser } from '@/sync/model/identity-replies.ts';
-import type { RemoteAnswer, RemoteFailure, RemoteIdentity } from '@/sync/model/remote-identity.ts';
+} from '@/identity/model/identity-api.ts';
+import { readRemoteSignIn, readRoster, readRosterUser } from '@/identity/model/identity-replies.ts';
+import type { RemoteAnswer, RemoteFailure, RemoteIdentity } from '@/identity/model/remote-identity.ts';
+import { firstNonBlankText, type PlainObject, storedFields } from '@/lib/values.ts';
 import {
   remoteConfirmPasswordReset,
   remoteDisableTotp,

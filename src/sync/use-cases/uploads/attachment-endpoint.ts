@@ -1,12 +1,12 @@
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
-import { parseJson } from '@/lib/stored-values.ts';
-import { asPlainObject, isNonBlankText, type PlainObject } from '@/lib/values.ts';
-import { httpFetch } from '@/platform/http.ts';
 import {
   type AttachmentOutcome,
   describeAttachmentUploadFailure,
   isPermanentUploadStatus,
-} from '@/sync/model/attachment-upload.ts';
+} from '@/encounters/domain/model/attachment-upload.ts';
+import { parseJson } from '@/lib/stored-values.ts';
+import { asPlainObject, isNonBlankText, type PlainObject } from '@/lib/values.ts';
+import { httpFetch } from '@/platform/http.ts';
 import { buildSyncApiUrl } from '../server-api/base-address.ts';
 import { buildSyncApiHeaders } from '../server-api/device-headers.ts';
 

@@ -1,6 +1,4 @@
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
-import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import { failureMessage } from '@/lib/failures.ts';
 import {
   ATTACHMENT_ELSEWHERE_MESSAGE,
   type AttachmentOutcome,
@@ -9,7 +7,9 @@ import {
   attachmentNeedsUpload,
   isNewsToServer,
   isSameFile,
-} from '@/sync/model/attachment-upload.ts';
+} from '@/encounters/domain/model/attachment-upload.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { failureMessage } from '@/lib/failures.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
 import type { AttachmentBackendLimits } from '@/sync/model/server.ts';
 import { postEncounterAttachment } from './attachment-endpoint.ts';

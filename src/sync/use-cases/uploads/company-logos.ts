@@ -1,7 +1,3 @@
-import type { CompanyLogo, CompanyProfile } from '@/admin/model/company-profile.ts';
-import { isNonBlankText } from '@/lib/values.ts';
-import { blobToDataUrl } from '@/platform/images.ts';
-import type { StoreName, TransactionOver } from '@/store/types.ts';
 import {
   COMPANY_LOGO_SLOTS,
   COMPANY_PROFILE_ID,
@@ -9,7 +5,11 @@ import {
   companyLogoBlobKey,
   isCompanyLogoPendingDownload,
   isCompanyLogoPendingUpload,
-} from '@/sync/model/company-logos.ts';
+} from '@/admin/model/company-logos.ts';
+import type { CompanyLogo, CompanyProfile } from '@/admin/model/company-profile.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import { blobToDataUrl } from '@/platform/images.ts';
+import type { StoreName, TransactionOver } from '@/store/types.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
 import { buildSyncApiUrl } from '../server-api/base-address.ts';
 import type { FileContents } from './file-contents.ts';

@@ -1,5 +1,5 @@
+import { completeSentEncounter } from '@/encounters/domain/model/attachment-upload.ts';
 import type { Stores } from '@/store/types.ts';
-import { completeSentEncounter } from '@/sync/model/attachment-upload.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
 import type { SyncEventEnvelope } from '@/sync/model/envelope.ts';
 import type { SyncCycleSteps } from '../sync-cycle.ts';

@@ -1,15 +1,15 @@
+import { COMPANY_LOGO_SLOTS, isCompanyLogoPendingUpload } from '@/admin/model/company-logos.ts';
+import { isProductAssetPendingUpload, isProductImageMissingOnServer } from '@/catalog/model/product-image.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
-import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import { compareAlphaNumeric, compareCodeUnits } from '@/lib/sorting.ts';
-import { firstNonBlankText } from '@/lib/values.ts';
 import {
   ATTACHMENT_ELSEWHERE_MESSAGE,
   attachmentHasNoSource,
   attachmentNeedsUpload,
-} from '@/sync/model/attachment-upload.ts';
-import { COMPANY_LOGO_SLOTS, isCompanyLogoPendingUpload } from '@/sync/model/company-logos.ts';
+} from '@/encounters/domain/model/attachment-upload.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { compareAlphaNumeric, compareCodeUnits } from '@/lib/sorting.ts';
+import { firstNonBlankText } from '@/lib/values.ts';
 import type { AttachmentIssue, ProductImageIssue } from '@/sync/model/monitor.ts';
-import { isProductAssetPendingUpload, isProductImageMissingOnServer } from '@/sync/model/product-image.ts';
 import type { MissingFilesReader } from '../sync-monitor.ts';
 import type { CompanyProfileStore } from './company-logos.ts';
 import { type FileContents, findContent, findFileOf } from './file-contents.ts';

@@ -3,8 +3,8 @@ import type { Product } from '@/catalog/model/types.ts';
 import { type Encounter, normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import { isPlainObject, type PlainObject, storedFields } from '@/lib/values.ts';
 import { type Animal, normalizeAnimal, toAnimalPhotoEntity } from '@/patients/model/animal.ts';
+import { photoNeedsUpload } from '@/patients/model/photo-upload.ts';
 import type { WatchedRows } from '@/store/types.ts';
-import { photoNeedsUpload } from '@/sync/model/photo-upload.ts';
 
 export type WatchRows = (
   name: 'animals' | 'encounters' | 'products',

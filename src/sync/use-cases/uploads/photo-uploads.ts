@@ -1,8 +1,8 @@
 import type { Animal, AnimalPhoto } from '@/patients/model/animal.ts';
+import { photoHasLocalSource, photoNeedsUpload } from '@/patients/model/photo-upload.ts';
 import { logger } from '@/platform/log.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import { photoHasLocalSource, photoNeedsUpload } from '@/sync/model/photo-upload.ts';
 import type { StartTimer } from '../timers.ts';
 import { type FileContents, findFileOf } from './file-contents.ts';
 import type { ChangedOwner, FileOwners } from './file-owners.ts';

@@ -1,9 +1,9 @@
+import { isProductAssetPendingUpload } from '@/catalog/model/product-image.ts';
 import type { Product, ProductAsset } from '@/catalog/model/types.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import { isProductAssetPendingUpload } from '@/sync/model/product-image.ts';
 import { type FileContents, findContent } from './file-contents.ts';
 import { changeFile, type FileOwners } from './file-owners.ts';
 import type { OpenFiles } from './open-files.ts';

@@ -1,7 +1,7 @@
 import { useCurrentUser } from '@/app/app-state.tsx';
 import type { RouteKey } from '@/app/modules.ts';
+import type { CatalogConflictReview } from '@/catalog/model/catalog-review.ts';
 import { formatDateTimeBR } from '@/lib/formats.ts';
-import type { CatalogConflictReview } from '@/sync/model/catalog-review.ts';
 import { Badge, Button, InlineEmptyState, SurfaceCard } from '@/ui/index.ts';
 import { explainCatalogReview } from './explanations.ts';
 import { discardCatalogChange, resendCatalogRecord } from './review-actions.ts';

@@ -1,5 +1,5 @@
 import type { AppState } from '@/app/app-state.tsx';
-import type { CatalogConflictReview } from '@/sync/model/catalog-review.ts';
+import type { CatalogConflictReview } from '@/catalog/model/catalog-review.ts';
 import type { SyncStatus } from '@/sync/model/monitor.ts';
 import { isAuthorizationExpired } from '@/sync/model/monitor-status.ts';
 import type { RefusedRecord } from './refused-record.ts';

@@ -1,6 +1,6 @@
+import type { CatalogConflictReview } from '@/catalog/model/catalog-review.ts';
 import { catalogReviews, conflictResolutionService, quarantine } from '@/container/index.ts';
 import { failureMessage } from '@/lib/failures.ts';
-import type { CatalogConflictReview } from '@/sync/model/catalog-review.ts';
 import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
 import type { QuarantinedRecord } from '@/sync/model/quarantine.ts';
 import type { AlertTone } from '@/ui/index.ts';

@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { type AppState, useAppState } from '@/app/app-state.tsx';
+import type { CatalogConflictReview } from '@/catalog/model/catalog-review.ts';
 import { catalogReviews, manualSync, quarantine, syncConflictStore, syncEngine } from '@/container/index.ts';
 import { failureMessage } from '@/lib/failures.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import { logger } from '@/platform/log.ts';
-import type { CatalogConflictReview } from '@/sync/model/catalog-review.ts';
 import {
   EMPTY_CONFLICT_TELEMETRY,
   type SyncConflictRecord,

@@ -1,4 +1,4 @@
-import type { HistoricalNameSummary } from '@/catalog/model/misnamed-items.ts';
+import type { HistoricalNameSummary } from '@/encounters/domain/model/misnamed-items.ts';
 import { formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
 import { Badge, Button, EmptyState, ErrorState, Spinner } from '@/ui/index.ts';
 import type { HistoryCorrectionState } from './use-history-correction.ts';

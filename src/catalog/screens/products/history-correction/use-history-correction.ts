@@ -1,10 +1,13 @@
 import { useEffect, useState } from 'react';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
-import type { HistoryCorrection } from '@/catalog/model/history-correction.ts';
-import { type MisidentifiedProductCandidate, normalizeItemNameKey } from '@/catalog/model/misnamed-items.ts';
 import { sumQuantities } from '@/catalog/model/quantity.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { catalogUseCases } from '@/container/catalog.ts';
+import type { HistoryCorrection } from '@/encounters/domain/model/history-correction.ts';
+import {
+  type MisidentifiedProductCandidate,
+  normalizeItemNameKey,
+} from '@/encounters/domain/model/misnamed-items.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { inLowerCase } from '@/lib/search-text.ts';

@@ -1,7 +1,7 @@
-import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
-import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { presentFields } from '@/lib/stored-values.ts';
+import type { EncounterAttachment } from './attachment.ts';
 import { attachmentHasNoSource, attachmentNeedsUpload, isOnServer, isSameFile } from './attachment-upload.ts';
+import type { Encounter } from './encounter.ts';
 
 /** The files of an encounter that was merged from two versions, with what this device and the server know of each. */
 export function joinFiles(

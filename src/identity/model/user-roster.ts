@@ -1,11 +1,7 @@
-import {
-  PASSWORD_HASH_ALGORITHM,
-  PASSWORD_HASH_ITERATIONS,
-  type PasswordFields,
-} from '@/identity/model/password-fields.ts';
-import { NO_FAILED_ATTEMPTS } from '@/identity/model/sign-in-lock.ts';
-import { normalizeLogin, USER_SCHEMA_VERSION, type User } from '@/identity/model/user.ts';
 import type { RemoteRosterUser, RemoteUserUpsert } from './identity-api.ts';
+import { PASSWORD_HASH_ALGORITHM, PASSWORD_HASH_ITERATIONS, type PasswordFields } from './password-fields.ts';
+import { NO_FAILED_ATTEMPTS } from './sign-in-lock.ts';
+import { normalizeLogin, USER_SCHEMA_VERSION, type User } from './user.ts';
 
 /** Somebody whom this device knows from the clinic's list alone signs in against the server first. */
 const NO_PASSWORD: PasswordFields = {

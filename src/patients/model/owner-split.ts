@@ -1,6 +1,6 @@
 import { fromCents, toCents } from '@/lib/money.ts';
 import { isNonBlankText, roundTo } from '@/lib/values.ts';
-import type { OwnerShare } from '@/patients/model/animal.ts';
+import type { OwnerShare } from './animal.ts';
 
 /** How far the percentages of an animal's owners may miss 100 in sum. */
 export const OWNER_SPLIT_PERCENT_TOLERANCE = 0.01;

@@ -1,10 +1,10 @@
-import { findLastApplications, isBoosterOpen, type VaccineRecord } from '@/clinical/model/vaccine.ts';
 import { type Encounter, isChildEncounter } from '@/encounters/domain/model/encounter.ts';
 import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { firstNonBlankText, isNonBlankText, isPlainObject, storedFields } from '@/lib/values.ts';
-import type { Animal } from './animal.ts';
+import type { Animal } from '@/patients/model/animal.ts';
+import { findLastApplications, isBoosterOpen, type VaccineRecord } from './vaccine.ts';
 
 const NOTES = ['chiefComplaint', 'anamnesis', 'physicalExam', 'diagnosis', 'treatmentPlan'] as const;
 

@@ -1,7 +1,7 @@
-import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { roundQuantity } from '@/catalog/model/quantity.ts';
+import type { Product } from '@/catalog/model/types.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
-import { roundQuantity } from './quantity.ts';
-import type { Product } from './types.ts';
+import type { EncounterItem } from './item.ts';
 
 /** One name under which a product was sold and that it doesn't have. */
 export interface HistoricalNameSummary {

@@ -1,8 +1,8 @@
-import { isLiveBatchCloseStatus, isLiveChargeStatus } from '@/finance/model/receivable-labels.ts';
 import { toCents } from '@/lib/money.ts';
 import { compareInRootCollation } from '@/lib/sorting.ts';
 import type { BatchClose } from './batch-close.ts';
 import type { Charge, PlannedInstallment } from './charge.ts';
+import { isLiveBatchCloseStatus, isLiveChargeStatus } from './receivable-labels.ts';
 
 /** Keys are compared with those of stored batches and of other devices: whoever changes how one is made changes this. */
 export const BATCH_CLOSE_IDEMPOTENCY_RULE = 'batch-close-idempotency-v1';

@@ -1,16 +1,11 @@
-import {
-  EXAM_STATUS_LABELS,
-  EXAM_TYPE_LABELS,
-  type Exam,
-  type ServiceRecord,
-} from '@/catalog/model/billables.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { formatTwoDecimals, MISSING_VALUE } from '@/lib/formats.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
-import type { CATALOG_EVENT_WORDS } from './catalog-requeue.ts';
-import { normalizeEntityTypeName } from './conflict.ts';
-import type { SyncRecord } from './sync-record.ts';
+import type { CATALOG_EVENT_WORDS } from '@/sync/model/catalog-requeue.ts';
+import { normalizeEntityTypeName } from '@/sync/model/conflict.ts';
+import type { SyncRecord } from '@/sync/model/sync-record.ts';
+import { EXAM_STATUS_LABELS, EXAM_TYPE_LABELS, type Exam, type ServiceRecord } from './billables.ts';
+import type { Product } from './types.ts';
 
 export type CatalogEntityName = keyof typeof CATALOG_EVENT_WORDS;
 export type ReviewedRecord = Product | ServiceRecord | Exam;

@@ -1,4 +1,8 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
+import { formatDueDay } from '@/finance/model/installment-texts.ts';
+import type { ReceivableDetail } from '@/finance/model/receivable-detail.ts';
+import { RECEIVABLE_STATUS_LABELS } from '@/finance/model/receivable-labels.ts';
+import { listEffectivePayments, type Payment } from '@/finance/model/receivables.ts';
 import type { User } from '@/identity/model/user.ts';
 import {
   formatCrmvSp,
@@ -11,11 +15,7 @@ import { html, type Markup } from '@/lib/markup.ts';
 import { roundMoney } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { imageAddressOf } from '@/lib/stored-image.ts';
-import { buildOfficePage } from '@/printing/model/office-page.ts';
-import { formatDueDay } from './installment-texts.ts';
-import type { ReceivableDetail } from './receivable-detail.ts';
-import { RECEIVABLE_STATUS_LABELS } from './receivable-labels.ts';
-import { listEffectivePayments, type Payment } from './receivables.ts';
+import { buildOfficePage } from './office-page.ts';
 
 /** Whoever signs for the visit. */
 export type ResponsibleVeterinarian = Pick<User, 'fullName' | 'crmv' | 'signature'>;

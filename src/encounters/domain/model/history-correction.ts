@@ -1,23 +1,16 @@
-import type { EncounterItem, ItemBatchAllocation } from '@/encounters/domain/model/item.ts';
-import {
-  buildItemInventoryFields,
-  readEncounterItemStockState,
-} from '@/encounters/domain/model/item-stock-state.ts';
-import {
-  mergeAllocations,
-  releaseReservedStock,
-  reverseConsumedStock,
-} from '@/encounters/domain/model/stock-lots.ts';
+import { getPhysicalStock } from '@/catalog/model/batch-quantities.ts';
+import { allocateStockDecreaseFefo, type FefoAllocation } from '@/catalog/model/fefo.ts';
+import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
+import { roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from '@/catalog/model/quantity.ts';
+import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
+import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
 import { createId } from '@/lib/ids.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import { pickFields } from '@/lib/values.ts';
-import { getPhysicalStock } from './batch-quantities.ts';
-import { allocateStockDecreaseFefo, type FefoAllocation } from './fefo.ts';
-import { createEmptyInventoryMovement } from './movements.ts';
-import { roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from './quantity.ts';
-import { getProductUnitCost } from './sale-units.ts';
-import type { InventoryMovement, Product } from './types.ts';
+import type { EncounterItem, ItemBatchAllocation } from './item.ts';
+import { buildItemInventoryFields, readEncounterItemStockState } from './item-stock-state.ts';
+import { mergeAllocations, releaseReservedStock, reverseConsumedStock } from './stock-lots.ts';
 
 export const HISTORY_CORRECTED_EVENT = 'catalog.product.history.corrected';
 

@@ -1,5 +1,5 @@
-import type { CompanyLogo, CompanyProfile } from '@/admin/model/company-profile.ts';
 import { isNonBlankText } from '@/lib/values.ts';
+import type { CompanyLogo, CompanyProfile } from './company-profile.ts';
 
 export const COMPANY_PROFILE_ID = 'company_profile';
 export const COMPANY_LOGO_SLOTS = ['logoA', 'logoB'] as const satisfies readonly (keyof CompanyProfile)[];

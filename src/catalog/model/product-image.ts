@@ -1,6 +1,6 @@
-import { hasAssetRemoteUrl } from '@/catalog/model/product.ts';
-import type { ProductAsset } from '@/catalog/model/types.ts';
 import { isNonBlankText } from '@/lib/values.ts';
+import { hasAssetRemoteUrl } from './product.ts';
+import type { ProductAsset } from './types.ts';
 
 export function isProductImageMissingOnServer(asset: ProductAsset): boolean {
   return asset.mimeType.startsWith('image/') && !hasAssetRemoteUrl(asset);

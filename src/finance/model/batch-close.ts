@@ -1,9 +1,8 @@
-import type { BatchCloseStatus } from '@/finance/model/receivable-labels.ts';
-import type { Supersession } from '@/finance/model/supersession.ts';
-import { codeOr, convertedNumberOr, listOf, textOr } from '@/lib/stored-values.ts';
+import { codeOr, convertedNumberOr, listOf, numberOr, textOr } from '@/lib/stored-values.ts';
 import { isOneOf, optionalString, storedFields } from '@/lib/values.ts';
-import { numberOrZero } from './amounts.ts';
 import type { BatchDiscountMode } from './charge.ts';
+import type { BatchCloseStatus } from './receivable-labels.ts';
+import type { Supersession } from './supersession.ts';
 
 export {
   batchCloseSignature,
@@ -117,8 +116,8 @@ export function normalizeBatchClose(value: unknown): BatchClose {
     encounterCount: convertedNumberOr(stored.encounterCount, 0),
     ...(typeof stored.grossAmount === 'number' && { grossAmount: stored.grossAmount }),
     discountMode: isOneOf(['amount', 'percent'], stored.discountMode) ? stored.discountMode : null,
-    discountValue: numberOrZero(stored.discountValue),
-    discountAmount: numberOrZero(stored.discountAmount),
+    discountValue: numberOr(stored.discountValue, 0),
+    discountAmount: numberOr(stored.discountAmount, 0),
     discountReason: optionalString(stored.discountReason),
     ...(typeof stored.netAmount === 'number' && { netAmount: stored.netAmount }),
     totalAmount: convertedNumberOr(stored.totalAmount, 0),

@@ -1,4 +1,3 @@
-import { LEGACY_ROLE_LABELS } from '@/identity/model/permissions.ts';
 import { keyOr, readRecords, textOr } from '@/lib/stored-values.ts';
 import { firstNonBlankText, isNonBlankText, isPlainObject, type Stored, storedFields } from '@/lib/values.ts';
 import type {
@@ -11,6 +10,7 @@ import type {
   RemoteTotp,
   RemoteUser,
 } from './identity-api.ts';
+import { LEGACY_ROLE_LABELS } from './permissions.ts';
 
 /** Nothing when the reply names no account: there is nobody to sign in. */
 export function readRemoteSignIn(reply: Stored<RemoteIdentitySession>): RemoteSignIn | null {

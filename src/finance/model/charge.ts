@@ -1,7 +1,7 @@
-import type { BillingType, ChargeStatus, PaymentMethod } from '@/finance/model/receivable-labels.ts';
-import type { Supersession } from '@/finance/model/supersession.ts';
 import { codeOr, convertedNumberOr, textOr } from '@/lib/stored-values.ts';
 import { optionalString, storedFields } from '@/lib/values.ts';
+import type { BillingType, ChargeStatus, PaymentMethod } from './receivable-labels.ts';
+import type { Supersession } from './supersession.ts';
 
 export const CHARGE_SCHEMA_VERSION = 3;
 

@@ -1,5 +1,5 @@
-import type { LegacyRole } from '@/identity/model/permissions.ts';
-import type { UserSignature } from '@/identity/model/user.ts';
+import type { LegacyRole } from './permissions.ts';
+import type { UserSignature } from './user.ts';
 
 /*
  * What the device and the clinic's server tell each other about accounts. Requests are written out field by

@@ -1,9 +1,9 @@
 import { aCharge, anInstallment, aPayment } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
 import { createDefaultCompanyProfile } from '@/admin/model/company-profile.ts';
-import { balanceOfCharge } from './charge-balance.ts';
+import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
+import { buildReceivableRow } from '@/finance/model/receivable-row.ts';
 import { buildChargeReceiptHtml } from './charge-receipt.ts';
-import { buildReceivableRow } from './receivable-row.ts';
 
 it('lists what was received, and neither a payment that was taken back nor its reversal', () => {
   const charge = aCharge({ id: 'ch1', clientName: 'Haras <b>Sol</b>' });

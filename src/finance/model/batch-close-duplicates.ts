@@ -1,5 +1,3 @@
-import { isLiveBatchCloseStatus, isLiveChargeStatus } from '@/finance/model/receivable-labels.ts';
-import type { Installment } from '@/finance/model/receivables.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
@@ -13,6 +11,8 @@ import {
   sortedUniqueIds,
 } from './batch-close.ts';
 import { type Charge, normalizeCharge } from './charge.ts';
+import { isLiveBatchCloseStatus, isLiveChargeStatus } from './receivable-labels.ts';
+import type { Installment } from './receivables.ts';
 
 type StoredBatchClose = Stored<BatchClose>;
 type StoredCharge = Stored<Charge>;

@@ -1,7 +1,7 @@
-import { type EncounterAttachment, readAttachment } from '@/encounters/domain/model/attachment.ts';
-import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { presentFields, readRecords } from '@/lib/stored-values.ts';
 import { firstNonBlankText, isNonBlankText, type PlainObject } from '@/lib/values.ts';
+import { type EncounterAttachment, readAttachment } from './attachment.ts';
+import type { Encounter } from './encounter.ts';
 
 /** What came of sending an attachment. A permanent failure is never tried again. */
 export type AttachmentOutcome =
