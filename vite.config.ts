@@ -18,8 +18,6 @@ export default defineConfig({
     outDir: 'dist/client',
     target: 'es2023',
     rolldownOptions: {
-      // Models only define: of one that passes others on, each script gets those that it uses.
-      treeshake: { moduleSideEffects: [{ test: /[\\/]src[\\/].+[\\/]model[\\/]/, sideEffects: false }] },
       output: {
         assetFileNames,
         // Libraries change less often than the application: devices keep them over its updates.

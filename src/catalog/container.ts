@@ -2,13 +2,8 @@ import { httpFetch } from '@/platform/http.ts';
 import { deleteBlob, putBlob } from '@/store/blob-store.ts';
 import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
-import {
-  type Exam,
-  nextExamCode,
-  nextServiceCode,
-  normalizeExamRecord,
-  type ServiceRecord,
-} from './model/billables.ts';
+import { nextExamCode, nextServiceCode } from './model/billable-codes.ts';
+import { type Exam, normalizeExamRecord, type ServiceRecord } from './model/billables.ts';
 import { applyExamForm, type ExamForm } from './model/exam-form.ts';
 import { applyServiceForm, type ServiceForm } from './model/service-form.ts';
 import { AttachProductFileUseCase } from './use-cases/attach-product-file.ts';

@@ -1,6 +1,6 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
 import type { Product } from '@/catalog/model/types.ts';
-import type { Hospitalization } from '@/clinical/model/hospitalization.ts';
+import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';

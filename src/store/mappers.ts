@@ -2,8 +2,8 @@ import type { AuditEvent } from '@/audit/model/event.ts';
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
-import type { InventoryMovement } from '@/catalog/model/types.ts';
-import { normalizeVaccineRecord } from '@/clinical/model/vaccine.ts';
+import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
+import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import {
   type EncounterItem,
@@ -15,9 +15,10 @@ import { normalizePayableTitle, type PayableTitle } from '@/finance/model/payabl
 import { normalizePayment } from '@/finance/model/receivables.ts';
 import { normalizeUser, toStoredUser, type User } from '@/identity/model/user.ts';
 import { storedFields } from '@/lib/values.ts';
-import { type Animal, normalizeAnimal, toAnimalPhotoRow } from '@/patients/model/animal.ts';
+import { type Animal, normalizeAnimal } from '@/patients/model/animal.ts';
+import { toAnimalPhotoRow } from '@/patients/model/animal-photo.ts';
 import { normalizeClient } from '@/patients/model/client.ts';
-import { normalizePurchaseOrder } from '@/purchasing/model/order.ts';
+import { normalizePurchaseOrder } from '@/purchasing/model/order-reader.ts';
 import { normalizeSupplier } from '@/purchasing/model/supplier.ts';
 import type { SyncRecord } from '@/sync/model/sync-record.ts';
 import type { UserRow } from './rows.ts';

@@ -1,6 +1,6 @@
 import { foldSearchText } from '@/lib/search-text.ts';
 import { isPlainObject, storedFields } from '@/lib/values.ts';
-import { type AnimalPhoto, toAnimalPhotoEntity } from '@/patients/model/animal.ts';
+import { type AnimalPhoto, toAnimalPhotoEntity } from '@/patients/model/animal-photo.ts';
 import type { Client } from '@/patients/model/client.ts';
 
 export { normalizeAnimalStatus, normalizeSex } from '@/patients/model/animal.ts';

@@ -9,13 +9,12 @@ import {
   type Stored,
   storedFields,
 } from '@/lib/values.ts';
+import { createEmptyPurchaseDocument, type PurchaseDocument } from '@/purchasing/model/document.ts';
+import { createEmptyPurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import {
-  createEmptyPurchaseDocument,
-  createEmptyPurchaseDocumentItem,
-  type PurchaseDocument,
   purchaseDocumentOriginOf,
   resolvePurchaseDocumentStatus,
-} from '@/purchasing/model/document.ts';
+} from '@/purchasing/model/document-status.ts';
 import { normalizeSupplier } from '@/purchasing/model/supplier.ts';
 import { toSupplierPayload } from '@/purchasing/model/supplier-lookup.ts';
 

@@ -1,8 +1,9 @@
 import type { AuditEvent } from '@/audit/model/event.ts';
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import type { ProductAtServer } from '@/catalog/model/shared-stock.ts';
-import type { InventoryMovement, Product, StockLocation } from '@/catalog/model/types.ts';
-import type { VaccineRecord } from '@/clinical/model/vaccine.ts';
+import type { InventoryMovement, StockLocation } from '@/catalog/model/stock-types.ts';
+import type { Product } from '@/catalog/model/types.ts';
+import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import type { Prescription } from '@/encounters/workspace/model/prescription.ts';

@@ -6,7 +6,7 @@ import {
   productsRepository,
 } from '@/container/index.ts';
 import { loadBatchPendingRows } from '@/encounters/domain/screens/batch-closing/load-batch-pending-rows.ts';
-import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { createId } from '@/lib/ids.ts';
 import { anEncounter, anEncounterItem } from '../support/records.ts';
 import { compare, type Timings } from './compare.ts';

@@ -1,9 +1,9 @@
 import { sumQuantities } from '@/catalog/model/quantity.ts';
-import { isRootEncounter } from '@/encounters/domain/model/encounter.ts';
+import { isRootEncounter } from '@/encounters/domain/model/animal-group.ts';
 import { readEncounterItemStockState } from '@/encounters/domain/model/item-stock-state.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
-import { isChargeActive, listEffectivePayments } from '@/finance/model/receivables.ts';
+import { isChargeActive, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { sumCents, toCents } from '@/lib/money.ts';
 import type { ClinicContainer } from '../support/clinic-container.ts';
 import type { ClinicRecord } from './clinic-day.ts';

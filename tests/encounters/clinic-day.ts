@@ -1,9 +1,10 @@
 import { buildEncountersUseCases } from '@/encounters/domain/container.ts';
+import { isRootEncounter } from '@/encounters/domain/model/animal-group.ts';
 import { computeBillableTotal } from '@/encounters/domain/model/batch-amounts.ts';
-import { type Encounter, isRootEncounter } from '@/encounters/domain/model/encounter.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import type { EncounterStatus } from '@/encounters/domain/model/status.ts';
-import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import type { SeededRandom } from '../support/clinic/random.ts';

@@ -1,3 +1,4 @@
+import { isRootEncounter } from '@/encounters/domain/model/animal-group.ts';
 import { computeBillableTotal } from '@/encounters/domain/model/batch-amounts.ts';
 import {
   buildBatchInstallmentPlan,
@@ -5,7 +6,7 @@ import {
   computeBatchCloseReview,
   createBatchCloseForm,
 } from '@/encounters/domain/model/batch-review.ts';
-import { type Encounter, isRootEncounter } from '@/encounters/domain/model/encounter.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterStatus } from '@/encounters/domain/model/status.ts';
 import { computeEditorTotals } from '@/encounters/workspace/model/editor-totals.ts';
 import { encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
@@ -14,7 +15,7 @@ import {
   createFinalizeForm,
   splitIntoLines,
 } from '@/encounters/workspace/model/finalize-plan.ts';
-import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { sumMoney } from '@/lib/money.ts';
 import type { SeededRandom } from '../support/clinic/random.ts';

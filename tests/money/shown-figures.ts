@@ -1,12 +1,9 @@
-import { isRootEncounter } from '@/encounters/domain/model/encounter.ts';
+import { isRootEncounter } from '@/encounters/domain/model/animal-group.ts';
+import { sumAvailableClientCredit, sumCreditsFromCharge } from '@/finance/model/client-credit-rules.ts';
 import { summarizePayables } from '@/finance/model/payable-list.ts';
 import { buildReceivableRows, computeReceivablesSummary } from '@/finance/model/receivable-list.ts';
 import type { ReceivableRow } from '@/finance/model/receivable-row.ts';
-import {
-  listEffectivePayments,
-  sumAvailableClientCredit,
-  sumCreditsFromCharge,
-} from '@/finance/model/receivables.ts';
+import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import { CurrentDebts } from '@/printing/use-cases/current-debts.ts';

@@ -1,9 +1,7 @@
 import type { ActingUser } from '@/identity/model/user.ts';
-import {
-  PURCHASE_DOCUMENT_PERMISSIONS,
-  type PurchaseDocument,
-  type PurchaseDocumentItem,
-} from '@/purchasing/model/document.ts';
+import type { PurchaseDocument } from '@/purchasing/model/document.ts';
+import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
+import { PURCHASE_DOCUMENT_PERMISSIONS } from '@/purchasing/model/document-status.ts';
 import { createManualEntryForm, createManualEntryItem } from '@/purchasing/model/manual-entry-form.ts';
 import { NfeXmlAnalyzer } from '@/purchasing/use-cases/analyze-nfe.ts';
 import { CATALOG_MASTER } from './catalog-at-work.ts';

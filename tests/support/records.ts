@@ -1,4 +1,5 @@
-import { createEmptyProduct, normalizeProduct } from '@/catalog/model/product.ts';
+import { createEmptyProduct } from '@/catalog/model/new-product.ts';
+import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { createEncounterRecord, type Encounter } from '@/encounters/domain/model/encounter.ts';
 import {
@@ -7,15 +8,14 @@ import {
   normalizeEncounterItem,
 } from '@/encounters/domain/model/item.ts';
 import { CHARGE_SCHEMA_VERSION, type Charge, normalizeCharge } from '@/finance/model/charge.ts';
+import { deriveChargeStatus, deriveInstallmentStatus } from '@/finance/model/receivable-rules.ts';
 import {
   createInstallment,
-  deriveChargeStatus,
-  deriveInstallmentStatus,
   type Installment,
   PAYMENT_SCHEMA_VERSION,
   type Payment,
 } from '@/finance/model/receivables.ts';
-import type { PermissionCode } from '@/identity/model/permissions.ts';
+import type { PermissionCode } from '@/identity/model/permission-catalog.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { createId } from '@/lib/ids.ts';
 import { type Animal, createEmptyAnimal } from '@/patients/model/animal.ts';

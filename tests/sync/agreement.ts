@@ -1,6 +1,8 @@
-import { normalizeHospitalization } from '@/clinical/model/hospitalization.ts';
-import { CHILD_ENCOUNTER_ID_SEPARATOR, normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
-import { normalizeBatchClose, sortedUniqueIds } from '@/finance/model/batch-close.ts';
+import { normalizeHospitalization } from '@/clinical/model/hospitalization-record.ts';
+import { CHILD_ENCOUNTER_ID_SEPARATOR } from '@/encounters/domain/model/animal-group.ts';
+import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
+import { normalizeBatchClose } from '@/finance/model/batch-close.ts';
+import { sortedUniqueIds } from '@/finance/model/batch-close-identity.ts';
 import type { Device } from './installation/device.ts';
 import { textOfFile } from './installation/named-file.ts';
 import { readVersion } from './people.ts';

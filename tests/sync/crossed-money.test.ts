@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { sumAvailableClientCredit } from '@/finance/model/receivables.ts';
-import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { sumAvailableClientCredit } from '@/finance/model/client-credit-rules.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { aUserWho } from '../support/records.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';

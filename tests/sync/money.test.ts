@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { normalizePayableTitle } from '@/finance/model/payable-title.ts';
-import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { SeededRandom } from '../support/clinic/random.ts';
 import { aUserWho } from '../support/records.ts';
 import type { Device } from './installation/device.ts';

@@ -1,5 +1,6 @@
 import { isNonBlankText } from '@/lib/values.ts';
-import type { CompanyLogo, CompanyProfile } from './company-profile.ts';
+import type { CompanyLogo } from './company-logo.ts';
+import type { CompanyProfile } from './company-profile.ts';
 
 export const COMPANY_PROFILE_ID = 'company_profile';
 export const COMPANY_LOGO_SLOTS = ['logoA', 'logoB'] as const satisfies readonly (keyof CompanyProfile)[];

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
+import { normalizeCompanyLogo } from './company-logo.ts';
 import {
   companyDisplayName,
   createDefaultCompanyProfile,
-  normalizeCompanyLogo,
   normalizeCompanyProfile,
   resolveCompanyKmRate,
 } from './company-profile.ts';

@@ -9,8 +9,6 @@ import {
 } from '@/lib/values.ts';
 import { type CompanyLogo, normalizeCompanyLogo } from './company-logo.ts';
 
-export * from './company-logo.ts';
-
 export const COMPANY_PROFILE_SCHEMA_VERSION = 3;
 
 /** Where the value of a field came from: typed, or filled in by the lookup of the CNPJ or of the CEP. */

@@ -1,5 +1,6 @@
+import { type CompanyLogo, normalizeCompanyLogo } from './company-logo.ts';
 import { isCompanyLogoPendingUpload } from './company-logos.ts';
-import { type CompanyLogo, type CompanyProfile, normalizeCompanyLogo } from './company-profile.ts';
+import type { CompanyProfile } from './company-profile.ts';
 
 export const LOGO_SYNC_MAX_COMBINED_BYTES = 1_500_000;
 

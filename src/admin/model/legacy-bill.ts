@@ -8,10 +8,10 @@ import {
   spreadOverInstallments,
 } from '@/finance/model/charge-balance.ts';
 import type { PaymentMethod } from '@/finance/model/receivable-labels.ts';
+import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
 import {
   createInstallment,
   createPayment,
-  deriveChargeStatus,
   type Installment,
   type Payment,
 } from '@/finance/model/receivables.ts';

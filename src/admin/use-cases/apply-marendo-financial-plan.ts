@@ -1,7 +1,7 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
-import { isChargeActive } from '@/finance/model/receivables.ts';
+import { isChargeActive } from '@/finance/model/receivable-rules.ts';
 import { failureText } from '@/lib/failures.ts';
 import { createId } from '@/lib/ids.ts';
 import { sumMoney, toCents } from '@/lib/money.ts';

@@ -1,11 +1,8 @@
 import { openAdminDevice } from '@tests/support/admin-device.ts';
 import { TEST_NOW } from '@tests/support/test-clinic.ts';
 import { describe, expect, it, vi } from 'vitest';
-import {
-  type CompanyLogo,
-  type CompanyProfile,
-  createDefaultCompanyProfile,
-} from '../model/company-profile.ts';
+import type { CompanyLogo } from '../model/company-logo.ts';
+import { type CompanyProfile, createDefaultCompanyProfile } from '../model/company-profile.ts';
 import { buildCompanySyncPayload, LOGO_SYNC_MAX_COMBINED_BYTES } from '../model/company-sync.ts';
 
 const EARLIER = '2026-03-01T12:00:00.000Z';

@@ -6,7 +6,8 @@ import {
   computeCatalogMetrics,
   searchProducts,
 } from './assessed-product.ts';
-import type { Product, ProductBatch } from './types.ts';
+import type { ProductBatch } from './stock-types.ts';
+import type { Product } from './types.ts';
 
 const inLots = (...lots: Partial<ProductBatch>[]) => ({
   batches: lots as ProductBatch[],

@@ -1,5 +1,6 @@
 import { roundQuantity, sumQuantities } from './quantity.ts';
-import type { Product, ProductBatch } from './types.ts';
+import type { ProductBatch } from './stock-types.ts';
+import type { Product } from './types.ts';
 
 type Stocked = Pick<Product, 'batches' | 'stockQuantity'>;
 

@@ -16,13 +16,9 @@ import {
   sumQuantities,
 } from './quantity.ts';
 import { getProductUnitCost } from './sale-units.ts';
+import type { PackagingSnapshot, ProductBatch, ProductBatchAuditEntry } from './stock-types.ts';
 import { STOCK_HEALTH_STATUSES } from './stock-vocabulary.ts';
-import type { PackagingSnapshot, Product, ProductBatch, ProductBatchAuditEntry } from './types.ts';
-
-export { getAvailableStock, getBatchAvailableQuantity, getPhysicalStock } from './batch-quantities.ts';
-export { allocateStockDecreaseFefo, compareBatchesFefo } from './fefo.ts';
-export { assessProductStockHealth, type BatchStockHealth, type StockHealthReport } from './stock-health.ts';
-export { STOCK_HEALTH_STATUSES } from './stock-vocabulary.ts';
+import type { Product } from './types.ts';
 
 const BATCH_SOURCES = ['manual', 'xml', 'legacy', 'adjustment'] as const;
 const BATCH_ORIGINS = ['xml_valid', 'xml_placeholder', 'manual', 'legacy_unknown'] as const;

@@ -1,11 +1,6 @@
 import { expect, it } from 'vitest';
-import {
-  nextExamCode,
-  nextServiceCode,
-  normalizeExamRecord,
-  normalizeExamRecords,
-  normalizeServiceRecord,
-} from './billables.ts';
+import { nextExamCode, nextServiceCode } from './billable-codes.ts';
+import { normalizeExamRecord, normalizeExamRecords, normalizeServiceRecord } from './billables.ts';
 import { countServices } from './service-list.ts';
 
 it('numbers services and exams after the highest code it understands', () => {

@@ -12,9 +12,6 @@ import { isPlainObject, storedFields } from '@/lib/values.ts';
 import { normalizeExamCode, normalizeServiceCode } from './billable-codes.ts';
 import { RECORD_SYNC_STATUSES, type RecordSyncStatus } from './quantity.ts';
 
-export { parseMoneyInput } from '@/lib/money-input.ts';
-export { nextExamCode, nextServiceCode, normalizeExamCode } from './billable-codes.ts';
-
 export const EXAM_SCHEMA_VERSION = 1;
 
 export const EXAM_TYPE_LABELS = {

@@ -4,7 +4,7 @@ import { compareCodeUnits } from '@/lib/sorting.ts';
 import { getBatchAllocatableQuantity } from './batch-quantities.ts';
 import { resolveBatchLocationId } from './locations.ts';
 import { positiveOrZero, roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from './quantity.ts';
-import type { ProductBatch } from './types.ts';
+import type { ProductBatch } from './stock-types.ts';
 
 const NO_EXPIRY = '9999-12-31';
 export const LOT_NOT_FOUND = 'Lote selecionado para ajuste manual não foi encontrado.';

@@ -1,10 +1,8 @@
 import { convertedNumberOr, keyOr, presentFields, textOr, textOrAbsent } from '@/lib/stored-values.ts';
 import { isNonBlankText, storedFields } from '@/lib/values.ts';
 import { toPlainCode } from './plain-code.ts';
+import type { ProductBatch, StockLocation } from './stock-types.ts';
 import { STOCK_LOCATION_KIND_LABELS, type StockLocationKind } from './stock-vocabulary.ts';
-import type { ProductBatch, StockLocation } from './types.ts';
-
-export { STOCK_LOCATION_KIND_LABELS } from './stock-vocabulary.ts';
 
 export const STOCK_LOCATION_SCHEMA_VERSION = 1;
 export const DEFAULT_STOCK_LOCATION_ID = 'stock-location-clinic-default';

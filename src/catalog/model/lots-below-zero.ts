@@ -1,7 +1,7 @@
 import { allocationOf, type FefoAllocation } from './fefo.ts';
 import { resolveBatchLocationId } from './locations.ts';
 import { roundQuantity, STOCK_QUANTITY_EPSILON } from './quantity.ts';
-import type { ProductBatch } from './types.ts';
+import type { ProductBatch } from './stock-types.ts';
 
 export interface StockIncrease {
   batches: readonly ProductBatch[];

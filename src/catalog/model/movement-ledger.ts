@@ -1,4 +1,4 @@
-import type { InventoryMovement } from './types.ts';
+import type { InventoryMovement } from './stock-types.ts';
 
 /** What use cases need of the ledger of stock; the container gives it to them. */
 export interface MovementLedger {

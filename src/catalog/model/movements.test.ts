@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { normalizeProductBatch } from './batches.ts';
 import { DEFAULT_STOCK_LOCATION_ID, normalizeStockLocation } from './locations.ts';
-import { normalizeInventoryMovement, planStockTransfer } from './movements.ts';
+import { normalizeInventoryMovement } from './movements.ts';
+import { planStockTransfer } from './transfer.ts';
 
 const NOW = '2026-05-09T12:00:00.000Z';
 

@@ -10,6 +10,7 @@ import {
 } from '@/lib/stored-values.ts';
 import { isOneOf, storedFields } from '@/lib/values.ts';
 import { RECORD_SYNC_STATUSES, roundQuantity } from './quantity.ts';
+import type { InventoryMovement } from './stock-types.ts';
 import {
   INVENTORY_MOVEMENT_SOURCES,
   INVENTORY_MOVEMENT_TYPES,
@@ -18,15 +19,6 @@ import {
   MOVEMENT_REASON_CODES,
   type WriteOffReason,
 } from './stock-vocabulary.ts';
-import type { InventoryMovement } from './types.ts';
-
-export {
-  INVENTORY_MOVEMENT_SOURCES,
-  INVENTORY_MOVEMENT_TYPES,
-  MOVEMENT_REASON_CODES,
-  WRITE_OFF_REASON_LABELS,
-} from './stock-vocabulary.ts';
-export { availableQuantityAtLocation, planStockTransfer } from './transfer.ts';
 
 export const INVENTORY_MOVEMENT_SCHEMA_VERSION = 1;
 

@@ -1,5 +1,5 @@
 import { isNonBlankText } from '@/lib/values.ts';
-import { hasAssetRemoteUrl } from './product.ts';
+import { hasAssetRemoteUrl } from './product-assets.ts';
 import type { ProductAsset } from './types.ts';
 
 export function isProductImageMissingOnServer(asset: ProductAsset): boolean {

@@ -1,5 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { createEmptyProduct, getPrimaryProductAsset, normalizeProduct } from './product.ts';
+import { createEmptyProduct } from './new-product.ts';
+import { normalizeProduct } from './product.ts';
+import { getPrimaryProductAsset } from './product-assets.ts';
 
 it('reads a record that holds only an id as a full product', () => {
   const product = normalizeProduct({ id: 'p1' });

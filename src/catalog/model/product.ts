@@ -24,17 +24,6 @@ import { nonNegativeDecimal4Or, positiveIntOrUndefined, positiveOrZero } from '.
 import { normalizeSaleUnits } from './sale-units.ts';
 import type { Product } from './types.ts';
 
-export { createEmptyProduct, PRODUCT_SCHEMA_VERSION } from './new-product.ts';
-export { normalizeCommercialAlias, normalizeEanAlias, normalizeProductPackaging } from './product-aliases.ts';
-export {
-  getPrimaryProductAsset,
-  hasAssetRemoteUrl,
-  makePrimaryAsset,
-  normalizeProductAssets,
-  productAssetBlobKey,
-} from './product-assets.ts';
-export { PHARMACEUTICAL_FORM_LABELS, PRODUCT_STATUS_LABELS, TARJA_LABELS } from './product-vocabulary.ts';
-
 /** A complete product from a stored, pulled or edited record of any age. */
 export function normalizeProduct(value: unknown): Product {
   const stored = storedFields<Product>(value);

@@ -6,7 +6,7 @@ import {
   computeExpectedStockoutAt,
   movementConsumption,
 } from './replenishment.ts';
-import type { InventoryMovement } from './types.ts';
+import type { InventoryMovement } from './stock-types.ts';
 
 describe('movementConsumption', () => {
   it.each<[string, Partial<InventoryMovement>, number]>([

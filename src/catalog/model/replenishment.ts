@@ -1,8 +1,7 @@
 import { isFiniteNumber } from '@/lib/values.ts';
 import { roundQuantity } from './quantity.ts';
-import type { InventoryMovement, Product } from './types.ts';
-
-export { formatQuantityPtBr, roundQuantity as roundReplenishmentQuantity } from './quantity.ts';
+import type { InventoryMovement } from './stock-types.ts';
+import type { Product } from './types.ts';
 
 type Consumption = Pick<
   InventoryMovement,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { normalizeProductBatch } from './batches.ts';
-import { createEmptyProduct } from './product.ts';
+import { createEmptyProduct } from './new-product.ts';
 import {
   buildLegacyDefaultSaleUnit,
   computeSaleUnitPrice,

@@ -4,7 +4,8 @@ import { normalizeProductBatch } from './batches.ts';
 import { resolveBatchLocationId } from './locations.ts';
 import { hasAssetRemoteUrl } from './product-assets.ts';
 import { roundQuantity, sumQuantities } from './quantity.ts';
-import type { Product, ProductAsset, ProductBatch } from './types.ts';
+import type { ProductBatch } from './stock-types.ts';
+import type { Product, ProductAsset } from './types.ts';
 
 /*
  * Two vets sell from one stock without a network: what counts are their changes, not their figures. Whoever learns

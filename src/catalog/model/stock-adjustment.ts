@@ -4,7 +4,8 @@ import { ensureLegacyBaselineBatch, normalizeProductBatch } from './batches.ts';
 import { allocateStockDecreaseFefo, allocationOf, type FefoAllocation, LOT_NOT_FOUND } from './fefo.ts';
 import { coverLotsBelowZero } from './lots-below-zero.ts';
 import { positiveOrZero, roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from './quantity.ts';
-import type { Product, ProductBatch } from './types.ts';
+import type { ProductBatch } from './stock-types.ts';
+import type { Product } from './types.ts';
 
 export interface AdjustedStock {
   product: Product;

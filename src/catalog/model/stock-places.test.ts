@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { createStockLocation, DEFAULT_STOCK_LOCATION_ID, newLocationId } from './locations.ts';
 import { listStockPlaces } from './stock-places.ts';
-import type { ProductBatch } from './types.ts';
+import type { ProductBatch } from './stock-types.ts';
 
 it('offers every place where a product lies, also one that this device does not know', () => {
   const place = (id: string, name: string) => createStockLocation({ id, name, kind: 'vehicle', now: '' });

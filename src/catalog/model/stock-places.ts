@@ -5,9 +5,10 @@ import {
   readNameFromLocationId,
   resolveBatchLocationId,
 } from './locations.ts';
-import { availableQuantityAtLocation } from './movements.ts';
+import type { StockLocation } from './stock-types.ts';
 import { STOCK_LOCATION_KIND_LABELS } from './stock-vocabulary.ts';
-import type { Product, StockLocation } from './types.ts';
+import { availableQuantityAtLocation } from './transfer.ts';
+import type { Product } from './types.ts';
 
 export interface StockPlace {
   id: string;

@@ -3,7 +3,7 @@ import { compareBatchesFefo } from './fefo.ts';
 import { resolveBatchLocationId } from './locations.ts';
 import { coverLotsBelowZero } from './lots-below-zero.ts';
 import { positiveOrZero, roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from './quantity.ts';
-import type { ProductBatch } from './types.ts';
+import type { ProductBatch } from './stock-types.ts';
 
 export interface StockTransfer {
   batches: readonly ProductBatch[];

@@ -11,14 +11,6 @@ import type {
 } from './product-vocabulary.ts';
 import type { ProductBatch } from './stock-types.ts';
 
-export type {
-  InventoryMovement,
-  PackagingSnapshot,
-  ProductBatch,
-  ProductBatchAuditEntry,
-  StockLocation,
-} from './stock-types.ts';
-
 /** One way of selling a product: the bottle, or its millilitres. The price is that of one sale unit. */
 export interface SaleUnit {
   id: string;

@@ -1,7 +1,7 @@
 import { createId } from '@/lib/ids.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import { sha256Hex } from '@/platform/web-crypto.ts';
-import { productAssetBlobKey } from '../model/product.ts';
+import { productAssetBlobKey } from '../model/product-assets.ts';
 import {
   MAX_PRODUCT_ASSET_BYTES,
   PRODUCT_ASSET_KIND_ALT_TEXTS,

@@ -1,6 +1,6 @@
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import type { MovementLedger } from '../model/movement-ledger.ts';
-import type { InventoryMovement } from '../model/types.ts';
+import type { InventoryMovement } from '../model/stock-types.ts';
 
 /** Where each movement of stock is written down. */
 export class StockLedger implements MovementLedger {

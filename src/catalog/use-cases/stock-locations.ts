@@ -1,8 +1,8 @@
 import { refuse } from '@/lib/refusal.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { createStockLocation, DEFAULT_STOCK_LOCATION_ID, newLocationId } from '../model/locations.ts';
+import type { StockLocation } from '../model/stock-types.ts';
 import type { StockLocationKind } from '../model/stock-vocabulary.ts';
-import type { StockLocation } from '../model/types.ts';
 
 interface Place {
   name: string;

@@ -5,7 +5,7 @@ import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { DEFAULT_STOCK_LOCATION_ID } from '../model/locations.ts';
-import type { ProductBatch } from '../model/types.ts';
+import type { ProductBatch } from '../model/stock-types.ts';
 
 const lots = [
   { batchNumber: 'A', expiryDate: '2026-06-30', quantity: 3, unitCost: 2 },

@@ -2,8 +2,8 @@ import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import { ensureLegacyBaselineBatch } from '../model/batches.ts';
-import { planStockTransfer } from '../model/movements.ts';
 import { buildTransferMovements } from '../model/stock-movements.ts';
+import { planStockTransfer } from '../model/transfer.ts';
 import type { ProductWriter } from './product-writer.ts';
 
 export interface TransferStockInput {

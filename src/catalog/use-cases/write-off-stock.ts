@@ -1,13 +1,15 @@
 import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
-import { allocateStockDecreaseFefo, ensureLegacyBaselineBatch, getPhysicalStock } from '../model/batches.ts';
-import { availableQuantityAtLocation, WRITE_OFF_REASON_LABELS } from '../model/movements.ts';
+import { getPhysicalStock } from '../model/batch-quantities.ts';
+import { ensureLegacyBaselineBatch } from '../model/batches.ts';
+import { allocateStockDecreaseFefo } from '../model/fefo.ts';
 import { STOCK_QUANTITY_EPSILON } from '../model/quantity.ts';
 import { getProductUnitCost } from '../model/sale-units.ts';
 import { type AdjustedStock, applyStockDecrease } from '../model/stock-adjustment.ts';
 import { buildWriteOffMovement } from '../model/stock-movements.ts';
-import type { WriteOffReason } from '../model/stock-vocabulary.ts';
+import { WRITE_OFF_REASON_LABELS, type WriteOffReason } from '../model/stock-vocabulary.ts';
+import { availableQuantityAtLocation } from '../model/transfer.ts';
 import type { Product } from '../model/types.ts';
 import type { ProductWriter } from './product-writer.ts';
 

@@ -1,5 +1,6 @@
 import { toInstant, toLocalDateTime } from './form-times.ts';
-import type { HospitalizationAdmissionInput, TriageLevel } from './hospitalization.ts';
+import type { HospitalizationAdmissionInput } from './hospitalization.ts';
+import type { TriageLevel } from './hospitalization-record.ts';
 import type { Bed, Ward } from './wards.ts';
 
 export interface ClinicPlaces {

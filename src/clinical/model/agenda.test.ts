@@ -4,9 +4,9 @@ import {
   appointmentToForm,
   buildAgendaAppointment,
   createEmptyAppointmentForm,
-  normalizeAgendaAppointments,
   validateAppointmentForm,
 } from './agenda.ts';
+import { normalizeAgendaAppointments } from './appointment.ts';
 
 afterEach(() => {
   vi.useRealTimers();

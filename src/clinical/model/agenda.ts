@@ -2,10 +2,6 @@ import { isCalendarDate, toLocalDateString } from '@/lib/dates.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { AGENDA_TYPE_LABELS, type AgendaAppointment, type AppointmentDetails } from './appointment.ts';
 
-export * from './agenda-view.ts';
-export * from './agenda-week.ts';
-export * from './appointment.ts';
-
 const DEFAULT_DURATION_MINUTES = 60;
 const TIME_OF_DAY = /^([01]\d|2[0-3]):[0-5]\d$/;
 

@@ -1,8 +1,9 @@
 import { anEncounter } from '@tests/support/records.ts';
 import { expect, it, vi } from 'vitest';
-import { type Encounter, splitEncounterByAnimal } from '@/encounters/domain/model/encounter.ts';
+import { splitEncounterByAnimal } from '@/encounters/domain/model/animal-group.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { clinicalHistoryOf, summarizeVaccines } from './animal-history.ts';
-import { normalizeVaccineRecord } from './vaccine.ts';
+import { normalizeVaccineRecord } from './vaccine-record.ts';
 
 it("lists a shared visit once, as the animal's own part", () => {
   const withNotes = (encounter: Encounter): Encounter => ({

@@ -1,10 +1,12 @@
-import { type Encounter, isChildEncounter } from '@/encounters/domain/model/encounter.ts';
+import { isChildEncounter } from '@/encounters/domain/model/animal-group.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { firstNonBlankText, isNonBlankText, isPlainObject, storedFields } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
-import { findLastApplications, isBoosterOpen, type VaccineRecord } from './vaccine.ts';
+import { findLastApplications, isBoosterOpen } from './vaccine-booster.ts';
+import type { VaccineRecord } from './vaccine-record.ts';
 
 const NOTES = ['chiefComplaint', 'anamnesis', 'physicalExam', 'diagnosis', 'treatmentPlan'] as const;
 

@@ -5,15 +5,10 @@ import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { firstNonBlankText, isFiniteNumber, isNonBlankText } from '@/lib/values.ts';
 import { buildClinicSheet } from './clinic-sheet.ts';
-import {
-  type Hospitalization,
-  type HospitalizationVitalSigns,
-  hospitalizationStatusLabel,
-  taskStatusIn,
-  treatmentTaskStatusLabel,
-  treatmentTaskTypeLabel,
-  triageLevelLabel,
-} from './hospitalization.ts';
+import { hospitalizationStatusLabel, taskStatusIn, triageLevelLabel } from './hospitalization.ts';
+import type { HospitalizationVitalSigns } from './hospitalization-log.ts';
+import type { Hospitalization } from './hospitalization-record.ts';
+import { treatmentTaskStatusLabel, treatmentTaskTypeLabel } from './treatment-task.ts';
 import { wardTypeLabel } from './wards.ts';
 
 const NOTE_LABELS = {

@@ -1,18 +1,20 @@
 import { describe, expect, it } from 'vitest';
+import { buildDoseSchedule } from './dose-schedule.ts';
 import {
   assertNoOtherActiveHospitalization,
-  buildDoseSchedule,
-  countDelayedTasks,
-  getNextDueTask,
   hospitalizationStatusLabel,
   isBedOccupied,
-  listTasksDueWithin,
-  normalizeHospitalizationList,
-  normalizeTreatmentTask,
-  resolveTaskStatus,
   summarizeHospitalizations,
   validateHospitalizationAdmission,
 } from './hospitalization.ts';
+import { normalizeHospitalizationList } from './hospitalization-record.ts';
+import {
+  countDelayedTasks,
+  getNextDueTask,
+  listTasksDueWithin,
+  normalizeTreatmentTask,
+  resolveTaskStatus,
+} from './treatment-task.ts';
 import { DEFAULT_BEDS, DEFAULT_WARDS, normalizeBedList, normalizeWardList, validateBed } from './wards.ts';
 
 const AT = '2026-03-05T12:00:00.000Z';

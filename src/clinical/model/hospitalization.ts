@@ -14,11 +14,6 @@ import {
   type TreatmentTaskStatus,
 } from './treatment-task.ts';
 
-export * from './dose-schedule.ts';
-export * from './hospitalization-log.ts';
-export * from './hospitalization-record.ts';
-export * from './treatment-task.ts';
-
 /** Under which earlier versions kept the list of all stays. */
 export const HOSPITALIZATIONS_KEY = 'internacao:hospitalizations:v1';
 

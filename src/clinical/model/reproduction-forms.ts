@@ -6,13 +6,15 @@ import {
   computeExpectedFoalingDate,
   createEmptyReproductionFicha,
   gestationDays,
-  type ReproductionCover,
-  type ReproductionExam,
   type ReproductionFicha,
   type ReproductionFichaStatus,
-  type ReproductionFoaling,
-  type ReproductionHormonalProtocol,
 } from './reproduction.ts';
+import type {
+  ReproductionCover,
+  ReproductionExam,
+  ReproductionFoaling,
+  ReproductionHormonalProtocol,
+} from './reproduction-entries.ts';
 import type { NumberLabels } from './typed-numbers.ts';
 
 /*

@@ -12,8 +12,6 @@ import {
   type ReproductionHormonalProtocol,
 } from './reproduction-entries.ts';
 
-export * from './reproduction-entries.ts';
-
 export const REPRODUCTION_SCHEMA_VERSION = 1;
 
 const DAY_MS = 24 * 60 * 60 * 1000;

@@ -3,17 +3,17 @@ import { refuse, refuseErrors } from '@/lib/refusal.ts';
 import { nonBlankOrAbsent, presentFields } from '@/lib/stored-values.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 import {
-  HOSPITALIZATION_SCHEMA_VERSION,
-  type Hospitalization,
   type HospitalizationAdmissionInput,
-  type HospitalizationChargeCapture,
-  type HospitalizationNote,
-  type HospitalizationVitalSigns,
   isActiveHospitalization,
-  type TreatmentTask,
-  type TreatmentTaskInput,
   validateHospitalizationAdmission,
 } from './hospitalization.ts';
+import type {
+  HospitalizationChargeCapture,
+  HospitalizationNote,
+  HospitalizationVitalSigns,
+} from './hospitalization-log.ts';
+import { HOSPITALIZATION_SCHEMA_VERSION, type Hospitalization } from './hospitalization-record.ts';
+import type { TreatmentTask, TreatmentTaskInput } from './treatment-task.ts';
 
 /* What is done for an animal in its stall, each as it changes the stay. */
 

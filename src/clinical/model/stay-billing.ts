@@ -1,8 +1,10 @@
-import { type Encounter, roundToTwoDecimals } from '@/encounters/domain/model/encounter.ts';
+import { roundToTwoDecimals } from '@/encounters/domain/model/amounts.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { ENCOUNTER_ITEM_SCHEMA_VERSION, type EncounterItem } from '@/encounters/domain/model/item.ts';
 import type { Refusal } from '@/lib/refusal.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import type { Hospitalization, TreatmentTask } from './hospitalization.ts';
+import type { Hospitalization } from './hospitalization-record.ts';
+import type { TreatmentTask } from './treatment-task.ts';
 
 /** The visits' own operations, as the hospital needs them. */
 export interface EncounterOperations {

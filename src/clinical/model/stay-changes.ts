@@ -1,5 +1,5 @@
 import type { OutboxEnqueueInput } from '@/sync/model/outbox.ts';
-import { HOSPITALIZATION_SCHEMA_VERSION, type Hospitalization } from './hospitalization.ts';
+import { HOSPITALIZATION_SCHEMA_VERSION, type Hospitalization } from './hospitalization-record.ts';
 
 type StayChange =
   | ('admit' | 'update' | 'discharge' | 'vitals_recorded' | 'note_added')

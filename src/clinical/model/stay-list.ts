@@ -1,10 +1,7 @@
 import { foldOnce, foldSearchText } from '@/lib/search-text.ts';
-import {
-  countDelayedTasks,
-  type Hospitalization,
-  isActiveHospitalization,
-  type TriageLevel,
-} from './hospitalization.ts';
+import { isActiveHospitalization } from './hospitalization.ts';
+import type { Hospitalization, TriageLevel } from './hospitalization-record.ts';
+import { countDelayedTasks } from './treatment-task.ts';
 
 export interface StayFilters {
   search: string;

@@ -1,10 +1,7 @@
 import { keepEveryEntry, listCrossedTexts, type RecordParts } from '@/sync/model/record-parts.ts';
-import type {
-  Hospitalization,
-  HospitalizationChargeCapture,
-  HospitalizationNote,
-  TreatmentTask,
-} from './hospitalization.ts';
+import type { HospitalizationChargeCapture, HospitalizationNote } from './hospitalization-log.ts';
+import type { Hospitalization } from './hospitalization-record.ts';
+import type { TreatmentTask } from './treatment-task.ts';
 
 /** What two people can do for one animal in its stall without getting in each other's way. */
 export const STAY_PARTS: RecordParts = {

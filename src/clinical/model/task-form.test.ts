@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { normalizeProduct } from '@/catalog/model/product.ts';
 import { listCatalogChoices } from './catalog-choices.ts';
-import { normalizeHospitalization } from './hospitalization.ts';
+import { normalizeHospitalization } from './hospitalization-record.ts';
 import { withTaskEdited } from './stay-acts.ts';
 import {
   createTaskForm,

@@ -2,16 +2,11 @@ import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
 import { refuseErrors } from '@/lib/refusal.ts';
 import { isNonBlankText, parseLocaleDecimal } from '@/lib/values.ts';
 import type { CatalogChoice } from './catalog-choices.ts';
+import { buildDoseSchedule, type DoseFrequency, doseIntervalHours } from './dose-schedule.ts';
 import { toLocalDateTime } from './form-times.ts';
-import {
-  buildDoseSchedule,
-  type DoseFrequency,
-  doseIntervalHours,
-  type TreatmentTask,
-  type TreatmentTaskType,
-} from './hospitalization.ts';
 import { showDateTime } from './shown-dates.ts';
 import type { TaskDetails } from './stay-acts.ts';
+import type { TreatmentTask, TreatmentTaskType } from './treatment-task.ts';
 import { findUnreadableNumbers, requireNumbers } from './typed-numbers.ts';
 
 /** Types for which a medicine or another item of the catalog is chosen. */

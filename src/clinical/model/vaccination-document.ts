@@ -4,7 +4,8 @@ import { html, type Markup } from '@/lib/markup.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import { buildClinicSheet } from './clinic-sheet.ts';
 import { showDate, showDateTime } from './shown-dates.ts';
-import type { BoosterStatus, VaccineRecord } from './vaccine.ts';
+import type { BoosterStatus } from './vaccine-booster.ts';
+import type { VaccineRecord } from './vaccine-record.ts';
 
 export type VaccineWithBooster = VaccineRecord & BoosterStatus;
 

@@ -2,8 +2,8 @@ import { anAnimal } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
 import { createDefaultCompanyProfile } from '@/admin/model/company-profile.ts';
 import { buildVaccinationDocument } from './vaccination-document.ts';
-import { normalizeVaccineRecord } from './vaccine.ts';
 import { DEFAULT_VACCINE_FILTERS, filterVaccineRecords, withBoosterStatuses } from './vaccine-list.ts';
+import { normalizeVaccineRecord } from './vaccine-record.ts';
 
 const records = withBoosterStatuses(
   [

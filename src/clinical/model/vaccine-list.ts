@@ -2,7 +2,8 @@ import { localDateOf } from '@/lib/dates.ts';
 import { foldOnce, foldSearchText } from '@/lib/search-text.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import type { VaccineWithBooster } from './vaccination-document.ts';
-import { findLastApplications, isBoosterOpen, type VaccineRecord, withBoosterStatus } from './vaccine.ts';
+import { findLastApplications, isBoosterOpen, withBoosterStatus } from './vaccine-booster.ts';
+import type { VaccineRecord } from './vaccine-record.ts';
 
 export interface VaccineFilters {
   search: string;

@@ -5,13 +5,11 @@ import {
   buildVaccineRecordFromEncounterItem,
   createEmptyVaccineForm,
   type EncounterVaccination,
-  findLastApplications,
-  isBoosterOpen,
   isVaccineProduct,
-  normalizeVaccineRecord,
   vaccineFormFromRecord,
-  withBoosterStatus,
 } from './vaccine.ts';
+import { findLastApplications, isBoosterOpen, withBoosterStatus } from './vaccine-booster.ts';
+import { normalizeVaccineRecord } from './vaccine-record.ts';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-05T15:00:00.000Z') });

@@ -7,9 +7,6 @@ import { isNonBlankText } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { VACCINE_RECORD_SCHEMA_VERSION, type VaccineRecord } from './vaccine-record.ts';
 
-export * from './vaccine-booster.ts';
-export * from './vaccine-record.ts';
-
 export const VACCINE_ROUTES = [
   'IM — Intramuscular',
   'SC — Subcutânea',

@@ -5,11 +5,8 @@ import { createFoundationContainer } from '@/container/foundation-container.ts';
 import { setStoredTenantId } from '@/platform/device-values.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import { PulledChanges } from '@/sync/use-cases/pulled-changes.ts';
-import {
-  type AgendaAppointment,
-  buildAgendaAppointment,
-  createEmptyAppointmentForm,
-} from '../model/agenda.ts';
+import { buildAgendaAppointment, createEmptyAppointmentForm } from '../model/agenda.ts';
+import type { AgendaAppointment } from '../model/appointment.ts';
 import { listClinicalSyncedEntities } from '../synced.ts';
 import type { AgendaAppointments } from './agenda-appointments.ts';
 

@@ -2,7 +2,7 @@ import { isNonBlankText, type PlainObject } from '@/lib/values.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
-import { type AgendaAppointment, normalizeAgendaAppointments } from '../model/agenda.ts';
+import { type AgendaAppointment, normalizeAgendaAppointments } from '../model/appointment.ts';
 import { buildAppointmentChange } from './appointment-change.ts';
 import { readPulledAppointment } from './pulled-appointment.ts';
 

@@ -1,6 +1,6 @@
 import { getStoredTenantId } from '@/platform/device-values.ts';
 import type { OutboxEnqueueInput } from '@/sync/model/outbox.ts';
-import type { AgendaAppointment } from '../model/agenda.ts';
+import type { AgendaAppointment } from '../model/appointment.ts';
 
 const AGENDA_APPOINTMENTS_AGGREGATE_TYPE = 'agendaAppointments';
 

@@ -1,5 +1,5 @@
 import { answer, refuse } from '@/lib/refusal.ts';
-import type { AgendaAppointmentStatus } from '../model/agenda.ts';
+import type { AgendaAppointmentStatus } from '../model/appointment.ts';
 import type { AgendaAppointments } from './agenda-appointments.ts';
 
 export class ChangeAppointmentStatusUseCase {

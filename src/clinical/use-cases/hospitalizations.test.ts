@@ -2,12 +2,9 @@ import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aUserWho } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { expect, it, vi } from 'vitest';
-import type { PermissionCode } from '@/identity/model/permissions.ts';
-import {
-  HOSPITALIZATIONS_KEY,
-  type Hospitalization,
-  type HospitalizationAdmissionInput,
-} from '../model/hospitalization.ts';
+import type { PermissionCode } from '@/identity/model/permission-catalog.ts';
+import { HOSPITALIZATIONS_KEY, type HospitalizationAdmissionInput } from '../model/hospitalization.ts';
+import type { Hospitalization } from '../model/hospitalization-record.ts';
 import type { TaskDetails } from '../model/stay-acts.ts';
 import { DEFAULT_BEDS, DEFAULT_WARDS } from '../model/wards.ts';
 

@@ -1,5 +1,5 @@
 import type { AuditCaptureInput, AuditWriter } from '@/audit/model/event.ts';
-import type { PermissionCode } from '@/identity/model/permissions.ts';
+import type { PermissionCode } from '@/identity/model/permission-catalog.ts';
 import { requirePermission } from '@/identity/model/require-permission.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
@@ -9,13 +9,11 @@ import {
   assertDischargeSummary,
   assertNoOtherActiveHospitalization,
   HOSPITALIZATIONS_KEY,
-  type Hospitalization,
   type HospitalizationAdmissionInput,
-  type HospitalizationNote,
   hospitalizationRowKey,
-  normalizeHospitalizationList,
-  type TreatmentTask,
 } from '../model/hospitalization.ts';
+import type { HospitalizationNote } from '../model/hospitalization-log.ts';
+import { type Hospitalization, normalizeHospitalizationList } from '../model/hospitalization-record.ts';
 import {
   buildStay,
   type Reading,
@@ -30,6 +28,7 @@ import {
   withTaskEdited,
   withTaskResumed,
 } from '../model/stay-acts.ts';
+import type { TreatmentTask } from '../model/treatment-task.ts';
 
 const EDIT = 'internacao.record.edit';
 const EXECUTE = 'internacao.task.execute';

@@ -1,6 +1,6 @@
 import { keyOr, numberOr, readFields, textOr } from '@/lib/stored-values.ts';
 import { firstNonBlankText, optionalString, type PlainObject, storedFields } from '@/lib/values.ts';
-import { AGENDA_STATUS_LABELS, AGENDA_TYPE_LABELS, type AgendaAppointment } from '../model/agenda.ts';
+import { AGENDA_STATUS_LABELS, AGENDA_TYPE_LABELS, type AgendaAppointment } from '../model/appointment.ts';
 
 /** What another device sent, made whole: the list drops entries that no screen could show. */
 export function readPulledAppointment(record: PlainObject): AgendaAppointment {

@@ -1,9 +1,10 @@
 import { anEncounter } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
-import { splitEncounterByAnimal } from '@/encounters/domain/model/encounter.ts';
+import { splitEncounterByAnimal } from '@/encounters/domain/model/animal-group.ts';
 import { createEncounterFinancialSnapshot } from '@/finance/model/charge.ts';
-import { normalizeHospitalization, normalizeTreatmentTask } from '../model/hospitalization.ts';
+import { normalizeHospitalization } from '../model/hospitalization-record.ts';
+import { normalizeTreatmentTask } from '../model/treatment-task.ts';
 
 const dose = normalizeTreatmentTask({
   id: 't1',

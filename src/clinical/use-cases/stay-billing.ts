@@ -1,9 +1,10 @@
+import { isChildEncounter } from '@/encounters/domain/model/animal-group.ts';
 import { findUnbilledAmount } from '@/encounters/domain/model/batch-amounts.ts';
-import { type Encounter, isChildEncounter } from '@/encounters/domain/model/encounter.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { Stores } from '@/store/types.ts';
-import type { Hospitalization, TreatmentTask } from '../model/hospitalization.ts';
+import type { Hospitalization } from '../model/hospitalization-record.ts';
 import { isBillableTask } from '../model/stay-acts.ts';
 import {
   buildTaskItem,
@@ -12,6 +13,7 @@ import {
   type EncounterOperations,
   hospitalizationTaskItemId,
 } from '../model/stay-billing.ts';
+import type { TreatmentTask } from '../model/treatment-task.ts';
 
 interface StayBillingDependencies extends EncounterOperations {
   stores: Pick<Stores, 'encounters' | 'encounterItems'>;

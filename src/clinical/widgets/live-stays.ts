@@ -1,7 +1,8 @@
 import type { RecordSource } from '@/app/live-records.ts';
-import { type Hospitalization, hospitalizationIdOf } from '@/clinical/model/hospitalization.ts';
+import { hospitalizationIdOf } from '@/clinical/model/hospitalization.ts';
 import { hospitalizations } from '@/container/clinical.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
+import type { Hospitalization } from '../model/hospitalization-record.ts';
 
 /** The newest admission first. */
 export const STAYS: RecordSource<Hospitalization> = {

@@ -1,7 +1,7 @@
 import type { RecordSource } from '@/app/live-records.ts';
-import type { VaccineRecord } from '@/clinical/model/vaccine.ts';
 import { vaccineRecordsRepository } from '@/container/index.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
+import type { VaccineRecord } from '../model/vaccine-record.ts';
 
 /** The newest applications first. */
 export const VACCINES: RecordSource<VaccineRecord> = {

@@ -3,13 +3,8 @@ import { toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { textOr } from '@/lib/stored-values.ts';
 import { parseLocaleDecimal, type Stored } from '@/lib/values.ts';
-import {
-  appendNoteLine,
-  type BatchClose,
-  batchCloseSignature,
-  normalizeBatchClose,
-  sortedUniqueIds,
-} from './batch-close.ts';
+import { appendNoteLine, type BatchClose, normalizeBatchClose } from './batch-close.ts';
+import { batchCloseSignature, sortedUniqueIds } from './batch-close-identity.ts';
 import { type Charge, normalizeCharge } from './charge.ts';
 import { isLiveBatchCloseStatus, isLiveChargeStatus } from './receivable-labels.ts';
 import type { Installment } from './receivables.ts';

@@ -1,13 +1,10 @@
 import { describe, expect, it } from 'vitest';
+import { appendNoteLine, type BatchClose, batchCloseFromServer, normalizeBatchClose } from './batch-close.ts';
 import {
-  appendNoteLine,
-  type BatchClose,
-  batchCloseFromServer,
   buildBatchCloseIdempotencyKey,
   findReusableBatchClose,
   fnv1aBase36,
-  normalizeBatchClose,
-} from './batch-close.ts';
+} from './batch-close-identity.ts';
 import { normalizeCharge } from './charge.ts';
 
 describe('the key that recognises a batch closed twice', () => {

@@ -4,14 +4,6 @@ import type { BatchDiscountMode } from './charge.ts';
 import type { BatchCloseStatus } from './receivable-labels.ts';
 import type { Supersession } from './supersession.ts';
 
-export {
-  batchCloseSignature,
-  buildBatchCloseIdempotencyKey,
-  findReusableBatchClose,
-  fnv1aBase36,
-  sortedUniqueIds,
-} from './batch-close-identity.ts';
-
 export const BATCH_CLOSE_SCHEMA_VERSION = 1;
 
 /** Several encounters of one client billed by one charge ("fechamento em lote"). Amounts are reais. */

@@ -21,8 +21,6 @@ import {
   type Payment,
 } from './receivables.ts';
 
-export { sumCreditsFromCharge } from './client-credit-rules.ts';
-
 /** A charge with everything that hangs off it. */
 export interface ChargeRecords {
   charge: Charge;

@@ -1,7 +1,8 @@
 import { groupBy } from '@/lib/group-by.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { ChargeRecords } from './charge-balance.ts';
-import { type Installment, isInstallmentPayable } from './receivables.ts';
+import { isInstallmentPayable } from './receivable-rules.ts';
+import type { Installment } from './receivables.ts';
 
 /** Whether two installments of a charge claim the same place, as after two devices billed one visit. */
 export function hasRepeatedNumbers(installments: readonly Installment[]): boolean {

@@ -2,13 +2,8 @@ import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { BatchClose } from './batch-close.ts';
 import type { Charge } from './charge.ts';
 import type { ReceivableRow } from './receivable-row.ts';
-import {
-  type ClientCredit,
-  type Installment,
-  isPaymentReversal,
-  listEffectivePayments,
-  type Payment,
-} from './receivables.ts';
+import { isPaymentReversal, listEffectivePayments } from './receivable-rules.ts';
+import type { ClientCredit, Installment, Payment } from './receivables.ts';
 import { isFinancialRecordSuperseded } from './supersession.ts';
 
 export interface BatchVisit {

@@ -3,7 +3,8 @@ import { sumMoney, toCents } from '@/lib/money.ts';
 import type { Charge } from './charge.ts';
 import type { ChargeStatus } from './receivable-labels.ts';
 import { compareDueDates, type ReceivableRow } from './receivable-row.ts';
-import { listEffectivePayments, type Payment } from './receivables.ts';
+import { listEffectivePayments } from './receivable-rules.ts';
+import type { Payment } from './receivables.ts';
 
 export interface ReceivableFilters {
   search: string;

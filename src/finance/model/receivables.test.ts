@@ -1,20 +1,22 @@
 import { expect, it } from 'vitest';
 import { normalizeCharge } from './charge.ts';
+import { consumeClientCredit } from './client-credit-rules.ts';
 import {
-  consumeClientCredit,
-  createClientCredit,
-  createInstallment,
   deriveChargeStatus,
   deriveInstallmentStatus,
   distributePaidAmountOverInstallments,
   findRedundantEncounterCharges,
+  pickPrimaryEncounterCharge,
+  sumEffectivePayments,
+  toReceivedAtTimestamp,
+} from './receivable-rules.ts';
+import {
+  createClientCredit,
+  createInstallment,
   type Installment,
   installmentFromServer,
   normalizeInstallment,
   normalizePayment,
-  pickPrimaryEncounterCharge,
-  sumEffectivePayments,
-  toReceivedAtTimestamp,
 } from './receivables.ts';
 
 const NOW = '2026-03-05T15:00:00.000Z';

@@ -4,10 +4,6 @@ import { optionalString, storedFields } from '@/lib/values.ts';
 import type { InstallmentStatus, PaymentMethod } from './receivable-labels.ts';
 import type { Supersession } from './supersession.ts';
 
-export * from './client-credit-rules.ts';
-export * from './receivable-rules.ts';
-export { isFinancialRecordSuperseded } from './supersession.ts';
-
 export const INSTALLMENT_SCHEMA_VERSION = 1;
 export const PAYMENT_SCHEMA_VERSION = 2;
 export const CLIENT_CREDIT_SCHEMA_VERSION = 1;

@@ -9,14 +9,10 @@ import {
   createOpeningPayment,
   spreadOverInstallments,
 } from '../model/charge-balance.ts';
-import {
-  type ClientCredit,
-  consumeClientCredit,
-  createPayment,
-  deriveChargeStatus,
-  isFinancialRecordSuperseded,
-  sumAvailableClientCredit,
-} from '../model/receivables.ts';
+import { consumeClientCredit, sumAvailableClientCredit } from '../model/client-credit-rules.ts';
+import { deriveChargeStatus } from '../model/receivable-rules.ts';
+import { type ClientCredit, createPayment } from '../model/receivables.ts';
+import { isFinancialRecordSuperseded } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import { answerStored, refuseWith } from './finance-answers.ts';
 import { type FinanceTrail, paymentActor } from './finance-trail.ts';

@@ -4,8 +4,8 @@ import { isNonBlankText } from '@/lib/values.ts';
 import { closeWindowQuietly, printHtmlDocument } from '@/platform/printing.ts';
 import { buildChargeReceiptHtml, type ResponsibleVeterinarian } from '@/printing/model/charge-receipt.ts';
 import type { Stores } from '@/store/types.ts';
+import { sumCreditsFromCharge } from '../model/client-credit-rules.ts';
 import { nameCharge, type ReceivableDetail } from '../model/receivable-detail.ts';
-import { sumCreditsFromCharge } from '../model/receivables.ts';
 import type { ReceivablesReader } from './receivables-reader.ts';
 
 export interface ReceiptRequest {

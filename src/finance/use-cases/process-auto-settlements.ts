@@ -8,13 +8,11 @@ import { balanceOfCharge, createOpeningPayment, openPartOf } from '../model/char
 import { MONEY_PAYMENT_METHODS, type PaymentMethod } from '../model/receivable-labels.ts';
 import {
   deriveChargeStatus,
-  type Installment,
   isChargeActive,
   isChargeOpen,
   isPaymentReversal,
-  PAYMENT_SCHEMA_VERSION,
-  type Payment,
-} from '../model/receivables.ts';
+} from '../model/receivable-rules.ts';
+import { type Installment, PAYMENT_SCHEMA_VERSION, type Payment } from '../model/receivables.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import type { FinanceTrail } from './finance-trail.ts';
 

@@ -3,10 +3,9 @@ import { aCharge, aClient, anEncounter, anInstallment, aPayment, aUserWho } from
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
 import { getDatabase } from '@/store/database.ts';
-import type { Charge, SettlementMode } from '../model/charge.ts';
-import { createEncounterFinancialSnapshot } from '../model/charge.ts';
+import { type Charge, createEncounterFinancialSnapshot, type SettlementMode } from '../model/charge.ts';
 import { filterReceivableRows, NO_RECEIVABLE_FILTERS } from '../model/receivable-list.ts';
-import { listEffectivePayments } from '../model/receivables.ts';
+import { listEffectivePayments } from '../model/receivable-rules.ts';
 import type { RegisterChargePaymentInput } from './register-charge-payment.ts';
 
 const user = aUserWho('financeiro.baixa.force', 'financeiro.parcela.edit', 'financeiro.titulo.cancel');

@@ -1,6 +1,7 @@
 import { toCents } from '@/lib/money.ts';
 import { balanceOfCharge, type ChargeRecords, uncoveredCreditOf } from '../model/charge-balance.ts';
-import { type ClientCredit, withdrawClientCredits } from '../model/receivables.ts';
+import { withdrawClientCredits } from '../model/client-credit-rules.ts';
+import type { ClientCredit } from '../model/receivables.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import type { FinanceTrail } from './finance-trail.ts';
 

@@ -1,6 +1,6 @@
 import type { Stores } from '@/store/types.ts';
 import { balanceOfCharge, type ChargeRecords, hasReceivedMoney } from '../model/charge-balance.ts';
-import { findRedundantEncounterCharges, isChargeActive } from '../model/receivables.ts';
+import { findRedundantEncounterCharges, isChargeActive } from '../model/receivable-rules.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import type { FinanceTrail } from './finance-trail.ts';
 

@@ -1,7 +1,7 @@
 import type { Stores } from '@/store/types.ts';
 import { balanceOfCharge } from '../model/charge-balance.ts';
 import { dropRepeatedNumbers, hasRepeatedNumbers } from '../model/installment-numbers.ts';
-import { isInstallmentPayable } from '../model/receivables.ts';
+import { isInstallmentPayable } from '../model/receivable-rules.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import type { FinanceTrail } from './finance-trail.ts';
 

@@ -16,12 +16,11 @@ import type { OverpaymentAction } from '../model/payment-form.ts';
 import type { PaymentMethod } from '../model/receivable-labels.ts';
 import {
   computePaymentApplication,
-  createClientCredit,
-  createPayment,
   deriveChargeStatus,
-  isFinancialRecordSuperseded,
   toReceivedAtTimestamp,
-} from '../model/receivables.ts';
+} from '../model/receivable-rules.ts';
+import { createClientCredit, createPayment } from '../model/receivables.ts';
+import { isFinancialRecordSuperseded } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import { answerStored, refuseWith } from './finance-answers.ts';
 import { type FinanceTrail, paymentActor } from './finance-trail.ts';

@@ -9,15 +9,10 @@ import {
   spreadOverInstallments,
   uncoveredCreditOf,
 } from '../model/charge-balance.ts';
-import {
-  type ClientCredit,
-  createPayment,
-  isFinancialRecordSuperseded,
-  isPaymentReversal,
-  type Payment,
-  returnToClientCredits,
-  withdrawClientCredits,
-} from '../model/receivables.ts';
+import { returnToClientCredits, withdrawClientCredits } from '../model/client-credit-rules.ts';
+import { isPaymentReversal } from '../model/receivable-rules.ts';
+import { type ClientCredit, createPayment, type Payment } from '../model/receivables.ts';
+import { isFinancialRecordSuperseded } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import { answerStored, refuseWith } from './finance-answers.ts';
 import { type FinanceTrail, paymentActor } from './finance-trail.ts';

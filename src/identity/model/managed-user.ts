@@ -1,5 +1,6 @@
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import type { LegacyRole, PermissionCode } from './permissions.ts';
+import type { PermissionCode } from './permission-catalog.ts';
+import type { LegacyRole } from './permissions.ts';
 import { hasSameRoles } from './role-assignments.ts';
 import { type CrmvFields, crmvFields, normalizeCrmvUf, normalizeLogin, type User } from './user.ts';
 

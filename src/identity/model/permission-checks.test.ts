@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest';
+import { VIEW_PERMISSION_CODES } from './permission-catalog.ts';
 import { can, canRoute, requiresReauth, resolveAuthorization } from './permission-checks.ts';
 import type { UserPermissionException, UserRoleAssignment } from './permission-rows.ts';
-import { ROLE_PERMISSION_SETS, VIEW_PERMISSION_CODES } from './permissions.ts';
+import { ROLE_PERMISSION_SETS } from './permissions.ts';
 
 const NOW = Date.parse('2026-03-05T12:00:00Z');
 const PAST = '2026-03-05T11:59:59.000Z';

@@ -1,9 +1,8 @@
 import { compareCodeUnits } from '@/lib/sorting.ts';
+import { PERMISSION_CATALOG, type PermissionCode } from './permission-catalog.ts';
 import type { UserPermissionException, UserRoleAssignment } from './permission-rows.ts';
 import {
   isKnownRoleCode,
-  PERMISSION_CATALOG,
-  type PermissionCode,
   ROLE_PERMISSION_SETS,
   ROUTE_PERMISSION_MAP,
   roleCodesForLegacyRole,

@@ -1,11 +1,10 @@
 import { createId } from '@/lib/ids.ts';
 import {
   isKnownPermissionCode,
-  isKnownRoleCode,
   type PermissionCode,
   type PermissionDefinition,
-  type SystemRoleCode,
-} from './permissions.ts';
+} from './permission-catalog.ts';
+import { isKnownRoleCode, type SystemRoleCode } from './permissions.ts';
 
 export interface SecurityRole {
   id: string;

@@ -6,8 +6,6 @@ import {
 } from './permission-catalog.ts';
 import type { SecurityRole } from './permission-rows.ts';
 
-export * from './permission-catalog.ts';
-
 export type SystemRoleCode =
   'system_master' | 'administrador' | 'gestor' | 'veterinario' | 'recepcao' | 'financeiro' | 'leitura';
 

@@ -1,6 +1,6 @@
 import { refuse } from '@/lib/refusal.ts';
+import type { PermissionCode } from './permission-catalog.ts';
 import { can, type PermissionSubject } from './permission-checks.ts';
-import type { PermissionCode } from './permissions.ts';
 
 /** Ends a use case that the user may not run. */
 export function requirePermission(user: PermissionSubject | null, code: PermissionCode): void {

@@ -1,7 +1,7 @@
 import { isDiskFull } from '@/platform/full-disk.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { refused } from '../model/outcome.ts';
-import type { PermissionCode } from '../model/permissions.ts';
+import type { PermissionCode } from '../model/permission-catalog.ts';
 import { actorOf } from '../model/security-event.ts';
 import { createSession, elevateSession, isExpired, renewSession, toAuthContext } from '../model/session.ts';
 import type { AuthContext, AuthSession, User, UserSnapshot } from '../model/user.ts';

@@ -1,8 +1,8 @@
 import type { AuditActor } from '@/audit/model/event.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isAhead } from '../model/deadline.ts';
+import type { PermissionCode } from '../model/permission-catalog.ts';
 import { can, requiresReauth } from '../model/permission-checks.ts';
-import type { PermissionCode } from '../model/permissions.ts';
 import { actorOf } from '../model/security-event.ts';
 import type { AuthContext, UserSnapshot } from '../model/user.ts';
 

@@ -3,6 +3,7 @@ import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { missingRolePermissions, seedRoles } from '../model/authorization-seed.ts';
 import { type Outcome, outcomeOf } from '../model/outcome.ts';
+import { PERMISSION_CATALOG, type PermissionCode } from '../model/permission-catalog.ts';
 import {
   type AuthorizationResolution,
   type RoleCarrier,
@@ -16,7 +17,6 @@ import {
   type UserPermissionException,
   type UserRoleAssignment,
 } from '../model/permission-rows.ts';
-import { PERMISSION_CATALOG, type PermissionCode } from '../model/permissions.ts';
 import type { AccountRecords } from './account-records.ts';
 import type { CurrentSession } from './current-session.ts';
 

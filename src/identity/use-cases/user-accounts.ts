@@ -14,7 +14,7 @@ import {
 import { createUser } from '../model/new-user.ts';
 import { accepted, type Outcome, outcomeOf } from '../model/outcome.ts';
 import { passwordProblem } from '../model/password-fields.ts';
-import type { PermissionCode } from '../model/permissions.ts';
+import type { PermissionCode } from '../model/permission-catalog.ts';
 import { type SecurityEvent, userAuditImage } from '../model/security-event.ts';
 import { normalizeLogin, type User } from '../model/user.ts';
 import type { AccountPublisher, PublishingTexts } from './account-publisher.ts';

@@ -1,6 +1,7 @@
 import { joinPresent } from '@/lib/formats.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
-import type { Animal, AnimalPhoto } from './animal.ts';
+import type { Animal } from './animal.ts';
+import type { AnimalPhoto } from './animal-photo.ts';
 import { type AnimalPhotoStatus, photoDisplayUrl, resolveAnimalPhotoStatus } from './animal-photo-status.ts';
 
 /** An animal wherever it is named outside its own form; it may be known by a copied id and name alone. */

@@ -9,9 +9,6 @@ import {
 } from '@/lib/values.ts';
 import { type AnimalPhoto, toAnimalPhotoEntity } from './animal-photo.ts';
 
-export * from './animal-catalogs.ts';
-export * from './animal-photo.ts';
-
 export const ANIMAL_SCHEMA_VERSION = 2;
 
 export const ANIMAL_STATUS_LABELS = { ativo: 'Ativo', inativo: 'Inativo', obito: 'Óbito' } as const;

@@ -1,12 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import {
-  createEmptyAnimal,
-  normalizeAnimal,
-  normalizeAnimalCatalogs,
-  toAnimalPhotoEntity,
-  toAnimalPhotoMeta,
-  toAnimalPhotoRow,
-} from './animal.ts';
+import { createEmptyAnimal, normalizeAnimal } from './animal.ts';
+import { normalizeAnimalCatalogs } from './animal-catalogs.ts';
+import { toAnimalPhotoEntity, toAnimalPhotoMeta, toAnimalPhotoRow } from './animal-photo.ts';
 import { clientDuplicateKey, normalizeClient, sortClientsForSelection } from './client.ts';
 
 describe('clients', () => {

@@ -1,4 +1,4 @@
-import type { AnimalPhoto } from './animal.ts';
+import type { AnimalPhoto } from './animal-photo.ts';
 
 /** A photo that has been on its way for longer than this was left there by a closed tab. */
 const STALE_UPLOADING_MS = 60_000;

@@ -1,5 +1,5 @@
 import { isNonBlankText } from '@/lib/values.ts';
-import type { AnimalPhoto } from './animal.ts';
+import type { AnimalPhoto } from './animal-photo.ts';
 
 /**
  * Records travel without their pictures. What the pulled photo lacks is taken over from this device's as long as

@@ -2,7 +2,8 @@ import { EDITOR, openPatients } from '@tests/support/patients-at-work.ts';
 import { aClient, anAnimal } from '@tests/support/records.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { getBlob, photoBlobKey } from '@/store/blob-store.ts';
-import type { Animal, AnimalPhoto } from '../model/animal.ts';
+import type { Animal } from '../model/animal.ts';
+import type { AnimalPhoto } from '../model/animal-photo.ts';
 import type { SaveAnimalInput } from './save-animal.ts';
 
 let clinic: Awaited<ReturnType<typeof openPatients>>;

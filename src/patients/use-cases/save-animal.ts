@@ -1,8 +1,9 @@
 import { createId } from '@/lib/ids.ts';
 import { answer } from '@/lib/refusal.ts';
 import { logger } from '@/platform/log.ts';
-import type { Animal, AnimalPhoto } from '../model/animal.ts';
+import type { Animal } from '../model/animal.ts';
 import { type AnimalForm, applyAnimalForm } from '../model/animal-form.ts';
+import type { AnimalPhoto } from '../model/animal-photo.ts';
 import type { Client } from '../model/client.ts';
 import { assertMayEditAnimals, type UserPermissions } from '../model/edit-permissions.ts';
 import type { AnimalPictures } from './animal-pictures.ts';

@@ -2,7 +2,8 @@ import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { formatDueDay } from '@/finance/model/installment-texts.ts';
 import type { ReceivableDetail } from '@/finance/model/receivable-detail.ts';
 import { RECEIVABLE_STATUS_LABELS } from '@/finance/model/receivable-labels.ts';
-import { listEffectivePayments, type Payment } from '@/finance/model/receivables.ts';
+import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import type { Payment } from '@/finance/model/receivables.ts';
 import type { User } from '@/identity/model/user.ts';
 import {
   formatCrmvSp,

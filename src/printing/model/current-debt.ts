@@ -1,7 +1,7 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Charge, OwnerSplitEntry } from '@/finance/model/charge.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
-import { isChargeActive } from '@/finance/model/receivables.ts';
+import { isChargeActive } from '@/finance/model/receivable-rules.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 
 /*

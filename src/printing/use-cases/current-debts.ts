@@ -1,7 +1,7 @@
 import { distributeAcrossEncounters } from '@/encounters/domain/model/batch-allocation.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { OPEN_ENCOUNTER_STATUSES } from '@/encounters/domain/model/status.ts';
-import { findRedundantEncounterCharges } from '@/finance/model/receivables.ts';
+import { findRedundantEncounterCharges } from '@/finance/model/receivable-rules.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
 import { withBatchDebt, withOwnDebt } from '../model/current-debt.ts';

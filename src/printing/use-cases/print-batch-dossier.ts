@@ -1,6 +1,6 @@
 import { type CompanyProfile, resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
 import type { BatchClose } from '@/finance/model/batch-close.ts';
-import { sumCreditsFromCharge } from '@/finance/model/receivables.ts';
+import { sumCreditsFromCharge } from '@/finance/model/client-credit-rules.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { printHtmlDocument, showPrintPreparing } from '@/platform/printing.ts';
 import type { Stores } from '@/store/types.ts';

@@ -1,8 +1,9 @@
 import type { BatchClose } from '@/finance/model/batch-close.ts';
-import { sortedUniqueIds } from '@/finance/model/batch-close.ts';
+import { sortedUniqueIds } from '@/finance/model/batch-close-identity.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeBalance } from '@/finance/model/charge-balance.ts';
-import { type ClientCredit, isChargeActive } from '@/finance/model/receivables.ts';
+import { isChargeActive } from '@/finance/model/receivable-rules.ts';
+import type { ClientCredit } from '@/finance/model/receivables.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';

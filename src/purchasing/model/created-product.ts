@@ -1,4 +1,4 @@
-import { createEmptyProduct } from '@/catalog/model/product.ts';
+import { createEmptyProduct } from '@/catalog/model/new-product.ts';
 import type { Product, SaleUnit } from '@/catalog/model/types.ts';
 import { createId } from '@/lib/ids.ts';
 import { roundTo } from '@/lib/values.ts';

@@ -1,4 +1,4 @@
-import type { PermissionCode } from '@/identity/model/permissions.ts';
+import type { PermissionCode } from '@/identity/model/permission-catalog.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, isOneOf, isPlainObject, type Stored, storedFields } from '@/lib/values.ts';
 import type { PurchaseDocument, PurchaseDocumentOrigin } from './document.ts';

@@ -1,16 +1,14 @@
 import { describe, expect, it } from 'vitest';
+import { createEmptyPurchaseDocument, createPurchaseInstallment } from './document.ts';
+import { computeManualSemanticFingerprint } from './document-duplicates.ts';
+import { createEmptyPurchaseDocumentItem } from './document-item.ts';
+import { buildPurchaseDocumentDiff, buildPurchaseRevisionSnapshot } from './document-revisions.ts';
 import {
   assertPurchaseDocumentTransition,
-  buildPurchaseDocumentDiff,
-  buildPurchaseRevisionSnapshot,
   canonicalPurchaseDocumentStatus,
-  computeManualSemanticFingerprint,
-  createEmptyPurchaseDocument,
-  createEmptyPurchaseDocumentItem,
-  createPurchaseInstallment,
   purchaseDocumentStatusLabel,
   resolvePurchaseDocumentStatus,
-} from './document.ts';
+} from './document-status.ts';
 
 describe('the status of a stored invoice', () => {
   it.each([

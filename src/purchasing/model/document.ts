@@ -4,11 +4,6 @@ import type { PurchaseDocumentDiff, PurchaseRevisionSnapshot } from './document-
 import type { PurchaseDocumentStatus } from './document-status.ts';
 import { createDefaultSupplierPayload, type SupplierPayload } from './supplier.ts';
 
-export * from './document-duplicates.ts';
-export * from './document-item.ts';
-export * from './document-revisions.ts';
-export * from './document-status.ts';
-
 /** Read from an NF-e file, or typed by hand. */
 export type PurchaseDocumentOrigin = 'xml_nfe' | 'manual';
 

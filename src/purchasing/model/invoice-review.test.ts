@@ -1,16 +1,14 @@
 import { aProduct } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
 import { createdProductToForm, describeCreation } from './created-product-form.ts';
-import {
-  createEmptyPurchaseDocument,
-  createEmptyPurchaseDocumentItem,
-  type PurchaseDocument,
-} from './document.ts';
+import { createEmptyPurchaseDocument, type PurchaseDocument } from './document.ts';
+import { createEmptyPurchaseDocumentItem } from './document-item.ts';
 import { collectFinalizeBlockers } from './finalize-blockers.ts';
 import { applyPurchaseItemEdit } from './item-edit.ts';
 import { createManualEntryItem } from './manual-entry-form.ts';
-import { createEmptyPurchaseOrder, normalizePurchaseOrder } from './order.ts';
+import { createEmptyPurchaseOrder } from './order.ts';
 import { createPurchaseOrderLink, evaluatePurchaseOrderLink } from './order-matching.ts';
+import { normalizePurchaseOrder } from './order-reader.ts';
 import { buildPriceReviewDrafts, editPriceReviewDraft } from './price-review.ts';
 import {
   applyProductToManualItem,

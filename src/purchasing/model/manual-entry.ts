@@ -1,7 +1,6 @@
 import { parseMoneyInput } from '@/lib/money-input.ts';
 import { roundTo } from '@/lib/values.ts';
 import {
-  computeManualSemanticFingerprint,
   createEmptyPurchaseDocument,
   createEmptyPurchaseTotals,
   createPurchaseInstallment,
@@ -10,6 +9,7 @@ import {
   purchaseCorrelationKey,
   purchaseRevisionIdempotencyKey,
 } from './document.ts';
+import { computeManualSemanticFingerprint } from './document-duplicates.ts';
 import { createEmptyPurchaseDocumentItem, type PurchaseDocumentItem } from './document-item.ts';
 import { allocatePurchaseCosts } from './item-costs.ts';
 import type { ManualEntryForm, ManualEntryItemInput, ManualInstallmentInput } from './manual-entry-form.ts';

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import { normalizeCompanyProfile } from '@/admin/model/company-profile.ts';
-import { normalizePurchaseOrder, type PurchaseOrder } from './order.ts';
+import type { PurchaseOrder } from './order.ts';
 import { buildPurchaseOrderPrintHtml } from './order-document.ts';
+import { normalizePurchaseOrder } from './order-reader.ts';
 import { buildSupplierMessage } from './supplier-message.ts';
 
 const COMPANY = normalizeCompanyProfile({ tradeName: 'Haras & Cia', cnpj: '', phone: '(19) 3232-1010' });

@@ -5,13 +5,9 @@ import { imageAddressOf } from '@/lib/stored-image.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import { embedJsonForScript } from '@/printing/model/artifact-manifest.ts';
 import { buildPrintWaitScript } from '@/printing/model/print-when-ready.ts';
-import {
-  PURCHASE_ORDER_STATUS_LABELS,
-  type PurchaseOrder,
-  type PurchaseOrderAuditEntry,
-  type PurchaseOrderItem,
-} from './order.ts';
+import type { PurchaseOrder, PurchaseOrderAuditEntry, PurchaseOrderItem } from './order.ts';
 import { PURCHASE_ORDER_PRINT_STYLES } from './order-print-styles.ts';
+import { PURCHASE_ORDER_STATUS_LABELS } from './order-status.ts';
 import {
   buildPurchaseOrderDocumentName,
   buyerContacts,

@@ -3,12 +3,7 @@ import { createId } from '@/lib/ids.ts';
 import { formatCostInput, formatNumberInput, parseFormNumber, parseMoneyInput } from '@/lib/money-input.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import {
-  type PurchaseOrder,
-  type PurchaseOrderItem,
-  type PurchaseReceipt,
-  recalculatePurchaseOrderTotals,
-} from './order.ts';
+import type { PurchaseOrder, PurchaseOrderItem } from './order.ts';
 import {
   buildPurchaseOrderItem,
   PURCHASE_ORDER_HEADER_TEXTS,
@@ -17,6 +12,7 @@ import {
   type PurchaseOrderHeader,
   type PurchaseOrderItemChanges,
 } from './order-edits.ts';
+import { type PurchaseReceipt, recalculatePurchaseOrderTotals } from './order-totals.ts';
 import { orderUnitOf } from './purchase-suggestion.ts';
 
 /** A line of an order as it is typed. */

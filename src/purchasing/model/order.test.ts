@@ -1,5 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { applyPurchaseReceipts, normalizePurchaseOrder, type PurchaseOrderStatus } from './order.ts';
+import { normalizePurchaseOrder } from './order-reader.ts';
+import type { PurchaseOrderStatus } from './order-status.ts';
+import { applyPurchaseReceipts } from './order-totals.ts';
 
 const NOW = '2026-03-05T12:00:00.000Z';
 

@@ -2,10 +2,6 @@ import type { RecordSyncStatus } from '@/catalog/model/quantity.ts';
 import { createId } from '@/lib/ids.ts';
 import type { PurchaseOrderItemStatus, PurchaseOrderStatus } from './order-status.ts';
 
-export * from './order-reader.ts';
-export * from './order-status.ts';
-export * from './order-totals.ts';
-
 export const PURCHASE_ORDER_SCHEMA_VERSION = 1;
 
 /** One order to one supplier. Amounts are reais, quantities have 4 decimals; dates are empty until they are known. */

@@ -1,13 +1,13 @@
 import { getAvailableStock } from '@/catalog/model/batch-quantities.ts';
-import { sumQuantities } from '@/catalog/model/quantity.ts';
+import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import {
   applyPurchaseQuantityRules,
   movementConsumption,
   parseTimeOrZero,
   positiveOr,
-  roundReplenishmentQuantity,
 } from '@/catalog/model/replenishment.ts';
-import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
+import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
+import type { Product } from '@/catalog/model/types.ts';
 import { firstNonBlankText, isOneOf } from '@/lib/values.ts';
 import { REPLENISHMENT_PERIOD_DAYS, readPurchaseTargets } from './replenishment.ts';
 
@@ -38,7 +38,7 @@ export function computePurchaseSuggestion(
   product: Product,
   { movements, openPurchaseQuantity, asOf }: PurchaseHistory,
 ): PurchaseSuggestion {
-  const round = roundReplenishmentQuantity;
+  const round = roundQuantity;
   const lastPurchase = findLastPurchase(movements);
   const end = parseTimeOrZero(asOf);
   const start = lastPurchase ? parseTimeOrZero(lastPurchase.occurredAt) : beginOfPeriod(asOf);

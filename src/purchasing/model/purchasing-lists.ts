@@ -1,5 +1,6 @@
 import { findsWords, foldOnce } from '@/lib/search-text.ts';
-import { PURCHASE_ORDER_STATUS_LABELS, type PurchaseOrder } from './order.ts';
+import type { PurchaseOrder } from './order.ts';
+import { PURCHASE_ORDER_STATUS_LABELS } from './order-status.ts';
 import type { ReplenishmentRecommendation } from './replenishment.ts';
 
 /** What the purchases screen lists: three cuts of what runs out, or the orders. */

@@ -1,9 +1,8 @@
+import { formatQuantityPtBr, roundQuantity } from '@/catalog/model/quantity.ts';
 import {
   applyPurchaseQuantityRules,
   computeExpectedStockoutAt,
-  formatQuantityPtBr,
   positiveOr,
-  roundReplenishmentQuantity,
 } from '@/catalog/model/replenishment.ts';
 import { assessProductStockHealth, type StockHealthReport } from '@/catalog/model/stock-health.ts';
 import type { Product } from '@/catalog/model/types.ts';
@@ -55,7 +54,7 @@ export function recommendReplenishment(
   product: Product,
   { consumption, periodDays, openPurchaseQuantity, asOf }: ProductNeeds,
 ): ReplenishmentRecommendation | null {
-  const round = roundReplenishmentQuantity;
+  const round = roundQuantity;
   const averageDailyDemand = round(Math.max(0, consumption) / periodDays);
   const health = assessProductStockHealth(product, { asOf: localDateOf(asOf), averageDailyDemand });
   const { usableStock } = health;

@@ -1,6 +1,7 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { PURCHASE_ORDER_STATUS_LABELS, type PurchaseOrder, type PurchaseOrderItem } from './order.ts';
+import type { PurchaseOrder, PurchaseOrderItem } from './order.ts';
+import { PURCHASE_ORDER_STATUS_LABELS } from './order-status.ts';
 import { buyerContacts, buyerName, formatDeliveryDate, formatOrderedQuantity } from './order-texts.ts';
 
 /** Who still has to name the prices is shown none. */

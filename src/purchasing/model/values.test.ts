@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { createEmptyPurchaseDocumentItem } from './document.ts';
+import { createEmptyPurchaseDocumentItem } from './document-item.ts';
 import {
   applyMarkup,
   collectItemGtins,

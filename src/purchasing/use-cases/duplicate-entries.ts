@@ -1,6 +1,7 @@
 import { isOneOf } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
-import { isSameManualEntry, type PurchaseDocument } from '../model/document.ts';
+import type { PurchaseDocument } from '../model/document.ts';
+import { isSameManualEntry } from '../model/document-duplicates.ts';
 
 /** The same paper invoice, if it was entered before and still counts. */
 export async function findDuplicateEntry(

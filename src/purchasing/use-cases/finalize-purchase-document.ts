@@ -3,11 +3,9 @@ import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
-import {
-  buildPurchaseRevisionSnapshot,
-  PURCHASE_DOCUMENT_PERMISSIONS,
-  type PurchaseDocument,
-} from '../model/document.ts';
+import type { PurchaseDocument } from '../model/document.ts';
+import { buildPurchaseRevisionSnapshot } from '../model/document-revisions.ts';
+import { PURCHASE_DOCUMENT_PERMISSIONS } from '../model/document-status.ts';
 import { collectFinalizeBlockers } from '../model/finalize-blockers.ts';
 import { mergeSupplierFromDocument } from '../model/invoice-supplier.ts';
 import { planInvoiceTitles } from '../model/invoice-titles.ts';

@@ -1,6 +1,7 @@
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { Stores } from '@/store/types.ts';
-import { buildManualDuplicateCheck, type PurchaseDocument } from '../model/document.ts';
+import type { PurchaseDocument } from '../model/document.ts';
+import { buildManualDuplicateCheck } from '../model/document-duplicates.ts';
 import { autoResolvePurchaseDocument } from '../model/item-resolution.ts';
 import { buildManualPurchaseDocument } from '../model/manual-entry.ts';
 import type { ManualEntryForm } from '../model/manual-entry-form.ts';

@@ -1,6 +1,6 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
+import type { PermissionCode } from '@/identity/model/permission-catalog.ts';
 import { can } from '@/identity/model/permission-checks.ts';
-import type { PermissionCode } from '@/identity/model/permissions.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { createId } from '@/lib/ids.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
@@ -8,16 +8,11 @@ import { presentFields } from '@/lib/stored-values.ts';
 import { isOneOf, type PlainObject } from '@/lib/values.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import type { ReplenishmentSnapshot } from '../model/order.ts';
 import {
-  applyPurchaseReceipts,
   createEmptyPurchaseOrder,
-  isPurchaseOrderEditable,
-  normalizeRecommendationSnapshot,
   type PurchaseOrder,
   type PurchaseOrderAuditEntry,
-  type PurchaseReceipt,
-  recalculatePurchaseOrderTotals,
+  type ReplenishmentSnapshot,
 } from '../model/order.ts';
 import {
   applyPurchaseOrderEdits,
@@ -26,6 +21,13 @@ import {
   type PurchaseOrderEdits,
 } from '../model/order-edits.ts';
 import { buildPurchaseOrderNumber } from '../model/order-number.ts';
+import { normalizeRecommendationSnapshot } from '../model/order-reader.ts';
+import { isPurchaseOrderEditable } from '../model/order-status.ts';
+import {
+  applyPurchaseReceipts,
+  type PurchaseReceipt,
+  recalculatePurchaseOrderTotals,
+} from '../model/order-totals.ts';
 import { purchaseActor } from './purchase-trail.ts';
 
 interface OrderedRecommendation extends ReplenishmentSnapshot {

@@ -2,7 +2,7 @@ import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it, vi } from 'vitest';
 import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
-import type { InventoryMovement } from '@/catalog/model/types.ts';
+import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import type { PurchaseOrder } from '../model/order.ts';
 import {

@@ -1,7 +1,8 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import type { PlainObject } from '@/lib/values.ts';
-import type { PurchaseDocument, PurchaseRevisionMeta } from '../model/document.ts';
+import type { PurchaseDocument } from '../model/document.ts';
+import type { PurchaseRevisionMeta } from '../model/document-revisions.ts';
 
 interface PurchaseEvent {
   eventType: string;

@@ -3,12 +3,9 @@ import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import {
-  assertPurchaseDocumentTransition,
-  buildPurchaseRevisionSnapshot,
-  PURCHASE_DOCUMENT_PERMISSIONS,
-  type PurchaseDocument,
-} from '../model/document.ts';
+import type { PurchaseDocument } from '../model/document.ts';
+import { buildPurchaseRevisionSnapshot } from '../model/document-revisions.ts';
+import { assertPurchaseDocumentTransition, PURCHASE_DOCUMENT_PERMISSIONS } from '../model/document-status.ts';
 import { type PurchaseTrail, purchaseActor } from './purchase-trail.ts';
 
 export interface PurchaseReasonInput {

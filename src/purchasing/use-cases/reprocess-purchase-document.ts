@@ -4,11 +4,9 @@ import type { ActingUser } from '@/identity/model/user.ts';
 import { toCents } from '@/lib/money.ts';
 import { answer, orRefuse, refuse } from '@/lib/refusal.ts';
 import { isOneOf } from '@/lib/values.ts';
-import {
-  buildPurchaseDocumentDiff,
-  PURCHASE_DOCUMENT_PERMISSIONS,
-  type PurchaseDocument,
-} from '../model/document.ts';
+import type { PurchaseDocument } from '../model/document.ts';
+import { buildPurchaseDocumentDiff } from '../model/document-revisions.ts';
+import { PURCHASE_DOCUMENT_PERMISSIONS } from '../model/document-status.ts';
 import { pairTitles } from '../model/invoice-titles.ts';
 import { haveItemsChanged } from '../model/item-changes.ts';
 import { STOCK_ALREADY_POSTED } from '../model/posted-lines.ts';

@@ -1,12 +1,9 @@
 import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
-import {
-  assertPurchaseDocumentTransition,
-  buildPurchaseRevisionSnapshot,
-  PURCHASE_DOCUMENT_PERMISSIONS,
-  type PurchaseDocument,
-} from '../model/document.ts';
+import type { PurchaseDocument } from '../model/document.ts';
+import { buildPurchaseRevisionSnapshot } from '../model/document-revisions.ts';
+import { assertPurchaseDocumentTransition, PURCHASE_DOCUMENT_PERMISSIONS } from '../model/document-status.ts';
 import { closeTitle } from '../model/invoice-titles.ts';
 import { returnPurchaseLines } from '../model/returned-lines.ts';
 import type { PurchaseWorkDependencies } from './finalize-purchase-document.ts';

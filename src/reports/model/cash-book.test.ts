@@ -1,7 +1,6 @@
 import { aCharge, aPayment } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
-import type { PayableTitle } from '@/finance/model/payable-title.ts';
-import { normalizePayableTitle } from '@/finance/model/payable-title.ts';
+import { normalizePayableTitle, type PayableTitle } from '@/finance/model/payable-title.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
 import { buildCashBook, type CashBookInput } from './cash-book.ts';
 

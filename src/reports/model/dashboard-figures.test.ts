@@ -1,6 +1,6 @@
 import { anAnimal } from '@tests/support/records.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { normalizeVaccineRecord } from '@/clinical/model/vaccine.ts';
+import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { resolveReportRange } from './dashboard-period.ts';
 import { computeDebtorConcentration } from './debtor-concentration.ts';
 import { listDueBoosters } from './due-boosters.ts';

@@ -1,4 +1,4 @@
-import type { AgendaAppointment } from '@/clinical/model/agenda.ts';
+import type { AgendaAppointment } from '@/clinical/model/appointment.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
 import { formatVisitNumber } from '@/finance/model/receivable-row.ts';

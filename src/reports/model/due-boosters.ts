@@ -1,5 +1,5 @@
-import type { VaccineRecord } from '@/clinical/model/vaccine.ts';
 import { withBoosterStatuses } from '@/clinical/model/vaccine-list.ts';
+import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { daysBetweenIsoDates } from '@/lib/dates.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { LISTED_ROWS } from './dashboard-snapshot.ts';

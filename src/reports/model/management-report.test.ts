@@ -1,6 +1,6 @@
 import { aCharge, anEncounter, anEncounterItem, aPayment, aProduct } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
-import type { InventoryMovement } from '@/catalog/model/types.ts';
+import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { buildManagementReport } from './management-report.ts';
 import type { ReportInput, ReportPeriod } from './report.ts';
 import { applyReportFilters } from './report-filters.ts';

@@ -1,4 +1,4 @@
-import { AGENDA_TYPE_LABELS, type AgendaAppointment } from '@/clinical/model/agenda.ts';
+import { AGENDA_TYPE_LABELS, type AgendaAppointment } from '@/clinical/model/appointment.ts';
 import { showDate, showTime } from '@/clinical/model/shown-dates.ts';
 import { formatCurrencyBRL, MISSING_VALUE } from '@/lib/formats.ts';
 import { isNonBlankText } from '@/lib/values.ts';

@@ -1,5 +1,6 @@
 import { positiveOrZero } from '@/catalog/model/quantity.ts';
-import { type Encounter, isChildEncounter } from '@/encounters/domain/model/encounter.ts';
+import { isChildEncounter } from '@/encounters/domain/model/animal-group.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { isOneOf } from '@/lib/values.ts';

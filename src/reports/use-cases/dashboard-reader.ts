@@ -1,4 +1,4 @@
-import type { AgendaAppointment } from '@/clinical/model/agenda.ts';
+import type { AgendaAppointment } from '@/clinical/model/appointment.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeBalance, type ChargeRecords } from '@/finance/model/charge-balance.ts';
 import type { Payment } from '@/finance/model/receivables.ts';

@@ -8,7 +8,7 @@ import { expect, it, vi } from 'vitest';
 import { normalizeBatchClose } from '@/finance/model/batch-close.ts';
 import { createEncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
-import { listEffectivePayments } from '@/finance/model/receivables.ts';
+import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { roundMoney, sumMoney } from '@/lib/money.ts';

@@ -1,4 +1,5 @@
-import { listEffectivePayments, normalizePayment } from '@/finance/model/receivables.ts';
+import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import { normalizePayment } from '@/finance/model/receivables.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { StoredRow } from '../upgrades/transaction.ts';
 import { toCentsLoose } from './money.ts';

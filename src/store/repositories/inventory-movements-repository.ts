@@ -1,4 +1,4 @@
-import type { InventoryMovement } from '@/catalog/model/types.ts';
+import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { inventoryMovementMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
 

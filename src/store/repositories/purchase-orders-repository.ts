@@ -1,4 +1,5 @@
-import type { PurchaseOrder, PurchaseOrderStatus } from '@/purchasing/model/order.ts';
+import type { PurchaseOrder } from '@/purchasing/model/order.ts';
+import type { PurchaseOrderStatus } from '@/purchasing/model/order-status.ts';
 import { purchaseOrderMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
 import { isNotDeleted } from './not-deleted.ts';

@@ -3,7 +3,7 @@ import {
   DEFAULT_STOCK_LOCATION_ID,
   normalizeStockLocation,
 } from '@/catalog/model/locations.ts';
-import type { StockLocation } from '@/catalog/model/types.ts';
+import type { StockLocation } from '@/catalog/model/stock-types.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { storedAsIs } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';

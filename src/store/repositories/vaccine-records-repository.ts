@@ -1,4 +1,4 @@
-import type { VaccineRecord } from '@/clinical/model/vaccine.ts';
+import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { vaccineRecordMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
 import { isNotDeleted } from './not-deleted.ts';

@@ -1,5 +1,6 @@
 import { asPlainObject, finiteNumberOr, firstNonBlankText, storedFields } from '@/lib/values.ts';
-import { type PurchaseDocument, resolvePurchaseDocumentStatus } from '@/purchasing/model/document.ts';
+import type { PurchaseDocument } from '@/purchasing/model/document.ts';
+import { resolvePurchaseDocumentStatus } from '@/purchasing/model/document-status.ts';
 
 /** A row of either shape: the document inside `value`, or its fields beside their Portuguese twins. */
 interface OldDocumentRow extends PurchaseDocument {

@@ -73,5 +73,3 @@ export function buildSyncEventEnvelope(
     sync: { trigger, attempt: Math.max(1, attempt) },
   };
 }
-
-export { validateSyncEventEnvelope } from './envelope-check.ts';

@@ -1,9 +1,8 @@
+import { HOSPITALIZATIONS_KEY, hospitalizationRowKey } from '@/clinical/model/hospitalization.ts';
 import {
-  HOSPITALIZATIONS_KEY,
   type Hospitalization,
-  hospitalizationRowKey,
   normalizeHospitalizationList,
-} from '@/clinical/model/hospitalization.ts';
+} from '@/clinical/model/hospitalization-record.ts';
 import { normalizeReproductionFicha, type ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { isNonBlankText, isPlainObject } from '@/lib/values.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';

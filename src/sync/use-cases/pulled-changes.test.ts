@@ -3,7 +3,7 @@ import { openSyncingDevice, type SyncingDevice } from '@tests/support/syncing-de
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
-import type { AnimalPhoto } from '@/patients/model/animal.ts';
+import type { AnimalPhoto } from '@/patients/model/animal-photo.ts';
 
 const EARLIER = '2026-03-10T12:00:00.000Z';
 const LATER = '2026-03-10T14:00:00.000Z';

@@ -2,7 +2,8 @@ import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { PlainObject } from '@/lib/values.ts';
 import type { SyncDispatchOutcome } from '../model/dispatch.ts';
-import { type SyncEventEnvelope, validateSyncEventEnvelope } from '../model/envelope.ts';
+import type { SyncEventEnvelope } from '../model/envelope.ts';
+import { validateSyncEventEnvelope } from '../model/envelope-check.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 import { RemoteSyncTransport } from './push-transport.ts';
 

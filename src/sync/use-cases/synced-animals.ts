@@ -1,5 +1,6 @@
 import { presentFields } from '@/lib/stored-values.ts';
-import { type Animal, type AnimalPhoto, normalizeAnimal } from '@/patients/model/animal.ts';
+import { type Animal, normalizeAnimal } from '@/patients/model/animal.ts';
+import type { AnimalPhoto } from '@/patients/model/animal-photo.ts';
 import { mergePulledPhoto } from '@/patients/model/pulled-photo.ts';
 import type { Stores } from '@/store/types.ts';
 import type { FollowUpWriter } from '../model/outbox.ts';

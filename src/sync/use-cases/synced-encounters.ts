@@ -1,5 +1,6 @@
+import { splitEncounterByAnimal } from '@/encounters/domain/model/animal-group.ts';
 import { toSentAttachment } from '@/encounters/domain/model/attachment-upload.ts';
-import { normalizeEncounter, splitEncounterByAnimal } from '@/encounters/domain/model/encounter.ts';
+import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
 import { joinFiles } from '@/encounters/domain/model/joined-files.ts';
 import type { Stores } from '@/store/types.ts';

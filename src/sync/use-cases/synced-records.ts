@@ -2,7 +2,7 @@ import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { FICHA_PARTS, keepWhatWasRecorded } from '@/clinical/model/reproduction-parts.ts';
-import { normalizeVaccineRecord } from '@/clinical/model/vaccine.ts';
+import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { normalizeEncounterItem } from '@/encounters/domain/model/item.ts';
 import { normalizePrescription } from '@/encounters/workspace/model/prescription.ts';
 import { batchCloseFromServer } from '@/finance/model/batch-close.ts';
@@ -15,7 +15,7 @@ import {
   normalizePayment,
 } from '@/finance/model/receivables.ts';
 import { normalizeClient } from '@/patients/model/client.ts';
-import { normalizePurchaseOrder } from '@/purchasing/model/order.ts';
+import { normalizePurchaseOrder } from '@/purchasing/model/order-reader.ts';
 import type { Supplier } from '@/purchasing/model/supplier.ts';
 import type { Stores } from '@/store/types.ts';
 import type { FollowUpWriter, OutboxWriter } from '../model/outbox.ts';

@@ -1,4 +1,7 @@
-import { isHospitalizationRecord, normalizeHospitalization } from '@/clinical/model/hospitalization.ts';
+import {
+  isHospitalizationRecord,
+  normalizeHospitalization,
+} from '@/clinical/model/hospitalization-record.ts';
 import { buildStayChange } from '@/clinical/model/stay-changes.ts';
 import { keepWhatWasDone, STAY_PARTS } from '@/clinical/model/stay-parts.ts';
 import type { Stores } from '@/store/types.ts';

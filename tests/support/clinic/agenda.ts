@@ -1,4 +1,4 @@
-import { AGENDA_TYPE_LABELS, type AgendaAppointment } from '@/clinical/model/agenda.ts';
+import { AGENDA_TYPE_LABELS, type AgendaAppointment } from '@/clinical/model/appointment.ts';
 import type { Household } from './clients.ts';
 import type { SeededRandom } from './random.ts';
 

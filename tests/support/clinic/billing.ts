@@ -4,7 +4,8 @@ import {
   createEncounterFinancialSnapshot,
   type EncounterFinancialSnapshot,
 } from '@/finance/model/charge.ts';
-import { distributePaidAmountOverInstallments, type Installment } from '@/finance/model/receivables.ts';
+import { distributePaidAmountOverInstallments } from '@/finance/model/receivable-rules.ts';
+import type { Installment } from '@/finance/model/receivables.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
 import type { OwnerShare } from '@/patients/model/animal.ts';

@@ -1,6 +1,7 @@
 import { formatCep } from '@/lib/input-masks.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
-import { type Animal, defaultAnimalCatalogs } from '@/patients/model/animal.ts';
+import type { Animal } from '@/patients/model/animal.ts';
+import { defaultAnimalCatalogs } from '@/patients/model/animal-catalogs.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { normalizeClientSearch } from '@/store/normalisers.ts';
 import { aClient, anAnimal } from '../records.ts';

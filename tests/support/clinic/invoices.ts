@@ -1,6 +1,7 @@
 import type { PayableTitle } from '@/finance/model/payable-title.ts';
 import { isOneOf } from '@/lib/values.ts';
-import { createEmptyPurchaseDocumentItem, type PurchaseDocument } from '@/purchasing/model/document.ts';
+import type { PurchaseDocument } from '@/purchasing/model/document.ts';
+import { createEmptyPurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { planInvoiceTitles } from '@/purchasing/model/invoice-titles.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import type { Supplier } from '@/purchasing/model/supplier.ts';

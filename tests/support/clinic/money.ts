@@ -1,10 +1,10 @@
 import { balanceOfCharge, type ChargeRecords, sumOpenParts } from '@/finance/model/charge-balance.ts';
+import { sumAvailableClientCredit } from '@/finance/model/client-credit-rules.ts';
 import {
   isChargeActive,
   isInstallmentPayable,
   listEffectivePayments,
-  sumAvailableClientCredit,
-} from '@/finance/model/receivables.ts';
+} from '@/finance/model/receivable-rules.ts';
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
 import type { ClinicContainer } from '../clinic-container.ts';
 

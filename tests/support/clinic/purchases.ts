@@ -1,5 +1,6 @@
 import { formatDocument } from '@/lib/input-masks.ts';
-import { normalizePurchaseOrder, type PurchaseOrder } from '@/purchasing/model/order.ts';
+import type { PurchaseOrder } from '@/purchasing/model/order.ts';
+import { normalizePurchaseOrder } from '@/purchasing/model/order-reader.ts';
 import { createDefaultSupplierPayload, type Supplier } from '@/purchasing/model/supplier.ts';
 import type { StockedProduct } from './catalog.ts';
 import { withCheckDigits } from './clients.ts';

@@ -1,5 +1,5 @@
-import { isChargeActive } from '@/finance/model/receivables.ts';
-import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { isChargeActive } from '@/finance/model/receivable-rules.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { fromCents } from '@/lib/money.ts';
 import type { ClinicContainer } from '../clinic-container.ts';

@@ -1,4 +1,4 @@
-import { type Hospitalization, normalizeHospitalization } from '@/clinical/model/hospitalization.ts';
+import { type Hospitalization, normalizeHospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { DEFAULT_BEDS, DEFAULT_WARDS } from '@/clinical/model/wards.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { User } from '@/identity/model/user.ts';

@@ -1,5 +1,5 @@
 import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
-import { VACCINE_RECORD_SCHEMA_VERSION } from '@/clinical/model/vaccine.ts';
+import { VACCINE_RECORD_SCHEMA_VERSION } from '@/clinical/model/vaccine-record.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import type { Animal } from '@/patients/model/animal.ts';

@@ -1,9 +1,6 @@
-import {
-  computeEncounterTotals,
-  type Encounter,
-  formatEncounterNumber,
-  splitEncounterByAnimal,
-} from '@/encounters/domain/model/encounter.ts';
+import { computeEncounterTotals } from '@/encounters/domain/model/amounts.ts';
+import { splitEncounterByAnimal } from '@/encounters/domain/model/animal-group.ts';
+import { type Encounter, formatEncounterNumber } from '@/encounters/domain/model/encounter.ts';
 import { type EncounterStatus, isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { normalizeVitalSignsEntry, type VitalSigns } from '@/encounters/domain/model/vital-signs.ts';
 import type { Animal } from '@/patients/model/animal.ts';

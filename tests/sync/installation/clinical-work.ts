@@ -1,4 +1,4 @@
-import { normalizeHospitalization } from '@/clinical/model/hospitalization.ts';
+import { normalizeHospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { createCoverForm, withCover } from '@/clinical/model/reproduction-forms.ts';
 import { DEFAULT_BEDS, DEFAULT_WARDS } from '@/clinical/model/wards.ts';
 import type { ClinicContainer } from '../../support/clinic-container.ts';

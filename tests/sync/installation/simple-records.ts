@@ -1,14 +1,14 @@
 import { type Exam, normalizeExamRecord, type ServiceRecord } from '@/catalog/model/billables.ts';
 import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
-import { normalizeVaccineRecord } from '@/clinical/model/vaccine.ts';
+import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { normalizePrescription } from '@/encounters/workspace/model/prescription.ts';
 import { batchCloseFromServer } from '@/finance/model/batch-close.ts';
 import { normalizeNotaFiscal, normalizeNotaFiscalItem } from '@/finance/model/fiscal-readers.ts';
 import { normalizePayableTitle } from '@/finance/model/payable-title.ts';
 import { installmentFromServer, normalizeClientCredit } from '@/finance/model/receivables.ts';
 import { createEmptyPurchaseDocument } from '@/purchasing/model/document.ts';
-import { normalizePurchaseOrder } from '@/purchasing/model/order.ts';
+import { normalizePurchaseOrder } from '@/purchasing/model/order-reader.ts';
 import { createDefaultSupplierPayload } from '@/purchasing/model/supplier.ts';
 import type { RecordWriters } from '@/store/types.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';

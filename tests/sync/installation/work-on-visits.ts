@@ -1,7 +1,8 @@
+import { isRootEncounter } from '@/encounters/domain/model/animal-group.ts';
 import { computeBillableTotal } from '@/encounters/domain/model/batch-amounts.ts';
-import { type Encounter, isRootEncounter } from '@/encounters/domain/model/encounter.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterStatus } from '@/encounters/domain/model/status.ts';
-import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { fromCents, sumCents } from '@/lib/money.ts';
 import type { ClinicContainer } from '../../support/clinic-container.ts';
 import { anEncounterItem } from '../../support/records.ts';

@@ -1,12 +1,11 @@
-import { productAssetBlobKey } from '@/catalog/model/product.ts';
+import { productAssetBlobKey } from '@/catalog/model/product-assets.ts';
 import type { ProductAsset } from '@/catalog/model/types.ts';
+import { isRootEncounter, splitEncounterByAnimal } from '@/encounters/domain/model/animal-group.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
 import {
   type Encounter,
   formatEncounterNumber,
-  isRootEncounter,
   normalizeEncounter,
-  splitEncounterByAnimal,
 } from '@/encounters/domain/model/encounter.ts';
 import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
 import { createEmptyVitalSigns } from '@/encounters/domain/model/vital-signs.ts';

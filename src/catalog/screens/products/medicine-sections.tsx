@@ -1,7 +1,7 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { ADMINISTRATION_ROUTE_LABELS } from '@/catalog/model/posology.ts';
-import { PHARMACEUTICAL_FORM_LABELS, TARJA_LABELS } from '@/catalog/model/product.ts';
+import { PHARMACEUTICAL_FORM_LABELS, TARJA_LABELS } from '@/catalog/model/product-vocabulary.ts';
 import { CheckboxCard, FormSection } from '@/ui/index.ts';
 import type { ProductFormState } from './use-product-form.ts';
 

@@ -1,6 +1,10 @@
 import { useRef, useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
-import { getPrimaryProductAsset, hasAssetRemoteUrl, makePrimaryAsset } from '@/catalog/model/product.ts';
+import {
+  getPrimaryProductAsset,
+  hasAssetRemoteUrl,
+  makePrimaryAsset,
+} from '@/catalog/model/product-assets.ts';
 import { PRODUCT_ASSET_KIND_LABELS } from '@/catalog/model/product-file.ts';
 import type { ProductAssetKind } from '@/catalog/model/product-vocabulary.ts';
 import type { ProductAsset } from '@/catalog/model/types.ts';

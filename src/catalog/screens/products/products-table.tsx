@@ -1,7 +1,8 @@
 import { ArrowLeftRight, History, PackageMinus, Plus } from 'lucide-react';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
 import type { AssessedProduct } from '@/catalog/model/assessed-product.ts';
-import { getPrimaryProductAsset, PRODUCT_STATUS_LABELS } from '@/catalog/model/product.ts';
+import { getPrimaryProductAsset } from '@/catalog/model/product-assets.ts';
+import { PRODUCT_STATUS_LABELS } from '@/catalog/model/product-vocabulary.ts';
 import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { ProductPicture } from '@/catalog/widgets/product-picture.tsx';

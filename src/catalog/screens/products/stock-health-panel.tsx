@@ -1,5 +1,5 @@
 import { assessProduct } from '@/catalog/model/assessed-product.ts';
-import type { BatchStockHealth } from '@/catalog/model/batches.ts';
+import type { BatchStockHealth } from '@/catalog/model/stock-health.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { formatTwoDecimals, pluralize } from '@/lib/formats.ts';
 import { Badge, InlineEmptyState, QuantityBar } from '@/ui/index.ts';

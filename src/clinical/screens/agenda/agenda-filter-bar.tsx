@@ -2,12 +2,9 @@ import { ChevronLeft, ChevronRight, SlidersHorizontal } from 'lucide-react';
 import { useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
-import {
-  AGENDA_STATUS_LABELS,
-  AGENDA_TYPE_LABELS,
-  countActiveFilters,
-  formatAgendaWeekRange,
-} from '@/clinical/model/agenda.ts';
+import { countActiveFilters } from '@/clinical/model/agenda-view.ts';
+import { formatAgendaWeekRange } from '@/clinical/model/agenda-week.ts';
+import { AGENDA_STATUS_LABELS, AGENDA_TYPE_LABELS } from '@/clinical/model/appointment.ts';
 import { pluralize } from '@/lib/formats.ts';
 import { Button, Field, IconButton, SearchInput, Segments } from '@/ui/index.ts';
 import type { AgendaState } from './use-agenda-state.ts';

@@ -1,15 +1,13 @@
 import type { ReactNode } from 'react';
 import { StaticFields } from '@/app/fields/static-fields.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
+import { AGENDA_MORNING_SLOTS, appointmentDisplayTitle, nextStatuses } from '@/clinical/model/agenda-view.ts';
 import {
-  AGENDA_MORNING_SLOTS,
   AGENDA_STATUS_LABELS,
   AGENDA_TYPE_LABELS,
   type AgendaAppointment,
   agendaStatusTone,
-  appointmentDisplayTitle,
-  nextStatuses,
-} from '@/clinical/model/agenda.ts';
+} from '@/clinical/model/appointment.ts';
 import { showDate, showTime } from '@/clinical/model/shown-dates.ts';
 import { pluralize } from '@/lib/formats.ts';
 import {

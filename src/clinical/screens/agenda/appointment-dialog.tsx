@@ -1,7 +1,8 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
-import { AGENDA_DURATION_LABELS, AGENDA_STATUS_LABELS, AGENDA_TYPE_LABELS } from '@/clinical/model/agenda.ts';
+import { AGENDA_DURATION_LABELS } from '@/clinical/model/agenda-view.ts';
+import { AGENDA_STATUS_LABELS, AGENDA_TYPE_LABELS } from '@/clinical/model/appointment.ts';
 import { maskTimeInput } from '@/lib/input-masks.ts';
 import { ClientSelect } from '@/patients/widgets/client-select.tsx';
 import { CheckboxCard, DateField, FormGrid, InlineEmptyState } from '@/ui/index.ts';

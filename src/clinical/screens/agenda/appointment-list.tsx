@@ -1,10 +1,10 @@
+import { appointmentDisplayTitle } from '@/clinical/model/agenda-view.ts';
 import {
   AGENDA_STATUS_LABELS,
   AGENDA_TYPE_LABELS,
   type AgendaAppointment,
   agendaStatusTone,
-  appointmentDisplayTitle,
-} from '@/clinical/model/agenda.ts';
+} from '@/clinical/model/appointment.ts';
 import { showDate, showTime } from '@/clinical/model/shown-dates.ts';
 import { MISSING_VALUE } from '@/lib/formats.ts';
 import { Button, type Column, DataTable, EmptyState, Section, StatusMark } from '@/ui/index.ts';

@@ -5,16 +5,14 @@ import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { attempt } from '@/app/outcomes.ts';
 import { useSettling } from '@/app/settling.ts';
+import type { AppointmentForm } from '@/clinical/model/agenda.ts';
 import {
-  type AgendaAppointment,
-  type AgendaAppointmentStatus,
   type AgendaFilters,
-  type AppointmentForm,
   DEFAULT_AGENDA_FILTERS,
   filterAppointments,
-  getWeekDays,
-  groupAppointmentsByDay,
-} from '@/clinical/model/agenda.ts';
+} from '@/clinical/model/agenda-view.ts';
+import { getWeekDays, groupAppointmentsByDay } from '@/clinical/model/agenda-week.ts';
+import type { AgendaAppointment, AgendaAppointmentStatus } from '@/clinical/model/appointment.ts';
 import { agendaUseCases } from '@/container/clinical.ts';
 import { agenda } from '@/container/index.ts';
 import { localDateOf, toLocalDateString } from '@/lib/dates.ts';

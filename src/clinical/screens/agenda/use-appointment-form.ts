@@ -1,12 +1,8 @@
 import { useMemo, useState } from 'react';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { useRecordForm } from '@/app/record-form.ts';
-import {
-  type AgendaAppointment,
-  appointmentToForm,
-  createEmptyAppointmentForm,
-  toggleAnimal,
-} from '@/clinical/model/agenda.ts';
+import { appointmentToForm, createEmptyAppointmentForm, toggleAnimal } from '@/clinical/model/agenda.ts';
+import type { AgendaAppointment } from '@/clinical/model/appointment.ts';
 import { agendaUseCases } from '@/container/clinical.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { clientDisplayName } from '@/patients/model/client.ts';

@@ -1,13 +1,13 @@
 import { Pencil, Plus } from 'lucide-react';
 import { useEffect, useRef } from 'react';
+import { appointmentDisplayTitle } from '@/clinical/model/agenda-view.ts';
+import { formatAgendaWeekday } from '@/clinical/model/agenda-week.ts';
 import {
   AGENDA_STATUS_LABELS,
   AGENDA_TYPE_LABELS,
   type AgendaAppointment,
   agendaStatusTone,
-  appointmentDisplayTitle,
-  formatAgendaWeekday,
-} from '@/clinical/model/agenda.ts';
+} from '@/clinical/model/appointment.ts';
 import { showTime } from '@/clinical/model/shown-dates.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { joinPresent, pluralize } from '@/lib/formats.ts';

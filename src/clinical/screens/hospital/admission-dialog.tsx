@@ -7,7 +7,7 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { placeIn } from '@/clinical/model/admission-form.ts';
-import { TRIAGE_LEVEL_LABELS } from '@/clinical/model/hospitalization.ts';
+import { TRIAGE_LEVEL_LABELS } from '@/clinical/model/hospitalization-record.ts';
 import { usersRepository } from '@/container/index.ts';
 import { formatDateTimeBR } from '@/lib/formats.ts';
 import { findsWords } from '@/lib/search-text.ts';

@@ -1,6 +1,6 @@
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useDraftedForm } from '@/app/record-drafts.tsx';
-import type { Hospitalization } from '@/clinical/model/hospitalization.ts';
+import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { Button, InlineEmptyState } from '@/ui/index.ts';
 import type { HospitalState } from './use-hospital-state.ts';
 

@@ -1,12 +1,12 @@
+import { taskStatusIn } from '@/clinical/model/hospitalization.ts';
+import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
+import { showTime } from '@/clinical/model/shown-dates.ts';
 import {
-  type Hospitalization,
   listTasksDueWithin,
   type TreatmentTask,
-  taskStatusIn,
   treatmentTaskStatusLabel,
   treatmentTaskTypeLabel,
-} from '@/clinical/model/hospitalization.ts';
-import { showTime } from '@/clinical/model/shown-dates.ts';
+} from '@/clinical/model/treatment-task.ts';
 import { formatDateBR } from '@/lib/formats.ts';
 import { Button, InlineEmptyState, joinClassNames, StatusMark, ToneMark, toneClass } from '@/ui/index.ts';
 import { taskTone } from './stay-tones.ts';

@@ -1,7 +1,7 @@
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useDraftedForm } from '@/app/record-drafts.tsx';
-import type { Hospitalization } from '@/clinical/model/hospitalization.ts';
+import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { hospitalizations } from '@/container/clinical.ts';
 import { Button } from '@/ui/index.ts';
 import { type HospitalState, tell } from './use-hospital-state.ts';

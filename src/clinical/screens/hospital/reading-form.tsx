@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useDraftedForm } from '@/app/record-drafts.tsx';
-import type { Hospitalization } from '@/clinical/model/hospitalization.ts';
+import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { createReadingForm, READING_NUMBERS, readReading } from '@/clinical/model/reading-form.ts';
 import { hospitalizations } from '@/container/clinical.ts';
 import { Button, FormErrorSummary, FormGrid, StatusMark, VitalSignField } from '@/ui/index.ts';

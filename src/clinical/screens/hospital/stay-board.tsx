@@ -3,15 +3,13 @@ import { memo, useCallback, useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { OptionSelect } from '@/app/fields/option-select.tsx';
 import {
-  getNextDueTask,
-  type Hospitalization,
   hospitalizationStatusLabel,
   isActiveHospitalization,
-  TRIAGE_LEVEL_LABELS,
-  treatmentTaskTypeLabel,
   triageLevelLabel,
 } from '@/clinical/model/hospitalization.ts';
+import { type Hospitalization, TRIAGE_LEVEL_LABELS } from '@/clinical/model/hospitalization-record.ts';
 import { countLateDoses } from '@/clinical/model/stay-list.ts';
+import { getNextDueTask, treatmentTaskTypeLabel } from '@/clinical/model/treatment-task.ts';
 import { formatDateTimeBR } from '@/lib/formats.ts';
 import {
   Badge,

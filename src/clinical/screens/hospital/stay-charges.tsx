@@ -1,6 +1,6 @@
 import { useCallback } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
-import type { Hospitalization } from '@/clinical/model/hospitalization.ts';
+import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { stayBilling } from '@/container/clinical.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 

@@ -1,4 +1,5 @@
-import type { TreatmentTaskStatus, TriageLevel } from '@/clinical/model/hospitalization.ts';
+import type { TriageLevel } from '@/clinical/model/hospitalization-record.ts';
+import type { TreatmentTaskStatus } from '@/clinical/model/treatment-task.ts';
 import type { StatusTone } from '@/ui/index.ts';
 
 const TRIAGE_TONES: Readonly<Record<string, StatusTone>> = {

@@ -5,11 +5,7 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import { useDraftedForm } from '@/app/record-drafts.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
 import { useRecordForm } from '@/app/record-form.ts';
-import {
-  type Hospitalization,
-  TASK_TYPE_LABELS,
-  type TreatmentTask,
-} from '@/clinical/model/hospitalization.ts';
+import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { showDateTime } from '@/clinical/model/shown-dates.ts';
 import {
   asksForDose,
@@ -23,6 +19,7 @@ import {
   taskToForm,
   warnOfMissingPrice,
 } from '@/clinical/model/task-form.ts';
+import { TASK_TYPE_LABELS, type TreatmentTask } from '@/clinical/model/treatment-task.ts';
 import { hospitalizations } from '@/container/clinical.ts';
 import { pluralize } from '@/lib/formats.ts';
 import { ActionBar, Button, DateField, FormErrorSummary, FormGrid } from '@/ui/index.ts';

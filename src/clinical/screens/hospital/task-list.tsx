@@ -1,10 +1,10 @@
 import { Pencil } from 'lucide-react';
+import { taskStatusIn } from '@/clinical/model/hospitalization.ts';
 import {
   type TreatmentTask,
-  taskStatusIn,
   treatmentTaskStatusLabel,
   treatmentTaskTypeLabel,
-} from '@/clinical/model/hospitalization.ts';
+} from '@/clinical/model/treatment-task.ts';
 import { formatDateTimeBR, joinPresent } from '@/lib/formats.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { Button, IconButton, InlineEmptyState, joinClassNames, StatusMark } from '@/ui/index.ts';

@@ -6,7 +6,8 @@ import { createAdmissionForm, readAdmission } from '@/clinical/model/admission-f
 import { validateHospitalizationAdmission } from '@/clinical/model/hospitalization.ts';
 import { hospitalizations, stayBilling } from '@/container/clinical.ts';
 import { encountersRepository } from '@/container/index.ts';
-import { type Encounter, isListedEncounter, isRootEncounter } from '@/encounters/domain/model/encounter.ts';
+import { isRootEncounter } from '@/encounters/domain/model/animal-group.ts';
+import { type Encounter, isListedEncounter } from '@/encounters/domain/model/encounter.ts';
 import { refuseErrors } from '@/lib/refusal.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Animal } from '@/patients/model/animal.ts';

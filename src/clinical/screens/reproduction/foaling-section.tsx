@@ -1,5 +1,6 @@
 import { StaticFields } from '@/app/fields/static-fields.tsx';
-import type { ReproductionFicha, ReproductionFoaling } from '@/clinical/model/reproduction.ts';
+import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
+import type { ReproductionFoaling } from '@/clinical/model/reproduction-entries.ts';
 import { formatDateTimeBR, MISSING_VALUE } from '@/lib/formats.ts';
 import { Button, InlineEmptyState, Section } from '@/ui/index.ts';
 import type { ReproductionState } from './use-reproduction-state.ts';

@@ -1,11 +1,11 @@
+import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import {
   REPRODUCTION_COVER_TYPE_LABELS,
   type ReproductionCover,
   type ReproductionExam,
-  type ReproductionFicha,
   type ReproductionHormonalProtocol,
   reproductionExamTypeLabel,
-} from '@/clinical/model/reproduction.ts';
+} from '@/clinical/model/reproduction-entries.ts';
 import { formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { Button, type Column, DataTable, InlineEmptyState, Section, StatusMark } from '@/ui/index.ts';

@@ -10,7 +10,6 @@ import {
   type VaccinationDocument,
   type VaccineWithBooster,
 } from '@/clinical/model/vaccination-document.ts';
-import type { VaccineRecord } from '@/clinical/model/vaccine.ts';
 import {
   DEFAULT_VACCINE_FILTERS,
   filterVaccineRecords,
@@ -18,6 +17,7 @@ import {
   type VaccineFilters,
   withBoosterStatuses,
 } from '@/clinical/model/vaccine-list.ts';
+import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { VACCINES } from '@/clinical/widgets/live-vaccines.ts';
 import { vacinasUseCases } from '@/container/clinical.ts';
 import { encountersRepository } from '@/container/index.ts';

@@ -10,9 +10,9 @@ import {
   SUGGESTED_VACCINE_NAMES,
   VACCINE_ROUTES,
   type VaccineForm,
-  type VaccineRecord,
   vaccineFormFromRecord,
 } from '@/clinical/model/vaccine.ts';
+import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { vacinasUseCases } from '@/container/clinical.ts';
 import { AnimalSelect } from '@/patients/widgets/animal-select.tsx';
 import { ANIMALS } from '@/patients/widgets/live-patients.ts';

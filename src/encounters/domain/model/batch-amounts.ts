@@ -2,7 +2,8 @@ import type { BatchDiscountMode } from '@/finance/model/charge.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 import { computeEncounterTotals, roundToTwoDecimals } from './amounts.ts';
-import { type Encounter, isChildEncounter } from './encounter.ts';
+import { isChildEncounter } from './animal-group.ts';
+import type { Encounter } from './encounter.ts';
 import type { EncounterItem } from './item.ts';
 import { isFinalizedEncounterStatus } from './status.ts';
 

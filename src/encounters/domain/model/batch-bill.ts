@@ -11,13 +11,12 @@ import {
   type EncounterFinancialSnapshot,
 } from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
+import { deriveChargeStatus, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import {
   type ClientCredit,
   createClientCredit,
   createPayment,
-  deriveChargeStatus,
   type Installment,
-  listEffectivePayments,
   type Payment,
 } from '@/finance/model/receivables.ts';
 import { createId } from '@/lib/ids.ts';

@@ -1,10 +1,6 @@
 import { expect, it } from 'vitest';
-import {
-  computeEncounterTotals,
-  formatEncounterNumber,
-  isListedEncounter,
-  normalizeEncounter,
-} from './encounter.ts';
+import { computeEncounterTotals } from './amounts.ts';
+import { formatEncounterNumber, isListedEncounter, normalizeEncounter } from './encounter.ts';
 import { normalizeEncounterItem } from './item.ts';
 import { EncounterLifecycle } from './lifecycle.ts';
 

@@ -7,16 +7,6 @@ import { type EncounterAttachment, readAttachment } from './attachment.ts';
 import type { EncounterStatus } from './status.ts';
 import { createEmptyVitalSigns, normalizeVitalSignsByAnimal, type VitalSigns } from './vital-signs.ts';
 
-export { computeEncounterTotals, roundToTwoDecimals } from './amounts.ts';
-export {
-  CHILD_ENCOUNTER_ID_SEPARATOR,
-  createSingleEncounterGroupMeta,
-  type GroupMeta,
-  isChildEncounter,
-  isRootEncounter,
-  splitEncounterByAnimal,
-} from './animal-group.ts';
-
 export const ENCOUNTER_SCHEMA_VERSION = 3;
 export const ENCOUNTER_NUMBER_PREFIX = 'ATD';
 export const ENCOUNTER_NUMBER_SEQUENCE_DIGITS = 5;

@@ -7,7 +7,8 @@ import {
   type PlannedInstallment,
   type SettlementMode,
 } from '@/finance/model/charge.ts';
-import { deriveChargeStatus, type Installment, type Payment } from '@/finance/model/receivables.ts';
+import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
+import type { Installment, Payment } from '@/finance/model/receivables.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import type { Encounter } from './encounter.ts';

@@ -3,7 +3,8 @@ import { allocateStockDecreaseFefo, type FefoAllocation } from '@/catalog/model/
 import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
 import { roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from '@/catalog/model/quantity.ts';
 import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
-import type { InventoryMovement, Product } from '@/catalog/model/types.ts';
+import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
+import type { Product } from '@/catalog/model/types.ts';
 import { createId } from '@/lib/ids.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { presentFields } from '@/lib/stored-values.ts';

@@ -1,9 +1,9 @@
 import type { Charge, EncounterFinancialSnapshot, PlannedInstallment } from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
+import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
 import {
   type ClientCredit,
   createClientCredit,
-  deriveChargeStatus,
   type Installment,
   type Payment,
 } from '@/finance/model/receivables.ts';

@@ -1,6 +1,6 @@
 import type { Charge } from '@/finance/model/charge.ts';
+import { sumEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
-import { sumEffectivePayments } from '@/finance/model/receivables.ts';
 import { isPlainObject } from '@/lib/values.ts';
 import type { Encounter } from './encounter.ts';
 

@@ -3,8 +3,9 @@ import { aCharge, anEncounter, anEncounterItem, anInstallment, aPayment } from '
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
 import { normalizeBatchClose } from '@/finance/model/batch-close.ts';
-import { isChargeActive, sumAvailableClientCredit } from '@/finance/model/receivables.ts';
-import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { sumAvailableClientCredit } from '@/finance/model/client-credit-rules.ts';
+import { isChargeActive } from '@/finance/model/receivable-rules.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { sumMoney } from '@/lib/money.ts';
 import type { Encounter } from '../model/encounter.ts';
 import type { BatchCloseInput } from './batch-close.ts';

@@ -1,14 +1,14 @@
+import { appendNoteLine, type BatchClose } from '@/finance/model/batch-close.ts';
 import {
-  appendNoteLine,
-  type BatchClose,
   buildBatchCloseIdempotencyKey,
   findReusableBatchClose,
-} from '@/finance/model/batch-close.ts';
+} from '@/finance/model/batch-close-identity.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
-import { chargeHasPayments } from '@/finance/model/receivables.ts';
+import { chargeHasPayments } from '@/finance/model/receivable-rules.ts';
 import { sumMoney, toCents } from '@/lib/money.ts';
 import { refuse } from '@/lib/refusal.ts';
+import { isChildEncounter, isRootEncounter } from '../model/animal-group.ts';
 import {
   type BatchAmounts,
   type BatchDiscount,
@@ -23,7 +23,7 @@ import {
   sumPaidBefore,
 } from '../model/batch-bill.ts';
 import type { BatchTerms } from '../model/batch-receipt.ts';
-import { type Encounter, isChildEncounter, isRootEncounter } from '../model/encounter.ts';
+import type { Encounter } from '../model/encounter.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import { sumPlanned } from '../model/planned-installments.ts';
 import { EarlierBills } from './earlier-bills.ts';

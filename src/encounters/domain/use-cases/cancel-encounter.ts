@@ -1,6 +1,6 @@
 import type { Charge } from '@/finance/model/charge.ts';
 import { hasReceivedMoney } from '@/finance/model/charge-balance.ts';
-import { hasEffectivePayments } from '@/finance/model/receivables.ts';
+import { hasEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, isOneOf } from '@/lib/values.ts';
 import type { Encounter } from '../model/encounter.ts';

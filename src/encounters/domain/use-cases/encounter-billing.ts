@@ -1,5 +1,5 @@
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
-import { listEffectivePayments } from '@/finance/model/receivables.ts';
+import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { refuse } from '@/lib/refusal.ts';
 import type { OwnerShare } from '@/patients/model/animal.ts';
 import type { Encounter } from '../model/encounter.ts';

@@ -6,18 +6,14 @@ import {
   createOpeningPayment,
   hasReceivedMoney,
 } from '@/finance/model/charge-balance.ts';
-import {
-  type ClientCredit,
-  type Installment,
-  isChargeActive,
-  type Payment,
-  pickPrimaryEncounterCharge,
-} from '@/finance/model/receivables.ts';
+import { isChargeActive, pickPrimaryEncounterCharge } from '@/finance/model/receivable-rules.ts';
+import type { ClientCredit, Installment, Payment } from '@/finance/model/receivables.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
-import { type Encounter, isRootEncounter } from '../model/encounter.ts';
+import { isRootEncounter } from '../model/animal-group.ts';
+import type { Encounter } from '../model/encounter.ts';
 import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
 
 /** What a bill consists of. */

@@ -3,7 +3,7 @@ import { anEncounter, anEncounterItem, aProduct } from '@tests/support/records.t
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { normalizeProductBatch } from '@/catalog/model/batches.ts';
-import { PERMISSION_CATALOG } from '@/identity/model/permissions.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import type { EncounterItem } from '../model/item.ts';
 
 const by = {

@@ -1,12 +1,13 @@
+import type { PermissionCode } from '@/identity/model/permission-catalog.ts';
 import { can } from '@/identity/model/permission-checks.ts';
-import type { PermissionCode } from '@/identity/model/permissions.ts';
 import { failureMessage } from '@/lib/failures.ts';
 import { createId } from '@/lib/ids.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
-import { type Encounter, splitEncounterByAnimal } from '../model/encounter.ts';
+import { splitEncounterByAnimal } from '../model/animal-group.ts';
+import type { Encounter } from '../model/encounter.ts';
 
 /** Who does something to a visit. */
 export interface EncounterActor {

@@ -1,6 +1,6 @@
 import type { DiscountType, PlannedInstallment, SettlementMode } from '@/finance/model/charge.ts';
 import { hasReceivedMoney } from '@/finance/model/charge-balance.ts';
-import { findRedundantEncounterCharges } from '@/finance/model/receivables.ts';
+import { findRedundantEncounterCharges } from '@/finance/model/receivable-rules.ts';
 import { createId } from '@/lib/ids.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { refuse } from '@/lib/refusal.ts';

@@ -1,10 +1,11 @@
-import type { VaccineRecord } from '@/clinical/model/vaccine.ts';
+import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, type PlainObject } from '@/lib/values.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import { layChangesOver } from '@/sync/model/record-parts.ts';
 import { withAnimalClinicalSnapshots } from '../model/animal-clinical-snapshots.ts';
-import { type Encounter, splitEncounterByAnimal } from '../model/encounter.ts';
+import { splitEncounterByAnimal } from '../model/animal-group.ts';
+import type { Encounter } from '../model/encounter.ts';
 import { ENCOUNTER_PARTS } from '../model/encounter-parts.ts';
 import {
   canChangeResponsibleVeterinarian,

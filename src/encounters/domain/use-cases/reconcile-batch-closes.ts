@@ -8,7 +8,8 @@ import {
 import { type Charge, normalizeCharge } from '@/finance/model/charge.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
 import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
-import { listEffectivePayments, normalizeInstallment, type Payment } from '@/finance/model/receivables.ts';
+import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import { normalizeInstallment, type Payment } from '@/finance/model/receivables.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { logger } from '@/platform/log.ts';
 import type { EncounterSurroundings } from './surroundings.ts';

@@ -1,8 +1,8 @@
 import type { Charge } from '@/finance/model/charge.ts';
 import { type ChargeRecords, hasReceivedMoney } from '@/finance/model/charge-balance.ts';
-import { listEffectivePayments, sumEffectivePayments } from '@/finance/model/receivables.ts';
+import { listEffectivePayments, sumEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import type { PermissionCode } from '@/identity/model/permission-catalog.ts';
 import { can } from '@/identity/model/permission-checks.ts';
-import type { PermissionCode } from '@/identity/model/permissions.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, type PlainObject } from '@/lib/values.ts';
 import type { Encounter } from '../model/encounter.ts';

@@ -1,5 +1,5 @@
 import { filterPosologiesBySpecies, formatDoseRange, getDoseUnit } from '@/catalog/model/posology.ts';
-import { PHARMACEUTICAL_FORM_LABELS } from '@/catalog/model/product.ts';
+import { PHARMACEUTICAL_FORM_LABELS } from '@/catalog/model/product-vocabulary.ts';
 import type { Posology, Product } from '@/catalog/model/types.ts';
 import { joinPresent } from '@/lib/formats.ts';
 import { isNonBlankText } from '@/lib/values.ts';

@@ -1,6 +1,7 @@
 import { anEncounterItem } from '@tests/support/records.ts';
 import { describe, expect, it } from 'vitest';
-import { createEmptyProduct, normalizeProduct } from '@/catalog/model/product.ts';
+import { createEmptyProduct } from '@/catalog/model/new-product.ts';
+import { normalizeProduct } from '@/catalog/model/product.ts';
 import { describeStockImpact, findCatalogOptions, listProductOptions } from './catalog-options.ts';
 import {
   applyItemForm,

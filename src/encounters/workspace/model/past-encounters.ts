@@ -1,4 +1,5 @@
-import { type Encounter, isChildEncounter } from '@/encounters/domain/model/encounter.ts';
+import { isChildEncounter } from '@/encounters/domain/model/animal-group.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 

@@ -2,13 +2,6 @@ import { getDoseUnit } from '@/catalog/model/posology.ts';
 import { isBlankText, type Prescription, type PrescriptionItem } from './prescription.ts';
 import { formatDecimalComma, parseDoseValue, parseDurationDays } from './prescription-numbers.ts';
 
-export {
-  computeDoseVolumeMl,
-  parseConcentrationMgPerMl,
-  parseDoseValue,
-  parseDurationDays,
-} from './prescription-numbers.ts';
-
 const MAX_CONTROLLED_DAYS = 30;
 
 export interface PrescriptionFinding {

@@ -5,12 +5,10 @@ import {
   type Prescription,
   type PrescriptionItem,
 } from './prescription.ts';
+import { computeDoseVolumeMl, parseConcentrationMgPerMl, parseDoseValue } from './prescription-numbers.ts';
 import {
   checkControlledDuration,
   checkDoseAgainstRange,
-  computeDoseVolumeMl,
-  parseConcentrationMgPerMl,
-  parseDoseValue,
   validatePrescription,
 } from './prescription-rules.ts';
 

@@ -1,9 +1,9 @@
 import {
-  type AgendaAppointment,
   type AppointmentForm,
   appointmentToForm,
   createEmptyAppointmentForm,
 } from '@/clinical/model/agenda.ts';
+import type { AgendaAppointment } from '@/clinical/model/appointment.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { firstNonBlankText, isOneOf } from '@/lib/values.ts';

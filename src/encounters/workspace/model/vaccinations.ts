@@ -4,8 +4,8 @@ import {
   buildVaccineRecordFromEncounterItem,
   isVaccineProduct,
   type VaccinatingUser,
-  type VaccineRecord,
 } from '@/clinical/model/vaccine.ts';
+import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { localDateOf } from '@/lib/dates.ts';

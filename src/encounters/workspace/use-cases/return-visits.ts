@@ -1,9 +1,9 @@
 import {
-  type AgendaAppointment,
   type AppointmentForm,
   buildAgendaAppointment,
   validateAppointmentForm,
 } from '@/clinical/model/agenda.ts';
+import type { AgendaAppointment } from '@/clinical/model/appointment.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { answer, refuseErrors } from '@/lib/refusal.ts';
 import type { Stores } from '@/store/types.ts';

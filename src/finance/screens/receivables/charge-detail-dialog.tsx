@@ -1,6 +1,6 @@
 import { useIsPhone } from '@/app/window-width.ts';
+import { sumAvailableClientCredit, sumCreditsFromCharge } from '@/finance/model/client-credit-rules.ts';
 import { isSettlementBlocked, nameCharge, type ReceivableDetail } from '@/finance/model/receivable-detail.ts';
-import { sumAvailableClientCredit, sumCreditsFromCharge } from '@/finance/model/receivables.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { useBatchReport } from '@/printing/widgets/use-batch-report.ts';
 import { ActionBar, Badge, Button, Menu, type MenuItem, Modal } from '@/ui/index.ts';

@@ -1,6 +1,7 @@
 import { listPaymentHistory } from '@/finance/model/receivable-detail.ts';
 import { PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
-import { isPaymentReversal, type Payment } from '@/finance/model/receivables.ts';
+import { isPaymentReversal } from '@/finance/model/receivable-rules.ts';
+import type { Payment } from '@/finance/model/receivables.ts';
 import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
 import { Badge, Button } from '@/ui/index.ts';
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { PermissionCode } from '@/identity/model/permissions.ts';
+import type { PermissionCode } from '@/identity/model/permission-catalog.ts';
 import { getStoredTenantId } from '@/platform/device-values.ts';
 import { DialogForm, Fact, Facts, Select, showToast, Textarea } from '@/ui/index.ts';
 import type { UserAdministration } from './use-user-administration.ts';

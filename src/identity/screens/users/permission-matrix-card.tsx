@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
+import { PERMISSION_CATALOG, type PermissionCode } from '@/identity/model/permission-catalog.ts';
 import { can } from '@/identity/model/permission-checks.ts';
-import { PERMISSION_CATALOG, type PermissionCode } from '@/identity/model/permissions.ts';
 import { EmptyState, InlineEmptyState, LoadingWorklist, Section, Select } from '@/ui/index.ts';
 import { type MatrixRole, usePermissionMatrix } from './use-permission-matrix.ts';
 

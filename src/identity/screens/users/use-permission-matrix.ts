@@ -2,9 +2,9 @@ import { useRef, useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { authService, permissionService } from '@/container/index.ts';
+import type { PermissionCode } from '@/identity/model/permission-catalog.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { SecurityRole } from '@/identity/model/permission-rows.ts';
-import type { PermissionCode } from '@/identity/model/permissions.ts';
 import { logger } from '@/platform/log.ts';
 
 export interface MatrixRole extends Pick<SecurityRole, 'code' | 'name'> {

@@ -1,10 +1,10 @@
-import type { UserPermissionException, UserRoleAssignment } from '@/identity/model/permission-rows.ts';
 import {
   ACTION_PERMISSION_CODES,
   PERMISSION_CATALOG,
   type PermissionCode,
-  SYSTEM_ROLES,
-} from '@/identity/model/permissions.ts';
+} from '@/identity/model/permission-catalog.ts';
+import type { UserPermissionException, UserRoleAssignment } from '@/identity/model/permission-rows.ts';
+import { SYSTEM_ROLES } from '@/identity/model/permissions.ts';
 import { formatDateTimeBR } from '@/lib/formats.ts';
 import { Badge, Button, InlineEmptyState, LoadingWorkspace, StatusMark, SurfaceCard } from '@/ui/index.ts';
 import type { AuthorizationDetail } from './use-authorization-detail.ts';

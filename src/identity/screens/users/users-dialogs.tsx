@@ -1,4 +1,4 @@
-import type { PermissionCode } from '@/identity/model/permissions.ts';
+import type { PermissionCode } from '@/identity/model/permission-catalog.ts';
 import type { User } from '@/identity/model/user.ts';
 import { PermissionExceptionDialog } from './permission-exception-dialog.tsx';
 import { TotpResetDialog } from './totp-reset-dialog.tsx';

@@ -1,5 +1,5 @@
 import type { LiveResult } from '@/app/live-query.ts';
-import type { VaccineRecord } from '@/clinical/model/vaccine.ts';
+import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { formatDateBR } from '@/lib/formats.ts';
 import { type Column, DataTable } from '@/ui/index.ts';
 import { NoRecords, SHOWN_RECORDS } from './no-records.tsx';

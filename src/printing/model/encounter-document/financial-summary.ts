@@ -1,4 +1,5 @@
-import { computeEncounterTotals, type Encounter } from '@/encounters/domain/model/encounter.ts';
+import { computeEncounterTotals } from '@/encounters/domain/model/amounts.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import type { OwnerSplitEntry } from '@/finance/model/charge.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';

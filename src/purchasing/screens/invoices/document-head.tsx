@@ -1,10 +1,10 @@
 import { formatDocument } from '@/lib/input-masks.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
+import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import {
-  type PurchaseDocument,
   purchaseDocumentStatusLabel,
   purchaseDocumentStatusTone,
-} from '@/purchasing/model/document.ts';
+} from '@/purchasing/model/document-status.ts';
 import { Badge } from '@/ui/index.ts';
 import { formatInvoiceAmount, ORIGIN_LABELS } from './entry-figures.ts';
 

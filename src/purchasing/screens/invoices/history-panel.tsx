@@ -5,7 +5,7 @@ import {
   PURCHASE_DOCUMENT_STATUS_LABELS,
   purchaseDocumentStatusLabel,
   purchaseDocumentStatusTone,
-} from '@/purchasing/model/document.ts';
+} from '@/purchasing/model/document-status.ts';
 import {
   filterHistory,
   NO_HISTORY_FILTERS,

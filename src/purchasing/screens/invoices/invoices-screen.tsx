@@ -2,7 +2,10 @@ import { useState } from 'react';
 import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useRecordForm } from '@/app/record-form.ts';
-import { purchaseDocumentStatusLabel, purchaseDocumentStatusTone } from '@/purchasing/model/document.ts';
+import {
+  purchaseDocumentStatusLabel,
+  purchaseDocumentStatusTone,
+} from '@/purchasing/model/document-status.ts';
 import type { PurchaseHistoryEntry } from '@/purchasing/model/entry-history.ts';
 import { createManualEntryForm } from '@/purchasing/model/manual-entry-form.ts';
 import { Badge, Button, ConfirmDialog, FootBar, Page, PageHeader } from '@/ui/index.ts';

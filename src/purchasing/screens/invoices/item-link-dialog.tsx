@@ -3,7 +3,7 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
-import type { PurchaseDocumentItem } from '@/purchasing/model/document.ts';
+import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { isConversionActive, type PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
 import { resolveOperationalProfile } from '@/purchasing/model/operational-profile.ts';
 import { findProductByLookup, productOptionLabel } from '@/purchasing/model/product-lookup.ts';

@@ -4,7 +4,7 @@ import {
   ITEM_MATCH_STATUS_LABELS,
   itemMatchStatusTone,
   type PurchaseDocumentItem,
-} from '@/purchasing/model/document.ts';
+} from '@/purchasing/model/document-item.ts';
 import { isPendingItem } from '@/purchasing/model/entry-history.ts';
 import { Badge, Button, IconButton, StatusMark } from '@/ui/index.ts';
 import { formatInvoiceAmount, formatInvoiceQuantity } from './entry-figures.ts';

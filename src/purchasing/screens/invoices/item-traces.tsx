@@ -1,6 +1,6 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { isNonBlankText } from '@/lib/values.ts';
-import type { PurchaseDocumentItem } from '@/purchasing/model/document.ts';
+import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { listMissingTraces } from '@/purchasing/model/missing-lots.ts';
 import { DateField, Input, StatusMark } from '@/ui/index.ts';
 import { editItem } from './entry-work.ts';

@@ -1,5 +1,5 @@
 import { DecimalField } from '@/app/fields/decimal-field.tsx';
-import type { PurchaseDocumentItem } from '@/purchasing/model/document.ts';
+import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { isConversionActive } from '@/purchasing/model/item-edit.ts';
 import { resolveEditedConversionFactor } from '@/purchasing/model/values.ts';
 import { Input } from '@/ui/index.ts';

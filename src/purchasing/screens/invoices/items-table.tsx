@@ -1,4 +1,4 @@
-import type { PurchaseDocumentItem } from '@/purchasing/model/document.ts';
+import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { Badge, Section } from '@/ui/index.ts';
 import { type ItemActions, ItemRow } from './item-row.tsx';
 

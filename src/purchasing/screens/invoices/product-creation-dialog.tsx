@@ -11,7 +11,7 @@ import {
   createdProductToForm,
   describeCreation,
 } from '@/purchasing/model/created-product-form.ts';
-import type { PurchaseDocumentItem } from '@/purchasing/model/document.ts';
+import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
 import { DialogForm, MoneyField } from '@/ui/index.ts';
 import { UnitFields } from './unit-fields.tsx';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { PurchaseDocumentItem } from '@/purchasing/model/document.ts';
+import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { collectFinalizeBlockers } from '@/purchasing/model/finalize-blockers.ts';
 import { recomputePurchaseItemCosts } from '@/purchasing/model/item-costs.ts';
 import {

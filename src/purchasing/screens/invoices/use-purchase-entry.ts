@@ -11,12 +11,12 @@ import { can } from '@/identity/model/permission-checks.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { sumCents, toCents } from '@/lib/money.ts';
 import { compareAlphaNumeric, compareCodeUnits } from '@/lib/sorting.ts';
+import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import {
   hasDownstreamImpact,
   isPurchaseDocumentEffective,
   PURCHASE_DOCUMENT_PERMISSIONS,
-  type PurchaseDocument,
-} from '@/purchasing/model/document.ts';
+} from '@/purchasing/model/document-status.ts';
 import { isEffectiveEntry, isPendingItem } from '@/purchasing/model/entry-history.ts';
 import type { ManualEntryForm } from '@/purchasing/model/manual-entry-form.ts';
 import { productOptionLabel } from '@/purchasing/model/product-lookup.ts';

@@ -1,8 +1,5 @@
-import type {
-  PurchaseOrder,
-  PurchaseOrderItemStatus,
-  PurchaseOrderStatus,
-} from '@/purchasing/model/order.ts';
+import type { PurchaseOrder } from '@/purchasing/model/order.ts';
+import type { PurchaseOrderItemStatus, PurchaseOrderStatus } from '@/purchasing/model/order-status.ts';
 import type { StatusTone } from '@/ui/index.ts';
 
 /** The steps that need nothing but a click. */

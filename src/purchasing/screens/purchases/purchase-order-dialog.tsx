@@ -3,7 +3,8 @@ import { StaticFields } from '@/app/fields/static-fields.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { formatDateBR, pluralize } from '@/lib/formats.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
-import { PURCHASE_ORDER_STATUS_LABELS, type PurchaseOrder } from '@/purchasing/model/order.ts';
+import type { PurchaseOrder } from '@/purchasing/model/order.ts';
+import { PURCHASE_ORDER_STATUS_LABELS } from '@/purchasing/model/order-status.ts';
 import {
   Badge,
   Button,

@@ -1,6 +1,7 @@
 import { ReadingFailure } from '@/app/reading-failure.tsx';
 import { formatCurrencyBRL, formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
-import { PURCHASE_ORDER_STATUS_LABELS, type PurchaseOrder } from '@/purchasing/model/order.ts';
+import type { PurchaseOrder } from '@/purchasing/model/order.ts';
+import { PURCHASE_ORDER_STATUS_LABELS } from '@/purchasing/model/order-status.ts';
 import { Badge, Button, type Column, DataTable, EmptyState, Section } from '@/ui/index.ts';
 import { nextStepOf, ORDER_STEPS, PURCHASE_ORDER_STATUS_TONES } from './order-steps.ts';
 import type { PurchasingScreen } from './use-purchasing.ts';

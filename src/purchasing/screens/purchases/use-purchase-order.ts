@@ -4,11 +4,7 @@ import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import { comprasUseCases } from '@/container/purchasing.ts';
 import { isOneOf } from '@/lib/values.ts';
-import {
-  applyPurchaseReceipts,
-  isPurchaseOrderEditable,
-  type PurchaseOrder,
-} from '@/purchasing/model/order.ts';
+import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { LAST_ITEM_MESSAGE } from '@/purchasing/model/order-edits.ts';
 import {
   listPurchaseOrderEdits,
@@ -18,7 +14,9 @@ import {
   purchaseOrderToForm,
   readReceipts,
 } from '@/purchasing/model/order-form.ts';
+import { isPurchaseOrderEditable } from '@/purchasing/model/order-status.ts';
 import type { DocumentActionResult } from '@/purchasing/model/order-texts.ts';
+import { applyPurchaseReceipts } from '@/purchasing/model/order-totals.ts';
 import { showToast } from '@/ui/index.ts';
 import type { PurchasingScreen } from './use-purchasing.ts';
 

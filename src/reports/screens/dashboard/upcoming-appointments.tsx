@@ -1,5 +1,5 @@
 import { WhatsAppButton } from '@/app/whatsapp-button.tsx';
-import type { AgendaAppointment } from '@/clinical/model/agenda.ts';
+import type { AgendaAppointment } from '@/clinical/model/appointment.ts';
 import { showDate, showTime } from '@/clinical/model/shown-dates.ts';
 import { MISSING_VALUE } from '@/lib/formats.ts';
 import { buildWhatsAppLink } from '@/lib/whatsapp.ts';

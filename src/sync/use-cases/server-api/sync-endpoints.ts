@@ -1,5 +1,6 @@
 import { isPlainObject, type PlainObject } from '@/lib/values.ts';
-import { type SyncEventEnvelope, validateSyncEventEnvelope } from '@/sync/model/envelope.ts';
+import type { SyncEventEnvelope } from '@/sync/model/envelope.ts';
+import { validateSyncEventEnvelope } from '@/sync/model/envelope-check.ts';
 import type { SyncStatusReport } from '@/sync/model/server.ts';
 import {
   readPullReply,

@@ -1,6 +1,7 @@
 import { openUploadingDevice, SERVER_COPY, type UploadingDevice } from '@tests/support/uploading-device.ts';
 import { beforeEach, expect, it } from 'vitest';
-import { type CompanyLogo, createDefaultCompanyProfile } from '@/admin/model/company-profile.ts';
+import type { CompanyLogo } from '@/admin/model/company-logo.ts';
+import { createDefaultCompanyProfile } from '@/admin/model/company-profile.ts';
 
 const SAVED_AT = '2026-03-01T12:00:00.000Z';
 const IMAGE = `data:image/png;base64,${btoa('logo')}`;

@@ -1,3 +1,4 @@
+import type { CompanyLogo } from '@/admin/model/company-logo.ts';
 import {
   COMPANY_LOGO_SLOTS,
   COMPANY_PROFILE_ID,
@@ -6,7 +7,7 @@ import {
   isCompanyLogoPendingDownload,
   isCompanyLogoPendingUpload,
 } from '@/admin/model/company-logos.ts';
-import type { CompanyLogo, CompanyProfile } from '@/admin/model/company-profile.ts';
+import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import { blobToDataUrl } from '@/platform/images.ts';
 import type { StoreName, TransactionOver } from '@/store/types.ts';

@@ -2,7 +2,8 @@ import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { Product } from '@/catalog/model/types.ts';
 import { type Encounter, normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import { isPlainObject, type PlainObject, storedFields } from '@/lib/values.ts';
-import { type Animal, normalizeAnimal, toAnimalPhotoEntity } from '@/patients/model/animal.ts';
+import { type Animal, normalizeAnimal } from '@/patients/model/animal.ts';
+import { toAnimalPhotoEntity } from '@/patients/model/animal-photo.ts';
 import { photoNeedsUpload } from '@/patients/model/photo-upload.ts';
 import type { WatchedRows } from '@/store/types.ts';
 

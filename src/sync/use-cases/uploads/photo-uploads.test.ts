@@ -2,7 +2,7 @@ import { anAnimal } from '@tests/support/records.ts';
 import { TEST_NOW } from '@tests/support/test-clinic.ts';
 import { openUploadingDevice, SERVER_COPY, type UploadingDevice } from '@tests/support/uploading-device.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { AnimalPhoto } from '@/patients/model/animal.ts';
+import type { AnimalPhoto } from '@/patients/model/animal-photo.ts';
 
 const KEY = 'animals:estrela:photo';
 

@@ -1,4 +1,5 @@
-import type { Animal, AnimalPhoto } from '@/patients/model/animal.ts';
+import type { Animal } from '@/patients/model/animal.ts';
+import type { AnimalPhoto } from '@/patients/model/animal-photo.ts';
 import { photoHasLocalSource, photoNeedsUpload } from '@/patients/model/photo-upload.ts';
 import { logger } from '@/platform/log.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';

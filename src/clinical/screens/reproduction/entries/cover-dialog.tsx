@@ -2,7 +2,7 @@ import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
-import { REPRODUCTION_COVER_TYPE_LABELS } from '@/clinical/model/reproduction.ts';
+import { REPRODUCTION_COVER_TYPE_LABELS } from '@/clinical/model/reproduction-entries.ts';
 import {
   COVER_NUMBERS,
   type CoverForm,

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useDeferredValue, useMemo, useRef, useState } from 'react';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
-import { getPrimaryProductAsset } from '@/catalog/model/product.ts';
+import { getPrimaryProductAsset } from '@/catalog/model/product-assets.ts';
 import { EXAMS, PRODUCTS, SERVICES } from '@/catalog/widgets/live-catalog.ts';
 import { ProductPicture } from '@/catalog/widgets/product-picture.tsx';
 import { CATALOG_KIND_LABELS } from '@/clinical/model/catalog-choices.ts';

@@ -14,10 +14,8 @@ import {
   type PrescriptionKind,
 } from '@/encounters/workspace/model/prescription.ts';
 import type { PrescribedMedicine } from '@/encounters/workspace/model/prescription-form.ts';
-import {
-  checkDoseAgainstRange,
-  computeDoseVolumeMl,
-} from '@/encounters/workspace/model/prescription-rules.ts';
+import { computeDoseVolumeMl } from '@/encounters/workspace/model/prescription-numbers.ts';
+import { checkDoseAgainstRange } from '@/encounters/workspace/model/prescription-rules.ts';
 import type { FieldErrors } from '@/lib/refusal.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { Button, NumberedFields, showToast } from '@/ui/index.ts';

@@ -1,6 +1,8 @@
 import { Plus } from 'lucide-react';
-import type { PrescribedMedicine } from '@/encounters/workspace/model/prescription-form.ts';
-import { createEmptyPrescriptionItem } from '@/encounters/workspace/model/prescription-form.ts';
+import {
+  createEmptyPrescriptionItem,
+  type PrescribedMedicine,
+} from '@/encounters/workspace/model/prescription-form.ts';
 import { Button } from '@/ui/index.ts';
 import { MedicineFields } from './medicine-fields.tsx';
 import type { PrescriptionState } from './use-prescription.ts';

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useLiveRecords } from '@/app/live-records.ts';
-import { isRootEncounter } from '@/encounters/domain/model/encounter.ts';
+import { isRootEncounter } from '@/encounters/domain/model/animal-group.ts';
 import type { EncounterStatus } from '@/encounters/domain/model/status.ts';
 import { ENCOUNTERS, type EncounterRow } from '@/encounters/domain/widgets/live-encounters.ts';
 import {
