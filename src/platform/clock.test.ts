@@ -1,6 +1,6 @@
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { computeFieldHlc, defaultFieldClock, HLC_STATE_STORAGE_KEY } from './clock.ts';
+import { defaultFieldClock, HLC_STATE_STORAGE_KEY } from './clock.ts';
 import { DEVICE_ID_STORAGE_KEY } from './device-values.ts';
 
 const NOON = Date.UTC(2026, 2, 5, 15);
@@ -57,14 +57,4 @@ it('goes on saving when a clock that once stood ahead has used up its counter', 
     '001772726400001:00000:device-a',
     '001772726400001:00001:device-a',
   ]);
-});
-
-it('stamps the fields that changed, removed ones included, and keeps the stamps of the others', () => {
-  const fieldHlc = computeFieldHlc({
-    previousRecord: { name: 'Bolero', breed: 'Crioulo', tags: { a: 1 }, notes: undefined },
-    nextRecord: { name: 'Bolero', tags: { a: 2 }, coat: 'tordilho' },
-    previousFieldHlc: { name: 'old', breed: 'old' },
-    clock: { stamp: () => 'new' },
-  });
-  expect(fieldHlc).toEqual({ name: 'old', breed: 'new', tags: 'new', coat: 'new' });
 });

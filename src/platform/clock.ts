@@ -21,9 +21,6 @@ export interface FieldClock {
   stamp(): string;
 }
 
-/** For each field of a record, the stamp of its last change on a device. */
-export type FieldHlc = Readonly<Record<string, string>>;
-
 export function createHlcState(nodeId: string, physical = 0, logical = 0): HlcState {
   return { physical, logical, nodeId };
 }
@@ -69,36 +66,4 @@ export function stampAfter(earlier: string): string {
   if (stamp > earlier) return stamp;
   const [physical, logical] = earlier.split(':').map(Number);
   return formatHlcStamp(tickHlc(createHlcState(getOrCreateDeviceId(), physical, logical), 0));
-}
-
-export interface FieldHlcChange {
-  /** The stored record without its `fieldHlc`; empty for a new record. */
-  previousRecord: object;
-  nextRecord: object;
-  previousFieldHlc: FieldHlc;
-}
-
-export function computeFieldHlc({
-  clock = defaultFieldClock,
-  ...change
-}: FieldHlcChange & { clock?: FieldClock | undefined }): FieldHlc {
-  return mergeFieldHlc({ ...change, newHlc: clock.stamp() });
-}
-
-export function mergeFieldHlc({
-  previousRecord,
-  nextRecord,
-  previousFieldHlc,
-  newHlc,
-}: FieldHlcChange & { newHlc: string }): FieldHlc {
-  const before = fieldTexts(previousRecord);
-  const after = fieldTexts(nextRecord);
-  const changed = [...new Set([...before.keys(), ...after.keys()])].filter(
-    (field) => before.get(field) !== after.get(field),
-  );
-  return { ...previousFieldHlc, ...Object.fromEntries(changed.map((field) => [field, newHlc])) };
-}
-
-function fieldTexts(record: object): Map<string, string | undefined> {
-  return new Map(Object.entries(record).map(([field, value]) => [field, JSON.stringify(value)]));
 }

@@ -21,6 +21,7 @@ import { normalizeClient } from '@/patients/model/client.ts';
 import { normalizePurchaseOrder } from '@/purchasing/model/order-reader.ts';
 import { normalizeSupplier } from '@/purchasing/model/supplier.ts';
 import type { SyncRecord } from '@/sync/model/sync-record.ts';
+import { keepStamps } from '@/sync/model/version-stamps.ts';
 import type { UserRow } from './rows.ts';
 
 /** Turns records into rows and back. Both ways give a new object and never fail, whatever a row holds. */
@@ -34,7 +35,7 @@ export interface EntityMapper<Entity, Row = Entity> {
 export function storedAsIs<Entity extends object>(
   toEntity: (row: unknown) => Entity = asWritten,
 ): EntityMapper<Entity> {
-  return { toRow: (entity) => ({ ...entity }), toEntity };
+  return { toRow: (entity) => ({ ...entity }), toEntity: keepStamps(toEntity) };
 }
 
 export const clientMapper = storedAsIs(normalizeClient);

@@ -47,8 +47,8 @@ for (const { choice, notice, outcome, quarantined } of [
   {
     choice: 'Manter a mais recente',
     notice: 'Mantida a versão mais recente (do servidor). Sua edição anterior foi descartada.',
-    outcome: { phone: THEIRS, changes: [] },
-    quarantined: [],
+    outcome: { phone: THEIRS, changes: ['pending'] },
+    quarantined: [/Haras Serra do Cipó.*de novo na fila de envio/],
   },
   {
     choice: 'Salvar minha versão',
@@ -81,7 +81,7 @@ for (const { choice, notice, outcome, quarantined } of [
 test('settling all of them stops at the first that fails and says how far it came', async ({ page }) => {
   await holdEdit(page, 'Ana');
   // The server's version of this kind can't be taken over by hand.
-  await holdEdit(page, 'Bento', 'suppliers');
+  await holdEdit(page, 'Bento', 'payments');
   await holdEdit(page, 'Clara');
   const centre = await openSyncCentre(page);
   await expect(heldEdits(centre)).toHaveCount(3);

@@ -3,23 +3,22 @@ import { openDevice, registerClinic, signIn, synchronize } from './clinic-device
 import { press } from './page-parts.ts';
 
 const CLIENT = 'Haras Serra do Cipó';
-const OFFICE_PHONE = '(31) 99842-1177';
-const STABLE_PHONE = '(31) 99811-0004';
+const PHONE = '(31) 99811-0004';
 
 function rowOf(page: Page): Locator {
   return page.getByRole('table', { name: 'Clientes' }).getByRole('row').filter({ hasText: CLIENT });
 }
 
-async function changePhone(page: Page, phone: string): Promise<void> {
+async function change(page: Page, fields: Readonly<Record<string, string>>): Promise<void> {
   await press(page, `Abrir ficha de ${CLIENT}`);
   await press(page, 'Editar');
-  await page.getByLabel('Telefone / WhatsApp').fill(phone);
+  for (const [label, text] of Object.entries(fields)) await page.getByLabel(label).fill(text);
   await press(page, 'Salvar');
   await expect(page.getByText('Cliente atualizado.')).toBeVisible();
   await press(page, 'Voltar lista');
 }
 
-test('an edit made without a network waits for a choice between two versions, and a deletion reaches everybody', async ({
+test('of two notes written without a network somebody chooses one, all else stands, and a deletion reaches everybody', async ({
   browser,
 }) => {
   const office = await openDevice(browser);
@@ -39,8 +38,8 @@ test('an edit made without a network waits for a choice between two versions, an
   await stable.keyboard.press('Escape');
 
   await office.context().setOffline(true);
-  await changePhone(office, OFFICE_PHONE);
-  await changePhone(stable, STABLE_PHONE);
+  await change(office, { 'Notas internas': 'Portão azul' });
+  await change(stable, { 'Notas internas': 'Portão verde', 'Telefone / WhatsApp': PHONE });
   await synchronize(stable);
   await office.context().setOffline(false);
 
@@ -49,16 +48,17 @@ test('an edit made without a network waits for a choice between two versions, an
   );
   await office.getByRole('button', { name: /^Abrir central de sincronização/ }).click();
   const held = office.getByRole('listitem').filter({ hasText: 'Conflito de edição' });
-  await expect(held).toContainText(`Telefone: "${OFFICE_PHONE}" → "${STABLE_PHONE}"`);
+  await expect(held).toContainText('Observações: "Portão azul" → "Portão verde"');
   await press(held, 'Salvar minha versão');
   await expect(held).toBeHidden();
   await press(office, 'Sincronizar agora');
   await expect(office.getByRole('dialog').getByRole('status')).toHaveText('Sincronização concluída.');
   await office.keyboard.press('Escape');
   await synchronize(stable);
-  await expect(rowOf(stable)).toContainText(OFFICE_PHONE);
+  await expect(rowOf(stable)).toContainText(PHONE);
 
   await press(stable, `Abrir ficha de ${CLIENT}`);
+  await expect(stable.getByText('Portão azul')).toBeVisible();
   await press(stable, 'Excluir');
   await press(stable.getByRole('alertdialog'), 'Excluir cliente');
   await expect(rowOf(stable)).toBeHidden();

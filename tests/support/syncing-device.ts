@@ -19,7 +19,7 @@ export async function openSyncingDevice() {
     transaction: transactionOver('appState'),
   });
   const entities = createSyncedRecords(stores, outbox);
-  const changes = new PulledChanges({ entities, outbox: stores.outbox, conflicts, transactionOver });
+  const changes = new PulledChanges({ entities, outbox: stores.outbox, transactionOver });
   return {
     stores,
     outbox,

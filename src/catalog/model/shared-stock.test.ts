@@ -63,3 +63,11 @@ it("gives the server's product when it lacks nothing", () => {
   const servers = at('12:00', { batches: [lot(7)] });
   expect(merge(version, servers)).toBe(servers);
 });
+
+it('lays the later of two edits over the earlier one, and dates nothing anew', () => {
+  const own = at('11:00', { salePrice: 12, notes: 'Na geladeira' });
+  expect(merge(own, at('12:00', { salePrice: 15 }))).toMatchObject({
+    ...{ salePrice: 15, notes: 'Na geladeira' },
+    updatedAt: '2026-03-10T12:00:00.001Z',
+  });
+});

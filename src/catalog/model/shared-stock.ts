@@ -1,5 +1,6 @@
 import { presentFields } from '@/lib/stored-values.ts';
-import { timeOfEdit } from '@/sync/model/edit-time.ts';
+import { justAfter } from '@/sync/model/edit-time.ts';
+import { layChangesOver, type RecordParts } from '@/sync/model/record-parts.ts';
 import { normalizeProductBatch } from './batches.ts';
 import { resolveBatchLocationId } from './locations.ts';
 import { hasAssetRemoteUrl } from './product-assets.ts';
@@ -55,7 +56,7 @@ export function mergeProducts(
     assets,
     batches,
     stockQuantity: sumQuantities(batches.map(({ quantity }) => quantity)),
-    updatedAt: timeOfEdit(laterOf(own, servers)),
+    updatedAt: justAfter(laterOf(own, servers)),
     ...presentFields({ stockMarks: servers.stockMarks }),
   };
 }
@@ -78,11 +79,24 @@ export function withKnownAddress(asset: ProductAsset, known: readonly ProductAss
   return { ...asset, ...presentFields({ remoteUrl: uploaded.remoteUrl }), storageKey, syncStatus, updatedAt };
 }
 
-/** A sale never brings back an old price: of two versions the one that somebody edited, or else the server's. */
+/** Prices and costs follow from each other. */
+const PRODUCT_PARTS: RecordParts = {
+  entries: ['posologies'],
+  texts: [],
+  together: [
+    ['salePrice', 'markupPercent', 'saleUnits'],
+    ['baseCost', 'realCost', 'avgCost', 'lastCost'],
+    ['unit', 'purchaseUnit', 'stockUnit', 'conversionFactor'],
+  ],
+};
+
+/** A sale never brings back an old price. What the later of two edits didn't touch is the earlier one's. */
 function chooseEdited(own: Product, servers: Product, version: Product): Product {
   const isEdited = (product: Product) => !isSameBut(WRITTEN_WITH_STOCK, asEdited(product), asEdited(version));
   if (!isEdited(own)) return servers;
-  return isEdited(servers) ? laterOf(own, servers) : own;
+  if (!isEdited(servers)) return own;
+  const typed = laterOf(own, servers);
+  return layChangesOver(typed === own ? servers : own, { opened: version, typed }, PRODUCT_PARTS);
 }
 
 /** An upload tells where a picture lies; nobody edited anything. */

@@ -25,7 +25,6 @@ async function openAgenda() {
   const changes = new PulledChanges({
     entities: listClinicalSyncedEntities(clinic.agenda),
     outbox,
-    conflicts: clinic.syncConflictStore,
     transactionOver,
   });
   return {

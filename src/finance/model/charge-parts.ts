@@ -1,12 +1,5 @@
 import type { RecordParts } from '@/sync/model/record-parts.ts';
 
-/** A bill may be corrected in the stable while the office takes a payment for it. */
-export const CHARGE_PARTS: RecordParts = {
-  entries: [],
-  texts: [],
-  together: [['grossAmount', 'netAmount', 'discountAmount', 'discountType', 'discountMode', 'discountValue']],
-};
-
 /** Written together with the installments, by each payment too. */
 export const FIELDS_OF_PAYMENT = [
   'totalAmount',
@@ -21,3 +14,32 @@ export const FIELDS_OF_PAYMENT = [
   'supersededByBatchId',
   'replacedByBatchId',
 ] as const;
+
+/** A bill may be corrected in the stable while the office takes a payment for it. */
+export const CHARGE_PARTS: RecordParts = {
+  entries: [],
+  texts: [],
+  together: [
+    ['grossAmount', 'netAmount', 'discountAmount', 'discountType', 'discountMode', 'discountValue'],
+    FIELDS_OF_PAYMENT,
+  ],
+};
+
+/** Whoever corrects the client's name says nothing about the money. */
+export const CREDIT_PARTS: RecordParts = {
+  entries: [],
+  texts: [],
+  together: [['amount', 'usedAmount', 'availableAmount', 'status', 'appliedToChargeId', 'appliedAt']],
+};
+
+export const BATCH_PARTS: RecordParts = {
+  entries: [],
+  texts: [],
+  together: [
+    ['encounterIds', 'encounterCount'],
+    [
+      ...['status', 'chargeId', 'completedAt', 'cancelledAt', 'cancellationReason', 'errorMessage'],
+      ...['supersededAt', 'supersededByBatchId', 'replacedByBatchId'],
+    ],
+  ],
+};

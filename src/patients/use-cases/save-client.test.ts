@@ -18,11 +18,10 @@ async function register() {
   return result.record;
 }
 
-it('stores a client with its stamps and queues it, or does neither', async () => {
+it('stores a client and queues it, or does neither', async () => {
   const { stores, clientsUseCases } = clinic;
   const client = await register();
   expect(await stores.clients.getById(client.id)).toEqual(client);
-  expect(client.fieldHlc).toHaveProperty('name');
 
   vi.spyOn(stores.outbox, 'put').mockRejectedValue(new Error('Disco cheio'));
   const save = { changes: { name: 'Outro' }, edited: client, clients: [client], userPermissions: EDITOR };
@@ -54,8 +53,7 @@ it('stamps only what an edit changed, and sends it on the version that the serve
   });
 
   const { fieldHlc: stamps = {} } = (await stores.clients.getById(client.id)) ?? {};
-  const changed = Object.keys(stamps).filter((field) => stamps[field] !== client.fieldHlc?.[field]);
-  expect(changed.sort()).toEqual(['normalizedSearch', 'phone', 'updatedAt']);
+  expect(Object.keys(stamps).filter((name) => !name.startsWith(':'))).toEqual(['phone']);
   expect(await clinic.listQueued()).toMatchObject([
     { type: 'sync.clients.create', causalSequence: 1 },
     { type: 'sync.clients.upsert', causalSequence: 5, baseRevision: '4' },

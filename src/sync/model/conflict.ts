@@ -1,4 +1,5 @@
-import { isOneOf, isPlainObject, type PlainObject, storedFields } from '@/lib/values.ts';
+import { isPlainObject, type PlainObject, storedFields } from '@/lib/values.ts';
+import { hasSeenAny } from './version-stamps.ts';
 
 /** An edit that crossed a newer one of another device, held until somebody chooses. */
 export interface SyncConflictRecord {
@@ -44,35 +45,9 @@ export const EMPTY_CONFLICT_TELEMETRY: Readonly<SyncConflictTelemetry> = {
   lastResolvedAt: null,
 };
 
-const LAST_WRITER_WINS = [
-  ...['product', 'products', 'service', 'services', 'servicerecords', 'exam', 'exams'],
-  ...['client', 'clients', 'animal', 'animals', 'encounter', 'encounters', 'encounteritem', 'encounteritems'],
-  ...['charge', 'charges', 'payment', 'payments', 'installment', 'installments', 'batchclose', 'batchcloses'],
-  ...['clientcredit', 'clientcredits', 'payabletitle', 'payabletitles', 'supplier', 'suppliers'],
-  ...['notafiscal', 'notasfiscais', 'notasfiscaisitems', 'vaccinerecord', 'vaccinerecords'],
-  ...['inventorymovement', 'inventorymovements', 'purchaseorder', 'purchaseorders', 'xmlimports'],
-  ...['reproducao', 'reproducaoequina'],
-];
-
-/** Only these are ever held for a person. The singular names are of older versions, whose rows are settled. */
-const SURFACEABLE = ['encounters', 'reproducao', 'animals', 'clients', 'purchaseorders', 'purchaseorder'];
-
-export type ConflictPolicy = 'remote-wins' | 'manual-review';
-
-export const syncConflictPolicy = {
-  /** Manual review parks nothing: the change is tried again until it is given up. */
-  resolve({ entityName }: { entityName: string; eventType?: string }): ConflictPolicy {
-    return isOneOf(LAST_WRITER_WINS, normalizeEntityTypeName(entityName)) ? 'remote-wins' : 'manual-review';
-  },
-};
-
-export function isSurfaceableConflictType(aggregateType: string): boolean {
-  return isOneOf(SURFACEABLE, normalizeEntityTypeName(aggregateType));
-}
-
-/** Both versions of a visit or a mare's season are joined in all else: somebody has to read the two texts. */
-export function isAboutTexts({ aggregateType }: { aggregateType?: string }): boolean {
-  return aggregateType === 'encounters' || aggregateType === 'reproducao';
+/** The two versions are joined in all but the texts that crossed: somebody has to read them. */
+export function isAboutTexts({ localRecord }: Pick<SyncConflictRecord, 'localRecord'>): boolean {
+  return hasSeenAny(localRecord);
 }
 
 export function normalizeEntityTypeName(name: string): string {

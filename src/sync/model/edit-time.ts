@@ -12,3 +12,8 @@ export function timeOfEdit(edited: Version | null | undefined, now = new Date().
   // Its own milliseconds: two devices behind the same clock would otherwise give the same time.
   return new Date(editedAt + 1 + new Date(now).getMilliseconds()).toISOString();
 }
+
+/** For what nobody edits just now: dated anew, it would win over whatever was edited meanwhile. */
+export function justAfter({ updatedAt }: Version): string {
+  return new Date((Date.parse(updatedAt) || 0) + 1).toISOString();
+}

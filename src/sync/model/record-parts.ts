@@ -1,5 +1,5 @@
 import { refuseErrors } from '@/lib/refusal.ts';
-import { asPlainObject, isPlainObject, type PlainObject } from '@/lib/values.ts';
+import { asPlainObject, isOneOf, isPlainObject, type PlainObject, pickFields } from '@/lib/values.ts';
 import { addStamp, hasSeen, latestStamp, type PartStamps, type StampedVersion } from './version-stamps.ts';
 
 /** What counts one by one when two versions of a record meet; every other field is a part of its own. */
@@ -15,8 +15,8 @@ export interface RecordParts {
 /** For records whose every field is one part, and where the later text simply stands. */
 export const WHOLE_FIELDS: RecordParts = { entries: [], together: [], texts: [] };
 
-/** What every change writes. */
-const OF_EVERY_VERSION = ['updatedAt', 'fieldHlc', 'hlcUpdatedAt'];
+/** What every change writes, and what follows from the others. */
+const OF_EVERY_VERSION = ['updatedAt', 'fieldHlc', 'hlcUpdatedAt', 'syncStatus', 'normalizedSearch'];
 
 type TakesFirst = (parts: readonly string[]) => boolean;
 
@@ -62,6 +62,25 @@ export function mergeVersions<Entity extends StampedVersion>(
     return [name, first[name] ?? second[name]];
   });
   return { ...combine(own, servers, parts, isOwn), fieldHlc: Object.fromEntries(fieldHlc) };
+}
+
+/**
+ * The merged version with these fields as one of the two has them, where more than the time has to decide. Their stamps
+ * come along: the version that gave way would win the next tie.
+ */
+export function takeFrom<Entity extends StampedVersion>(
+  version: Entity,
+  merged: Entity,
+  fields: readonly (keyof Entity & string)[],
+): Entity {
+  const isOfFields = ([name]: readonly [string, string]) => isOneOf(fields, name);
+  const stamps = [
+    ...Object.entries(merged.fieldHlc ?? {}).filter((stamp) => !isOfFields(stamp)),
+    ...Object.entries(version.fieldHlc ?? {}).filter(isOfFields),
+  ];
+  // A missing field says the same as an empty one: it stays as it is.
+  const changed = fields.filter((name) => (merged[name] ?? null) !== (version[name] ?? null));
+  return { ...merged, ...pickFields(version, changed), fieldHlc: Object.fromEntries(stamps) };
 }
 
 /**

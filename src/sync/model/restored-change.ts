@@ -1,22 +1,20 @@
 import { storedFields } from '@/lib/values.ts';
 import { normalizeLegacyOutboxItem } from './legacy-outbox-item.ts';
+import { isMergedKind } from './merged-kinds.ts';
 import type { OutboxItem } from './outbox.ts';
 import { normalizeEnqueueInput } from './outbox-change.ts';
 import { createItem } from './outbox-transitions.ts';
 
-/** Several people write into them, and the versions of two devices are joined. */
-const JOINED_KINDS = ['encounters', 'hospitalizations', 'reproducao', 'charges', 'payableTitles'];
-
 /**
  * A change that a backup held unsent, to be sent from here. The server refuses the revision "0" whenever it has the
- * record, and the two versions are joined: without it, the old one would replace what others wrote since.
+ * record, and the two versions are merged: without it, the old one would replace what others wrote since.
  */
 export function queueAnew(item: OutboxItem): OutboxItem {
   const { type, payload, aggregateType, aggregateId, eventType, dedupeKey, correlationId, createdAt } =
     normalizeLegacyOutboxItem(item);
   const change = normalizeEnqueueInput({
     ...{ type, payload, aggregateType, aggregateId, eventType, dedupeKey, correlationId },
-    baseRevision: JOINED_KINDS.includes(aggregateType) ? '0' : undefined,
+    baseRevision: isMergedKind(aggregateType) ? '0' : undefined,
   });
   return createItem(change, createdAt);
 }

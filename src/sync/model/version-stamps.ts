@@ -1,3 +1,5 @@
+import { storedFields } from '@/lib/values.ts';
+
 /*
  * Each changed part of a record bears the stamp of its last change. Each device's latest stamp also stands under the
  * device's own id: this tells whose changes a version has seen, whatever their clocks said.
@@ -6,6 +8,15 @@ export type PartStamps = Readonly<Record<string, string>>;
 
 export interface StampedVersion {
   readonly fieldHlc?: PartStamps | undefined;
+}
+
+/** Readers of records that name each field need to know nothing of them. */
+export function keepStamps<Row, Entity extends object>(read: (record: Row) => Entity) {
+  return (record: Row): Entity => {
+    const entity = read(record);
+    const { fieldHlc } = storedFields<StampedVersion>(record);
+    return fieldHlc === undefined || 'fieldHlc' in entity ? entity : { ...entity, fieldHlc };
+  };
 }
 
 export function addStamp(

@@ -1,5 +1,5 @@
 import { compareCodeUnits } from '@/lib/sorting.ts';
-import { isFiniteNumber, optionalString, type PlainObject, storedFields } from '@/lib/values.ts';
+import { isFiniteNumber, optionalString, storedFields } from '@/lib/values.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import {
   type ConflictResolution,
@@ -93,19 +93,6 @@ export class SyncConflictStore implements SyncConflictRecorder {
       if (others.length === held.length) return false;
       await this.writeList(others);
       return true;
-    });
-  }
-
-  /** The choice is then between the local version and the one that the server really has. */
-  async replaceRemoteVersion(aggregateType: string, aggregateId: string, record: PlainObject): Promise<void> {
-    const id = syncConflictId(aggregateType, aggregateId);
-    await this.deps.transaction.run(async () => {
-      const held = await this.readList();
-      const conflict = held.find((candidate) => candidate.id === id);
-      // The version that caused the conflict also comes with the next pull, which names no revision.
-      if (!conflict || JSON.stringify(conflict.remoteRecord) === JSON.stringify(record)) return;
-      const updated = { ...conflict, remoteRecord: record, remoteRevision: null };
-      await this.writeList(held.map((candidate) => (candidate === conflict ? updated : candidate)));
     });
   }
 

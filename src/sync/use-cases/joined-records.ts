@@ -1,8 +1,9 @@
+import type { RecordSyncStatus } from '@/catalog/model/quantity.ts';
 import { asPlainObject, isPlainObject, type PlainObject, readStringField } from '@/lib/values.ts';
 import { createHlcState, formatHlcStamp } from '@/platform/clock.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import type { StoreName, Stores } from '@/store/types.ts';
-import { timeOfEdit } from '../model/edit-time.ts';
+import { justAfter } from '../model/edit-time.ts';
 import type { OutboxEnqueueInput, OutboxWriter } from '../model/outbox.ts';
 import {
   listChangedParts,
@@ -12,30 +13,28 @@ import {
   readPart,
 } from '../model/record-parts.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
-import { addStamp, hasSeenAny } from '../model/version-stamps.ts';
+import { addStamp, hasSeenAny, keepStamps } from '../model/version-stamps.ts';
 import type { SharedRecord } from './kind-writer.ts';
+import { partsOf } from './parts-of-kinds.ts';
 import { listWaitingChanges } from './record-queue.ts';
 import type { SyncedEntity, VersionChoice } from './synced-entity.ts';
 import { type RecordStore, recordsOf } from './table-records.ts';
 
-/** Kinds of record that several people change at once: of two versions neither wins, they are merged. */
+/** Of two devices' versions neither wins, they are merged: each part is as it was last changed. */
 export interface JoinedKind<Entity> {
   table: StoreName;
   /** The server's name for the kind, where that isn't the table's. */
   name?: string;
   store: RecordStore<Entity>;
   read(record: PlainObject): Entity;
-  parts: RecordParts;
   /** Adds to the merged parts what follows from both versions, or from other fields. */
   complete?(merged: Entity, versions: JoinedVersions<Entity>): Entity;
-  /** What other devices read of the record: if it says more than the server's, the server gets it. */
-  readShared(record: Entity): object;
+  /** What other devices read of the record, if not all: where it says more than the server's, the server gets it. */
+  readShared?(record: Entity): object;
   /** Adds to a merged version that is sent what each change leaves in the record. */
   finish?(merged: Entity, versions: JoinedVersions<Entity>): Entity;
   /** For kinds whose changes bear names of their own. */
   buildChange?(merged: Entity, baseRevision: string): OutboxEnqueueInput;
-  /** For records whose later version has to stand together with others that were written at the same time. */
-  keepsTime?: boolean;
 }
 
 interface JoinedVersions<Entity> {
@@ -65,29 +64,32 @@ export function joinedRecords<Entity extends SharedRecord>(
     join: (record) => joining.join(record, true),
     findChoice: (record) => joining.findChoice(record),
     sendChosen: (version) => joining.sendChosen(version),
+    markSynced: (id) => joining.markSynced(id),
   };
 }
 
 class Joining<Entity extends SharedRecord> {
   private readonly kind: JoinedKind<Entity>;
   private readonly name: string;
+  private readonly parts: RecordParts;
   private readonly surroundings: JoinSurroundings;
 
   constructor(kind: JoinedKind<Entity>, surroundings: JoinSurroundings) {
     this.kind = kind;
     this.name = kind.name ?? kind.table;
+    this.parts = partsOf(this.name);
     this.surroundings = surroundings;
   }
 
   async join(record: PlainObject, wasRefused: boolean): Promise<void> {
-    const { store, read, parts } = this.kind;
+    const { store } = this.kind;
     const own = await this.findOwn(record);
-    if (!own) return store.upsert(read(record));
+    if (!own) return store.upsert(this.read(record));
     const waiting = await listWaitingChanges(this.surroundings.stores.outbox, this.name, own.id);
     // Merged, the record would count as having seen the text about which somebody has yet to decide.
     if (waiting.some(({ status }) => status === 'conflict')) return;
     const versions = this.readVersions(own, record, wasRefused || waiting.length > 0);
-    if (listCrossedTexts(versions.own, versions.servers, parts).length > 0) {
+    if (listCrossedTexts(versions.own, versions.servers, this.parts).length > 0) {
       // The server refuses it, and then both are put before the user.
       if (waiting.length === 0) await this.queue(own);
       return;
@@ -103,7 +105,7 @@ class Joining<Entity extends SharedRecord> {
     const own = await this.findOwn(record);
     if (!own) return undefined;
     const versions = this.readVersions(own, record, true);
-    const crossed = listCrossedTexts(versions.own, versions.servers, this.kind.parts);
+    const crossed = listCrossedTexts(versions.own, versions.servers, this.parts);
     if (crossed.length === 0) return undefined;
     const yielding = (version: Entity): Entity => {
       const kept = Object.entries(version.fieldHlc ?? {}).filter(([part]) => !crossed.includes(part));
@@ -120,8 +122,26 @@ class Joining<Entity extends SharedRecord> {
   async sendChosen(version: PlainObject): Promise<void> {
     const own = await this.findOwn(version);
     if (!own) return;
-    const versions = { own, servers: this.kind.read(version) };
-    await this.send(this.merge(versions), versions);
+    const versions = { own, servers: this.readBeside(own, version) };
+    // What an earlier program held is two whole versions: whoever chose one chose all of it.
+    const isWhole = !hasSeenAny(versions.servers);
+    await this.send(isWhole ? this.complete(versions.servers, versions) : this.merge(versions), versions);
+  }
+
+  /** For records whose screens show whether the server has them. */
+  async markSynced(id: string): Promise<void> {
+    const stored = await this.kind.store.getById(id);
+    if (stored && 'syncStatus' in stored) await this.kind.store.upsert(withSyncStatus(stored, 'synced'));
+  }
+
+  /** An earlier program's deletion names little more than the record. In a whole one, what is missing is missing. */
+  private readBeside(own: Entity, record: PlainObject): Entity {
+    const isWhole = !record['deletedAt'] || isPlainObject(record['fieldHlc']);
+    return this.read(isWhole ? record : { ...own, ...record });
+  }
+
+  private read(record: PlainObject): Entity {
+    return withSyncStatus(keepStamps(this.kind.read)(record), 'synced');
   }
 
   private findOwn(record: PlainObject): Promise<Entity | undefined> {
@@ -129,10 +149,8 @@ class Joining<Entity extends SharedRecord> {
   }
 
   private readVersions(own: Entity, record: PlainObject, isUnsent: boolean): JoinedVersions<Entity> {
-    const { read, parts } = this.kind;
-    // An earlier program's deletion names little more than the record. In a whole one, what is missing is missing.
-    const isWhole = !record['deletedAt'] || isPlainObject(record['fieldHlc']);
-    const servers = read(isWhole ? record : { ...own, ...record });
+    const { parts } = this;
+    const servers = this.readBeside(own, record);
     // Earlier programs stamped less, or nothing: what they wrote would lose every tie, or never get here.
     if (!isUnsent) return { own: hasSeenAny(servers) ? own : { ...own, fieldHlc: {} }, servers };
     return {
@@ -142,7 +160,7 @@ class Joining<Entity extends SharedRecord> {
   }
 
   private merge(versions: JoinedVersions<Entity>): Entity {
-    const merged = mergeVersions(versions.own, versions.servers, this.kind.parts);
+    const merged = mergeVersions(versions.own, versions.servers, this.parts);
     // Whoever edits a record without knowing of its deletion brings it back.
     const { deletedAt = null } = laterOf(versions);
     return this.complete({ ...merged, deletedAt }, versions);
@@ -154,18 +172,17 @@ class Joining<Entity extends SharedRecord> {
 
   private saysMore(merged: Entity, servers: Entity): boolean {
     const [ours, theirs] = [merged, servers].map((version) => ({
-      ...this.kind.readShared(version),
+      ...(this.kind.readShared?.(version) ?? version),
       deletedAt: Boolean(version.deletedAt),
     }));
-    return listChangedParts(ours ?? {}, theirs ?? {}, this.kind.parts).length > 0;
+    return listChangedParts(ours ?? {}, theirs ?? {}, this.parts).length > 0;
   }
 
   private async send(merged: Entity, versions: JoinedVersions<Entity>): Promise<void> {
     const finished = this.kind.finish?.(merged, versions) ?? merged;
-    const later = laterOf(versions);
     // At the same time the server would take it for a repetition.
-    const updatedAt = this.kind.keepsTime ? justAfter(later.updatedAt) : timeOfEdit(later);
-    const record = { ...finished, updatedAt };
+    const updatedAt = justAfter(laterOf(versions));
+    const record = { ...withSyncStatus(finished, 'pending_update'), updatedAt };
     await this.kind.store.upsert(record);
     await this.queue(record);
   }
@@ -183,8 +200,8 @@ function laterOf<Entity extends SharedRecord>({ own, servers }: JoinedVersions<E
   return own.updatedAt > servers.updatedAt ? own : servers;
 }
 
-function justAfter(time: string): string {
-  return new Date((Date.parse(time) || 0) + 1).toISOString();
+function withSyncStatus<Entity extends object>(record: Entity, syncStatus: RecordSyncStatus): Entity {
+  return 'syncStatus' in record ? { ...record, syncStatus } : record;
 }
 
 /** For a version without a single device's stamp: all that it says otherwise counts as written when it was saved. */

@@ -1,9 +1,13 @@
+import { stampAfter } from '@/platform/clock.ts';
 import type { StoreName, Stores, TransactionOver } from '@/store/types.ts';
 import { timeOfEdit } from '../model/edit-time.ts';
+import { isMergedKind } from '../model/merged-kinds.ts';
 import type { OutboxEnqueueInput, OutboxItem, OutboxWriter } from '../model/outbox.ts';
+import { stampParts } from '../model/record-parts.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
 import type { RecordWriter } from '../model/record-writer.ts';
-import type { PartStamps, StampedVersion } from '../model/version-stamps.ts';
+import { latestStamp, type PartStamps, type StampedVersion } from '../model/version-stamps.ts';
+import { partsOf } from './parts-of-kinds.ts';
 import { listWaitingChanges } from './record-queue.ts';
 import type { RecordStore } from './table-records.ts';
 
@@ -23,10 +27,6 @@ export interface RecordKind<Entity> {
   name?: string;
   /** The words of its events, where they aren't that name and the operation. */
   event?: Partial<Record<Operation | 'subject', string>>;
-  /** For records that remember when something in them was changed. */
-  stamp?(stored: StampedVersion | undefined, changed: StampedVersion): PartStamps;
-  /** Two devices' versions become one, so that the server has to refuse whoever hasn't seen its own. */
-  isMerged?: boolean;
   /** The record as it travels, where the server knows it by another id. */
   asSent?(record: Entity): Entity;
   /** For records that count their changes themselves. */
@@ -46,11 +46,14 @@ export interface WriterSurroundings {
 export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Entity> {
   private readonly kind: RecordKind<Entity>;
   private readonly name: string;
+  /** Two devices' versions become one, so that the server has to refuse whoever hasn't seen its own. */
+  private readonly isMerged: boolean;
   private readonly surroundings: WriterSurroundings;
 
   constructor(kind: RecordKind<Entity>, surroundings: WriterSurroundings) {
     this.kind = kind;
     this.name = kind.name ?? kind.table;
+    this.isMerged = isMergedKind(this.name);
     this.surroundings = surroundings;
   }
 
@@ -78,7 +81,7 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
   }
 
   private async write(changed: Entity, stored: Entity | undefined): Promise<Entity> {
-    const { store, stamp, finish } = this.kind;
+    const { store, finish } = this.kind;
     const editedAt = changed.updatedAt === stored?.updatedAt ? undefined : changed.updatedAt;
     const dated: Entity = {
       ...changed,
@@ -86,10 +89,15 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
       ...('syncStatus' in changed && { syncStatus: describeWaiting(changed, stored) }),
     };
     const finished = finish?.(dated, stored) ?? dated;
-    const record = stamp ? { ...finished, fieldHlc: stamp(stored, finished) } : finished;
+    const record = this.isMerged ? { ...finished, fieldHlc: this.stamp(stored, finished) } : finished;
     await store.upsert(record);
     await this.queue(record, stored);
     return record;
+  }
+
+  private stamp(stored: Entity | undefined, changed: Entity): PartStamps {
+    const earlier = latestStamp(Object.values(stored?.fieldHlc ?? {}));
+    return stampParts(stored, changed, partsOf(this.name), stampAfter(earlier));
   }
 
   private async queue(record: Entity, stored: Entity | undefined): Promise<void> {
@@ -119,7 +127,7 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
 
   private async readRevision(id: string): Promise<string | undefined> {
     const known = await this.surroundings.stores.syncRecords.getByEntity(this.name, id);
-    return known?.remoteRevision ?? (this.kind.isMerged ? '0' : undefined);
+    return known?.remoteRevision ?? (this.isMerged ? '0' : undefined);
   }
 
   /** After every change that still waits: an edit would overtake its creation, an undo the deletion. */

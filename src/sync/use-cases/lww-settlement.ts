@@ -30,7 +30,7 @@ interface LwwSettlementDeps {
   transaction: PushTransaction;
 }
 
-/** Settles a change that crossed another one on the server: the last writer wins, or the user is asked. */
+/** Settles a change that crossed another one on the server: both are merged, or the last writer wins. */
 export class LwwSettlement {
   private readonly deps: LwwSettlementDeps;
 
@@ -44,7 +44,7 @@ export class LwwSettlement {
     const entity = findEntityOf(item, this.deps.entities);
     await this.deps.transaction.run(async () => {
       if (entity && (await this.join(entity, item, outcome))) return;
-      const verdict = judgeConflict(item, outcome);
+      const verdict = judgeConflict(item, outcome, entity?.findChoice !== undefined);
       if (await this.leaveToLaterEdits(item, outcome, verdict)) return;
       await this.apply(verdict, item, outcome, entity);
       const { remoteRevision } = outcome;
@@ -52,7 +52,7 @@ export class LwwSettlement {
     }, entity);
   }
 
-  /** False for kinds of record of which one version has to win. */
+  /** False for kinds of record of which one version has to win, and when the server didn't send its own. */
   private async join(
     entity: SyncedEntity,
     item: OutboxItem,

@@ -231,22 +231,25 @@ describe('when the server holds another version', () => {
     ]);
   });
 
-  it('asks the user about a client that somebody else changed later', async () => {
-    const client = aClient();
-    await stores.clients.upsert(client);
-    await save('clients', client);
-    const remote = { ...client, name: 'Ana Lima', updatedAt: AFTER };
-    await push(() => refuse(remote, '9'));
+  it('asks the user about a text that somebody else wrote as well', async () => {
+    const visit = anEncounter({ locationNote: 'Baia 3' });
+    await stores.encounters.upsert(visit);
+    await save('encounters', visit);
+    await push(() => refuse({ ...visit, locationNote: 'Baia 4', updatedAt: AFTER }, '9'));
     expect(await conflicts.list()).toMatchObject([
-      { localRecord: { name: client.name }, remoteRecord: remote, remoteRevision: '9' },
+      {
+        localRecord: { locationNote: 'Baia 3' },
+        remoteRecord: { locationNote: 'Baia 4' },
+        remoteRevision: '9',
+      },
     ]);
     expect(await stores.outbox.listAll()).toMatchObject([{ status: 'conflict' }]);
     // No revision: the next edit would name it, and replace the other one unasked.
-    expect(await syncStateOf('clients', client.id)).toEqual({
+    expect(await syncStateOf('encounters', visit.id)).toEqual({
       status: 'conflict',
       remoteRevision: undefined,
     });
-    expect(await stores.clients.getById(client.id)).toEqual(client);
+    expect(await stores.encounters.getById(visit.id)).toEqual(visit);
   });
 
   it.each([
@@ -313,17 +316,13 @@ describe('an edit saved during the push', () => {
     expect(await stores.products.getById(product.id)).toEqual(product);
   });
 
-  it.each([
-    ['the earlier one would have been held for the user', 'clients', '2026-03-10T13:00:30.000Z'],
-    ["the server's version is newer than both", 'charges', '2026-03-10T13:02:00.000Z'],
-  ])('is judged by itself when %s', async (_, aggregateType, updatedAt) => {
+  it("is judged by itself when the server's version is newer than both", async () => {
     const record = { id: 'record', updatedAt: TEST_NOW };
-    await save(aggregateType, record);
+    await save('charges', record);
     await push(async () => {
-      await save(aggregateType, { ...record, updatedAt: AFTER });
-      return refuse({ ...record, updatedAt }, '9');
+      await save('charges', { ...record, updatedAt: AFTER });
+      return refuse({ ...record, updatedAt: '2026-03-10T13:02:00.000Z' }, '9');
     });
-    expect(await conflicts.count()).toBe(0);
     const [row] = await stores.outbox.listAll();
     expect(row).toMatchObject({ status: 'pending' });
     expect(row).not.toHaveProperty('baseRevision');
@@ -353,11 +352,13 @@ it.each([
 );
 
 it('forgets a held conflict once a later edit has reached the server', async () => {
-  const client = aClient();
-  await save('clients', client, 'create');
-  await push(() => refuse({ ...client, updatedAt: AFTER }, '9'));
-  const edited = { ...client, name: 'Ana Lima' };
-  await save('clients', edited, 'update');
+  const visit = anEncounter({ locationNote: 'Baia 3' });
+  await stores.encounters.upsert(visit);
+  await save('encounters', visit, 'create');
+  await push(() => refuse({ ...visit, locationNote: 'Baia 4', updatedAt: AFTER }, '9'));
+  expect(await conflicts.count()).toBe(1);
+  const edited = { ...visit, locationNote: 'Baias 3 e 4' };
+  await save('encounters', edited, 'update');
   await push(() => accept('10'));
   expect(await conflicts.count()).toBe(0);
   expect(await stores.outbox.listAll()).toEqual([]);

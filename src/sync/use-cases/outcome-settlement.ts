@@ -2,9 +2,9 @@ import type { AuditOutcome } from '@/audit/model/event.ts';
 import { failureText } from '@/lib/failures.ts';
 import { logger } from '@/platform/log.ts';
 import type { EncountersRepository } from '@/store/types.ts';
-import { syncConflictPolicy } from '../model/conflict.ts';
 import type { SyncConflictOutcome, SyncDispatchOutcome } from '../model/dispatch.ts';
 import { judgeConflict, readRemoteUpdatedAt } from '../model/lww-verdict.ts';
+import { isNeverReplaced } from '../model/merged-kinds.ts';
 import type { OutboxFailureKind, OutboxItem } from '../model/outbox.ts';
 import { findStandingVersion } from '../model/passed-over-change.ts';
 import type { LwwSettlement } from './lww-settlement.ts';
@@ -99,19 +99,18 @@ export class OutcomeSettlement {
   }
 
   private async settleConflict(item: OutboxItem, outcome: SyncConflictOutcome): Promise<boolean> {
-    const { aggregateType, aggregateId, eventType } = item;
+    const { aggregateType, aggregateId } = item;
     const { error, remoteRevision } = outcome;
-    const policy = syncConflictPolicy.resolve({ entityName: aggregateType, eventType });
-    const isJoined = findEntityOf(item, this.deps.entities)?.join !== undefined;
+    const isKnown = findEntityOf(item, this.deps.entities) !== undefined;
     // The edit after one whose receipt got lost is refused for this device's own version: nobody has to settle that.
     const isNewest = readRemoteUpdatedAt(outcome) !== '' && judgeConflict(item, outcome) === 'local-newer';
-    if (policy === 'manual-review' && !isJoined && !isNewest) {
-      log.warn('Conflito requer revisão manual', { aggregateType, aggregateId, policy });
+    if (!isNewest && (!isKnown || isNeverReplaced(aggregateType))) {
+      log.warn('Conflito requer revisão manual', { aggregateType, aggregateId });
       return this.fail(item, {
         kind: 'conflict',
         error,
         remoteRevision,
-        message: `${error} Política: ${policy}.`,
+        message: `${error} Política: manual-review.`,
         audited: ['sync.conflict_detected', 'conflict', 'conflict'],
       });
     }

@@ -102,7 +102,7 @@ describe('what this device has yet to send', () => {
 
   it.each([
     ['outlasts an earlier deletion', LATER, null],
-    ['gives way to a later deletion, until the server has judged between the two', EARLIER, EARLIER],
+    ['gives way to a later deletion', EARLIER, EARLIER],
   ])('%s', async (_, updatedAt, deletedAt) => {
     const ana = aClient({ id: 'ana', deletedAt: null });
     const edited = { ...ana, name: 'Ana Maria', updatedAt };
@@ -111,29 +111,7 @@ describe('what this device has yet to send', () => {
 
     await device.changes.apply([change('clients', { ...ana, deletedAt: EARLIER }, 'DELETE')]);
     expect(await device.stores.clients.getById('ana')).toMatchObject({ deletedAt });
-    expect(await device.stores.outbox.listPending()).toMatchObject([{ payload: { record: edited } }]);
-  });
-
-  it('becomes a choice against the version that the server now has', async () => {
-    const ana = aClient({ id: 'ana', name: 'Ana' });
-    const theirs = { ...ana, name: 'Ana Maria', updatedAt: LATER };
-    await device.queue('clients', ana, { status: 'conflict' });
-    await device.conflicts.record({
-      aggregateType: 'clients',
-      aggregateId: 'ana',
-      localRecord: { ...ana },
-      remoteRecord: theirs,
-      remoteRevision: '7',
-    });
-
-    await device.changes.apply([change('clients', theirs)]);
-    expect(await device.conflicts.get('clients', 'ana')).toMatchObject({ remoteRevision: '7' });
-
-    await device.changes.apply([change('clients', { ...theirs, name: 'Ana M.' })]);
-    expect(await device.conflicts.get('clients', 'ana')).toMatchObject({
-      remoteRecord: { name: 'Ana M.' },
-      remoteRevision: null,
-    });
+    expect(await device.stores.outbox.listPending()).toMatchObject([{ payload: { record: { deletedAt } } }]);
   });
 });
 

@@ -5,20 +5,12 @@ import type { OutboxItem } from '../model/outbox.ts';
 import { readOutboxRecordUpdatedAt } from '../model/outbox-change.ts';
 import { notePassedOver } from '../model/passed-over-change.ts';
 import { readPulledItem, type SyncPullItem, toSoftDeletedRecord } from '../model/pull.ts';
-import type { SyncConflictStore } from './conflict-store.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 
 export interface PulledChangesDependencies {
   entities: readonly SyncedEntity[];
   outbox: Pick<Stores['outbox'], 'listByAggregateId' | 'putMany'>;
-  conflicts: Pick<SyncConflictStore, 'replaceRemoteVersion'>;
   transactionOver: TransactionOver;
-}
-
-interface DisputedChange {
-  change: SyncPullItem;
-  /** What this device holds against it. */
-  held: OutboxItem;
 }
 
 /** Writes pulled changes into the local database without touching what this device has yet to send. */
@@ -36,12 +28,9 @@ export class PulledChanges {
     const groups = this.groupByEntity(items);
     const tables = new Set([...groups.keys()].flatMap((entity) => entity.tables));
     // One transaction: a first sync brings ten years of records, and each transaction more takes as long as them.
-    const disputed = await this.deps.transactionOver(...tables, 'outbox').run(async () => {
-      const held: DisputedChange[] = [];
-      for (const [entity, changes] of groups) held.push(...(await this.store(entity, [...changes.values()])));
-      return held;
+    await this.deps.transactionOver(...tables, 'outbox').run(async () => {
+      for (const [entity, changes] of groups) await this.store(entity, [...changes.values()]);
     });
-    for (const change of disputed) await this.updateChoice(change);
   }
 
   /** The latest change of each record: they come in their order, and hold it whole. */
@@ -56,25 +45,19 @@ export class PulledChanges {
     return groups;
   }
 
-  /** Gives the changes that somebody will have to choose about. */
-  private async store(entity: SyncedEntity, changes: readonly SyncPullItem[]): Promise<DisputedChange[]> {
+  private async store(entity: SyncedEntity, changes: readonly SyncPullItem[]): Promise<void> {
     // All questions at once: they take most of the time.
     const unsent = await Promise.all(changes.map(({ record }) => this.listUnsent(entity, record.id)));
     const stored: PlainObject[] = [];
-    const disputed: DisputedChange[] = [];
     for (const [index, change] of changes.entries()) {
       const waiting = unsent[index] ?? [];
       const isPassedOver = waiting.length > 0 && hasToWait(entity, change, waiting);
       const record = isPassedOver ? undefined : await takeIn(entity, change);
       if (record) stored.push(record);
       // The refused push brings both versions together, whatever was pulled meanwhile.
-      if (entity.join) continue;
-      const held = waiting.find(({ status }) => status === 'conflict');
-      if (held) disputed.push({ change, held });
-      await this.deps.outbox.putMany(notePassedOver(waiting, change));
+      if (!entity.join) await this.deps.outbox.putMany(notePassedOver(waiting, change));
     }
     await entity.storePulled(stored);
-    return disputed;
   }
 
   private async listUnsent({ pulledAs, settledAs }: SyncedEntity, id: string): Promise<OutboxItem[]> {
@@ -82,11 +65,6 @@ export class PulledChanges {
     const isOfEntity = ({ aggregateType }: OutboxItem) =>
       pulledAs.includes(aggregateType) || settledAs.includes(aggregateType);
     return items.filter((item) => item.status !== 'synced' && isOfEntity(item));
-  }
-
-  private async updateChoice({ change: { operation, record }, held }: DisputedChange): Promise<void> {
-    const remoteRecord = operation === 'delete' ? toSoftDeletedRecord(record) : record;
-    await this.deps.conflicts.replaceRemoteVersion(held.aggregateType, record.id, remoteRecord);
   }
 }
 

@@ -1,4 +1,4 @@
-import { aClient, anAnimal, anEncounter } from '@tests/support/records.ts';
+import { aClient, anEncounter, aPayment } from '@tests/support/records.ts';
 import { openSyncingDevice, type SyncingDevice } from '@tests/support/syncing-device.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createEmptyReproductionFicha } from '@/clinical/model/reproduction.ts';
@@ -57,9 +57,9 @@ it('stores nothing when the change is refused', async () => {
 
 it('names a revision for what can be merged, also where it knows none: the server has to refuse it then', async () => {
   await records.encounters.change('visit', () => anEncounter({ id: 'visit' }));
-  await records.animals.change('estrela', () => anAnimal({ id: 'estrela' }));
+  await records.payments.change('paid', () => aPayment({ id: 'paid' }));
   const bases = (await listQueued()).map(({ aggregateId, baseRevision }) => [aggregateId, baseRevision]);
-  expect(Object.fromEntries(bases)).toEqual({ visit: '0', estrela: undefined });
+  expect(Object.fromEntries(bases)).toEqual({ visit: '0', paid: undefined });
 });
 
 it('does not send what only follows from another record while somebody has to choose between two versions', async () => {

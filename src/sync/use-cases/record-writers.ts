@@ -1,29 +1,19 @@
-import { FICHA_PARTS } from '@/clinical/model/reproduction-parts.ts';
 import { buildStayChange, countStayChange, nameStayChange } from '@/clinical/model/stay-changes.ts';
-import { STAY_PARTS } from '@/clinical/model/stay-parts.ts';
-import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
-import { CHARGE_PARTS } from '@/finance/model/charge-parts.ts';
-import { PAYABLE_PARTS } from '@/finance/model/payable-parts.ts';
-import { computeFieldHlc, stampAfter } from '@/platform/clock.ts';
 import { getStoredTenantId } from '@/platform/device-values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
-import { type RecordParts, stampParts } from '../model/record-parts.ts';
-import { latestStamp, type PartStamps, type StampedVersion } from '../model/version-stamps.ts';
 import { fichasIn, keyOf, purchaseDocumentsIn, staysIn } from './keyed-records.ts';
 import { KindWriter, type RecordKind, type SharedRecord, type WriterSurroundings } from './kind-writer.ts';
 
-/** The kinds of record that people change and all devices share, and what differs between them. */
+/** The kinds of record that people change and all devices share: a line each, with what is peculiar to it. */
 export function createRecordWriters(surroundings: WriterSurroundings & { stores: Stores }): RecordWriters {
   const { stores } = surroundings;
   const write = <Entity extends SharedRecord>(kind: RecordKind<Entity>) => new KindWriter(kind, surroundings);
   return {
-    clients: write({ table: 'clients', store: stores.clients, stamp: stampFields }),
-    animals: write({ table: 'animals', store: stores.animals, stamp: stampFields }),
+    clients: write({ table: 'clients', store: stores.clients }),
+    animals: write({ table: 'animals', store: stores.animals }),
     encounters: write({
       table: 'encounters',
       store: stores.encounters,
-      stamp: stampPartsOf(ENCOUNTER_PARTS),
-      isMerged: true,
     }),
     encounterItems: write({ table: 'encounterItems', store: stores.encounterItems }),
     vaccineRecords: write({ table: 'vaccineRecords', store: stores.vaccineRecords }),
@@ -36,8 +26,6 @@ export function createRecordWriters(surroundings: WriterSurroundings & { stores:
       table: 'appState',
       store: staysIn(stores.appStateKV),
       name: 'hospitalizations',
-      stamp: stampPartsOf(STAY_PARTS),
-      isMerged: true,
       finish: (stay, stored) => countStayChange(stay, stored, getStoredTenantId()),
       buildChange: (stay, stored, baseRevision) =>
         buildStayChange(nameStayChange(stay, stored), stay, baseRevision),
@@ -47,8 +35,6 @@ export function createRecordWriters(surroundings: WriterSurroundings & { stores:
       store: fichasIn(stores.reproducaoKV),
       name: 'reproducao',
       event: { create: 'upsert' },
-      stamp: stampPartsOf(FICHA_PARTS),
-      isMerged: true,
     }),
     products: write({ table: 'products', store: stores.products }),
     serviceRecords: write({
@@ -71,14 +57,10 @@ export function createRecordWriters(surroundings: WriterSurroundings & { stores:
     payableTitles: write({
       table: 'payableTitles',
       store: stores.payableTitles,
-      stamp: stampPartsOf(PAYABLE_PARTS),
-      isMerged: true,
     }),
     charges: write({
       table: 'charges',
       store: stores.charges,
-      stamp: stampPartsOf(CHARGE_PARTS),
-      isMerged: true,
     }),
     payments: write({ table: 'payments', store: stores.payments }),
     installments: write({ table: 'installments', store: stores.installments }),
@@ -86,19 +68,5 @@ export function createRecordWriters(surroundings: WriterSurroundings & { stores:
     clientCredits: write({ table: 'clientCredits', store: stores.clientCredits }),
     notasFiscais: write({ table: 'notasFiscais', store: stores.notasFiscais.withDeleted }),
     notasFiscaisItems: write({ table: 'notasFiscaisItems', store: stores.notasFiscaisItems.withDeleted }),
-  };
-}
-
-/** Nobody merges these by their stamps. */
-function stampFields(stored: StampedVersion | undefined, changed: StampedVersion): PartStamps {
-  const { fieldHlc: previousFieldHlc = {}, ...previousRecord } = stored ?? {};
-  const { fieldHlc: _outdated, ...nextRecord } = changed;
-  return computeFieldHlc({ previousRecord, previousFieldHlc, nextRecord });
-}
-
-function stampPartsOf(parts: RecordParts) {
-  return (stored: StampedVersion | undefined, changed: StampedVersion): PartStamps => {
-    const earlier = latestStamp(Object.values(stored?.fieldHlc ?? {}));
-    return stampParts(stored, changed, parts, stampAfter(earlier));
   };
 }

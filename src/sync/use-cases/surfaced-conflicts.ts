@@ -1,6 +1,6 @@
 import { asPlainObject } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
-import { isSurfaceableConflictType, type SyncConflictRecorder } from '../model/conflict.ts';
+import type { SyncConflictRecorder } from '../model/conflict.ts';
 import type { SyncConflictOutcome } from '../model/dispatch.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 
@@ -32,7 +32,6 @@ export class SurfacedConflicts {
 
   /** Left standing, the choice would later put an outdated version over a newer one. */
   async cleanupSurfaceableConflict({ aggregateType, aggregateId }: OutboxItem): Promise<void> {
-    if (!isSurfaceableConflictType(aggregateType)) return;
     await this.recorder.resolve(aggregateType, aggregateId).catch(() => false);
   }
 }

@@ -1,39 +1,41 @@
 import { presentFields } from '@/lib/stored-values.ts';
-import { type Animal, normalizeAnimal } from '@/patients/model/animal.ts';
+import { normalizeAnimal } from '@/patients/model/animal.ts';
 import type { AnimalPhoto } from '@/patients/model/animal-photo.ts';
+import { animalSearchText } from '@/patients/model/owner-shares.ts';
 import { mergePulledPhoto } from '@/patients/model/pulled-photo.ts';
 import type { Stores } from '@/store/types.ts';
-import type { FollowUpWriter } from '../model/outbox.ts';
-import { buildRecordUpsert } from '../model/record-upsert.ts';
+import type { OutboxWriter } from '../model/outbox.ts';
+import { joinedRecords } from './joined-records.ts';
 import type { SyncedEntity } from './synced-entity.ts';
-import { recordsOf } from './table-records.ts';
 
 /** The photo's picture lies on the device that took it until it has been uploaded. */
-export function syncedAnimals(animals: Stores['animals'], outbox: FollowUpWriter): SyncedEntity {
-  const store = {
-    getById: (id: string) => animals.getById(id),
-    async upsert(pulled: Animal) {
-      const known = (await animals.getById(pulled.id))?.photo ?? null;
-      // A deletion may name little more than the animal; whoever takes it back needs the picture.
-      const photo = mergePulledPhoto(pulled.deletedAt ? (pulled.photo ?? known) : pulled.photo, known);
-      const address = photo && known && findForgottenAddress(photo, known);
-      if (!address) return animals.upsert({ ...pulled, photo });
-      // At the same time the server would take it for a repetition.
-      const updatedAt = new Date(Date.parse(pulled.updatedAt) + 1).toISOString();
-      const completed: Animal = { ...pulled, updatedAt, photo: { ...photo, ...address } };
-      await animals.upsert(completed);
-      await outbox.enqueueFollowUp(buildRecordUpsert('animals', completed));
+export function syncedAnimals(stores: Stores, outbox: OutboxWriter): SyncedEntity {
+  return joinedRecords(
+    {
+      table: 'animals',
+      store: stores.animals,
+      read: normalizeAnimal,
+      complete: (merged, { own, servers }) => ({
+        ...merged,
+        photo: [servers.photo, own.photo].reduce(withKnownAddress, mergePulledPhoto(merged.photo, own.photo)),
+      }),
+      finish: (animal) => ({ ...animal, normalizedSearch: animalSearchText(animal) }),
+      readShared: ({ photo, ...animal }) => ({ ...animal, photo: asShown(photo) }),
     },
-  };
-  return recordsOf('animals', store, normalizeAnimal);
+    { stores, outbox },
+  );
 }
 
-/**
- * Where the server keeps the same picture, if only this device still knows it: somebody edited the animal as it was
- * before the upload. The device that took the picture may be gone.
- */
-function findForgottenAddress(photo: AnimalPhoto, known: AnimalPhoto): Partial<AnimalPhoto> | null {
+/** Somebody may have edited the animal as it was before the upload; the device that took the picture may be gone. */
+function withKnownAddress(photo: AnimalPhoto | null, known: AnimalPhoto | null): AnimalPhoto | null {
+  if (!photo || photo.storageKey || !known?.storageKey || known.updatedAt !== photo.updatedAt) return photo;
   const { storageKey, publicUrl, uploadedAt } = known;
-  if (photo.storageKey || !storageKey || known.updatedAt !== photo.updatedAt) return null;
-  return { ...presentFields({ storageKey, publicUrl, uploadedAt }), uploadStatus: 'uploaded' };
+  return { ...photo, ...presentFields({ storageKey, publicUrl, uploadedAt }), uploadStatus: 'uploaded' };
+}
+
+/** Without what only concerns the device that holds the picture. */
+function asShown(photo: AnimalPhoto | null) {
+  if (!photo) return null;
+  const { fileName, mimeType, size, updatedAt, storageKey, publicUrl } = photo;
+  return { fileName, mimeType, size, updatedAt, storageKey, publicUrl };
 }

@@ -1,15 +1,16 @@
 import { type Charge, normalizeCharge } from '@/finance/model/charge.ts';
-import { CHARGE_PARTS, FIELDS_OF_PAYMENT } from '@/finance/model/charge-parts.ts';
+import { FIELDS_OF_PAYMENT } from '@/finance/model/charge-parts.ts';
 import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
-import { pickFields } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { OutboxWriter } from '../model/outbox.ts';
+import { takeFrom } from '../model/record-parts.ts';
 import { hasSeenAllOf, type StampedVersion } from '../model/version-stamps.ts';
 import { joinedRecords } from './joined-records.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 
-type Versions = Record<'own' | 'servers', Charge & StampedVersion>;
+type StampedCharge = Charge & StampedVersion;
+type Versions = Record<'own' | 'servers', StampedCharge>;
 
 export function syncedCharges(stores: Stores, outbox: OutboxWriter): SyncedEntity {
   return joinedRecords(
@@ -17,10 +18,7 @@ export function syncedCharges(stores: Stores, outbox: OutboxWriter): SyncedEntit
       table: 'charges',
       store: stores.charges,
       read: normalizeCharge,
-      parts: CHARGE_PARTS,
-      keepsTime: true,
       complete: withCorrectedTotal,
-      readShared: (charge) => charge,
     },
     { stores, outbox },
   );
@@ -30,11 +28,9 @@ export function syncedCharges(stores: Stores, outbox: OutboxWriter): SyncedEntit
  * What is asked for is the decisive version's, as with the installments. But if that is a payment by somebody who
  * didn't know of a correction, its total is the one before it.
  */
-function withCorrectedTotal(merged: Charge, versions: Versions): Charge {
-  const decisive = pickDecisive(versions);
-  // A missing field says the same as an empty one: it stays as the server has it.
-  const fields = FIELDS_OF_PAYMENT.filter((name) => (merged[name] ?? null) !== (decisive[name] ?? null));
-  const charge = { ...merged, ...pickFields(decisive, fields) };
+function withCorrectedTotal(merged: StampedCharge, versions: Versions): StampedCharge {
+  const decisive = pickDecisive(merged, versions);
+  const charge = takeFrom(decisive, merged, FIELDS_OF_PAYMENT);
   // Bills of early versions have the total alone.
   const { netAmount = decisive.netAmount } = merged;
   if (netAmount === undefined || netAmount === decisive.netAmount) return charge;
@@ -47,8 +43,12 @@ function withCorrectedTotal(merged: Charge, versions: Versions): Charge {
  * The later one, unless a payment crossed the end of the bill. Cancelled, a bill that was paid meanwhile would hide the
  * money; and one that a batch has replaced must not ask for it beside the batch.
  */
-function pickDecisive({ own, servers }: Versions): Charge {
-  const [later, earlier] = own.updatedAt > servers.updatedAt ? [own, servers] : [servers, own];
+function pickDecisive(merged: Charge, { own, servers }: Versions): StampedCharge {
+  // Whoever changed only the client's name says nothing about the money.
+  const isFrom = (version: Charge) =>
+    FIELDS_OF_PAYMENT.every((name) => (merged[name] ?? null) === (version[name] ?? null));
+  const isOwn = isFrom(own) === isFrom(servers) ? own.updatedAt > servers.updatedAt : isFrom(own);
+  const [later, earlier] = isOwn ? [own, servers] : [servers, own];
   if (hasSeenAllOf(own, servers) || hasSeenAllOf(servers, own)) return later;
   if (Boolean(later.supersededAt) !== Boolean(earlier.supersededAt))
     return later.supersededAt ? later : earlier;

@@ -1,7 +1,6 @@
 import { splitEncounterByAnimal } from '@/encounters/domain/model/animal-group.ts';
 import { toSentAttachment } from '@/encounters/domain/model/attachment-upload.ts';
 import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
-import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
 import { joinFiles } from '@/encounters/domain/model/joined-files.ts';
 import type { Stores } from '@/store/types.ts';
 import type { OutboxWriter } from '../model/outbox.ts';
@@ -14,7 +13,6 @@ export function syncedEncounters(stores: Stores, outbox: OutboxWriter): SyncedEn
       table: 'encounters',
       store: stores.encounters,
       read: normalizeEncounter,
-      parts: ENCOUNTER_PARTS,
       complete(merged, versions) {
         const visit = { ...merged, attachments: joinFiles(merged, versions) };
         // It follows from the animals, which may have come from either.

@@ -10,6 +10,7 @@ import { randomId } from '@/lib/ids.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import type { Stores } from '@/store/types.ts';
+import { justAfter } from '../model/edit-time.ts';
 import type { FollowUpWriter, OutboxItemStatus } from '../model/outbox.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
 import { listWaitingChanges } from './record-queue.ts';
@@ -37,8 +38,7 @@ export function syncedProducts(
     const assets = version.assets.map((asset) => withKnownAddress(asset, known));
     if (assets.every((asset, place) => asset === version.assets[place])) return products.putVersion(version);
     // At the same time the server would take it for a repetition.
-    const updatedAt = new Date(Date.parse(version.updatedAt) + 1).toISOString();
-    const completed = { ...version, assets, updatedAt };
+    const completed = { ...version, assets, updatedAt: justAfter(version) };
     await products.putVersion(completed, { version, sent: {} });
     await outbox.enqueueFollowUp(buildRecordUpsert('products', completed));
   }

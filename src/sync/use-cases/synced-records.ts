@@ -1,13 +1,13 @@
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
-import { FICHA_PARTS, keepWhatWasRecorded } from '@/clinical/model/reproduction-parts.ts';
+import { keepWhatWasRecorded } from '@/clinical/model/reproduction-parts.ts';
 import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { normalizeEncounterItem } from '@/encounters/domain/model/item.ts';
 import { normalizePrescription } from '@/encounters/workspace/model/prescription.ts';
 import { batchCloseFromServer } from '@/finance/model/batch-close.ts';
 import { notaFiscalFromServer, notaFiscalItemFromServer } from '@/finance/model/fiscal-readers.ts';
-import { addUpSettlements, PAYABLE_PARTS } from '@/finance/model/payable-parts.ts';
+import { addUpSettlements } from '@/finance/model/payable-parts.ts';
 import { normalizePayableTitle } from '@/finance/model/payable-title.ts';
 import {
   installmentFromServer,
@@ -15,12 +15,16 @@ import {
   normalizePayment,
 } from '@/finance/model/receivables.ts';
 import { normalizeClient } from '@/patients/model/client.ts';
+import { clientSearchText } from '@/patients/model/client-form.ts';
+import { addUpLines } from '@/purchasing/model/order-parts.ts';
 import { normalizePurchaseOrder } from '@/purchasing/model/order-reader.ts';
 import type { Supplier } from '@/purchasing/model/supplier.ts';
 import type { Stores } from '@/store/types.ts';
-import type { FollowUpWriter, OutboxWriter } from '../model/outbox.ts';
-import { joinedRecords } from './joined-records.ts';
+import { isMergedKind } from '../model/merged-kinds.ts';
+import type { FollowUpWriter } from '../model/outbox.ts';
+import { type JoinedKind, joinedRecords } from './joined-records.ts';
 import { fichasIn } from './keyed-records.ts';
+import type { SharedRecord } from './kind-writer.ts';
 import { syncedAnimals } from './synced-animals.ts';
 import { syncedCharges } from './synced-charges.ts';
 import { syncedEncounters } from './synced-encounters.ts';
@@ -28,83 +32,84 @@ import type { SyncedEntity } from './synced-entity.ts';
 import { syncedProducts } from './synced-products.ts';
 import { syncedPurchaseDocuments } from './synced-purchase-documents.ts';
 import { syncedStays } from './synced-stays.ts';
-import { asSent, markSyncedIn, recordsOf } from './table-records.ts';
+import { asSent, recordsOf } from './table-records.ts';
 
 /**
- * The kinds of record that other devices change too; the pull passes over any other. `outbox` is one without
- * an audit trail: nobody acted.
+ * The kinds of record that other devices change too, a line each; the pull passes over any other. `outbox` is one
+ * without an audit trail: nobody acted.
  */
 export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): SyncedEntity[] {
-  const { purchaseOrders, exams } = stores;
+  const receive = <Entity extends SharedRecord>(kind: JoinedKind<Entity>) =>
+    isMergedKind(kind.name ?? kind.table)
+      ? joinedRecords(kind, { stores, outbox })
+      : recordsOf(kind.table, kind.store, kind.read, kind.name);
   return [
-    recordsOf('clients', stores.clients, normalizeClient),
-    syncedAnimals(stores.animals, outbox),
+    receive({
+      table: 'clients',
+      store: stores.clients,
+      read: normalizeClient,
+      finish: (client) => ({ ...client, normalizedSearch: clientSearchText(client) }),
+    }),
+    syncedAnimals(stores, outbox),
     syncedEncounters(stores, outbox),
-    recordsOf('encounterItems', stores.encounterItems, normalizeEncounterItem),
-    recordsOf('vaccineRecords', stores.vaccineRecords, normalizeVaccineRecord),
-    recordsOf('prescriptions', stores.prescriptions, normalizePrescription),
+    receive({ table: 'encounterItems', store: stores.encounterItems, read: normalizeEncounterItem }),
+    receive({ table: 'vaccineRecords', store: stores.vaccineRecords, read: normalizeVaccineRecord }),
+    receive({ table: 'prescriptions', store: stores.prescriptions, read: normalizePrescription }),
     syncedProducts(stores, outbox),
-    syncedServices(stores.serviceRecords),
-    { ...recordsOf('exams', exams, asSent<Exam>), markSynced: markSyncedIn(exams) },
-    recordsOf('inventoryMovements', stores.inventoryMovements, normalizeInventoryMovement),
     {
-      ...recordsOf('purchaseOrders', purchaseOrders, normalizePurchaseOrder),
-      markSynced: markSyncedIn(purchaseOrders),
+      ...receive({
+        table: 'serviceRecords',
+        name: 'services',
+        store: stores.serviceRecords,
+        read: asSent<ServiceRecord>,
+      }),
+      // Other versions name the kind after its table.
+      pulledAs: ['services', 'serviceRecords'],
     },
+    receive({ table: 'exams', store: stores.exams, read: asSent<Exam> }),
+    receive({
+      table: 'inventoryMovements',
+      store: stores.inventoryMovements,
+      read: normalizeInventoryMovement,
+    }),
+    receive({
+      table: 'purchaseOrders',
+      store: stores.purchaseOrders,
+      read: normalizePurchaseOrder,
+      complete: addUpLines,
+    }),
     syncedPurchaseDocuments(stores.xmlImportsKV),
-    recordsOf('suppliers', stores.suppliers, asSent<Supplier>),
-    joinedRecords(
-      {
-        table: 'payableTitles',
-        store: stores.payableTitles,
-        read: normalizePayableTitle,
-        parts: PAYABLE_PARTS,
-        complete: addUpSettlements,
-        readShared: (title) => title,
-      },
-      { stores, outbox },
-    ),
+    receive({ table: 'suppliers', store: stores.suppliers, read: asSent<Supplier> }),
+    receive({
+      table: 'payableTitles',
+      store: stores.payableTitles,
+      read: normalizePayableTitle,
+      complete: addUpSettlements,
+    }),
     syncedCharges(stores, outbox),
-    recordsOf('payments', stores.payments, normalizePayment),
+    receive({ table: 'payments', store: stores.payments, read: normalizePayment }),
     ...[
-      recordsOf('installments', stores.installments, installmentFromServer),
-      recordsOf('batchCloses', stores.batchCloses, batchCloseFromServer),
-      recordsOf('clientCredits', stores.clientCredits, normalizeClientCredit),
+      receive({ table: 'installments', store: stores.installments, read: installmentFromServer }),
+      receive({ table: 'batchCloses', store: stores.batchCloses, read: batchCloseFromServer }),
+      receive({ table: 'clientCredits', store: stores.clientCredits, read: normalizeClientCredit }),
     ].map((records) => ({ ...records, onPulledDeletion: 'ignore' as const })),
-    recordsOf('notasFiscais', stores.notasFiscais, notaFiscalFromServer),
+    receive({ table: 'notasFiscais', store: stores.notasFiscais, read: notaFiscalFromServer }),
     {
-      ...recordsOf('notasFiscaisItems', stores.notasFiscaisItems, notaFiscalItemFromServer),
+      ...receive({
+        table: 'notasFiscaisItems',
+        store: stores.notasFiscaisItems,
+        read: notaFiscalItemFromServer,
+      }),
       whileUnsent: 'apply',
     },
     syncedStays(stores, outbox),
-    syncedReproduction(stores, outbox),
-  ];
-}
-
-/** Other versions name the kind after its table. */
-function syncedServices(services: Stores['serviceRecords']): SyncedEntity {
-  return {
-    ...recordsOf('serviceRecords', services, asSent<ServiceRecord>, 'services'),
-    pulledAs: ['services', 'serviceRecords'],
-    markSynced: markSyncedIn(services),
-  };
-}
-
-/** Two vets may write about one mare on the same day. */
-function syncedReproduction(stores: Stores, outbox: OutboxWriter): SyncedEntity {
-  const fichas = fichasIn(stores.reproducaoKV);
-  const records = joinedRecords(
-    {
+    // Two vets may write about one mare on the same day.
+    receive({
       table: 'reproducaoFichas',
       name: 'reproducao',
-      store: fichas,
-      read: (record) => ({ ...normalizeReproductionFicha(record), syncStatus: 'synced' }),
-      parts: FICHA_PARTS,
+      store: fichasIn(stores.reproducaoKV),
+      read: normalizeReproductionFicha,
       complete: keepWhatWasRecorded,
-      readShared: ({ syncStatus: _own, ...ficha }) => ficha,
-      finish: (merged) => ({ ...merged, syncStatus: 'pending_update' }),
-    },
-    { stores, outbox },
-  );
-  return { ...records, markSynced: markSyncedIn(fichas) };
+    }),
+  ];
 }

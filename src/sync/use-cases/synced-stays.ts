@@ -3,30 +3,26 @@ import {
   normalizeHospitalization,
 } from '@/clinical/model/hospitalization-record.ts';
 import { buildStayChange } from '@/clinical/model/stay-changes.ts';
-import { keepWhatWasDone, STAY_PARTS } from '@/clinical/model/stay-parts.ts';
+import { keepWhatWasDone } from '@/clinical/model/stay-parts.ts';
 import type { Stores } from '@/store/types.ts';
 import type { OutboxWriter } from '../model/outbox.ts';
 import { joinedRecords } from './joined-records.ts';
 import { staysIn } from './keyed-records.ts';
 import type { SyncedEntity } from './synced-entity.ts';
-import { markSyncedIn } from './table-records.ts';
 
 /** One person is at the stall, another at the desk: each writes into the same stay. */
 export function syncedStays(stores: Stores, outbox: OutboxWriter): SyncedEntity {
-  const stays = staysIn(stores.appStateKV);
   const records = joinedRecords(
     {
       table: 'appState',
       name: 'hospitalizations',
-      store: stays,
-      read: (record) => ({ ...normalizeHospitalization(record), syncStatus: 'synced' }),
-      parts: STAY_PARTS,
+      store: staysIn(stores.appStateKV),
+      read: normalizeHospitalization,
       complete: keepWhatWasDone,
-      // Both differ between two devices that know the same: they would send each other the stay for ever.
-      readShared: ({ revisionNumber: _count, syncStatus: _own, ...stay }) => stay,
+      // It differs between two devices that know the same: they would send each other the stay for ever.
+      readShared: ({ revisionNumber: _count, ...stay }) => stay,
       finish: (merged, { own, servers }) => ({
         ...merged,
-        syncStatus: 'pending_update',
         revisionNumber: Math.max(own.revisionNumber, servers.revisionNumber) + 1,
       }),
       buildChange: (stay, baseRevision) => buildStayChange('update', stay, baseRevision),
@@ -37,6 +33,5 @@ export function syncedStays(stores: Stores, outbox: OutboxWriter): SyncedEntity 
     ...records,
     onPulledDeletion: 'ignore',
     storePulled: (pulled) => records.storePulled(pulled.filter(isHospitalizationRecord)),
-    markSynced: markSyncedIn(stays),
   };
 }

@@ -1,6 +1,7 @@
 import { buildAgendaAppointment, createEmptyAppointmentForm } from '@/clinical/model/agenda.ts';
 import { createId } from '@/lib/ids.ts';
 import { blobToDataUrl } from '@/platform/images.ts';
+import type { RecordWriters } from '@/store/types.ts';
 import type { ClinicContainer } from '../../support/clinic-container.ts';
 import { aCharge, aClient, anEncounterItem, aPayment } from '../../support/records.ts';
 import { workOnCovers, workOnStays } from './clinical-work.ts';
@@ -16,6 +17,9 @@ const EDITOR = { userPermissions: ['clientes.record.edit', 'animais.record.edit'
 
 /** The client whom most records name. */
 export const ANA = 'client_ana';
+
+/** Whoever adds a kind of record has people work on it here. */
+type RecordKind = Exclude<keyof RecordWriters, 'reproductionFichas' | 'purchaseDocuments'>;
 
 /** What the people of a clinic do with its records, through the use cases that the screens call. */
 export function createClinicWork(container: ClinicContainer) {
@@ -43,7 +47,7 @@ export function createClinicWork(container: ClinicContainer) {
     hospitalizations: workOnStays(container),
     covers: workOnCovers(container),
     ...workOnSimpleRecords(container, records),
-  } satisfies Record<string, Work>;
+  } satisfies Record<string, Work> & Record<RecordKind, Work>;
 }
 
 export type ClinicWork = ReturnType<typeof createClinicWork>;

@@ -8,19 +8,6 @@ import { fetchBlobWithDeviceHeaders } from '@/sync/use-cases/uploads/file-reques
 import type { ClinicContainer } from '../../support/clinic-container.ts';
 import { readStay } from './clinical-work.ts';
 
-const RECORD_TABLES = [
-  'clients',
-  'animals',
-  'encounters',
-  'encounterItems',
-  'products',
-  'charges',
-  'payments',
-  ...(['vaccineRecords', 'prescriptions', 'serviceRecords', 'exams', 'inventoryMovements'] as const),
-  ...(['purchaseOrders', 'suppliers', 'payableTitles', 'installments', 'batchCloses'] as const),
-  ...(['clientCredits', 'notasFiscais', 'notasFiscaisItems'] as const),
-] as const;
-
 /**
  * What concerns only the device that holds the file, or that changed the product; and the stamp that a change gets
  * when it is queued, which the sender's own copy may lack.
@@ -37,8 +24,9 @@ export async function readRecords(container: ClinicContainer): Promise<Record<st
     const { deletedAt } = asPlainObject(record);
     records[`${kind} ${record.id}`] = asPlainObject(shared(record, deletedAt ? OF_LIVING_RECORDS : []));
   };
-  for (const table of RECORD_TABLES) {
-    for (const row of await getDatabase().table<{ id: string }>(table).toArray()) add(table, row);
+  const kinds = Object.keys(container.foundation.createRecordWriters());
+  for (const table of getDatabase().tables.filter(({ name }) => kinds.includes(name))) {
+    for (const row of await table.toArray()) add(table.name, row);
   }
   for (const { value } of await container.reproducaoKV.list()) {
     add('reproducaoFichas', normalizeReproductionFicha(value));

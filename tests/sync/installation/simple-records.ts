@@ -23,7 +23,7 @@ interface SimpleKind<Entity> {
   write(record: Entity, text: string): Entity;
 }
 
-/** Notes in every kind of record of which the later version simply stands. */
+/** Notes in every kind of record that nobody works on in ways of its own. */
 export function workOnSimpleRecords(container: ClinicContainer, records: RecordWriters) {
   return {
     vaccineRecords: noted(records.vaccineRecords, container.vaccineRecords, normalizeVaccineRecord),

@@ -1,0 +1,18 @@
+import type { RecordParts } from '@/sync/model/record-parts.ts';
+
+/** The office may note a client's new address while the vet in the stable corrects the phone number. */
+export const CLIENT_PARTS: RecordParts = {
+  entries: [],
+  texts: ['notes'],
+  together: [
+    ['type', 'document', 'documentDigits'],
+    ['phone', 'whatsapp'],
+    ['zipCode', 'street', 'streetNumber', 'complement', 'district', 'city', 'stateCode', 'ibgeCode'],
+  ],
+};
+
+export const ANIMAL_PARTS: RecordParts = {
+  entries: [],
+  texts: ['notes'],
+  together: [['clientId', 'clientName', 'ownerShares']],
+};

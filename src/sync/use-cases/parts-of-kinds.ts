@@ -1,0 +1,26 @@
+import { FICHA_PARTS } from '@/clinical/model/reproduction-parts.ts';
+import { STAY_PARTS } from '@/clinical/model/stay-parts.ts';
+import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
+import { BATCH_PARTS, CHARGE_PARTS, CREDIT_PARTS } from '@/finance/model/charge-parts.ts';
+import { PAYABLE_PARTS } from '@/finance/model/payable-parts.ts';
+import { ANIMAL_PARTS, CLIENT_PARTS } from '@/patients/model/patient-parts.ts';
+import { ORDER_PARTS } from '@/purchasing/model/order-parts.ts';
+import { type RecordParts, WHOLE_FIELDS } from '../model/record-parts.ts';
+
+/** What counts for itself when two versions meet, where that isn't simply each field. */
+const PARTS_OF_KINDS: Readonly<Record<string, RecordParts>> = {
+  clients: CLIENT_PARTS,
+  animals: ANIMAL_PARTS,
+  encounters: ENCOUNTER_PARTS,
+  hospitalizations: STAY_PARTS,
+  reproducao: FICHA_PARTS,
+  purchaseOrders: ORDER_PARTS,
+  payableTitles: PAYABLE_PARTS,
+  charges: CHARGE_PARTS,
+  clientCredits: CREDIT_PARTS,
+  batchCloses: BATCH_PARTS,
+};
+
+export function partsOf(kind: string): RecordParts {
+  return PARTS_OF_KINDS[kind] ?? WHOLE_FIELDS;
+}
