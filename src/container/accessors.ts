@@ -1,6 +1,6 @@
 import { foundationContainer } from './foundation-container.ts';
 
-/** The container's members, one by one. */
+/** What screens import of the container, under names that say what a member is. */
 export const {
   clients: clientsRepository,
   animals: animalsRepository,

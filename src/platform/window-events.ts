@@ -1,7 +1,5 @@
 import type { Stored } from '@/lib/values.ts';
 
-export { APP_VERSION } from './build-identity.ts';
-
 export const SYNC_REQUESTED_EVENT = 'erp:sync:requested';
 /** Heard, never sent: scripts written for earlier versions use it. */
 export const LEGACY_SYNC_REQUESTED_EVENT = 'erp-sync-requested';

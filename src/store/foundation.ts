@@ -1,5 +1,5 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';

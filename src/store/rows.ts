@@ -1,12 +1,12 @@
 import type { AuditEvent } from '@/audit/model/event.ts';
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import type { ProductAtServer } from '@/catalog/model/shared-stock.ts';
 import type { InventoryMovement, StockLocation } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
-import type { Prescription } from '@/encounters/workspace/model/prescription.ts';
+import type { Prescription } from '@/encounters/domain/model/prescription.ts';
 import type { BatchClose } from '@/finance/model/batch-close.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import type { NotaFiscal, NotaFiscalItem } from '@/finance/model/fiscal.ts';

@@ -8,7 +8,8 @@ interface TableDefinition {
 /**
  * Every table of the local database, in the order in which backups hold them. Backup files name the tables
  * and their keys: renaming one here makes older files unreadable.
- * A changed index needs a new version in `upgrades/history.ts`.
+ * A changed index, or a new table, needs the next `DATABASE_VERSION`. The version after it then writes down in
+ * `upgrades/history.ts` what this one changed, or damaged backups pass unnoticed.
  */
 export const TABLES = {
   clients: { key: 'id', indexes: ['name', 'status', 'documentDigits', 'normalizedSearch', 'updatedAt'] },

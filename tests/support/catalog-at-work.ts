@@ -1,7 +1,7 @@
 import type { EditedProduct } from '@/catalog/model/edited-product.ts';
 import { type ProductForm, productToForm } from '@/catalog/model/product-form.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { changeProductFields } from '@/catalog/model/shared-sale-unit.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 
 /** May do everything with products. */

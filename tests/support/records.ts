@@ -1,6 +1,6 @@
 import { createEmptyProduct } from '@/catalog/model/new-product.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { createEncounterRecord, type Encounter } from '@/encounters/domain/model/encounter.ts';
 import {
   ENCOUNTER_ITEM_SCHEMA_VERSION,

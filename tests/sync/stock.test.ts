@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
 import { normalizeProductBatch } from '@/catalog/model/batches.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import { quantitiesByLot } from '@/catalog/model/shared-stock.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { asPlainObject, type PlainObject } from '@/lib/values.ts';
 import { findDisagreements } from './agreement.ts';
 import type { Device } from './installation/device.ts';

@@ -6,8 +6,8 @@ import {
   computeCatalogMetrics,
   searchProducts,
 } from './assessed-product.ts';
+import type { Product } from './product-record.ts';
 import type { ProductBatch } from './stock-types.ts';
-import type { Product } from './types.ts';
 
 const inLots = (...lots: Partial<ProductBatch>[]) => ({
   batches: lots as ProductBatch[],

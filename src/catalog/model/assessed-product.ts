@@ -1,10 +1,10 @@
 import { todayLocalDate } from '@/lib/dates.ts';
 import { roundMoney } from '@/lib/money.ts';
 import { findsWords, foldSearchText } from '@/lib/search-text.ts';
+import type { Product } from './product-record.ts';
 import { STOCK_QUANTITY_EPSILON } from './quantity.ts';
 import { getProductUnitCost } from './sale-units.ts';
 import { assessProductStockHealth, type StockHealthReport } from './stock-health.ts';
-import type { Product } from './types.ts';
 
 export const CATALOG_QUICK_FILTERS = {
   all: 'Todos',

@@ -1,6 +1,6 @@
+import type { Product } from './product-record.ts';
 import { roundQuantity, sumQuantities } from './quantity.ts';
 import type { ProductBatch } from './stock-types.ts';
-import type { Product } from './types.ts';
 
 type Stocked = Pick<Product, 'batches' | 'stockQuantity'>;
 

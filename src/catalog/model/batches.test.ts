@@ -2,9 +2,9 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ensureLegacyBaselineBatch, normalizeProductBatch } from './batches.ts';
 import { allocateStockDecreaseFefo, compareBatchesFefo } from './fefo.ts';
 import { createEmptyProduct } from './new-product.ts';
+import type { Product } from './product-record.ts';
 import { assessProductStockHealth } from './stock-health.ts';
 import type { ProductBatch } from './stock-types.ts';
-import type { Product } from './types.ts';
 
 const NOW = '2026-05-09T12:00:00.000Z';
 

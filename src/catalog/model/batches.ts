@@ -8,6 +8,7 @@ import {
   textOrAbsent,
 } from '@/lib/stored-values.ts';
 import { isPlainObject, storedFields } from '@/lib/values.ts';
+import type { Product } from './product-record.ts';
 import {
   nonNegativeDecimal4OrUndefined,
   positiveOrZero,
@@ -18,7 +19,6 @@ import {
 import { getProductUnitCost } from './sale-units.ts';
 import type { PackagingSnapshot, ProductBatch, ProductBatchAuditEntry } from './stock-types.ts';
 import { STOCK_HEALTH_STATUSES } from './stock-vocabulary.ts';
-import type { Product } from './types.ts';
 
 const BATCH_SOURCES = ['manual', 'xml', 'legacy', 'adjustment'] as const;
 const BATCH_ORIGINS = ['xml_valid', 'xml_placeholder', 'manual', 'legacy_unknown'] as const;

@@ -9,8 +9,8 @@ import {
   textOrAbsent,
 } from '@/lib/stored-values.ts';
 import { isPlainObject, storedFields } from '@/lib/values.ts';
+import { RECORD_SYNC_STATUSES, type RecordSyncStatus } from '@/sync/model/record-sync-status.ts';
 import { normalizeExamCode, normalizeServiceCode } from './billable-codes.ts';
-import { RECORD_SYNC_STATUSES, type RecordSyncStatus } from './quantity.ts';
 
 export const EXAM_SCHEMA_VERSION = 1;
 

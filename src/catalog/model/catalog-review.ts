@@ -5,7 +5,7 @@ import type { CATALOG_EVENT_WORDS } from '@/sync/model/catalog-requeue.ts';
 import { normalizeEntityTypeName } from '@/sync/model/conflict.ts';
 import type { SyncRecord } from '@/sync/model/sync-record.ts';
 import { EXAM_STATUS_LABELS, EXAM_TYPE_LABELS, type Exam, type ServiceRecord } from './billables.ts';
-import type { Product } from './types.ts';
+import type { Product } from './product-record.ts';
 
 export type CatalogEntityName = keyof typeof CATALOG_EVENT_WORDS;
 export type ReviewedRecord = Product | ServiceRecord | Exam;

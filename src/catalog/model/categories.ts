@@ -1,6 +1,6 @@
 import { listOf } from '@/lib/stored-values.ts';
 import { isNonBlankText, storedFields } from '@/lib/values.ts';
-import type { Product } from './types.ts';
+import type { Product } from './product-record.ts';
 
 export const CATEGORY_DICTIONARY_KEY = 'products.categoryDictionary.v1';
 

@@ -3,9 +3,9 @@ import { describe, expect, it } from 'vitest';
 import { applyProductForm, type EditedProduct, readCountedStock } from './edited-product.ts';
 import { createEmptyPosology } from './posology.ts';
 import { type ProductForm, productToForm } from './product-form.ts';
+import type { Product } from './product-record.ts';
 import { createSaleUnitForm, deriveSaleUnitCode } from './sale-unit-form.ts';
 import { changeProductFields, changeSaleUnit } from './shared-sale-unit.ts';
-import type { Product } from './types.ts';
 
 const NOW = '2026-03-10T13:00:00.000Z';
 

@@ -12,8 +12,8 @@ import {
   productToForm,
   readFormNumbers,
 } from './product-form.ts';
+import type { Product, ProductEanAlias } from './product-record.ts';
 import { formSaleUnitToRecord, productFormUnitCost } from './sale-unit-form.ts';
-import type { Product, ProductEanAlias } from './types.ts';
 
 /** A form as it was opened and as it is now. */
 export interface EditedProduct {

@@ -9,7 +9,8 @@ import {
   textOrAbsent,
 } from '@/lib/stored-values.ts';
 import { isOneOf, storedFields } from '@/lib/values.ts';
-import { RECORD_SYNC_STATUSES, roundQuantity } from './quantity.ts';
+import { RECORD_SYNC_STATUSES } from '@/sync/model/record-sync-status.ts';
+import { roundQuantity } from './quantity.ts';
 import type { InventoryMovement } from './stock-types.ts';
 import {
   INVENTORY_MOVEMENT_SOURCES,

@@ -1,5 +1,5 @@
 import { resolveLotPolicy } from './lot-policy.ts';
-import type { Product } from './types.ts';
+import type { Product } from './product-record.ts';
 
 export const PRODUCT_SCHEMA_VERSION = 8;
 

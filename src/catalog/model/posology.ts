@@ -2,7 +2,7 @@ import { createId } from '@/lib/ids.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { presentFields, textOrAbsent } from '@/lib/stored-values.ts';
 import { isFiniteNumber, storedFields } from '@/lib/values.ts';
-import type { Posology } from './types.ts';
+import type { Posology } from './product-record.ts';
 
 export const DOSE_UNITS = ['mg/kg', 'mcg/kg', 'g/kg', 'mL/kg', 'UI/kg'] as const;
 

@@ -1,4 +1,4 @@
-import type { Product, SaleUnit } from './types.ts';
+import type { Product, SaleUnit } from './product-record.ts';
 
 const PRICE_FIELDS = [
   'baseCost',

@@ -1,8 +1,8 @@
 import { oneOfOr, presentFields, textOr, textOrAbsent } from '@/lib/stored-values.ts';
 import { type Stored, storedFields } from '@/lib/values.ts';
+import type { ProductCommercialAlias, ProductEanAlias, ProductPackaging } from './product-record.ts';
 import { ENTRY_SOURCES } from './product-vocabulary.ts';
 import { positiveOrZero } from './quantity.ts';
-import type { ProductCommercialAlias, ProductEanAlias, ProductPackaging } from './types.ts';
 
 export function normalizeEanAlias(value: unknown, fallbackTime: string): ProductEanAlias {
   const stored = storedFields<ProductEanAlias>(value);

@@ -1,6 +1,7 @@
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { listOf, oneOfOr, presentFields, textOr, textOrAbsent } from '@/lib/stored-values.ts';
 import { firstNonBlankText, isNonBlankText, storedFields } from '@/lib/values.ts';
+import type { Product, ProductAsset } from './product-record.ts';
 import {
   PRODUCT_ASSET_KINDS,
   PRODUCT_ASSET_MIME_TYPES,
@@ -9,7 +10,6 @@ import {
   PRODUCT_ASSET_SYNC_STATUSES,
 } from './product-vocabulary.ts';
 import { nonNegativeIntOr, positiveIntOrUndefined } from './quantity.ts';
-import type { Product, ProductAsset } from './types.ts';
 
 /** Null for an asset whose content can be found nowhere. */
 export function normalizeProductAsset(

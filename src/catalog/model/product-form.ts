@@ -3,9 +3,9 @@ import { formatCostInput, formatMoneyInput, formatNumberInput, parseFormNumber }
 import { readFields } from '@/lib/stored-values.ts';
 import { isOneOf, pickFields } from '@/lib/values.ts';
 import { createEmptyProduct } from './new-product.ts';
+import type { Posology, Product, ProductAsset } from './product-record.ts';
 import { type SaleUnitForm, saleUnitToForm } from './sale-unit-form.ts';
 import { buildLegacyDefaultSaleUnit } from './sale-units.ts';
-import type { Posology, Product, ProductAsset } from './types.ts';
 
 export const PRODUCT_FORM_TEXTS = [
   'name',

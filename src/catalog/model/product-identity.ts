@@ -1,4 +1,4 @@
-import type { Product } from './types.ts';
+import type { Product } from './product-record.ts';
 
 /** What a product is known by in the visits that sold it. */
 export const PRODUCT_IDENTITY_FIELDS = ['name', 'code', 'ean', 'principioAtivo', 'concentracao'] as const;

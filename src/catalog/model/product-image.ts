@@ -1,6 +1,6 @@
 import { isNonBlankText } from '@/lib/values.ts';
 import { hasAssetRemoteUrl } from './product-assets.ts';
-import type { ProductAsset } from './types.ts';
+import type { ProductAsset } from './product-record.ts';
 
 export function isProductImageMissingOnServer(asset: ProductAsset): boolean {
   return asset.mimeType.startsWith('image/') && !hasAssetRemoteUrl(asset);

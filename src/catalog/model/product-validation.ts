@@ -1,6 +1,6 @@
 import { presentFields } from '@/lib/stored-values.ts';
 import type { ProductForm } from './product-form.ts';
-import type { Product } from './types.ts';
+import type { Product } from './product-record.ts';
 
 /** Empty for a valid form; otherwise in the order in which the errors are to be mended. */
 export function validateProductForm(

@@ -19,10 +19,10 @@ import {
 import { normalizePosology } from './posology.ts';
 import { normalizeCommercialAlias, normalizeEanAlias, normalizeProductPackaging } from './product-aliases.ts';
 import { normalizeProductAssets } from './product-assets.ts';
+import type { Product } from './product-record.ts';
 import { EQUIVALENCE_POLICIES } from './product-vocabulary.ts';
 import { nonNegativeDecimal4Or, positiveIntOrUndefined, positiveOrZero } from './quantity.ts';
 import { normalizeSaleUnits } from './sale-units.ts';
-import type { Product } from './types.ts';
 
 /** A complete product from a stored, pulled or edited record of any age. */
 export function normalizeProduct(value: unknown): Product {

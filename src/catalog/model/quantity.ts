@@ -1,20 +1,7 @@
-import { isFiniteNumber, isOneOf, roundTo } from '@/lib/values.ts';
+import { isFiniteNumber, roundTo } from '@/lib/values.ts';
 
 /** Quantities are held to 4 decimals: a difference of one in the last place is rounding, not stock. */
 export const STOCK_QUANTITY_EPSILON = 0.0001;
-
-export const RECORD_SYNC_STATUSES = [
-  'synced',
-  'pending_create',
-  'pending_update',
-  'pending_delete',
-  'sync_error',
-] as const;
-export type RecordSyncStatus = (typeof RECORD_SYNC_STATUSES)[number];
-
-export function isRecordSyncStatus(value: unknown): value is RecordSyncStatus {
-  return isOneOf(RECORD_SYNC_STATUSES, value);
-}
 
 export function roundQuantity(quantity: number): number {
   // Adding 0 turns a rounded -0.00001 into 0; screens would write the other zero as "-0".

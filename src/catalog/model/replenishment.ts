@@ -1,7 +1,7 @@
 import { isFiniteNumber } from '@/lib/values.ts';
+import type { Product } from './product-record.ts';
 import { roundQuantity } from './quantity.ts';
 import type { InventoryMovement } from './stock-types.ts';
-import type { Product } from './types.ts';
 
 type Consumption = Pick<
   InventoryMovement,

@@ -2,8 +2,8 @@ import { createId } from '@/lib/ids.ts';
 import { formatMoneyInput, formatNumberInput, parseFormNumber, parseMoneyInput } from '@/lib/money-input.ts';
 import { roundTo } from '@/lib/values.ts';
 import { toPlainCode } from './plain-code.ts';
+import type { SaleUnit } from './product-record.ts';
 import { positiveDecimal6Or } from './quantity.ts';
-import type { SaleUnit } from './types.ts';
 
 /** A way of selling a product, as its form edits it: numbers as typed. */
 export interface SaleUnitForm {

@@ -1,7 +1,7 @@
 import { listOf, numberOr, textOr, textOrAbsent } from '@/lib/stored-values.ts';
 import { roundTo, storedFields } from '@/lib/values.ts';
+import type { Product, SaleUnit } from './product-record.ts';
 import { positiveDecimal6Or, positiveOrZero } from './quantity.ts';
-import type { Product, SaleUnit } from './types.ts';
 
 /** What a sale unit takes over from its product where it says nothing itself. */
 export type SaleUnitDefaults = Pick<

@@ -1,8 +1,8 @@
 import { aProduct } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
 import { normalizeProductBatch } from './batches.ts';
+import type { Product } from './product-record.ts';
 import { mergeProducts } from './shared-stock.ts';
-import type { Product } from './types.ts';
 
 const lot = (quantity: number, known: object = {}) =>
   normalizeProductBatch({ batchNumber: 'L1', quantity, ...known }, '2026-03-10T10:00:00.000Z');

@@ -4,9 +4,9 @@ import { layChangesOver, type RecordParts } from '@/sync/model/record-parts.ts';
 import { normalizeProductBatch } from './batches.ts';
 import { resolveBatchLocationId } from './locations.ts';
 import { hasAssetRemoteUrl } from './product-assets.ts';
+import type { Product, ProductAsset } from './product-record.ts';
 import { roundQuantity, sumQuantities } from './quantity.ts';
 import type { ProductBatch } from './stock-types.ts';
-import type { Product, ProductAsset } from './types.ts';
 
 /*
  * Two vets sell from one stock without a network: what counts are their changes, not their figures. Whoever learns

@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest';
 import { normalizeProductBatch } from './batches.ts';
 import { createEmptyProduct } from './new-product.ts';
+import type { Product } from './product-record.ts';
 import { applyManualStockAdjustment, applyStockDecrease } from './stock-adjustment.ts';
 import { assessProductStockHealth } from './stock-health.ts';
 import type { ProductBatch } from './stock-types.ts';
-import type { Product } from './types.ts';
 
 const NOW = '2026-05-09T12:00:00.000Z';
 const [A, B] = [

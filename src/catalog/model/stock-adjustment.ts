@@ -3,9 +3,9 @@ import { getBatchAvailableQuantity } from './batch-quantities.ts';
 import { ensureLegacyBaselineBatch, normalizeProductBatch } from './batches.ts';
 import { allocateStockDecreaseFefo, allocationOf, type FefoAllocation, LOT_NOT_FOUND } from './fefo.ts';
 import { coverLotsBelowZero } from './lots-below-zero.ts';
+import type { Product } from './product-record.ts';
 import { positiveOrZero, roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from './quantity.ts';
 import type { ProductBatch } from './stock-types.ts';
-import type { Product } from './types.ts';
 
 export interface AdjustedStock {
   product: Product;

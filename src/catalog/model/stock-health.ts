@@ -9,10 +9,10 @@ import {
 } from './batch-quantities.ts';
 import { compareBatchesFefo } from './fefo.ts';
 import { type LotPolicy, resolveLotPolicy } from './lot-policy.ts';
+import type { Product } from './product-record.ts';
 import { nonNegativeDecimal4Or, positiveOrZero, roundQuantity, sumQuantities } from './quantity.ts';
 import type { ProductBatch } from './stock-types.ts';
 import { STOCK_HEALTH_ACTIONS, STOCK_HEALTH_LABELS, type StockHealthStatus } from './stock-vocabulary.ts';
-import type { Product } from './types.ts';
 
 /** All of a lot in one of these is lost to the clinic, or can't be used until somebody acts. */
 const UNUSABLE_STATUSES: readonly StockHealthStatus[] = [

@@ -2,12 +2,12 @@ import { createId } from '@/lib/ids.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import type { FefoAllocation } from './fefo.ts';
 import { createEmptyInventoryMovement } from './movements.ts';
+import type { Product } from './product-record.ts';
 import { roundQuantity } from './quantity.ts';
 import { getProductUnitCost } from './sale-units.ts';
 import type { InventoryMovement } from './stock-types.ts';
 import { WRITE_OFF_REASON_LABELS, type WriteOffReason } from './stock-vocabulary.ts';
 import type { StockTransferLine } from './transfer.ts';
-import type { Product } from './types.ts';
 
 /** What all movements of one operation share. */
 interface StockOperation {

@@ -5,10 +5,10 @@ import {
   readNameFromLocationId,
   resolveBatchLocationId,
 } from './locations.ts';
+import type { Product } from './product-record.ts';
 import type { StockLocation } from './stock-types.ts';
 import { STOCK_LOCATION_KIND_LABELS } from './stock-vocabulary.ts';
 import { availableQuantityAtLocation } from './transfer.ts';
-import type { Product } from './types.ts';
 
 export interface StockPlace {
   id: string;

@@ -1,4 +1,4 @@
-import type { RecordSyncStatus } from './quantity.ts';
+import type { RecordSyncStatus } from '@/sync/model/record-sync-status.ts';
 import type {
   InventoryMovementSource,
   InventoryMovementType,

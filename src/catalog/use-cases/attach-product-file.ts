@@ -7,8 +7,8 @@ import {
   PRODUCT_ASSET_KIND_ALT_TEXTS,
   readProductFileType,
 } from '../model/product-file.ts';
+import type { ProductAsset } from '../model/product-record.ts';
 import type { ProductAssetKind } from '../model/product-vocabulary.ts';
-import type { ProductAsset } from '../model/types.ts';
 
 export interface AttachProductFileInput {
   file: File;

@@ -5,8 +5,8 @@ import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { createEmptyInventoryMovement } from '../model/movements.ts';
+import type { SaleUnit } from '../model/product-record.ts';
 import type { ProductBatch } from '../model/stock-types.ts';
-import type { SaleUnit } from '../model/types.ts';
 
 const inLots = (...lots: Partial<ProductBatch>[]) => ({
   batches: lots as ProductBatch[],

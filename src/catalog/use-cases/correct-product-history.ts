@@ -17,8 +17,8 @@ import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import { ensureLegacyBaselineBatch } from '../model/batches.ts';
 import type { MovementLedger } from '../model/movement-ledger.ts';
+import type { Product } from '../model/product-record.ts';
 import type { InventoryMovement } from '../model/stock-types.ts';
-import type { Product } from '../model/types.ts';
 
 interface Dependencies {
   stores: Pick<Stores, 'products' | 'encounterItems' | 'inventoryMovements' | 'audit'>;

@@ -2,9 +2,9 @@ import type { AuditCaptureInput, AuditWriter } from '@/audit/model/event.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import type { MovementLedger } from '../model/movement-ledger.ts';
+import type { Product } from '../model/product-record.ts';
 import { roundQuantity } from '../model/quantity.ts';
 import type { InventoryMovement } from '../model/stock-types.ts';
-import type { Product } from '../model/types.ts';
 
 export interface ProductWriterDependencies {
   stores: Pick<Stores, 'products'>;

@@ -4,7 +4,7 @@ import { anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { ProductForm } from '../model/product-form.ts';
-import type { Product } from '../model/types.ts';
+import type { Product } from '../model/product-record.ts';
 
 let clinic: ClinicContainer;
 beforeEach(async () => {

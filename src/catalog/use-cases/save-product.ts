@@ -12,12 +12,12 @@ import {
   IDENTITY_LOCKED,
   IDENTITY_NEEDS_CONFIRMATION,
 } from '../model/product-identity.ts';
+import type { Product, ProductAsset } from '../model/product-record.ts';
 import { validateProductForm } from '../model/product-validation.ts';
 import { STOCK_QUANTITY_EPSILON } from '../model/quantity.ts';
 import { getProductUnitCost } from '../model/sale-units.ts';
 import { applyManualStockAdjustment, openStock } from '../model/stock-adjustment.ts';
 import { buildManualAdjustmentMovement } from '../model/stock-movements.ts';
-import type { Product, ProductAsset } from '../model/types.ts';
 import type { ProductChange, ProductWriter } from './product-writer.ts';
 
 export interface SaveProductInput {

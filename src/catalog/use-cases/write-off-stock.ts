@@ -4,13 +4,13 @@ import { answer, refuse } from '@/lib/refusal.ts';
 import { getPhysicalStock } from '../model/batch-quantities.ts';
 import { ensureLegacyBaselineBatch } from '../model/batches.ts';
 import { allocateStockDecreaseFefo } from '../model/fefo.ts';
+import type { Product } from '../model/product-record.ts';
 import { STOCK_QUANTITY_EPSILON } from '../model/quantity.ts';
 import { getProductUnitCost } from '../model/sale-units.ts';
 import { type AdjustedStock, applyStockDecrease } from '../model/stock-adjustment.ts';
 import { buildWriteOffMovement } from '../model/stock-movements.ts';
 import { WRITE_OFF_REASON_LABELS, type WriteOffReason } from '../model/stock-vocabulary.ts';
 import { availableQuantityAtLocation } from '../model/transfer.ts';
-import type { Product } from '../model/types.ts';
 import type { ProductWriter } from './product-writer.ts';
 
 export interface WriteOffStockInput {

@@ -6,7 +6,7 @@ import {
   normalizeServiceRecord,
   type ServiceRecord,
 } from '@/catalog/model/billables.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { examsRepository, productsRepository, serviceRecordsRepository } from '@/container/index.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 

@@ -1,5 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
-import type { ProductAsset } from '@/catalog/model/types.ts';
+import type { ProductAsset } from '@/catalog/model/product-record.ts';
 import type { AnimalPhoto } from '@/patients/model/animal-photo.ts';
 import { useAnimalPhotoSource } from '@/patients/widgets/animal-identity/use-animal-photo-source.ts';
 import { useWasSeen } from '@/patients/widgets/animal-identity/use-was-seen.ts';

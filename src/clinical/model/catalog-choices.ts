@@ -1,5 +1,5 @@
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { roundMoney } from '@/lib/money.ts';
 
 export const CATALOG_KIND_LABELS = { product: 'Produto', service: 'Serviço', exam: 'Exame' } as const;

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { createFiscalConfig, fiscalConfigFromForm, fiscalConfigToForm } from './fiscal-config-form.ts';
+import { createFiscalConfig } from './fiscal-config.ts';
+import { fiscalConfigFromForm, fiscalConfigToForm } from './fiscal-config-form.ts';
 import { calculateNfseTaxes } from './nfse-taxes.ts';
 import { wouldInvoiceTwice } from './nota-fiscal-rules.ts';
 

@@ -1,4 +1,4 @@
-import { distributeAcrossEncounters } from '@/encounters/domain/model/batch-allocation.ts';
+import { distributeAcrossEncounters } from '@/encounters/domain/model/batch-installments.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { OPEN_ENCOUNTER_STATUSES } from '@/encounters/domain/model/status.ts';
 import { findRedundantEncounterCharges } from '@/finance/model/receivable-rules.ts';

@@ -1,5 +1,5 @@
+import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import { normalizeProductSaleUnits } from '@/catalog/model/sale-units.ts';
-import type { Product, SaleUnit } from '@/catalog/model/types.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PriceReviewSaleUnit, PurchaseDocumentItem } from './document-item.ts';
 

@@ -1,5 +1,5 @@
 import { createEmptyProduct } from '@/catalog/model/new-product.ts';
-import type { Product, SaleUnit } from '@/catalog/model/types.ts';
+import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import { createId } from '@/lib/ids.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';

@@ -1,4 +1,4 @@
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { ItemResolutionStatus, ItemResolutionStrategy, PurchaseDocumentItem } from './document-item.ts';

@@ -1,8 +1,8 @@
 import { ensureLegacyBaselineBatch } from '@/catalog/model/batches.ts';
 import { coverLotsBelowZero } from '@/catalog/model/lots-below-zero.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, STOCK_QUANTITY_EPSILON } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement, ProductBatch } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';

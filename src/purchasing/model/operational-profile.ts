@@ -1,4 +1,4 @@
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import type { ConversionFactorSource, PurchaseDocumentItem } from './document-item.ts';
 import { collectItemGtins, isPositiveFinite, normalizeGtin, trimmedOr } from './values.ts';
 

@@ -1,4 +1,4 @@
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { createId } from '@/lib/ids.ts';
 import { formatCostInput, formatNumberInput, parseFormNumber, parseMoneyInput } from '@/lib/money-input.ts';
 import { presentFields } from '@/lib/stored-values.ts';

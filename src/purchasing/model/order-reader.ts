@@ -1,4 +1,4 @@
-import { isRecordSyncStatus, nonNegativeDecimal4Or, roundQuantity } from '@/catalog/model/quantity.ts';
+import { nonNegativeDecimal4Or, roundQuantity } from '@/catalog/model/quantity.ts';
 import { createId } from '@/lib/ids.ts';
 import { convertedNumberOr, listOf, presentFields, readRecords, textOrAbsent } from '@/lib/stored-values.ts';
 import {
@@ -9,6 +9,7 @@ import {
   type PlainObject,
   storedFields,
 } from '@/lib/values.ts';
+import { isRecordSyncStatus } from '@/sync/model/record-sync-status.ts';
 import type {
   AuditScalar,
   PurchaseOrder,

@@ -1,5 +1,5 @@
-import type { RecordSyncStatus } from '@/catalog/model/quantity.ts';
 import { createId } from '@/lib/ids.ts';
+import type { RecordSyncStatus } from '@/sync/model/record-sync-status.ts';
 import type { PurchaseOrderItemStatus, PurchaseOrderStatus } from './order-status.ts';
 
 export const PURCHASE_ORDER_SCHEMA_VERSION = 1;

@@ -1,7 +1,7 @@
+import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity } from '@/catalog/model/quantity.ts';
 import { weightedAverageCost } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { numberOr } from '@/lib/stored-values.ts';
 import { roundTo } from '@/lib/values.ts';

@@ -1,9 +1,9 @@
+import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import {
   computeSaleUnitPrice,
   normalizeProductSaleUnits,
   pricePerBaseUnit,
 } from '@/catalog/model/sale-units.ts';
-import type { Product, SaleUnit } from '@/catalog/model/types.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { formatMoneyInput, formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';

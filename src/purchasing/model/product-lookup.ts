@@ -1,4 +1,4 @@
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { ManualEntryItemInput } from './manual-entry-form.ts';

@@ -1,7 +1,7 @@
 import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { createId } from '@/lib/ids.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';

@@ -3,7 +3,7 @@ import type {
   ProductCommercialAlias,
   ProductEanAlias,
   ProductPackaging,
-} from '@/catalog/model/types.ts';
+} from '@/catalog/model/product-record.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';

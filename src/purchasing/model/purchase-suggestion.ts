@@ -1,4 +1,5 @@
 import { getAvailableStock } from '@/catalog/model/batch-quantities.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import {
   applyPurchaseQuantityRules,
@@ -7,7 +8,6 @@ import {
   positiveOr,
 } from '@/catalog/model/replenishment.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { firstNonBlankText, isOneOf } from '@/lib/values.ts';
 import { REPLENISHMENT_PERIOD_DAYS, readPurchaseTargets } from './replenishment.ts';
 

@@ -1,10 +1,10 @@
 import { ensureLegacyBaselineBatch, normalizeProductBatch } from '@/catalog/model/batches.ts';
 import { resolveBatchLocationId } from '@/catalog/model/locations.ts';
 import { coverLotsBelowZero } from '@/catalog/model/lots-below-zero.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import { weightedAverageCost } from '@/catalog/model/sale-units.ts';
 import type { ProductBatch } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 

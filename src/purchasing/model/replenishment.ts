@@ -1,3 +1,4 @@
+import type { Product } from '@/catalog/model/product-record.ts';
 import { formatQuantityPtBr, roundQuantity } from '@/catalog/model/quantity.ts';
 import {
   applyPurchaseQuantityRules,
@@ -5,7 +6,6 @@ import {
   positiveOr,
 } from '@/catalog/model/replenishment.ts';
 import { assessProductStockHealth, type StockHealthReport } from '@/catalog/model/stock-health.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { isOneOf } from '@/lib/values.ts';

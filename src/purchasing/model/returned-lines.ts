@@ -1,7 +1,7 @@
 import { ensureLegacyBaselineBatch, normalizeProductBatch } from '@/catalog/model/batches.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, STOCK_QUANTITY_EPSILON } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement, ProductBatch } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { numberOr } from '@/lib/stored-values.ts';
 import type { PurchaseDocument } from './document.ts';

@@ -4,7 +4,7 @@ import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { readXml } from '@tests/support/xml.ts';
 import { expect, it } from 'vitest';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { NFE_XML_MAX_BYTES, NfeXmlAnalyzer } from './analyze-nfe.ts';
 
 const BOTTLE = '7891000100103';

@@ -3,7 +3,7 @@ import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { describe, expect, it } from 'vitest';
 import { normalizeProduct } from '@/catalog/model/product.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { applyPurchaseItemEdit } from '../model/item-edit.ts';
 

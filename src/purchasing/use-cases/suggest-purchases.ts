@@ -1,4 +1,4 @@
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import type { Stores } from '@/store/types.ts';
 import { sumOpenPurchases } from '../model/open-purchases.ts';
 import { computePurchaseSuggestion, type PurchaseSuggestion } from '../model/purchase-suggestion.ts';

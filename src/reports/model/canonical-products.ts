@@ -1,5 +1,5 @@
+import type { Product } from '@/catalog/model/product-record.ts';
 import { positiveOrZero } from '@/catalog/model/quantity.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import type { EncounterItem, EncounterItemType } from '@/encounters/domain/model/item.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';

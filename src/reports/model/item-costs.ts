@@ -1,7 +1,7 @@
+import type { Product } from '@/catalog/model/product-record.ts';
 import { positiveOrZero, roundQuantity } from '@/catalog/model/quantity.ts';
 import { computeLotWeightedUnitCost } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { roundCents } from './amounts.ts';
 import { catalogCostOf } from './canonical-products.ts';

@@ -1,6 +1,6 @@
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem, EncounterItemType } from '@/encounters/domain/model/item.ts';
 import type { Charge } from '@/finance/model/charge.ts';

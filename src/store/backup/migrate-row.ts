@@ -1,13 +1,12 @@
 import { foldSearchText } from '@/lib/search-text.ts';
 import { asPlainObject, firstNonBlankText, isPlainObject, type PlainObject } from '@/lib/values.ts';
+import { normalizeAnimalStatus, normalizeSex } from '@/patients/model/animal.ts';
 import {
-  normalizeAnimalStatus,
   normalizeBoolean,
   normalizeClientSearch,
   normalizeNullableNumber,
   normalizePhotoRecord,
-  normalizeSex,
-} from '../normalisers.ts';
+} from '../old-rows.ts';
 import type { StoreName } from '../tables.ts';
 
 const REVIEW_NOTE =

@@ -1,6 +1,6 @@
+import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import { positiveOrZero } from '@/catalog/model/quantity.ts';
 import type { ProductBatch } from '@/catalog/model/stock-types.ts';
-import type { Product, SaleUnit } from '@/catalog/model/types.ts';
 import { roundTo, storedFields } from '@/lib/values.ts';
 import { listOr } from '../upgrades/stored-values.ts';
 import type { StoredRow } from '../upgrades/transaction.ts';

@@ -2,7 +2,7 @@ import { groupBy } from '@/lib/group-by.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { type Client, normalizeClient } from '@/patients/model/client.ts';
-import { normalizeClientSearch } from '../normalisers.ts';
+import { normalizeClientSearch } from '../old-rows.ts';
 
 /** Of two names used equally often, the one from the source with the higher rank is taken. */
 const SOURCE_RANKS = { encounters: 3, animals: 2, charges: 1 } as const;

@@ -16,7 +16,7 @@ export interface PageRequest<Name extends StoreName> {
 }
 
 /** Reads and writes the records of one table. Keeps nothing itself: every call goes to the open database. */
-export abstract class EntityRepository<Name extends StoreName, Entity> {
+export class EntityRepository<Name extends StoreName, Entity> {
   protected readonly mapper: EntityMapper<Entity, StoreRows[Name]>;
   private readonly storeName: Name;
 

@@ -1,5 +1,5 @@
 import type { FiscalCertificate, FiscalConfig } from '@/finance/model/fiscal.ts';
-import { normalizeFiscalConfig } from '@/finance/model/fiscal-config-form.ts';
+import { normalizeFiscalConfig } from '@/finance/model/fiscal-config.ts';
 import { isPlainObject } from '@/lib/values.ts';
 import { asWritten } from '../mappers.ts';
 import { KeyValueRepository } from './key-value-repository.ts';

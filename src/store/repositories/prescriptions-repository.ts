@@ -2,7 +2,7 @@ import {
   compareByIssuedAtDesc,
   normalizePrescription,
   type Prescription,
-} from '@/encounters/workspace/model/prescription.ts';
+} from '@/encounters/domain/model/prescription.ts';
 import { storedAsIs } from '../mappers.ts';
 import { SoftDeletingRepository } from './soft-deleting-repository.ts';
 

@@ -1,6 +1,6 @@
 import { normalizeProduct } from '@/catalog/model/product.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import type { ProductAtServer } from '@/catalog/model/shared-stock.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { presentFields, readRecords } from '@/lib/stored-values.ts';
 import type { Stored } from '@/lib/values.ts';
 import { getDatabase } from '../database.ts';

@@ -9,7 +9,7 @@ import {
 } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { describe, expect, it } from 'vitest';
-import { normalizePrescription } from '@/encounters/workspace/model/prescription.ts';
+import { normalizePrescription } from '@/encounters/domain/model/prescription.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { normalizeNotaFiscal } from '@/finance/model/fiscal-readers.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';

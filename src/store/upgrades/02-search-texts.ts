@@ -1,12 +1,8 @@
 import { foldSearchText } from '@/lib/search-text.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { storedFields } from '@/lib/values.ts';
-import {
-  normalizeAnimalStatus,
-  normalizeNullableNumber,
-  normalizePhotoRecord,
-  normalizeSex,
-} from '../normalisers.ts';
+import { normalizeAnimalStatus, normalizeSex } from '@/patients/model/animal.ts';
+import { normalizeNullableNumber, normalizePhotoRecord } from '../old-rows.ts';
 import { textOr } from './stored-values.ts';
 import type { UpgradeTransaction } from './transaction.ts';
 

@@ -1,6 +1,6 @@
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import { normalizeBoolean, normalizeClientSearch } from '../normalisers.ts';
+import { normalizeBoolean, normalizeClientSearch } from '../old-rows.ts';
 import { localeNumberOr, textOr } from './stored-values.ts';
 import type { UpgradeTransaction } from './transaction.ts';
 

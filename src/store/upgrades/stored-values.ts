@@ -1,4 +1,4 @@
-import { normalizeNullableNumber } from '../normalisers.ts';
+import { normalizeNullableNumber } from '../old-rows.ts';
 
 export { numberOr, textOr } from '@/lib/stored-values.ts';
 

@@ -1,8 +1,8 @@
-import type { RecordSyncStatus } from '@/catalog/model/quantity.ts';
 import { asPlainObject, isPlainObject, type PlainObject, readStringField } from '@/lib/values.ts';
 import { createHlcState, formatHlcStamp } from '@/platform/clock.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import type { StoreName, Stores } from '@/store/types.ts';
+import type { RecordSyncStatus } from '@/sync/model/record-sync-status.ts';
 import { justAfter } from '../model/edit-time.ts';
 import type { OutboxEnqueueInput, OutboxWriter } from '../model/outbox.ts';
 import {

@@ -1,11 +1,11 @@
 import { normalizeProduct } from '@/catalog/model/product.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import {
   type LotQuantities,
   mergeProducts,
   quantitiesByLot,
   withKnownAddress,
 } from '@/catalog/model/shared-stock.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { randomId } from '@/lib/ids.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';

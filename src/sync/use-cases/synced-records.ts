@@ -4,7 +4,7 @@ import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { keepWhatWasRecorded } from '@/clinical/model/reproduction-parts.ts';
 import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { normalizeEncounterItem } from '@/encounters/domain/model/item.ts';
-import { normalizePrescription } from '@/encounters/workspace/model/prescription.ts';
+import { normalizePrescription } from '@/encounters/domain/model/prescription.ts';
 import { batchCloseFromServer } from '@/finance/model/batch-close.ts';
 import { notaFiscalFromServer, notaFiscalItemFromServer } from '@/finance/model/fiscal-readers.ts';
 import { addUpSettlements } from '@/finance/model/payable-parts.ts';

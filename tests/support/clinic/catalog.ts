@@ -1,8 +1,8 @@
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { roundMoney } from '@/lib/money.ts';
 import { EXAMS, MANUFACTURERS, PRODUCTS, type ProductEntry, SERVICES } from './catalog-entries.ts';

@@ -3,7 +3,7 @@ import { foldSearchText } from '@/lib/search-text.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { defaultAnimalCatalogs } from '@/patients/model/animal-catalogs.ts';
 import type { Client } from '@/patients/model/client.ts';
-import { normalizeClientSearch } from '@/store/normalisers.ts';
+import { normalizeClientSearch } from '@/store/old-rows.ts';
 import { aClient, anAnimal } from '../records.ts';
 import * as names from './names.ts';
 import type { SeededRandom } from './random.ts';

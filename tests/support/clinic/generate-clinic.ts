@@ -1,6 +1,6 @@
 import { normalizeCompanyProfile } from '@/admin/model/company-profile.ts';
 import { createDefaultStockLocation } from '@/catalog/model/locations.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { hospitalizationRowKey } from '@/clinical/model/hospitalization.ts';
 import type { Supplier } from '@/purchasing/model/supplier.ts';
 import { createAgenda } from './agenda.ts';

@@ -2,7 +2,7 @@ import { type Exam, normalizeExamRecord, type ServiceRecord } from '@/catalog/mo
 import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
-import { normalizePrescription } from '@/encounters/workspace/model/prescription.ts';
+import { normalizePrescription } from '@/encounters/domain/model/prescription.ts';
 import { batchCloseFromServer } from '@/finance/model/batch-close.ts';
 import { normalizeNotaFiscal, normalizeNotaFiscalItem } from '@/finance/model/fiscal-readers.ts';
 import { normalizePayableTitle } from '@/finance/model/payable-title.ts';

@@ -1,9 +1,9 @@
 import { normalizeProductBatch } from '@/catalog/model/batches.ts';
 import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import { quantitiesByLot } from '@/catalog/model/shared-stock.ts';
 import type { ProductBatch } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { createId } from '@/lib/ids.ts';
 import { writingTo } from '@/store/transactions.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';

@@ -1,5 +1,5 @@
 import { productAssetBlobKey } from '@/catalog/model/product-assets.ts';
-import type { ProductAsset } from '@/catalog/model/types.ts';
+import type { ProductAsset } from '@/catalog/model/product-record.ts';
 import { isRootEncounter, splitEncounterByAnimal } from '@/encounters/domain/model/animal-group.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
 import {

@@ -10,8 +10,8 @@ import {
   getDoseUnit,
   parseDoseInput,
 } from '@/catalog/model/posology.ts';
+import type { Posology } from '@/catalog/model/product-record.ts';
 import { changeEntry } from '@/catalog/model/shared-sale-unit.ts';
-import type { Posology } from '@/catalog/model/types.ts';
 import { isWebAddress } from '@/lib/values.ts';
 import { Button, InlineEmptyState, NumberedFields } from '@/ui/index.ts';
 import { LiteratureDialog } from './literature-dialog.tsx';

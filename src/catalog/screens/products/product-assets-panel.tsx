@@ -6,8 +6,8 @@ import {
   makePrimaryAsset,
 } from '@/catalog/model/product-assets.ts';
 import { PRODUCT_ASSET_KIND_LABELS } from '@/catalog/model/product-file.ts';
+import type { ProductAsset } from '@/catalog/model/product-record.ts';
 import type { ProductAssetKind } from '@/catalog/model/product-vocabulary.ts';
-import type { ProductAsset } from '@/catalog/model/types.ts';
 import { ProductPicture } from '@/catalog/widgets/product-picture.tsx';
 import { catalogUseCases } from '@/container/catalog.ts';
 import { failureMessage } from '@/lib/failures.ts';

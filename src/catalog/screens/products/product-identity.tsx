@@ -1,7 +1,7 @@
 import { OptionSelect } from '@/app/fields/option-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { sumLotsByNumber } from '@/catalog/model/batch-quantities.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { formatCostInput, parseMoneyInput } from '@/lib/money-input.ts';
 import { FormGrid, MoneyField, type SelectOption } from '@/ui/index.ts';
 import type { ProductFormState } from './use-product-form.ts';

@@ -4,8 +4,8 @@ import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { RecordActions } from '@/app/record-actions.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
 import { getPrimaryProductAsset } from '@/catalog/model/product-assets.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { PRODUCT_STATUS_LABELS } from '@/catalog/model/product-vocabulary.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { ProductPicture } from '@/catalog/widgets/product-picture.tsx';
 import { onBackButton } from '@/platform/back-button.ts';
 import {

@@ -1,6 +1,6 @@
 import { assessProduct } from '@/catalog/model/assessed-product.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import type { BatchStockHealth } from '@/catalog/model/stock-health.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { formatTwoDecimals, pluralize } from '@/lib/formats.ts';
 import { Badge, InlineEmptyState, QuantityBar } from '@/ui/index.ts';
 import { describeStockStatus, stockHealthTone } from './stock-tones.ts';

@@ -6,7 +6,7 @@ import { attempt } from '@/app/outcomes.ts';
 import type { EditedForm } from '@/app/record-form.ts';
 import { type ProductForm, productToForm, STOCK_COUNT_FIELDS } from '@/catalog/model/product-form.ts';
 import { IDENTITY_NEEDS_CONFIRMATION } from '@/catalog/model/product-identity.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
 import { catalogUseCases } from '@/container/catalog.ts';
 import { can } from '@/identity/model/permission-checks.ts';

@@ -6,7 +6,7 @@ import {
   computeCatalogMetrics,
   searchProducts,
 } from '@/catalog/model/assessed-product.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
 
 const NO_PRODUCTS: readonly Product[] = [];

@@ -1,7 +1,7 @@
 import { useCallback } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { listStockPlaces } from '@/catalog/model/stock-places.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { stockLocationsRepository } from '@/container/index.ts';
 
 /** The places of this device, and those where the product lies all the same. */

@@ -21,8 +21,8 @@ import {
 } from '@/finance/model/receivables.ts';
 import { createId } from '@/lib/ids.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
-import { allocateBatchInstallments, distributeAcrossEncounters } from './batch-allocation.ts';
 import type { BatchAmounts } from './batch-amounts.ts';
+import { allocateBatchInstallments, distributeAcrossEncounters } from './batch-installments.ts';
 import { type BatchTerms, resolveBatchReceipt } from './batch-receipt.ts';
 import type { Encounter } from './encounter.ts';
 import { receivedSoFar } from './finalize-financials.ts';

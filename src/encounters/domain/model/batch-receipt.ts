@@ -1,7 +1,7 @@
 import type { PlannedInstallment, SettlementMode } from '@/finance/model/charge.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
-import type { CollectionMode } from './batch-allocation.ts';
+import type { CollectionMode } from './batch-installments.ts';
 import { type BillingTerms, isImmediateAndDue } from './planned-installments.ts';
 
 export type BatchPaymentType = 'receivable' | 'cash_sale';

@@ -3,8 +3,8 @@ import type { PaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
-import type { CollectionMode } from './batch-allocation.ts';
 import { type BatchAmounts, computeBatchAmounts } from './batch-amounts.ts';
+import type { CollectionMode } from './batch-installments.ts';
 import type { BatchPaymentType } from './batch-receipt.ts';
 import { findUndatedLine, type InstallmentLine, splitInstallments } from './installment-schedule.ts';
 

@@ -1,10 +1,10 @@
 import { getPhysicalStock } from '@/catalog/model/batch-quantities.ts';
 import { allocateStockDecreaseFefo, type FefoAllocation } from '@/catalog/model/fefo.ts';
 import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from '@/catalog/model/quantity.ts';
 import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { createId } from '@/lib/ids.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { presentFields } from '@/lib/stored-values.ts';

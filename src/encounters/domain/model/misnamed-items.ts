@@ -1,5 +1,5 @@
+import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity } from '@/catalog/model/quantity.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { EncounterItem } from './item.ts';
 

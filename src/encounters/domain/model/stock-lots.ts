@@ -6,10 +6,10 @@ import {
 import { normalizeProductBatch } from '@/catalog/model/batches.ts';
 import { compareBatchesFefo } from '@/catalog/model/fefo.ts';
 import { resolveBatchLocationId } from '@/catalog/model/locations.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
 import type { ProductBatch } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import type { ItemBatchAllocation } from './item.ts';

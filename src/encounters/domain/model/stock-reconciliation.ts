@@ -1,8 +1,8 @@
 import { INVENTORY_MOVEMENT_SCHEMA_VERSION, normalizeInventoryMovement } from '@/catalog/model/movements.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { positiveOrZero, roundQuantity } from '@/catalog/model/quantity.ts';
 import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { createId } from '@/lib/ids.ts';
 import type { EncounterItem, ItemBatchAllocation } from './item.ts';
 import { buildItemInventoryFields, readEncounterItemStockState } from './item-stock-state.ts';

@@ -1,6 +1,6 @@
 import type { MovementLedger } from '@/catalog/model/movement-ledger.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { logger } from '@/platform/log.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import type { EncounterItem } from '../model/item.ts';

@@ -1,11 +1,11 @@
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
+import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import {
   normalizeProductSaleUnits,
   pricePerBaseUnit,
   resolveProductUnitCost,
   stockUnitLabel,
 } from '@/catalog/model/sale-units.ts';
-import type { Product, SaleUnit } from '@/catalog/model/types.ts';
 import type { EncounterItemType } from '@/encounters/domain/model/item.ts';
 import { joinPresent, pluralize } from '@/lib/formats.ts';
 import { foldSearchText } from '@/lib/search-text.ts';

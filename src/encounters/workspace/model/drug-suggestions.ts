@@ -1,6 +1,6 @@
 import { filterPosologiesBySpecies, formatDoseRange, getDoseUnit } from '@/catalog/model/posology.ts';
+import type { Posology, Product } from '@/catalog/model/product-record.ts';
 import { PHARMACEUTICAL_FORM_LABELS } from '@/catalog/model/product-vocabulary.ts';
-import type { Posology, Product } from '@/catalog/model/types.ts';
 import { joinPresent } from '@/lib/formats.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { PrescribedMedicine } from './prescription-form.ts';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { createDefaultCompanyProfile } from '@/admin/model/company-profile.ts';
-import { normalizePrescription, type Prescription } from './prescription.ts';
+import { normalizePrescription, type Prescription } from '@/encounters/domain/model/prescription.ts';
 import { buildPrescriptionDocument } from './prescription-document.ts';
 
 const MISSING = '<strong class="missing">[NÃO INFORMADO]</strong>';

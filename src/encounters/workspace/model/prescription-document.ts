@@ -1,15 +1,15 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { ADMINISTRATION_ROUTE_LABELS } from '@/catalog/model/posology.ts';
-import { formatCrmvSp, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
-import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
-import { html, type Markup, ownMarkup } from '@/lib/markup.ts';
-import { buildPrintWaitScript } from '@/printing/model/print-when-ready.ts';
 import {
   PRESCRIPTION_KIND_TITLES,
   type Prescription,
   type PrescriptionItem,
   type PrescriptionKind,
-} from './prescription.ts';
+} from '@/encounters/domain/model/prescription.ts';
+import { formatCrmvSp, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
+import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
+import { html, type Markup, ownMarkup } from '@/lib/markup.ts';
+import { buildPrintWaitScript } from '@/printing/model/print-when-ready.ts';
 import { formatDecimalComma } from './prescription-numbers.ts';
 
 export interface PrescriptionPrintOptions {

@@ -1,11 +1,4 @@
-import type { Posology } from '@/catalog/model/types.ts';
-import { localDateOf } from '@/lib/dates.ts';
-import { joinPresent } from '@/lib/formats.ts';
-import { createId } from '@/lib/ids.ts';
-import { isFiniteNumber } from '@/lib/values.ts';
-import { ANIMAL_SEX_LABELS, type Animal } from '@/patients/model/animal.ts';
-import type { Client } from '@/patients/model/client.ts';
-import { formatAnimalAge } from './animal-age.ts';
+import type { Posology } from '@/catalog/model/product-record.ts';
 import {
   computePrescriptionExpiry,
   normalizePrescriptionItem,
@@ -13,7 +6,14 @@ import {
   type Prescription,
   type PrescriptionItem,
   type PrescriptionKind,
-} from './prescription.ts';
+} from '@/encounters/domain/model/prescription.ts';
+import { localDateOf } from '@/lib/dates.ts';
+import { joinPresent } from '@/lib/formats.ts';
+import { createId } from '@/lib/ids.ts';
+import { isFiniteNumber } from '@/lib/values.ts';
+import { ANIMAL_SEX_LABELS, type Animal } from '@/patients/model/animal.ts';
+import type { Client } from '@/patients/model/client.ts';
+import { formatAnimalAge } from './animal-age.ts';
 
 /** A prescription as it is typed; animal, owner and prescriber come from their own records. */
 export interface PrescriptionForm {

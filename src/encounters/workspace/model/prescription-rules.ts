@@ -1,5 +1,9 @@
 import { getDoseUnit } from '@/catalog/model/posology.ts';
-import { isBlankText, type Prescription, type PrescriptionItem } from './prescription.ts';
+import {
+  isBlankText,
+  type Prescription,
+  type PrescriptionItem,
+} from '@/encounters/domain/model/prescription.ts';
 import { formatDecimalComma, parseDoseValue, parseDurationDays } from './prescription-numbers.ts';
 
 const MAX_CONTROLLED_DAYS = 30;

@@ -4,7 +4,7 @@ import {
   normalizePrescription,
   type Prescription,
   type PrescriptionItem,
-} from './prescription.ts';
+} from '@/encounters/domain/model/prescription.ts';
 import { computeDoseVolumeMl, parseConcentrationMgPerMl, parseDoseValue } from './prescription-numbers.ts';
 import {
   checkControlledDuration,

@@ -1,4 +1,4 @@
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import {
   buildVaccineEncounterRecordId,
   buildVaccineRecordFromEncounterItem,

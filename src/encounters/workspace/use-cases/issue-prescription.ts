@@ -1,10 +1,10 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
+import type { Prescription } from '@/encounters/domain/model/prescription.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
-import type { Prescription } from '../model/prescription.ts';
 import { type PrescriptionSource, writePrescription } from '../model/prescription-form.ts';
 import { checkControlledDuration, validatePrescription } from '../model/prescription-rules.ts';
 

@@ -1,4 +1,4 @@
-import { PRESCRIPTION_KIND_TITLES, type Prescription } from '@/encounters/workspace/model/prescription.ts';
+import { PRESCRIPTION_KIND_TITLES, type Prescription } from '@/encounters/domain/model/prescription.ts';
 import { formatDateBR } from '@/lib/formats.ts';
 import { type Column, DataTable } from '@/ui/index.ts';
 import { NoRecords, SHOWN_RECORDS } from './no-records.tsx';

@@ -1,7 +1,7 @@
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { isConversionActive, type PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';

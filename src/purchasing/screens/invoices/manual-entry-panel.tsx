@@ -2,7 +2,7 @@ import { Plus } from 'lucide-react';
 import { memo } from 'react';
 import { useLiveRecords } from '@/app/live-records.ts';
 import type { RecordForm } from '@/app/record-form.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import {
   createManualEntryItem,
   createManualInstallment,

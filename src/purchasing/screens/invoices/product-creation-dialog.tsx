@@ -3,7 +3,7 @@ import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import {
   type CreatedProductForm,

@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { useRecordForm } from '@/app/record-form.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
 import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
 import { formatCostInput, formatNumberInput } from '@/lib/money-input.ts';

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { comprasUseCases } from '@/container/purchasing.ts';
 import { logger } from '@/platform/log.ts';
 import type { PurchaseSuggestion } from '@/purchasing/model/purchase-suggestion.ts';

@@ -1,10 +1,10 @@
+import { APP_VERSION } from '@/platform/build-identity.ts';
 import {
   DEVICE_ID_STORAGE_KEY,
   DEVICE_KEY_STORAGE_KEY,
   readLocalDeviceKey,
 } from '@/platform/device-values.ts';
 import { readPersistentString, readSessionString } from '@/platform/string-store.ts';
-import { APP_VERSION } from '@/platform/window-events.ts';
 
 /** The credential that the server issued to this device; one put into the tab's own store holds for that tab. */
 export function getDeviceKey(): string | null {

@@ -1,7 +1,7 @@
 import { anAnimal, anEncounter, aProduct } from '@tests/support/records.ts';
 import { openUploadingDevice, type UploadingDevice } from '@tests/support/uploading-device.ts';
 import { beforeEach, expect, it } from 'vitest';
-import type { ProductAsset } from '@/catalog/model/types.ts';
+import type { ProductAsset } from '@/catalog/model/product-record.ts';
 import type { EncounterAttachment } from '@/encounters/domain/model/attachment.ts';
 
 let device: UploadingDevice;

@@ -1,5 +1,5 @@
 import { normalizeProduct } from '@/catalog/model/product.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { type Encounter, normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import { isPlainObject, type PlainObject, storedFields } from '@/lib/values.ts';
 import { type Animal, normalizeAnimal } from '@/patients/model/animal.ts';

@@ -1,7 +1,7 @@
 import { aProduct } from '@tests/support/records.ts';
 import { openUploadingDevice, SERVER_COPY, type UploadingDevice } from '@tests/support/uploading-device.ts';
 import { beforeEach, expect, it } from 'vitest';
-import type { ProductAsset } from '@/catalog/model/types.ts';
+import type { ProductAsset } from '@/catalog/model/product-record.ts';
 
 const KEY = 'products:flunixin:asset:box:original';
 

@@ -1,5 +1,5 @@
 import { isProductAssetPendingUpload } from '@/catalog/model/product-image.ts';
-import type { Product, ProductAsset } from '@/catalog/model/types.ts';
+import type { Product, ProductAsset } from '@/catalog/model/product-record.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';

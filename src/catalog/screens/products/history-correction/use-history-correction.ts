@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { sumQuantities } from '@/catalog/model/quantity.ts';
-import type { Product } from '@/catalog/model/types.ts';
 import { catalogUseCases } from '@/container/catalog.ts';
 import type { HistoryCorrection } from '@/encounters/domain/model/history-correction.ts';
 import {

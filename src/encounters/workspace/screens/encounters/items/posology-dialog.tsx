@@ -3,7 +3,7 @@ import {
   filterPosologiesBySpecies,
   formatDoseRange,
 } from '@/catalog/model/posology.ts';
-import type { Posology } from '@/catalog/model/types.ts';
+import type { Posology } from '@/catalog/model/product-record.ts';
 import type { CatalogOption } from '@/encounters/workspace/model/catalog-options.ts';
 import { joinPresent } from '@/lib/formats.ts';
 import type { Animal } from '@/patients/model/animal.ts';

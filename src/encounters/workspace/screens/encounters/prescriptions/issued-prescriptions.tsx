@@ -1,7 +1,7 @@
 import { useCallback } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { prescriptionsRepository } from '@/container/index.ts';
-import type { Prescription } from '@/encounters/workspace/model/prescription.ts';
+import type { Prescription } from '@/encounters/domain/model/prescription.ts';
 import { pluralize } from '@/lib/formats.ts';
 import { Button } from '@/ui/index.ts';
 

@@ -2,17 +2,14 @@ import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { ADMINISTRATION_ROUTE_LABELS, getDoseUnit } from '@/catalog/model/posology.ts';
-import type { Product } from '@/catalog/model/types.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
+import { PRESCRIPTION_KIND_TITLES, type PrescriptionKind } from '@/encounters/domain/model/prescription.ts';
 import {
   findNamedDrug,
   listPosologies,
   renameDrug,
   suggestDrugs,
 } from '@/encounters/workspace/model/drug-suggestions.ts';
-import {
-  PRESCRIPTION_KIND_TITLES,
-  type PrescriptionKind,
-} from '@/encounters/workspace/model/prescription.ts';
 import type { PrescribedMedicine } from '@/encounters/workspace/model/prescription-form.ts';
 import { computeDoseVolumeMl } from '@/encounters/workspace/model/prescription-numbers.ts';
 import { checkDoseAgainstRange } from '@/encounters/workspace/model/prescription-rules.ts';

@@ -1,5 +1,5 @@
 import { OptionSelect } from '@/app/fields/option-select.tsx';
-import type { Posology } from '@/catalog/model/types.ts';
+import type { Posology } from '@/catalog/model/product-record.ts';
 import { applyPosology, describePosology } from '@/encounters/workspace/model/drug-suggestions.ts';
 import type { PrescribedMedicine } from '@/encounters/workspace/model/prescription-form.ts';
 import { isWebAddress } from '@/lib/values.ts';

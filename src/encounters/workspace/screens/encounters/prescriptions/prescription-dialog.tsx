@@ -8,7 +8,7 @@ import {
   PRESCRIPTION_KIND_TITLES,
   PRESCRIPTION_VALIDITY_DAYS,
   type PrescriptionKind,
-} from '@/encounters/workspace/model/prescription.ts';
+} from '@/encounters/domain/model/prescription.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import {
   ActionBar,

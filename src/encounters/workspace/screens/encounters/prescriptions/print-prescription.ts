@@ -1,6 +1,6 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { attempt } from '@/app/outcomes.ts';
-import type { Prescription } from '@/encounters/workspace/model/prescription.ts';
+import type { Prescription } from '@/encounters/domain/model/prescription.ts';
 import {
   buildPrescriptionDocument,
   type PrescriptionPrintOptions,

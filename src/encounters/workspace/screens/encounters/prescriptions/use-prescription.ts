@@ -3,7 +3,7 @@ import { useLiveRecords } from '@/app/live-records.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
 import { encounterWorkspace } from '@/container/encounter-workspace.ts';
-import type { Prescription } from '@/encounters/workspace/model/prescription.ts';
+import type { Prescription } from '@/encounters/domain/model/prescription.ts';
 import {
   createPrescriptionForm,
   type PrescriptionForm,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { PlannedInstallment } from '@/finance/model/charge.ts';
-import { allocateBatchInstallments, distributeAcrossEncounters } from './batch-allocation.ts';
+import { allocateBatchInstallments, distributeAcrossEncounters } from './batch-installments.ts';
 
 it.each([
   [10, [10, 20, 30], [1.66, 3.33, 5.01]],

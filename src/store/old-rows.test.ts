@@ -1,12 +1,11 @@
 import { expect, it } from 'vitest';
+import { normalizeAnimalStatus, normalizeSex } from '@/patients/model/animal.ts';
 import {
-  normalizeAnimalStatus,
   normalizeBoolean,
   normalizeClientSearch,
   normalizeNullableNumber,
   normalizePhotoRecord,
-  normalizeSex,
-} from './normalisers.ts';
+} from './old-rows.ts';
 
 it('reads the yes and no of older data, and falls back where it says neither', () => {
   expect([' Sim', 'ATIVO', 2, '1'].map((value) => normalizeBoolean(value, false))).toEqual([

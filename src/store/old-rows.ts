@@ -3,7 +3,7 @@ import { isPlainObject, storedFields } from '@/lib/values.ts';
 import { type AnimalPhoto, toAnimalPhotoEntity } from '@/patients/model/animal-photo.ts';
 import type { Client } from '@/patients/model/client.ts';
 
-export { normalizeAnimalStatus, normalizeSex } from '@/patients/model/animal.ts';
+/* How early versions kept what upgrades, repairs and old backups still find. */
 
 const YES = ['1', 'true', 'yes', 'sim', 'active', 'ativo'];
 const NO = ['0', 'false', 'no', 'nao', 'não', 'inactive', 'inativo'];
