@@ -23,7 +23,7 @@ export function createFoundationContainer() {
   const foundation = createFoundation(stores);
   const values = new PersistedValues(stores);
   const agenda = buildAgenda(foundation);
-  const batchCloseReconciliation = buildBatchCloseReconciliation(foundation);
+  const { batchCloseReconciliation, visitSettlement } = buildBatchCloseReconciliation(foundation);
   const admin = buildSyncedAdminRecords(foundation, {
     values,
     getCurrentUser: () => identity.authService.getCurrentUserSnapshot(),
@@ -33,7 +33,10 @@ export function createFoundationContainer() {
     values,
     company: admin.companyProfile,
     ownEntities: [...listAdminSyncedEntities(admin), ...listClinicalSyncedEntities(agenda)],
-    settlePulled: () => batchCloseReconciliation.reconcileNoticed(),
+    async settlePulled() {
+      await batchCloseReconciliation.reconcileNoticed();
+      await visitSettlement.settleNoticed();
+    },
   });
   const identity = buildIdentityUseCases(foundation, {
     remoteIdentity: sync.remoteIdentity,

@@ -95,6 +95,7 @@ export function normalizeInventoryMovement(value: unknown): InventoryMovement {
       reasonCode: oneOfOrAbsent(MOVEMENT_REASON_CODES, stored.reasonCode),
       locationId: nonBlankOrAbsent(stored.locationId),
       fromLocationId: nonBlankOrAbsent(stored.fromLocationId),
+      deviceId: nonBlankOrAbsent(stored.deviceId),
       deletedAt: textOrAbsent(stored.deletedAt),
     }),
   };

@@ -101,6 +101,8 @@ export interface InventoryMovement {
   /** Where the goods of a transfer came from. */
   fromLocationId?: string;
   syncStatus: RecordSyncStatus;
+  /** On which it was recorded; absent on movements of earlier versions. */
+  deviceId?: string;
   occurredAt: string;
   createdAt: string;
   updatedAt: string;

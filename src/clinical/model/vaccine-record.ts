@@ -26,6 +26,8 @@ export interface VaccineRecord {
   createdAt: string;
   updatedAt: string;
   deletedAt?: string | null;
+  /** Deleted because its visit or line went, not for its own sake: it comes back with them. */
+  wentWithVisit?: boolean;
 }
 
 /**

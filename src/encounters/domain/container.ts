@@ -16,21 +16,16 @@ import { PersistEncounterDraftUseCase } from './use-cases/persist-encounter-draf
 import { SendEncounterToBatchUseCase } from './use-cases/send-encounter-to-batch.ts';
 import type { EncounterSurroundings } from './use-cases/surroundings.ts';
 import { TransitionEncounterStatusUseCase } from './use-cases/transition-encounter-status.ts';
+import { VisitVaccinations } from './use-cases/visit-vaccinations.ts';
 
 export function buildEncountersUseCases({ stores, createRecordWriters }: Foundation) {
   // They write audit events of their own.
   const records = createRecordWriters();
-  const transaction = writingTo(
-    'encounters',
-    'encounterItems',
-    'charges',
-    'installments',
-    'payments',
-    'clientCredits',
-    'batchCloses',
-    'products',
-    'inventoryMovements',
-  );
+  const tables = [
+    ...(['encounters', 'encounterItems', 'charges', 'installments', 'payments', 'clientCredits'] as const),
+    ...(['batchCloses', 'products', 'inventoryMovements'] as const),
+  ];
+  const transaction = writingTo(...tables);
   const shared: EncounterSurroundings = {
     stores,
     records,
@@ -55,7 +50,11 @@ export function buildEncountersUseCases({ stores, createRecordWriters }: Foundat
       loadAlreadyPaid: new LoadAlreadyPaidUseCase(shared),
       transitionEncounterStatus: new TransitionEncounterStatusUseCase(shared),
       batchClose: new BatchCloseUseCase(shared),
-      cancelEncounter: new CancelEncounterUseCase(shared),
+      cancelEncounter: new CancelEncounterUseCase({
+        ...shared,
+        vaccinations: new VisitVaccinations(stores, records),
+        transaction: writingTo(...tables, 'vaccineRecords'),
+      }),
       sendEncounterToBatch: new SendEncounterToBatchUseCase(shared),
     },
   };

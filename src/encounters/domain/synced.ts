@@ -1,10 +1,15 @@
+import { StockLedger } from '@/catalog/use-cases/stock-ledger.ts';
 import { ChargeLedger } from '@/finance/use-cases/charge-ledger.ts';
+import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import { writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import { onRowsWritten } from '@/store/written-rows.ts';
 import { EncounterCharges } from './use-cases/encounter-charges.ts';
+import { EncounterInventoryReconciler } from './use-cases/encounter-inventory.ts';
 import { EncounterRecords } from './use-cases/encounter-records.ts';
 import { BatchCloseReconciliation } from './use-cases/reconcile-batch-closes.ts';
+import { VisitSettlement } from './use-cases/settle-visits.ts';
+import { VisitVaccinations } from './use-cases/visit-vaccinations.ts';
 
 export function buildBatchCloseReconciliation({ stores, createRecordWriters }: Foundation) {
   // It writes audit events of its own.
@@ -16,15 +21,29 @@ export function buildBatchCloseReconciliation({ stores, createRecordWriters }: F
     'payments',
     'clientCredits',
     'batchCloses',
+    'encounterItems',
+    'products',
+    'inventoryMovements',
+    'vaccineRecords',
   );
-  const reconciliation = new BatchCloseReconciliation({
+  const shared = {
     stores,
     records,
     transaction,
     encounterRecords: new EncounterRecords(stores, records),
     charges: new EncounterCharges(stores, records, new ChargeLedger(stores, records, transaction)),
+  };
+  const reconciliation = new BatchCloseReconciliation(shared);
+  const settlement = new VisitSettlement({
+    ...shared,
+    inventory: new EncounterInventoryReconciler(stores, records, new StockLedger(stores, records)),
+    vaccinations: new VisitVaccinations(stores, records),
+    moveMoney: (from, toChargeId) => reconciliation.moveMoney(from, toChargeId),
+    getDeviceId: getOrCreateDeviceId,
   });
+  for (const table of ['encounters', 'charges', 'encounterItems', 'inventoryMovements'] as const)
+    onRowsWritten(table, (ids) => settlement.notice(table, ids));
   onRowsWritten('batchCloses', (ids) => reconciliation.notice(ids));
   onRowsWritten('charges', (ids) => reconciliation.noticeCharges(ids));
-  return reconciliation;
+  return { batchCloseReconciliation: reconciliation, visitSettlement: settlement };
 }

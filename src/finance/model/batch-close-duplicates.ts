@@ -4,7 +4,7 @@ import { compareCodeUnits } from '@/lib/sorting.ts';
 import { textOr } from '@/lib/stored-values.ts';
 import { parseLocaleDecimal, type Stored } from '@/lib/values.ts';
 import { appendNoteLine, type BatchClose, normalizeBatchClose } from './batch-close.ts';
-import { batchCloseSignature, sortedUniqueIds } from './batch-close-identity.ts';
+import { batchCloseSignature } from './batch-close-identity.ts';
 import { type Charge, normalizeCharge } from './charge.ts';
 import { isLiveBatchCloseStatus, isLiveChargeStatus } from './receivable-labels.ts';
 import type { Installment } from './receivables.ts';
@@ -41,27 +41,45 @@ interface BilledBatchClose {
 export function planBatchCloseDuplicateReconciliation(
   records: BatchCloseRecords,
 ): BatchCloseDuplicateGroup[] {
-  return planGroups(records, batchCloseSignature, byPrecedence);
+  return planGroups(records, (closings) => {
+    const groups = groupBy(closings, ({ batchClose }) =>
+      batchCloseSignature(normalizeBatchClose(batchClose)),
+    );
+    return [...groups.values()].map((group) => group.sort(byPrecedence));
+  });
 }
 
 /**
- * The same for work closed at different amounts, as when only one of two devices gave a discount: the last closing
- * counts, and it is the one that corrected the others if they were made one after another.
+ * The same for work closed at different amounts or with other visits, as when only one of two devices gave a discount:
+ * the last closing counts, and it is the one that corrected the others if they were made one after another.
  */
 export function planCompetingBatchCloseReconciliation(
   records: BatchCloseRecords,
 ): BatchCloseDuplicateGroup[] {
-  return planGroups(
-    records,
-    ({ clientId, encounterIds }) => [clientId, ...sortedUniqueIds(encounterIds)].join('|'),
-    (a, b) => Number(a.charge === undefined) - Number(b.charge === undefined) || compareAge(b, a),
-  );
+  return planGroups(records, (closings) => {
+    const groups: BilledBatchClose[][] = [];
+    const latestFirst = closings.toSorted(
+      (a, b) => Number(a.charge === undefined) - Number(b.charge === undefined) || compareAge(b, a),
+    );
+    for (const closing of latestFirst) {
+      const group = groups.find(([standing]) => standing && sharesVisits(standing, closing));
+      if (group) group.push(closing);
+      else groups.push([closing]);
+    }
+    return groups;
+  });
+}
+
+function sharesVisits(...closings: readonly BilledBatchClose[]): boolean {
+  const [one, other] = closings.map(({ batchClose }) => normalizeBatchClose(batchClose));
+  if (!one || !other || one.clientId !== other.clientId) return false;
+  return one.encounterIds.some((id) => other.encounterIds.includes(id));
 }
 
 function planGroups(
   { batchCloses, charges, installments, now }: BatchCloseRecords,
-  identify: (batchClose: BatchClose) => string,
-  compare: (a: BilledBatchClose, b: BilledBatchClose) => number,
+  /** Of each group the first stands. */
+  findGroups: (closings: readonly BilledBatchClose[]) => BilledBatchClose[][],
 ): BatchCloseDuplicateGroup[] {
   const chargeByBatchClose = new Map(charges.map((charge) => [textOr(charge.batchCloseId), charge]));
   const installmentsByCharge = groupBy(installments, ({ chargeId }) => textOr(chargeId));
@@ -69,11 +87,7 @@ function planGroups(
     batchClose,
     charge: chargeByBatchClose.get(textOr(batchClose.id)),
   }));
-  const groups = groupBy(billed.filter(isLiveClosing), ({ batchClose }) =>
-    identify(normalizeBatchClose(batchClose)),
-  );
-  return [...groups.values()].flatMap((group) => {
-    const [canonical, ...others] = group.sort(compare);
+  return findGroups(billed.filter(isLiveClosing)).flatMap(([canonical, ...others]) => {
     return canonical && others.length > 0 ? planGroup(canonical, others, installmentsByCharge, now) : [];
   });
 }

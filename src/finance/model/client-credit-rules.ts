@@ -67,7 +67,7 @@ export function withdrawClientCredits(
       if (taken <= 0) return [];
       left = roundCreditAmount(left - taken);
       const remaining = withAmounts(credit, roundCreditAmount(credit.amount - taken), credit.usedAmount);
-      return { ...remaining, status: statusOf(remaining), updatedAt: now };
+      return { ...remaining, status: statusOfCredit(remaining), updatedAt: now };
     });
   return left > 0 ? null : lowered;
 }
@@ -81,7 +81,10 @@ function withAmounts(credit: ClientCredit, amount: number, usedAmount: number): 
   };
 }
 
-function statusOf({ amount, availableAmount }: ClientCredit): ClientCredit['status'] {
+export function statusOfCredit({
+  amount,
+  availableAmount,
+}: Pick<ClientCredit, 'amount' | 'availableAmount'>): ClientCredit['status'] {
   if (amount <= 0) return 'cancelled';
   return availableAmount <= USED_UP_BELOW ? 'applied' : 'available';
 }

@@ -16,6 +16,11 @@ export class InventoryMovementsRepository extends EntityRepository<'inventoryMov
     return this.listWhereAny('sourceItemId', itemIds);
   }
 
+  /** All that a visit has moved, by lines that were removed since too. */
+  async listBySource(sourceId: string): Promise<InventoryMovement[]> {
+    return this.listWhere('sourceId', sourceId);
+  }
+
   /** Of a few months, for what the clinic uses; both ends are included. */
   async listBetweenTimes(from: string, to: string): Promise<InventoryMovement[]> {
     return this.listBetween('occurredAt', from, to);

@@ -121,7 +121,9 @@ export class SyncCycle {
     }
     await control.complete(steps.downloadCompanyLogos(control));
     await control.complete(steps.settlePulled());
-    return processed;
+    // The other devices need not wait for what follows from their changes.
+    const isSettled = (await this.deps.outbox.countProcessable(new Date().toISOString())) === 0;
+    return isSettled ? processed : processed + (await this.pushAndPull(patchState, control));
   }
 
   private async pushAndPull(patchState: PatchSyncState, control: CycleControl): Promise<number> {

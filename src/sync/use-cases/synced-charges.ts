@@ -5,7 +5,7 @@ import { fromCents, toCents } from '@/lib/money.ts';
 import type { Stores } from '@/store/types.ts';
 import type { OutboxWriter } from '../model/outbox.ts';
 import { takeFrom } from '../model/record-parts.ts';
-import { hasSeenAllOf, type StampedVersion } from '../model/version-stamps.ts';
+import { hasSeen, hasSeenAllOf, type StampedVersion } from '../model/version-stamps.ts';
 import { joinedRecords } from './joined-records.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 
@@ -30,13 +30,21 @@ export function syncedCharges(stores: Stores, outbox: OutboxWriter): SyncedEntit
  */
 function withCorrectedTotal(merged: StampedCharge, versions: Versions): StampedCharge {
   const decisive = pickDecisive(merged, versions);
-  const charge = takeFrom(decisive, merged, FIELDS_OF_PAYMENT);
+  // Two devices billed the visit: neither corrected the other.
+  const isSameBill = versions.own.createdAt === versions.servers.createdAt;
+  const charge = takeFrom(decisive, merged, isSameBill ? FIELDS_OF_PAYMENT : fieldsOf(decisive));
+  if (!isSameBill) return charge;
   // Bills of early versions have the total alone.
   const { netAmount = decisive.netAmount } = merged;
   if (netAmount === undefined || netAmount === decisive.netAmount) return charge;
   const correctionCents = toCents(netAmount) - toCents(decisive.netAmount ?? decisive.totalAmount);
   const corrected = { ...charge, totalAmount: fromCents(toCents(decisive.totalAmount) + correctionCents) };
   return { ...corrected, status: deriveChargeStatus(corrected) };
+}
+
+function fieldsOf(charge: StampedCharge) {
+  const { fieldHlc: _stamps, ...fields } = charge;
+  return Object.keys(fields) as (keyof typeof fields)[];
 }
 
 /**
@@ -47,11 +55,16 @@ function pickDecisive(merged: Charge, { own, servers }: Versions): StampedCharge
   // Whoever changed only the client's name says nothing about the money.
   const isFrom = (version: Charge) =>
     FIELDS_OF_PAYMENT.every((name) => (merged[name] ?? null) === (version[name] ?? null));
-  const isOwn = isFrom(own) === isFrom(servers) ? own.updatedAt > servers.updatedAt : isFrom(own);
+  const isEither = own.createdAt !== servers.createdAt || isFrom(own) === isFrom(servers);
+  const isOwn = isEither ? own.updatedAt > servers.updatedAt : isFrom(own);
   const [later, earlier] = isOwn ? [own, servers] : [servers, own];
   if (hasSeenAllOf(own, servers) || hasSeenAllOf(servers, own)) return later;
   if (Boolean(later.supersededAt) !== Boolean(earlier.supersededAt))
     return later.supersededAt ? later : earlier;
-  const hidesMoney = later.status === 'cancelled' && toCents(earlier.paidAmount) > toCents(later.paidAmount);
-  return hidesMoney && earlier.status !== 'cancelled' ? earlier : later;
+  if ((later.status === 'cancelled') === (earlier.status === 'cancelled')) return later;
+  const [ended, live] = later.status === 'cancelled' ? [later, earlier] : [earlier, later];
+  // Billed once more, like its visit; or put aside until it is, when the next bill counts what was paid.
+  if (!hasSeen(ended.fieldHlc ?? {}, live.fieldHlc?.['cancelledAt'] ?? '')) return live;
+  if (ended.cancelledAt) return ended;
+  return toCents(live.paidAmount) > toCents(ended.paidAmount) ? live : ended;
 }

@@ -1,9 +1,12 @@
 import { splitEncounterByAnimal } from '@/encounters/domain/model/animal-group.ts';
 import { toSentAttachment } from '@/encounters/domain/model/attachment-upload.ts';
-import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
+import { type Encounter, normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
+import { FIELDS_OF_STATUS } from '@/encounters/domain/model/encounter-parts.ts';
 import { joinFiles } from '@/encounters/domain/model/joined-files.ts';
 import type { Stores } from '@/store/types.ts';
 import type { OutboxWriter } from '../model/outbox.ts';
+import { takeFrom } from '../model/record-parts.ts';
+import { hasSeen, type StampedVersion } from '../model/version-stamps.ts';
 import { joinedRecords } from './joined-records.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 
@@ -14,7 +17,7 @@ export function syncedEncounters(stores: Stores, outbox: OutboxWriter): SyncedEn
       store: stores.encounters,
       read: normalizeEncounter,
       complete(merged, versions) {
-        const visit = { ...merged, attachments: joinFiles(merged, versions) };
+        const visit = { ...keepBilled(merged, versions), attachments: joinFiles(merged, versions) };
         // It follows from the animals, which may have come from either.
         return { ...visit, groupMeta: splitEncounterByAnimal(visit).rootEncounter.groupMeta };
       },
@@ -29,4 +32,23 @@ export function syncedEncounters(stores: Stores, outbox: OutboxWriter): SyncedEn
     },
     { stores, outbox },
   );
+}
+
+type Versions = Record<'own' | 'servers', Encounter & StampedVersion>;
+
+/**
+ * Whoever moved or cancelled a visit without knowing that it was billed gives way to the bill: reopened, the visit can
+ * still be cancelled, but a bill that lost its visit would be owed by nobody. A batch bills other visits too, and can't
+ * give way.
+ */
+function keepBilled(merged: Encounter, { own, servers }: Versions): Encounter {
+  const isKnownTo = (one: StampedVersion, other: StampedVersion) =>
+    hasSeen(one.fieldHlc ?? {}, other.fieldHlc?.['status'] ?? '');
+  if (isKnownTo(own, servers) || isKnownTo(servers, own) || rankOf(own) === rankOf(servers)) return merged;
+  const billed = rankOf(own) > rankOf(servers) ? own : servers;
+  return takeFrom(billed, merged, FIELDS_OF_STATUS);
+}
+
+function rankOf({ status }: Encounter): number {
+  return ['completed', 'batch_finalized'].indexOf(status);
 }

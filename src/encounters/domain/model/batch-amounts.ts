@@ -29,7 +29,7 @@ const SMALLEST_UNBILLED_AMOUNT = 0.1;
 
 /**
  * What a closed visit's lines come to beyond its bill: a device without a network goes on adding lines to a visit that
- * was closed elsewhere, and nobody would ever pay for them.
+ * was closed elsewhere, and nobody would ever pay for them. Below 0 where it took lines out.
  */
 export function findUnbilledAmount(
   encounter: BilledEncounter & Pick<Encounter, 'status' | 'financialSnapshot'>,
@@ -39,7 +39,7 @@ export function findUnbilledAmount(
   // Bills of early versions don't say what they came to.
   if (!billed || !isFinalizedEncounterStatus(encounter.status)) return 0;
   const unbilled = fromCents(toCents(computeBillableTotal(encounter, items)) - toCents(billed));
-  return unbilled < SMALLEST_UNBILLED_AMOUNT ? 0 : unbilled;
+  return Math.abs(unbilled) < SMALLEST_UNBILLED_AMOUNT ? 0 : unbilled;
 }
 
 export interface BatchDiscount {

@@ -1,5 +1,10 @@
-import type { EncounterFinancialSnapshot } from '@/finance/model/charge.ts';
+import {
+  type Charge,
+  createEncounterFinancialSnapshot,
+  type EncounterFinancialSnapshot,
+} from '@/finance/model/charge.ts';
 import type { Encounter } from './encounter.ts';
+import { receivedSoFar } from './finalize-financials.ts';
 import { endBatchEdit } from './inventory-state.ts';
 import { assertEncounterStatusTransition, type EncounterStatus } from './status.ts';
 
@@ -37,6 +42,28 @@ export const EncounterLifecycle = {
       isBatchClose: false,
       batchCloseGroupId: null,
     });
+  },
+
+  /** For a visit that was cancelled here while somebody elsewhere was paid for it. */
+  closeAgain(encounter: Encounter, bill: Charge): Encounter {
+    const { clientId, clientName, financialSnapshot } = encounter;
+    const { id: chargeId, batchCloseId, totalAmount, paidAmount, billingType, createdAt } = bill;
+    const snapshot = {
+      ...createEncounterFinancialSnapshot(clientId, clientName, bill.source),
+      ...receivedSoFar(totalAmount, paidAmount),
+      ...{ chargeId, billingType, createdAt },
+      installmentsCount: bill.installmentCount,
+      firstDueAt: bill.dueAt ?? '',
+    };
+    return {
+      ...encounter,
+      status: batchCloseId ? 'batch_finalized' : 'completed',
+      isBatchClose: Boolean(batchCloseId),
+      batchCloseGroupId: batchCloseId,
+      completedAt: createdAt,
+      cancelledAt: null,
+      financialSnapshot: financialSnapshot?.chargeId === chargeId ? financialSnapshot : snapshot,
+    };
   },
 
   markBatchFinalized(

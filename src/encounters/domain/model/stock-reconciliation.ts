@@ -1,9 +1,10 @@
 import { INVENTORY_MOVEMENT_SCHEMA_VERSION, normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
-import { positiveOrZero, roundQuantity } from '@/catalog/model/quantity.ts';
+import { positiveOrZero, roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { createId } from '@/lib/ids.ts';
+import { presentFields } from '@/lib/stored-values.ts';
 import type { EncounterItem, ItemBatchAllocation } from './item.ts';
 import { buildItemInventoryFields, readEncounterItemStockState } from './item-stock-state.ts';
 import type { EncounterItemStockMode } from './status.ts';
@@ -38,6 +39,8 @@ export interface StockTarget {
   /** Where further stock is taken from; what a line holds stays where it was taken. */
   locationId?: string | undefined;
   now: string;
+  /** All that moved for the lines, where several devices did: a line knows only what the last of them did. */
+  movements?: readonly InventoryMovement[];
 }
 
 export interface ItemStockChange {
@@ -49,6 +52,52 @@ export interface ItemStockChange {
 
 /** Brings one line's stock to what the visit's status asks for. Without a change it gives nothing. */
 export function reconcileItemStock(
+  item: EncounterItem,
+  product: Product,
+  target: StockTarget,
+): ItemStockChange | undefined {
+  const counted = target.movements && countMovements(item, product, target.movements, target.now);
+  const change = reconcileCounted(counted?.item ?? item, counted?.product ?? product, target);
+  if (!counted || !change) return change ?? counted;
+  return { ...change, movements: [...counted.movements, ...change.movements] };
+}
+
+/** What the line holds by the ledger. What was given back twice is taken again. */
+function countMovements(
+  item: EncounterItem,
+  product: Product,
+  movements: readonly InventoryMovement[],
+  now: string,
+): ItemStockChange | undefined {
+  const held = readEncounterItemStockState(item);
+  const moved = movements.filter(({ sourceItemId }) => sourceItemId === item.id);
+  if (held.mode === 'reserved' || moved.length === 0) return undefined;
+  const signs: Partial<Record<string, number>> = { OUT: 1, REVERSAL: -1 };
+  const lots = mergeAllocations(
+    [],
+    moved.map(({ batchNumber, locationId, quantity, movementType }) => ({
+      batchNumber,
+      quantity: quantity * (signs[movementType] ?? 0),
+      ...presentFields({ locationId }),
+    })),
+  );
+  const allocations = lots.filter(({ quantity }) => quantity > 0);
+  const missing = lots
+    .filter(({ quantity }) => quantity < 0)
+    .map((lot) => ({ ...lot, quantity: -lot.quantity }));
+  const quantity = sumQuantities(allocations.map((lot) => lot.quantity));
+  if (missing.length === 0 && quantity === held.quantity) return undefined;
+  const mode = quantity > 0 ? 'consumed' : 'none';
+  return {
+    item: { ...item, ...buildItemInventoryFields(mode, quantity, allocations, now) },
+    product: consumeStock(product, missing, now),
+    movements: missing.map((allocation) =>
+      buildEncounterInventoryMovement({ type: 'OUT', allocation, item, product, now }),
+    ),
+  };
+}
+
+function reconcileCounted(
   item: EncounterItem,
   product: Product,
   { mode, locationId, now }: StockTarget,

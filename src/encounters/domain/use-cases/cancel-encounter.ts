@@ -10,6 +10,7 @@ import { EncounterLifecycle } from '../model/lifecycle.ts';
 import { isEncounterStatusTransitionAllowed, targetStockModeForStatus } from '../model/status.ts';
 import { answerStored, type EncounterActor, requirePermission } from './encounter-records.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
+import type { VisitVaccinations } from './visit-vaccinations.ts';
 
 export interface CancelEncounterInput {
   encounterId: string;
@@ -20,9 +21,9 @@ export interface CancelEncounterInput {
 
 /** Ends a visit that isn't billed: its stock goes back to the shelf. While it holds money it can't be cancelled. */
 export class CancelEncounterUseCase {
-  private readonly deps: EncounterSurroundings;
+  private readonly deps: EncounterSurroundings & { vaccinations: VisitVaccinations };
 
-  constructor(deps: EncounterSurroundings) {
+  constructor(deps: EncounterSurroundings & { vaccinations: VisitVaccinations }) {
     this.deps = deps;
   }
 
@@ -51,6 +52,7 @@ export class CancelEncounterUseCase {
         snapshots.map(([animalId, snapshot]) => [animalId, { ...snapshot, ...note }]),
       ),
     });
+    await this.deps.vaccinations.settle(cancelled, now);
     await encounterRecords.audit(input.actor, now, {
       entityName: 'encounter',
       entityId: encounter.id,

@@ -83,7 +83,9 @@ export class PersistEncounterDraftUseCase {
   private async deleteVaccineRecords(ids: readonly string[], now: string): Promise<void> {
     const { stores, records } = this.deps;
     for (const record of await Promise.all(ids.map((id) => stores.vaccineRecords.getById(id)))) {
-      if (record) await records.vaccineRecords.change(record.id, () => ({ ...record, deletedAt: now }));
+      if (!record) continue;
+      const deletion = { deletedAt: now, wentWithVisit: true };
+      await records.vaccineRecords.change(record.id, () => ({ ...record, ...deletion }));
     }
   }
 

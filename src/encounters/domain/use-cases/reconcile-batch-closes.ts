@@ -8,10 +8,12 @@ import {
 import { type Charge, normalizeCharge } from '@/finance/model/charge.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
 import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
-import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import { isPaymentReversal, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { normalizeInstallment, type Payment } from '@/finance/model/receivables.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { logger } from '@/platform/log.ts';
+import type { Encounter } from '../model/encounter.ts';
+import { EncounterLifecycle } from '../model/lifecycle.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
 type ReconciliationDependencies = Omit<EncounterSurroundings, 'inventory'>;
@@ -108,13 +110,15 @@ export class BatchCloseReconciliation {
       );
       const chargeId = standing?.chargeId;
       if (!chargeId) continue;
-      // That of a duplicate batch may be the same money.
-      const isWhole = !charge.supersededByBatchId;
-      await transaction.run(async () => {
-        if (isWhole) await this.moveCredits(charge.id, chargeId);
-        await this.carryPaymentsOver([charge], chargeId, { isWhole });
-      });
+      await transaction.run(() => this.moveMoney(charge, chargeId));
     }
+  }
+
+  async moveMoney(charge: Charge, toChargeId: string): Promise<void> {
+    // That of a duplicate batch may be the same money.
+    const isWhole = !charge.supersededByBatchId;
+    if (isWhole) await this.moveCredits(charge.id, toChargeId);
+    await this.carryPaymentsOver([charge], toChargeId, { isWhole });
   }
 
   /** What exceeded the visit's bill is the client's already, and must not pay the batch as well. */
@@ -166,10 +170,14 @@ export class BatchCloseReconciliation {
     if (!charge) return;
     const bill = await charges.complete(charge);
     let left = toCents(charge.totalAmount) - toCents(balanceOfCharge(bill).paidAmount);
+    const received = listEffectivePayments(bill.payments).filter(({ id }) => !id.endsWith('_carried'));
+    const isOnlyMoney = isWhole || received.length === 0;
     const carried: Payment[] = [];
     for (const { id } of replaced) {
-      for (const payment of listEffectivePayments(await stores.payments.listByCharge(id))) {
-        const cents = isWhole ? toCents(payment.amount) : Math.min(toCents(payment.amount), left);
+      const payments = await stores.payments.listByCharge(id);
+      carried.push(...carryReversals(payments, bill.payments));
+      for (const payment of listEffectivePayments(payments)) {
+        const cents = isOnlyMoney ? toCents(payment.amount) : Math.min(toCents(payment.amount), left);
         const carriedId = `${payment.id}_carried`;
         const isThere = bill.payments.some(
           (known) => known.id === carriedId || isSameReceipt(known, payment),
@@ -200,6 +208,10 @@ export class BatchCloseReconciliation {
     const { stores, records } = this.deps;
     for (const id of batch.encounterIds) {
       if ((await stores.encounters.getById(id))?.batchCloseGroupId !== batch.id) continue;
+      if (!standing.encounterIds.includes(id)) {
+        await records.encounters.carryOver(id, waitAgain);
+        continue;
+      }
       await records.encounters.carryOver(id, ({ financialSnapshot, ...encounter }) => ({
         ...encounter,
         batchCloseGroupId: standing.id,
@@ -207,6 +219,31 @@ export class BatchCloseReconciliation {
       }));
     }
   }
+}
+
+/** The batch that stands doesn't bill it. */
+function waitAgain(visit: Encounter): Encounter {
+  return EncounterLifecycle.transitionStatus(visit, 'batch_pending', {
+    completedAt: null,
+    batchCloseGroupId: null,
+    financialSnapshot: null,
+  });
+}
+
+/** Somebody gave money back without knowing that it counted on another charge by then. */
+function carryReversals(replaced: readonly Payment[], standing: readonly Payment[]): Payment[] {
+  return replaced.filter(isPaymentReversal).flatMap((reversal) => {
+    const reversed = replaced.find(({ id }) => id === reversal.reversalOfPaymentId);
+    const counted =
+      reversed &&
+      listEffectivePayments(standing).find(
+        (known) => known.id === `${reversed.id}_carried` || isSameReceipt(known, reversed),
+      );
+    if (!counted) return [];
+    const { id: reversalOfPaymentId, chargeId, amount } = counted;
+    const id = `payment_reversal_${reversalOfPaymentId}`;
+    return [{ ...reversal, id, chargeId, amount: -amount, reversalOfPaymentId }];
+  });
 }
 
 /** A batch that corrected another one took its payments along already. */

@@ -79,6 +79,12 @@ export function FinancialSummary({ open }: { open: OpenEncounter }) {
             atendimento era fechado; reabra-o para cobrar.
           </InlineEmptyState>
         )}
+        {unbilled < 0 && (
+          <InlineEmptyState tone="warning">
+            Atenção: {formatCurrencyBRL(-unbilled)} cobrados a mais. Outro aparelho mudou o atendimento
+            enquanto ele era fechado; reabra-o para corrigir a cobrança.
+          </InlineEmptyState>
+        )}
         <p className="encounter-bill__total" aria-live="polite">
           Total <b>{formatCurrencyBRL(total)}</b>
         </p>

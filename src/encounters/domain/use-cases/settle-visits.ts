@@ -1,0 +1,203 @@
+import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
+import type { Charge } from '@/finance/model/charge.ts';
+import { balanceOfCharge, hasReceivedMoney } from '@/finance/model/charge-balance.ts';
+import { statusOfCredit } from '@/finance/model/client-credit-rules.ts';
+import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
+import { createClientCredit } from '@/finance/model/receivables.ts';
+import { groupBy } from '@/lib/group-by.ts';
+import { fromCents, toCents } from '@/lib/money.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
+import { logger } from '@/platform/log.ts';
+import { isRootEncounter } from '../model/animal-group.ts';
+import type { Encounter } from '../model/encounter.ts';
+import { stockModeOf } from '../model/inventory-state.ts';
+import { EncounterLifecycle } from '../model/lifecycle.ts';
+import { isFinalizedEncounterStatus } from '../model/status.ts';
+import type { EncounterSurroundings } from './surroundings.ts';
+import type { VisitVaccinations } from './visit-vaccinations.ts';
+
+interface SettlementDependencies extends EncounterSurroundings {
+  vaccinations: VisitVaccinations;
+  /** Moves what was paid on a charge that gives way. */
+  moveMoney(from: Charge, toChargeId: string): Promise<void>;
+  getDeviceId(): string;
+}
+
+type Noticed = 'encounters' | 'charges' | 'encounterItems' | 'inventoryMovements';
+
+/** All of the clinic's are arriving: others have settled them. */
+const MANY_RECORDS = 1_000;
+
+/**
+ * Two people did something to one visit without a network, each of it right by itself. What the visit then says decides
+ * about its bill, its vaccinations and its stock. Every device finds that out by itself, and comes to the same result.
+ */
+export class VisitSettlement {
+  private readonly deps: SettlementDependencies;
+  private readonly noticed: Record<Noticed, Set<string>> = {
+    encounters: new Set(),
+    charges: new Set(),
+    encounterItems: new Set(),
+    inventoryMovements: new Set(),
+  };
+
+  constructor(deps: SettlementDependencies) {
+    this.deps = deps;
+  }
+
+  notice(table: Noticed, ids: readonly string[] | null): void {
+    const noticed = this.noticed[table];
+    for (const id of ids ?? []) noticed.add(id);
+    if (ids === null || noticed.size > MANY_RECORDS) noticed.clear();
+  }
+
+  /** Call it once everything that belongs to the visits has arrived. */
+  async settleNoticed(): Promise<void> {
+    const { transaction } = this.deps;
+    try {
+      const visits = await this.findVisits();
+      for (const ids of Object.values(this.noticed)) ids.clear();
+      for (const id of visits) await transaction.run(() => this.settle(id));
+    } catch (error) {
+      logger.module('visits').error('Falha ao conferir atendimentos.', { error: String(error) });
+    }
+  }
+
+  private async findVisits(): Promise<Set<string>> {
+    const { stores } = this.deps;
+    const read = async <Row>(
+      table: Noticed,
+      store: { getMany(ids: string[]): Promise<Map<string, Row>> },
+    ) => [...(await store.getMany([...this.noticed[table]])).values()];
+    const charges = await read('charges', stores.charges);
+    const batches = await stores.batchCloses.getMany(charges.flatMap((charge) => charge.batchCloseId ?? []));
+    return new Set([
+      ...this.noticed.encounters,
+      ...charges.flatMap((charge) => charge.encounterId ?? []),
+      ...[...batches.values()].flatMap(({ encounterIds }) => encounterIds),
+      ...(await read('encounterItems', stores.encounterItems)).map(({ encounterId }) => encounterId),
+      ...(await read('inventoryMovements', stores.inventoryMovements)).map(({ encounterId }) => encounterId),
+    ]);
+  }
+
+  private async settle(id: string): Promise<void> {
+    const { stores, vaccinations } = this.deps;
+    const stored = await stores.encounters.getById(id);
+    if (!stored || stored.deletedAt || !isRootEncounter(stored)) return;
+    const now = new Date().toISOString();
+    const visit = stored.status === 'cancelled' ? await this.closeIfPaid(stored) : stored;
+    if (isFinalizedEncounterStatus(visit.status)) await this.settleBill(visit, now);
+    await vaccinations.settle(visit, now);
+    await this.settleStock(visit, now);
+  }
+
+  /** While it holds money, a visit can't be cancelled. */
+  private async closeIfPaid(visit: Encounter): Promise<Encounter> {
+    const { charges, encounterRecords } = this.deps;
+    const active = await charges.findActive(visit);
+    const bill = active ? await charges.complete(active) : await charges.findReopened(visit);
+    if (!bill || !hasReceivedMoney(bill)) return visit;
+    if (!active)
+      await charges.store({ ...bill, charge: takenUp(bill.charge), installments: [], payments: [] });
+    return encounterRecords.storeWithChildren(EncounterLifecycle.closeAgain(visit, bill.charge));
+  }
+
+  /** One bill stands: the batch's, or else the latest. */
+  private async settleBill(visit: Encounter, now: string): Promise<void> {
+    const { charges, moveMoney } = this.deps;
+    const own = await charges.listLive(visit.id);
+    const ofBatch = visit.status === 'batch_finalized' ? await charges.findOfBatch(visit) : undefined;
+    const [standing] = ofBatch
+      ? [ofBatch]
+      : own.toSorted((a, b) => compareCodeUnits(b.createdAt, a.createdAt) || compareCodeUnits(a.id, b.id));
+    if (!standing) return;
+    const standingGroup = standing.ownerSplitGroupId ?? standing.id;
+    for (const charge of own) {
+      if ((charge.ownerSplitGroupId ?? charge.id) === standingGroup) continue;
+      const { installments } = await charges.complete(charge);
+      const supersededAt = visit.completedAt ?? now;
+      await charges.cancelWith(charge, { supersededAt, cancelledAt: supersededAt }, installments, {});
+      await moveMoney(charge, standing.id);
+    }
+    await this.followClient(visit, standing);
+    await this.creditExcess(standing.id, now);
+  }
+
+  /** Somebody corrected the visit's client, or merged two, while it was billed or paid elsewhere. */
+  private async followClient(visit: Encounter, charge: Charge): Promise<void> {
+    const { stores, charges, records } = this.deps;
+    if (charge.ownerSplitGroupId) return;
+    const { installments, credits } = await charges.complete(charge);
+    const batch = charge.batchCloseId ? await stores.batchCloses.getById(charge.batchCloseId) : undefined;
+    const billed = await stores.encounters.getMany(batch?.encounterIds ?? [visit.id]);
+    const isMoved =
+      visit.financialSnapshot?.clientId === charge.clientId &&
+      [...billed.values()].every(({ clientId }) => clientId === visit.clientId);
+    const { clientId, clientName } = isMoved ? visit : charge;
+    const isElsewhere = (record: { clientId: string }) => record.clientId !== clientId;
+    const follow = <Row extends object>(record: Row): Row => ({ ...record, clientId, clientName });
+    if (isElsewhere(charge)) await records.charges.carryOver(charge.id, follow);
+    if (batch && isElsewhere(batch)) await records.batchCloses.carryOver(batch.id, follow);
+    for (const { id } of installments.filter(isElsewhere)) await records.installments.carryOver(id, follow);
+    for (const { id } of credits.filter(isElsewhere)) await records.clientCredits.carryOver(id, follow);
+  }
+
+  /** What two people took for one bill, and exceeds it, is the client's. */
+  private async creditExcess(chargeId: string, now: string): Promise<void> {
+    const { stores, charges, records } = this.deps;
+    const charge = await stores.charges.getById(chargeId);
+    if (!charge) return;
+    const bill = await charges.complete(charge);
+    // The same on every device, and for whatever comes later.
+    const id = `credit_excess_${charge.id}`;
+    const known = bill.credits.find((credit) => credit.id === id);
+    const others = bill.credits.filter((credit) => credit !== known);
+    const balance = balanceOfCharge({ ...bill, credits: others }, now);
+    const excess = Math.max(0, toCents(balance.paidAmount) - toCents(balance.charge.totalAmount));
+    if (Math.abs(excess - toCents(known?.amount)) <= 1 || bill.payments.length === 0) return;
+    const amount = fromCents(Math.max(excess, toCents(known?.usedAmount)));
+    const availableAmount = fromCents(toCents(amount) - toCents(known?.usedAmount));
+    const { clientId, clientName, encounterId: originEncounterId } = charge;
+    const reason = 'Haver gerado por pagamentos registrados em dois aparelhos, acima do valor da cobrança.';
+    const created = createClientCredit({
+      ...{ id, clientId, clientName, originChargeId: charge.id, originEncounterId, amount, reason, now },
+    });
+    const status = statusOfCredit({ amount, availableAmount });
+    const credit = { ...created, ...known, amount, availableAmount, status };
+    await records.clientCredits.change(id, () => credit);
+  }
+
+  /**
+   * A line's own figures are those of the device that wrote them last; the ledger has what all of them moved. Only the
+   * last to move a line sets it right: what each of them gave back would come back twice.
+   */
+  private async settleStock(visit: Encounter, now: string): Promise<void> {
+    const { stores, inventory, getDeviceId } = this.deps;
+    const movements = await stores.inventoryMovements.listBySource(visit.id);
+    const ownLines = [...groupBy(movements, ({ sourceItemId }) => sourceItemId)].flatMap(([id, moved]) => {
+      const last = moved.reduce((latest, each) => (isAfter(each, latest) ? each : latest));
+      return last.deviceId === getDeviceId() && moved.every(({ deviceId }) => deviceId) ? id : [];
+    });
+    const lines = [...(await stores.encounterItems.getMany(ownLines)).values()];
+    const target = { locationId: visit.consumptionLocationId, now, movements };
+    // What a batch bills was used while it waited.
+    const mode = visit.status === 'batch_finalized' ? 'consumed' : stockModeOf(visit);
+    await inventory.reconcile(
+      lines.filter(({ deletedAt }) => deletedAt),
+      { ...target, mode: 'none' },
+    );
+    await inventory.reconcile(
+      lines.filter(({ deletedAt }) => !deletedAt),
+      { ...target, mode },
+    );
+  }
+}
+
+function isAfter(one: InventoryMovement, other: InventoryMovement): boolean {
+  return (compareCodeUnits(one.createdAt, other.createdAt) || compareCodeUnits(one.id, other.id)) > 0;
+}
+
+function takenUp(charge: Charge): Charge {
+  const open = { ...charge, status: 'pending', cancelledAt: null, cancellationReason: null } as const;
+  return { ...open, status: deriveChargeStatus(open) };
+}

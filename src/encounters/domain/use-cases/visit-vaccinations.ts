@@ -1,0 +1,42 @@
+import { buildVaccineEncounterRecordId } from '@/clinical/model/vaccine.ts';
+import type { RecordWriters, Stores } from '@/store/types.ts';
+import type { Encounter } from '../model/encounter.ts';
+
+/** What a visit's lines say about vaccinations holds only while the visit does. */
+export class VisitVaccinations {
+  private readonly stores: Pick<Stores, 'encounterItems' | 'vaccineRecords'>;
+  private readonly records: Pick<RecordWriters, 'vaccineRecords'>;
+
+  constructor(
+    stores: Pick<Stores, 'encounterItems' | 'vaccineRecords'>,
+    records: Pick<RecordWriters, 'vaccineRecords'>,
+  ) {
+    this.stores = stores;
+    this.records = records;
+  }
+
+  /** Takes out of the animals' histories what wasn't given after all, and brings back what was. */
+  async settle({ id, status, animalIds }: Encounter, now: string): Promise<void> {
+    const { encounterItems, vaccineRecords } = this.stores;
+    const lines = status === 'cancelled' ? [] : await encounterItems.listByEncounter(id);
+    const given = lines.flatMap((line) =>
+      animalIds
+        // A line with an animal of its own is for that one alone.
+        .filter((animalId) => !line.animalId || line.animalId === animalId)
+        .map((animalId) => buildVaccineEncounterRecordId(id, line.id, animalId)),
+    );
+    const ownPrefix = buildVaccineEncounterRecordId(id, '', '').slice(0, -1);
+    for (const { id: recordId } of await vaccineRecords.listByEncounter(id))
+      if (recordId.startsWith(ownPrefix) && !given.includes(recordId)) await this.mark(recordId, now);
+    for (const record of (await vaccineRecords.getMany(given)).values())
+      if (record.deletedAt && record.wentWithVisit) await this.mark(record.id, null);
+  }
+
+  private mark(id: string, deletedAt: string | null): Promise<void> {
+    return this.records.vaccineRecords.carryOver(id, (record) => ({
+      ...record,
+      deletedAt,
+      wentWithVisit: deletedAt !== null,
+    }));
+  }
+}

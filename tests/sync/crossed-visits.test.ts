@@ -1,0 +1,313 @@
+import { expect, it } from 'vitest';
+import { computeBillableTotal } from '@/encounters/domain/model/batch-amounts.ts';
+import type { BatchCloseInput } from '@/encounters/domain/use-cases/batch-close.ts';
+import { type EncounterForm, encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
+import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
+import { sumAvailableClientCredit } from '@/finance/model/client-credit-rules.ts';
+import { isBatchInForce } from '@/finance/model/receivable-row.ts';
+import {
+  isChargeActive,
+  isPaymentReversal,
+  listEffectivePayments,
+} from '@/finance/model/receivable-rules.ts';
+import type { RegisterChargePaymentInput } from '@/finance/use-cases/register-charge-payment.ts';
+import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
+import { sumMoney } from '@/lib/money.ts';
+import { SeededRandom } from '../support/clinic/random.ts';
+import { aClient, anAnimal, anEncounter, anEncounterItem, aProduct, aUserWho } from '../support/records.ts';
+import type { Device } from './installation/device.ts';
+import { meetThreeDevices } from './three-devices.ts';
+
+/** All of them take some minutes: VISIT_TEST_PAIRS=1000. */
+const PAIRS = Number(process.env['VISIT_TEST_PAIRS'] ?? 40);
+const SEED = Number(process.env['VISIT_TEST_SEED'] ?? Math.floor(Math.random() * 1e6));
+
+type Program = Parameters<Parameters<Device['run']>[0]>[0];
+type Clinic = Program['container'];
+type Work = (clinic: Clinic, visit: string) => Promise<unknown>;
+
+const user = aUserWho(...PERMISSION_CATALOG.map(({ code }) => code));
+const by = { actor: { id: user.id, login: user.login }, userPermissions: user.permissionSnapshot };
+const due = (amount: number) => [{ amount, dueAt: '2026-04-10' }];
+
+async function done<Answer extends { success: boolean }>(answer: Promise<Answer>): Promise<Answer> {
+  const given = await answer;
+  if (!given.success) throw new Error(JSON.stringify(given));
+  return given;
+}
+
+async function totalOf({ encounters, encounterItems }: Clinic, visit: string): Promise<number> {
+  const encounter = await encounters.getById(visit);
+  return encounter ? computeBillableTotal(encounter, await encounterItems.listByEncounter(visit)) : 0;
+}
+
+async function save(clinic: Clinic, visit: string, typed: Partial<EncounterForm> = {}) {
+  const opened = encounterToForm((await clinic.encounters.getById(visit)) ?? anEncounter());
+  const edited = { opened, typed: Object.assign({}, opened, typed) };
+  const boosters = { [`vaccine_encounter_${visit}_dose ${visit}_${visit}`]: '2027-03-10' };
+  const rights = { ...by, actorRoleCodes: [], hasFreshReauth: false, vaccinatedBy: null };
+  const { saveEncounter } = clinic.encounterWorkspace;
+  return done(saveEncounter.execute({ encounterId: visit, edited, boosters, kmRate: 0, ...rights }));
+}
+
+const addLine = (clinic: Clinic, visit: string, price = 70) =>
+  done(
+    clinic.encountersUseCases.mutateEncounterItem.addItem({
+      item: anEncounterItem({ encounterId: visit, animalId: visit, unitPrice: price, totalPrice: price }),
+    }),
+  );
+
+const move =
+  (target: 'in_progress' | 'batch_pending'): Work =>
+  ({ encountersUseCases }, encounterId) =>
+    done(
+      encountersUseCases.transitionEncounterStatus.execute({
+        ...{ ...by, encounterId, target, reason: 'Correção' },
+      }),
+    );
+
+async function closeBatch(clinic: Clinic, encounterIds: string[], known: Partial<BatchCloseInput> = {}) {
+  const total = sumMoney(await Promise.all(encounterIds.map((id) => totalOf(clinic, id))));
+  const terms = { installments: due(total), paymentMethod: 'bank_transfer' } as const;
+  const { batchClose } = clinic.encountersUseCases;
+  return done(
+    batchClose.execute({ ...by, encounterIds, ...terms, overpaymentAction: 'create_credit', ...known }),
+  );
+}
+
+async function findCharge({ charges, batchCloses }: Clinic, visit: string): Promise<string> {
+  const own = (await charges.listByEncounter(visit)).find(isChargeActive);
+  const batches = await batchCloses.listByClient(visit);
+  return own?.id ?? batches.find((batch) => isBatchInForce(batch))?.chargeId ?? '';
+}
+
+const pay =
+  (amount: number, known: Partial<RegisterChargePaymentInput> = {}): Work =>
+  async (clinic, visit) =>
+    done(
+      clinic.financeiroUseCases.registerChargePayment.execute({
+        ...{
+          chargeId: await findCharge(clinic, visit),
+          amount,
+          method: 'pix',
+          receivedAt: '',
+          notes: '',
+          user,
+        },
+        ...{ overpaymentAction: 'create_credit', ...known },
+      }),
+    );
+
+const inTurn =
+  (...works: readonly Work[]): Work =>
+  async (clinic, visit) => {
+    for (const work of works) await work(clinic, visit);
+  };
+
+/** What somebody does to a visit of R$ 150, a third of it a vaccine. Each has a client, an animal and a vaccine of its own. */
+const WORK = {
+  write: (clinic, visit) => save(clinic, visit, { 'clinicalRecord.anamnesis': 'Mancando' }),
+  addLine: inTurn(addLine, save),
+  async vaccinateMore({ encounterItems, encountersUseCases }, visit) {
+    const line = (await encounterItems.getById(`dose ${visit}`)) ?? anEncounterItem();
+    const next = { ...line, quantity: 3, totalPrice: 150 };
+    return done(encountersUseCases.mutateEncounterItem.updateItem({ ...by, next }));
+  },
+  async dropVaccine(clinic, visit) {
+    const item = { id: `dose ${visit}`, encounterId: visit };
+    await done(clinic.encountersUseCases.mutateEncounterItem.deleteItem({ ...by, item }));
+    return save(clinic, visit);
+  },
+  changeClient: (clinic, visit) => save(clinic, visit, { clientId: `other ${visit}`, clientName: 'Bia' }),
+  send: ({ encountersUseCases }, encounterId) =>
+    done(encountersUseCases.sendEncounterToBatch.execute({ ...by, encounterId })),
+  cancel: ({ encountersUseCases }, encounterId) =>
+    done(encountersUseCases.cancelEncounter.execute({ ...by, encounterId, reason: 'Engano' })),
+  async bill(clinic, encounterId) {
+    const terms = { paymentMethod: 'bank_transfer', settlementMode: 'manual', notes: '' } as const;
+    const installments = due(await totalOf(clinic, encounterId));
+    const { finalizeEncounter } = clinic.encountersUseCases;
+    return done(finalizeEncounter.execute({ ...by, ...terms, encounterId, installments }));
+  },
+  reopen: move('in_progress'),
+  reopenBatch: move('batch_pending'),
+  closeBatch: (clinic, visit) => closeBatch(clinic, [visit]),
+  closeBoth: (clinic, visit) => closeBatch(clinic, [visit, `next ${visit}`]),
+  pay: pay(40),
+  payTooMuch: pay(450),
+  payInterest: pay(400, { overpaymentAction: 'apply_as_interest' }),
+  payDiscount: pay(60, { settlementDiscountAmount: 10 }),
+  async giveBack(clinic, visit) {
+    const chargeId = await findCharge(clinic, visit);
+    const [payment] = listEffectivePayments(await clinic.payments.listByCharge(chargeId));
+    const { removeChargePayment } = clinic.financeiroUseCases;
+    return done(removeChargePayment.execute({ chargeId, paymentId: payment?.id ?? '', user }));
+  },
+} satisfies Record<string, Work>;
+
+const billMore = inTurn(addLine, save, WORK.bill);
+const billLess = inTurn(WORK.dropVaccine, WORK.bill);
+const closeAlone = inTurn(WORK.send, WORK.closeBatch);
+const both = inTurn(WORK.send, (clinic, visit) => WORK.send(clinic, `next ${visit}`));
+
+/** From each state, what two people may do without knowing of each other. */
+const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
+  open: {
+    begin: async () => {},
+    works: {
+      ...{ write: WORK.write, addLine: WORK.addLine, vaccinateMore: WORK.vaccinateMore },
+      ...{ dropVaccine: WORK.dropVaccine, changeClient: WORK.changeClient, send: WORK.send },
+      ...{ cancel: WORK.cancel, bill: WORK.bill, billMore, closeAlone },
+    },
+  },
+  billed: {
+    begin: WORK.bill,
+    works: {
+      ...{ pay: WORK.pay, payTooMuch: WORK.payTooMuch, payInterest: WORK.payInterest },
+      ...{ payDiscount: WORK.payDiscount, reopen: WORK.reopen, cancel: WORK.cancel },
+      billMore: inTurn(WORK.reopen, billMore),
+      billLess: inTurn(WORK.reopen, billLess),
+      closeAlone: inTurn(WORK.reopen, closeAlone),
+    },
+  },
+  paid: {
+    begin: inTurn(WORK.bill, WORK.pay),
+    works: {
+      ...{ pay: WORK.pay, giveBack: WORK.giveBack, reopen: WORK.reopen },
+      billLess: inTurn(WORK.reopen, billLess),
+      closeAlone: inTurn(WORK.reopen, closeAlone),
+    },
+  },
+  waiting: {
+    begin: both,
+    works: {
+      ...{ takeBack: WORK.reopen, dropVaccine: WORK.dropVaccine, bill: WORK.bill, cancel: WORK.cancel },
+      ...{ closeBatch: WORK.closeBatch, closeBoth: WORK.closeBoth },
+    },
+  },
+  batched: {
+    begin: inTurn(both, WORK.closeBoth),
+    works: {
+      ...{ pay: WORK.pay, payTooMuch: WORK.payTooMuch, reopenBatch: WORK.reopenBatch },
+      closeMore: inTurn(WORK.reopenBatch, addLine, save, WORK.closeBoth),
+    },
+  },
+};
+
+const ALL = Object.entries(STATES).flatMap(([state, { begin, works }]) =>
+  Object.entries(works).flatMap(([first, office]) =>
+    Object.entries(works).map(([second, stable]) => {
+      return { visit: `${state}: ${first}, ${second}`, begin, office, stable };
+    }),
+  ),
+);
+
+async function open({ container, records }: Program, visit: string, begin: Work): Promise<void> {
+  await records.clients.change(visit, () => aClient({ id: visit }));
+  await records.clients.change(`other ${visit}`, () => aClient({ id: `other ${visit}`, name: 'Bia' }));
+  await records.animals.change(visit, () => anAnimal({ id: visit, clientId: visit }));
+  const vaccine = { id: visit, name: 'Raiva', formaFarmaceutica: 'vacina' } as const;
+  await records.products.change(visit, () => aProduct(vaccine));
+  for (const id of [visit, `next ${visit}`]) {
+    const known = { id, clientId: visit, animalIds: [visit], encounterNumber: id };
+    await records.encounters.change(id, () => anEncounter(known));
+    await addLine(container, id, 100);
+  }
+  const dose = { id: `dose ${visit}`, encounterId: visit, animalId: visit, unitPrice: 50, totalPrice: 50 };
+  const item = anEncounterItem({ ...dose, type: 'product', catalogItemId: visit });
+  await done(container.encountersUseCases.mutateEncounterItem.addItem({ item }));
+  await save(container, visit);
+  await begin(container, visit);
+}
+
+/** What the clinic's owner would call wrong. */
+async function findWrong({ container: clinic }: Program, visit: string): Promise<string[]> {
+  const found: string[] = [];
+  const encounter = (await clinic.encounters.getById(visit)) ?? anEncounter();
+  const { status, financialSnapshot } = encounter;
+  const lines = await clinic.encounterItems.listByEncounter(visit);
+  const clients = [visit, `other ${visit}`];
+  const charges = (await Promise.all(clients.map((id) => clinic.charges.listByClient(id)))).flat();
+  const batches = (await Promise.all(clients.map((id) => clinic.batchCloses.listByClient(id)))).flat();
+  const live = charges.filter(isChargeActive);
+  const bills = live.filter(({ id, encounterId }) => {
+    const batch = batches.find(({ chargeId }) => chargeId === id);
+    return encounterId === visit || (batch?.encounterIds.includes(visit) && isBatchInForce(batch));
+  });
+  const isClosed = status === 'completed' || status === 'batch_finalized';
+  // Reopened, a batch stands until it is closed anew.
+  if (bills.length !== (isClosed ? 1 : 0) && status !== 'batch_pending')
+    found.push(`${status}, but billed ${bills.length} times`);
+  if (isClosed && bills.some(({ id }) => id !== financialSnapshot?.chargeId))
+    found.push('names another bill');
+  if (isClosed && bills.some(({ clientId }) => clientId !== encounter.clientId))
+    found.push('billed to another');
+
+  const used = status === 'cancelled' ? [] : lines.filter(({ type }) => type === 'product');
+  const stock = (await clinic.products.getById(visit))?.stockQuantity;
+  if (stock !== 0 - sumMoney(used.map(({ quantity }) => quantity))) found.push(`${stock} in stock`);
+  const vaccinations = await clinic.vaccineRecords.listByEncounter(visit);
+  const named = vaccinations.filter(({ vaccineName }) => vaccineName !== '');
+  if (named.length !== used.length) found.push(`${vaccinations.length} vaccinations`);
+
+  const payments = (await Promise.all(charges.map(({ id }) => clinic.payments.listByCharge(id)))).flat();
+  const returned = payments.filter(isPaymentReversal).map(({ reversalOfPaymentId }) => reversalOfPaymentId);
+  const isReturned = (time: string) =>
+    payments.some(({ id, receivedAt }) => receivedAt === time && returned.includes(id));
+  // Whatever moved to another bill bears the time at which it came in.
+  const received = new Map(payments.map(({ receivedAt, amount }) => [receivedAt, amount]));
+  const cameIn = [...received].filter(([time, amount]) => amount > 0 && !isReturned(time));
+  const paid = live.map(async (charge) => {
+    const [installments, credits] = [await clinic.installments.listByCharge(charge.id), await readCredits()];
+    const ofCharge = payments.filter(({ chargeId }) => chargeId === charge.id);
+    const balance = balanceOfCharge({ charge, installments, payments: ofCharge, credits });
+    if (balance.paidAmount > balance.charge.totalAmount) found.push('paid more than is owed');
+    return balance.paidAmount;
+  });
+  const readCredits = async () =>
+    (await Promise.all(clients.map((id) => clinic.clientCredits.listByClient(id)))).flat();
+  const kept = isClosed ? 0 : await clinic.encountersUseCases.loadAlreadyPaid.execute(visit, 0);
+  const isKeptByBatch = bills.length > 0;
+  const counts = [...(await Promise.all(paid)), sumAvailableClientCredit(await readCredits())];
+  const [sum, known] = [
+    sumMoney(cameIn.map(([, amount]) => amount)),
+    sumMoney([...counts, isKeptByBatch ? 0 : kept]),
+  ];
+  if (sum !== known) found.push(`${sum} came in, ${known} count`);
+  return found;
+}
+
+it.each(['office', 'stable'])(
+  'whatever two people do to one visit, it is billed once and its money and stock add up, the %s sending first',
+  async (first) => {
+    const random = new SeededRandom(SEED);
+    const cases = ALL.map((each) => ({ ...each, place: random.next() }))
+      .sort((a, b) => a.place - b.place)
+      .slice(0, PAIRS);
+    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    await office.run(async (program) => {
+      for (const { visit, begin } of cases) await open(program, visit, begin);
+    });
+    await syncAll(office, stable);
+    // Whatever the stable does is later.
+    stable.clockError = 60_000;
+    await office.run(async ({ container }) => {
+      for (const { office: work, visit } of cases) await work(container, visit);
+    });
+    await stable.run(async ({ container }) => {
+      for (const { stable: work, visit } of cases) await work(container, visit);
+    });
+    const order = first === 'office' ? [office, stable] : [stable, office];
+    // What follows from both is written once both are known.
+    await syncAll(...order, ...order);
+    for (const device of [office, stable]) {
+      const found = await device.run(async (program) => {
+        const wrong: Record<string, string[]> = {};
+        for (const { visit } of cases) wrong[visit] = await findWrong(program, visit);
+        return Object.fromEntries(Object.entries(wrong).filter(([, faults]) => faults.length > 0));
+      });
+      expect(found, `seed ${SEED}`).toEqual({});
+    }
+  },
+  60_000 + PAIRS * 1_000,
+);
