@@ -130,7 +130,7 @@ it.each<[string, Name, string, (clinic: Clinic) => Promise<void>]>([
     'Bia: leitura',
     async ({ office, stable }) => {
       expect(await office.change('carlos', { isActive: false })).toEqual(OK);
-      expect(await stable.change('bia', PROMOTION)).toMatchObject({ message: 'Permissão insuficiente.' });
+      expect(await stable.change('bia', PROMOTION)).toMatchObject({ ok: false });
     },
   ],
   [

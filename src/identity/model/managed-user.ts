@@ -1,5 +1,7 @@
+import { refuse } from '@/lib/refusal.ts';
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
 import type { PermissionCode } from './permission-catalog.ts';
+import { getRolePermissions, type RoleCarrier, resolveAuthorization } from './permission-checks.ts';
 import type { LegacyRole } from './permissions.ts';
 import { hasSameRoles } from './role-assignments.ts';
 import { type CrmvFields, crmvFields, normalizeCrmvUf, normalizeLogin, type User } from './user.ts';
@@ -92,6 +94,23 @@ export function rightsForChange(before: User, change: ManagedUserChange, actorId
   if (changesRoles || takesRoles) rights.push('usuarios.user.assign-role');
   if (before.isActive !== after.isActive) rights.push('usuarios.user.activate');
   return rights;
+}
+
+/**
+ * Nobody gives, takes or takes over more than their own roles give: an administrator could dismiss the clinic's owner.
+ * Exceptions don't count, since other devices don't know them. A reader's rights are anybody's to give.
+ */
+export function refuseBeyondOwnRoles(
+  self: RoleCarrier | undefined,
+  ...accounts: readonly (RoleCarrier | undefined)[]
+): void {
+  const own = new Set([...getRolePermissions('leitura'), ...rightsOnRecord(self)]);
+  if (accounts.flatMap(rightsOnRecord).every((code) => own.has(code))) return;
+  refuse('Permissão insuficiente: este perfil vai além do seu.');
+}
+
+function rightsOnRecord(user: RoleCarrier | undefined): readonly string[] {
+  return resolveAuthorization(user ?? null, [], []).permissionCodes;
 }
 
 function isReaderAccount({ role, roleCodes }: Pick<User, 'role' | 'roleCodes'>): boolean {

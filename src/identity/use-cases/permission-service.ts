@@ -1,7 +1,9 @@
 import { createId } from '@/lib/ids.ts';
+import { refuse } from '@/lib/refusal.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { missingRolePermissions, seedRoles } from '../model/authorization-seed.ts';
+import { refuseBeyondOwnRoles } from '../model/managed-user.ts';
 import { type Outcome, outcomeOf } from '../model/outcome.ts';
 import { PERMISSION_CATALOG, type PermissionCode } from '../model/permission-catalog.ts';
 import {
@@ -23,7 +25,7 @@ import type { CurrentSession } from './current-session.ts';
 export interface PermissionServiceDependencies {
   stores: Pick<
     Stores,
-    'roles' | 'permissions' | 'rolePermissions' | 'userRoleAssignments' | 'userPermissionExceptions'
+    'users' | 'roles' | 'permissions' | 'rolePermissions' | 'userRoleAssignments' | 'userPermissionExceptions'
   >;
   session: CurrentSession;
   accounts: AccountRecords;
@@ -103,8 +105,16 @@ export class PermissionService {
   /** Gives the user one right more or one less, whatever the roles say. The latest exception decides. */
   setUserException(request: PermissionExceptionRequest): Promise<Outcome> {
     return outcomeOf(async () => {
-      const actor = this.deps.session.authorize('usuarios.user.manage-exception');
-      await this.deps.stores.userPermissionExceptions.upsert({
+      const { session, stores } = this.deps;
+      const actor = session.authorize('usuarios.user.manage-exception');
+      const { userId, permissionCode, effect } = request;
+      if (effect === 'deny') {
+        refuseBeyondOwnRoles(await stores.users.getById(actor.id), await stores.users.getById(userId));
+      } else if (userId === actor.id) {
+        await this.takeBackOwnDenial(userId, permissionCode);
+        return {};
+      }
+      await stores.userPermissionExceptions.upsert({
         id: createId('upex'),
         ...request,
         grantedBy: actor.id,
@@ -112,6 +122,19 @@ export class PermissionService {
       });
       return {};
     });
+  }
+
+  /** All that somebody may allow themselves: anything more would outlast a demotion. */
+  private async takeBackOwnDenial(userId: string, permissionCode: PermissionCode): Promise<void> {
+    const exceptions = await this.listUserExceptions(userId);
+    const denials = exceptions.filter(
+      ({ effect, grantedBy, validUntil, ...each }) =>
+        effect === 'deny' && grantedBy === userId && !validUntil && each.permissionCode === permissionCode,
+    );
+    if (denials.length === 0) refuse('Ninguém pode ampliar as próprias permissões.');
+    const now = new Date().toISOString();
+    const ended = denials.map((denial) => ({ ...denial, validUntil: now, updatedAt: now }));
+    await this.deps.stores.userPermissionExceptions.bulkUpsert(ended);
   }
 
   /** Replaces what the role matrix shows of a role; the built-in sets go on deciding what it may do. */

@@ -67,6 +67,11 @@ const OPERATIONS: Readonly<Record<string, readonly [roles: string, run: Operatio
   'change a profile': [
     'M A - - - - -',
     ({ userAccounts }, colleague) =>
+      userAccounts.updateManagedUser({ ...changeOf(colleague), legacyRole: 'admin' }),
+  ],
+  'make somebody a master': [
+    'M - - - - - -',
+    ({ userAccounts }, colleague) =>
       userAccounts.updateManagedUser({ ...changeOf(colleague), legacyRole: 'master' }),
   ],
   'deactivate a user': ['M A - - - - -', ({ userAccounts }, { id }) => userAccounts.setUserActive(id, false)],

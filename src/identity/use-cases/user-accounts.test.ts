@@ -174,6 +174,48 @@ it('takes that right too to get into the account of somebody who may do more', a
   expect(await change(clerk, { password: 'senha nova' })).toEqual({ ok: true });
 });
 
+it.each([
+  ['a master', ['system_master']],
+  ['a master from before there were roles', []],
+])('keeps administrators out of the account of %s', async (_, roleCodes) => {
+  const { userAccounts, authService, permissionService, addUser, storedUser } = await openIdentityDevice();
+  const owner = await addUser({ id: 'user_owner', login: 'dona', role: 'master', roleCodes });
+  const admin = await addUser({ id: 'user_admin', role: 'admin', roleCodes: ['administrador'] });
+  await authService.rotateSession(admin);
+  await authService.requireReauth(PASSWORD);
+  const refused = { ok: false, message: 'Permissão insuficiente: este perfil vai além do seu.' };
+  const master = { legacyRole: 'master' as const, roleCodes: ['system_master'] };
+  for (const change of [{ password: 'senha nova' }, { login: 'adm' }, { legacyRole: 'user' }] as const) {
+    expect(await userAccounts.updateManagedUser({ userId: owner.id, ...change })).toEqual(refused);
+  }
+  expect(await userAccounts.setUserActive(owner.id, false)).toEqual(refused);
+  expect(await userAccounts.updateManagedUser({ userId: admin.id, ...master })).toEqual(refused);
+  expect(await userAccounts.createManagedUser({ ...BIA, ...master })).toEqual(refused);
+  const denial = { permissionCode: 'usuarios.user.activate', effect: 'deny', reason: 'Teste' } as const;
+  expect(await permissionService.setUserException({ ...denial, userId: owner.id })).toEqual(refused);
+  expect(await storedUser(owner.id)).toMatchObject(owner);
+});
+
+it('lets people allow themselves only what they denied themselves', async () => {
+  const { authService, permissionService, ana } = await openClinicOfTwo();
+  const except = (effect: 'allow' | 'deny') =>
+    permissionService.setUserException({
+      userId: ana.id,
+      permissionCode: 'financeiro.baixa.force',
+      effect,
+      reason: 'Teste',
+    });
+  const mayForce = async () =>
+    (await authService.validateSession())?.user.permissionSnapshot.includes('financeiro.baixa.force');
+  const refused = { ok: false, message: 'Ninguém pode ampliar as próprias permissões.' };
+  expect(await except('allow')).toEqual(refused);
+  await except('deny');
+  expect(await mayForce()).toBe(false);
+  expect(await except('allow')).toEqual({ ok: true });
+  expect(await mayForce()).toBe(true);
+  expect(await except('allow')).toEqual(refused);
+});
+
 it('lets nobody lock themselves out', async () => {
   const { userAccounts, ana } = await openClinicOfTwo();
   const inactive = { ok: false, message: 'Não é possível inativar o próprio usuário.' };

@@ -8,6 +8,7 @@ import {
   type ManagedUserChange,
   type ManagedUserCreation,
   ownAccountProblem,
+  refuseBeyondOwnRoles,
   rightsForChange,
   rightsForCreation,
 } from '../model/managed-user.ts';
@@ -123,7 +124,10 @@ export class UserAccounts {
   }
 
   private async checkCreation(creation: ManagedUserCreation): Promise<AuditActor> {
-    const actor = this.deps.session.authorize(...rightsForCreation(creation));
+    const { session, users } = this.deps;
+    const actor = session.authorize(...rightsForCreation(creation));
+    const { legacyRole: role, roleCodes } = creation;
+    refuseBeyondOwnRoles(await users.getById(actor.id), { role, roleCodes });
     const problem = (await this.loginProblem(creation.login)) ?? passwordProblem(creation.password);
     return problem ? refuse(problem) : actor;
   }
@@ -138,6 +142,9 @@ export class UserAccounts {
     session.authorize(...rightsForChange(before, change, actor.id));
     const after = changeUser(before, change);
     const { login, password } = change;
+    if (password?.trim() || !hasSameAccess(before, after)) {
+      refuseBeyondOwnRoles(await users.getById(actor.id), before, after);
+    }
     const problem =
       (login === undefined ? null : await this.loginProblem(login, before.id)) ??
       (before.id === session.user?.id ? ownAccountProblem(before, after) : null) ??
