@@ -5,6 +5,7 @@ import { buildAgenda, listClinicalSyncedEntities } from '@/clinical/synced.ts';
 import { buildBatchCloseReconciliation } from '@/encounters/domain/synced.ts';
 import { buildIdentityUseCases } from '@/identity/container.ts';
 import { DeviceRelease } from '@/identity/use-cases/device-release.ts';
+import { buildInvoiceSettlement } from '@/purchasing/synced.ts';
 import type { Foundation } from '@/store/foundation.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
 import { createStores, type Stores } from '@/store/stores.ts';
@@ -24,6 +25,7 @@ export function createFoundationContainer() {
   const values = new PersistedValues(stores);
   const agenda = buildAgenda(foundation);
   const { batchCloseReconciliation, visitSettlement } = buildBatchCloseReconciliation(foundation);
+  const invoiceSettlement = buildInvoiceSettlement(foundation);
   const admin = buildSyncedAdminRecords(foundation, {
     values,
     getCurrentUser: () => identity.authService.getCurrentUserSnapshot(),
@@ -36,6 +38,7 @@ export function createFoundationContainer() {
     async settlePulled() {
       await batchCloseReconciliation.reconcileNoticed();
       await visitSettlement.settleNoticed();
+      await invoiceSettlement.settleNoticed();
     },
   });
   const identity = buildIdentityUseCases(foundation, {

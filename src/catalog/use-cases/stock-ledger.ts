@@ -1,4 +1,3 @@
-import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import type { MovementLedger } from '../model/movement-ledger.ts';
 import type { InventoryMovement } from '../model/stock-types.ts';
@@ -29,7 +28,7 @@ export class StockLedger implements MovementLedger {
       let idempotencyKey = taken.has(key) ? `${key}:${now}` : key;
       for (let number = 2; taken.has(idempotencyKey); number += 1) idempotencyKey = `${key}:${now}:${number}`;
       taken.add(idempotencyKey);
-      return { ...movement, idempotencyKey, deviceId: getOrCreateDeviceId() };
+      return { ...movement, idempotencyKey };
     });
     await Promise.all(
       keyed.map((movement) => this.records.inventoryMovements.change(movement.id, () => movement)),

@@ -10,7 +10,7 @@ import type { Supplier } from './supplier.ts';
 
 interface InvoiceDebt {
   document: PurchaseDocument;
-  supplier: Supplier;
+  supplier: Pick<Supplier, 'id' | 'legalName'>;
   /** The titles that the invoice has already. */
   titles: readonly PayableTitle[];
   now: string;

@@ -14,14 +14,21 @@ interface PostedLine {
   product: Product;
   /** As the line's goods came in. */
   movement: InventoryMovement;
+  /** How many they are by now. */
+  entered: number;
   /** Another line of the invoice brought goods of the same lot. */
   sharesLot: boolean;
   now: string;
 }
 
+type MovedGoods = Pick<PostedLine, 'document' | 'item' | 'now'> & { batchNumber: string };
+
 export interface LineCorrection {
   product: Product;
+  /** With the line's lot and cost. */
   movement: InventoryMovement;
+  /** What came in beyond the goods that were there, or went back. */
+  difference: number;
   coveredDeficit: number;
 }
 
@@ -37,7 +44,7 @@ export function correctPostedLine(line: PostedLine): LineCorrection | null {
     ownLots.length === 0 && base.batches.some(({ batchNumber }) => batchNumber === movement.batchNumber);
   const typedNumber = item.lotNumber.trim();
   const batchNumber = isInOthersLot || !typedNumber ? movement.batchNumber : typedNumber;
-  const difference = roundQuantity(item.quantityStock - movement.quantity);
+  const difference = roundQuantity(item.quantityStock - line.entered);
   const isMoved = batchNumber !== movement.batchNumber;
   const isRecounted = Math.abs(difference) >= STOCK_QUANTITY_EPSILON;
   const isRepriced = Math.abs(movement.unitCost - item.realUnitCost) >= STOCK_QUANTITY_EPSILON;
@@ -47,12 +54,21 @@ export function correctPostedLine(line: PostedLine): LineCorrection | null {
   const described = line.sharesLot
     ? separate(base.batches, line, batchNumber)
     : base.batches.map((lot) => (ownLots.includes(lot) ? describeLot(lot, item, batchNumber, now) : lot));
-  const covered = coverLotsBelowZero({ batches: described, quantity: difference, occurredAt: now });
+  return {
+    ...moveGoods(withLots(base, described), { ...line, batchNumber }, difference),
+    difference: isRecounted ? difference : 0,
+    movement: isMoved || isRepriced ? correctMovement(line, batchNumber) : movement,
+  };
+}
+
+/** Puts goods of a line into stock, or takes them out where `difference` is below zero. */
+export function moveGoods(product: Product, line: MovedGoods, difference: number) {
+  const { batches } = product;
+  const covered = coverLotsBelowZero({ batches, quantity: difference, occurredAt: line.now });
   const rest = difference > 0 ? covered.remaining : difference;
   return {
-    product: withLots(base, addToLot(covered.batches, { ...line, batchNumber }, rest)),
+    product: withLots(product, addToLot(covered.batches, line, rest)),
     coveredDeficit: roundQuantity(difference - rest),
-    movement: isMoved || isRecounted || isRepriced ? correctMovement(line, batchNumber) : movement,
   };
 }
 
@@ -95,15 +111,15 @@ function describeLot(
 /** Takes the line's goods out of the lot that it shared: the other line's keep their number. */
 function separate(
   batches: readonly ProductBatch[],
-  { document, item, movement, now }: PostedLine,
+  { document, item, movement, entered, now }: PostedLine,
   batchNumber: string,
 ): ProductBatch[] {
   const shared = chooseLot(
     batches.filter((lot) => isOwnLot(lot, document, movement.batchNumber)),
-    movement.quantity,
+    entered,
   );
   if (!shared || batchNumber === movement.batchNumber) return [...batches];
-  const quantity = Math.min(shared.quantity, movement.quantity);
+  const quantity = Math.min(shared.quantity, entered);
   const left = { ...shared, quantity: roundQuantity(shared.quantity - quantity), updatedAt: now };
   const taken = { ...buildPurchaseBatch(document, item, now), quantity };
   return putInLot(
@@ -115,7 +131,7 @@ function separate(
 
 function addToLot(
   batches: readonly ProductBatch[],
-  { document, item, now, batchNumber }: PostedLine & { batchNumber: string },
+  { document, item, now, batchNumber }: MovedGoods,
   quantity: number,
 ): ProductBatch[] {
   if (Math.abs(quantity) < STOCK_QUANTITY_EPSILON) return [...batches];
@@ -128,20 +144,16 @@ function addToLot(
 }
 
 function correctMovement({ item, movement }: PostedLine, batchNumber: string): InventoryMovement {
-  const quantity = roundQuantity(item.quantityStock);
   const unitCost = roundTo(item.realUnitCost, 4);
   const expiry = item.expiryDate && `, validade ${item.expiryDate}`;
-  const isRecounted = movement.quantity !== quantity || movement.unitCost !== unitCost;
   return {
     ...movement,
     batchNumber,
-    quantity,
     unitCost,
     note: [
       movement.note,
       batchNumber !== movement.batchNumber && `Rastreabilidade NF-e aplicada: lote ${batchNumber}${expiry}.`,
-      isRecounted &&
-        `Snapshot operacional de entrada corrigido sem duplicar estoque: quantidade ${quantity} ${item.stockUnit}, custo unitário ${unitCost}.`,
+      movement.unitCost !== unitCost && `Custo unitário corrigido: ${unitCost}.`,
     ]
       .filter(Boolean)
       .join(' '),

@@ -12,7 +12,13 @@ import type { PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost } from './item-costs.ts';
 import { correctPostedLine } from './line-correction.ts';
 import { isStockUnit } from './operational-profile.ts';
-import { buildPurchaseInMovement, purchaseMovementKey } from './purchase-movements.ts';
+import {
+  buildPurchaseCorrectionMovement,
+  buildPurchaseInMovement,
+  countEntered,
+  listMovementsOfLine,
+  purchaseMovementKey,
+} from './purchase-movements.ts';
 import { registerPurchasePackaging } from './purchase-packaging.ts';
 import { buildPurchaseBatch, receiveGoods } from './received-lots.ts';
 import type { Supplier } from './supplier.ts';
@@ -144,19 +150,26 @@ function correctLine(
   movement: InventoryMovement,
 ): number {
   const { document, movements, now } = work;
+  const ofLine = listMovementsOfLine(movements, document, item, product.id);
   const sharesLot = movements.some(
-    ({ id, productId, batchNumber, movementType }) =>
-      id !== movement.id &&
-      movementType === 'IN' &&
-      productId === movement.productId &&
-      batchNumber === movement.batchNumber,
+    (other) =>
+      !ofLine.includes(other) &&
+      other.movementType === 'IN' &&
+      other.productId === movement.productId &&
+      other.batchNumber === movement.batchNumber,
   );
-  const correction = correctPostedLine({ document, item, product, movement, sharesLot, now });
-  const corrected = correction?.product ?? product;
-  const priced = applyApprovedPrices(corrected, item, now);
+  const isKnown = ofLine.includes(movement);
+  const entered = countEntered(isKnown ? ofLine : [movement]);
+  const correction = correctPostedLine({ document, item, product, movement, entered, sharesLot, now });
+  const priced = applyApprovedPrices(correction?.product ?? product, item, now);
   if (priced !== product) keep(work, priced);
-  const isCorrected = correction !== null && correction.movement !== movement;
-  if (isCorrected) work.moved.push(correction.movement);
+  const { movement: described = movement, difference: quantity = 0 } = correction ?? {};
+  const isCorrected = described !== movement || quantity !== 0;
+  if (described !== movement || (isCorrected && !isKnown)) work.moved.push(described);
+  if (quantity !== 0) {
+    const { batchNumber } = described;
+    work.moved.push(buildPurchaseCorrectionMovement({ document, item, product, batchNumber, quantity, now }));
+  }
   work.warnings.push(
     isCorrected
       ? `Item ${item.lineNumber} recebeu rastreabilidade NF-e em movimento de estoque já aplicado sem duplicar entrada.`

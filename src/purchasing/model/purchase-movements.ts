@@ -1,11 +1,13 @@
 import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
-import { roundQuantity } from '@/catalog/model/quantity.ts';
+import { formatQuantityPtBr, roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { createId } from '@/lib/ids.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
+
+const WAYS = ['IN', 'REVERSAL', 'ADJUSTMENT'] as const;
 
 interface MovedLine {
   document: PurchaseDocument;
@@ -38,12 +40,47 @@ export function buildPurchaseReversalMovement(line: MovedLine): InventoryMovemen
   };
 }
 
+/**
+ * What a line's goods are now more or fewer than before. The entry keeps its quantity: whoever corrects it on another
+ * device at the same time moves goods too, and only the sum of all movements tells what lies on the shelf.
+ */
+export function buildPurchaseCorrectionMovement(line: MovedLine & { quantity: number }): InventoryMovement {
+  const { document, item, product, quantity } = line;
+  const movement = buildMovement(line);
+  return {
+    ...movement,
+    movementType: 'ADJUSTMENT',
+    quantity,
+    sourceItemId: `${document.documentKey}:${item.lineNumber}`,
+    note: `Correção da entrada de compras ${document.documentKey}: ${quantity > 0 ? '+' : ''}${formatQuantityPtBr(quantity)}.`,
+    idempotencyKey: `${purchaseMovementKey(document, item, product.id, 'ADJUSTMENT')}:${movement.id}`,
+  };
+}
+
+/** What the goods of one line have moved, on whichever device. */
+export function listMovementsOfLine(
+  movements: readonly InventoryMovement[],
+  document: Pick<PurchaseDocument, 'documentKey'>,
+  item: Pick<PurchaseDocumentItem, 'lineNumber'>,
+  productId: string,
+): InventoryMovement[] {
+  const keys = WAYS.map((way) => purchaseMovementKey(document, item, productId, way));
+  return movements.filter(({ idempotencyKey }) => keys.some((key) => idempotencyKey.startsWith(key)));
+}
+
+/** How much of its goods is in stock, or was used from it. */
+export function countEntered(movements: readonly InventoryMovement[]): number {
+  return sumQuantities(
+    movements.map(({ movementType, quantity }) => (movementType === 'REVERSAL' ? -quantity : quantity)),
+  );
+}
+
 /** By it a line's goods are found again: they come in once, however often the invoice is finalized. */
 export function purchaseMovementKey(
   { documentKey }: Pick<PurchaseDocument, 'documentKey'>,
   { lineNumber }: Pick<PurchaseDocumentItem, 'lineNumber'>,
   productId: string,
-  way: 'IN' | 'REVERSAL' = 'IN',
+  way: (typeof WAYS)[number] = 'IN',
 ): string {
   return `purchase:${documentKey}:${lineNumber}:${productId}:${way}`;
 }

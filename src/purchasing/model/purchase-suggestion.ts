@@ -87,19 +87,23 @@ export function orderUnitOf({ stockUnit, unit }: Pick<Product, 'stockUnit' | 'un
 }
 
 function findLastPurchase(movements: readonly InventoryMovement[]): InventoryMovement | undefined {
-  return movements
-    .filter(
-      ({ movementType, sourceType, occurredAt, deletedAt }) =>
-        !deletedAt &&
-        movementType === 'IN' &&
-        isOneOf(['purchase_manual', 'xml_import'], sourceType) &&
-        parseTimeOrZero(occurredAt) > 0,
-    )
+  const bought = movements.filter(
+    ({ sourceType, occurredAt, deletedAt }) =>
+      !deletedAt && isOneOf(['purchase_manual', 'xml_import'], sourceType) && parseTimeOrZero(occurredAt) > 0,
+  );
+  const last = bought
+    .filter(({ movementType }) => movementType === 'IN')
     .reduce<InventoryMovement | undefined>(
-      (last, movement) =>
-        last && parseTimeOrZero(last.occurredAt) >= parseTimeOrZero(movement.occurredAt) ? last : movement,
+      (latest, movement) =>
+        latest && parseTimeOrZero(latest.occurredAt) >= parseTimeOrZero(movement.occurredAt)
+          ? latest
+          : movement,
       undefined,
     );
+  if (!last?.sourceItemId) return last;
+  // With what was corrected since.
+  const ofLine = bought.filter(({ sourceItemId }) => sourceItemId === last.sourceItemId);
+  return { ...last, quantity: sumQuantities(ofLine.map(({ quantity }) => quantity)) };
 }
 
 function beginOfPeriod(asOf: string): number {

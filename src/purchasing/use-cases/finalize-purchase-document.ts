@@ -133,7 +133,12 @@ export class FinalizePurchaseDocumentUseCase {
       movements: await stores.inventoryMovements.listByPurchase(document.documentKey),
       now,
     });
-    for (const product of lines.products) await records.products.change(product.id, () => product);
+    for (const product of lines.products) {
+      // Another device may make the same product of this line: what either brought then counts.
+      const isKnown = await stores.products.getById(product.id);
+      if (!isKnown) await stores.products.upsert({ ...product, batches: [], stockQuantity: 0 });
+      await records.products.change(product.id, () => product);
+    }
     for (const movement of lines.movements) {
       await records.inventoryMovements.change(movement.id, () => movement);
     }

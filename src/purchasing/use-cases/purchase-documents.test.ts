@@ -97,8 +97,11 @@ it('corrects a quantity after some was used, and only that', async () => {
   const corrected = withItem(await reopened(document), 0, { quantityPurchase: 8, lotNumber: 'L7' });
   await finalized(corrected);
   expect(await lots()).toEqual([['L7', 4]]);
-  const [movement] = await clinic.inventoryMovements.listByPurchase(document.documentKey);
-  expect(movement).toMatchObject({ quantity: 8, batchNumber: 'L7' });
+  const movements = await clinic.inventoryMovements.listByPurchase(document.documentKey);
+  expect(movements.map(({ quantity, batchNumber }) => [quantity, batchNumber])).toEqual([
+    [-2, 'L7'],
+    [10, 'L7'],
+  ]);
 });
 
 it('keeps two lines of one lot apart when the number of one is corrected', async () => {

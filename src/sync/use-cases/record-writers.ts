@@ -1,5 +1,5 @@
 import { buildStayChange, countStayChange, nameStayChange } from '@/clinical/model/stay-changes.ts';
-import { getStoredTenantId } from '@/platform/device-values.ts';
+import { getOrCreateDeviceId, getStoredTenantId } from '@/platform/device-values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import { fichasIn, keyOf, purchaseDocumentsIn, staysIn } from './keyed-records.ts';
 import { KindWriter, type RecordKind, type SharedRecord, type WriterSurroundings } from './kind-writer.ts';
@@ -44,7 +44,11 @@ export function createRecordWriters(surroundings: WriterSurroundings & { stores:
       event: { subject: 'service', upsert: 'update' },
     }),
     exams: write({ table: 'exams', store: stores.exams, event: { subject: 'exam', upsert: 'update' } }),
-    inventoryMovements: write({ table: 'inventoryMovements', store: stores.inventoryMovements }),
+    inventoryMovements: write({
+      table: 'inventoryMovements',
+      store: stores.inventoryMovements,
+      finish: (movement, stored) => (stored ? movement : { ...movement, deviceId: getOrCreateDeviceId() }),
+    }),
     purchaseOrders: write({ table: 'purchaseOrders', store: stores.purchaseOrders }),
     purchaseDocuments: write({
       table: 'xmlImports',

@@ -112,6 +112,8 @@ export class SyncCycle {
   private async exchange(patchState: PatchSyncState, control: CycleControl): Promise<number> {
     const { steps } = this.deps;
     let processed = await this.pushAndPull(patchState, control);
+    // Uploads can take minutes, and what has to be settled is forgotten when somebody closes the page meanwhile.
+    await control.complete(steps.settlePulled());
     await control.complete(steps.reconcileUserRoster());
     if ((await control.complete(steps.uploadEncounterAttachments(control))) > 0) {
       processed += await this.pushAndPull(patchState, control);

@@ -1,26 +1,52 @@
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import type { Stores } from '@/store/types.ts';
+import { timeOfEdit } from '../model/edit-time.ts';
+import type { FollowUpWriter } from '../model/outbox.ts';
+import { buildRecordUpsert } from '../model/record-upsert.ts';
 import { keyOf, purchaseDocumentsIn } from './keyed-records.ts';
 import { eachOf, type SyncedEntity } from './synced-entity.ts';
 import { asSent, recordsOf } from './table-records.ts';
 
-export function syncedPurchaseDocuments(documents: Stores['xmlImportsKV']): SyncedEntity {
+export function syncedPurchaseDocuments(
+  documents: Stores['xmlImportsKV'],
+  outbox: FollowUpWriter,
+): SyncedEntity {
   const store = purchaseDocumentsIn(documents);
   const records = recordsOf<PurchaseDocument>('xmlImports', store, asSent);
+
+  /** Its goods went back to the supplier: whoever corrected the invoice meanwhile didn't know. */
+  async function keepReversed(document: PurchaseDocument): Promise<boolean> {
+    const stored = await store.getById(keyOf(document));
+    if (!stored || !isReversed(stored) || isReversed(document)) return false;
+    if (document.updatedAt < stored.updatedAt) return true;
+    const kept = { ...stored, updatedAt: timeOfEdit(document) };
+    await store.upsert(kept);
+    await outbox.enqueueFollowUp(buildRecordUpsert('xmlImports', { ...kept, id: keyOf(kept) }));
+    return true;
+  }
+
   return {
     ...records,
     onPulledDeletion: 'ignore',
     whileUnsent: 'apply',
     storePulled: eachOf(async (record) => {
       const document = asSent<PurchaseDocument>(record);
+      if (await keepReversed(document)) return;
       const stored = await store.getById(keyOf(document));
       if (!stored || givesWay(stored, document)) await store.upsert(document);
     }),
+    async storeServerVersion(record) {
+      if (!(await keepReversed(asSent(record)))) await records.storeServerVersion(record);
+    },
   };
 }
 
 /** A reopening is never sent: what another device did with the invoice since outweighs one that was left here. */
 function givesWay(stored: PurchaseDocument, pulled: PurchaseDocument): boolean {
   const isLeftOpen = stored.status === 'REABERTO' && pulled.revisionNumber >= stored.revisionNumber;
-  return isLeftOpen || stored.updatedAt <= pulled.updatedAt;
+  return isReversed(pulled) || isLeftOpen || stored.updatedAt <= pulled.updatedAt;
+}
+
+function isReversed({ status }: PurchaseDocument): boolean {
+  return status === 'ESTORNADO_COMPENSATORIAMENTE';
 }

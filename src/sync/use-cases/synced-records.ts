@@ -78,7 +78,7 @@ export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): Syn
       read: normalizePurchaseOrder,
       complete: addUpLines,
     }),
-    syncedPurchaseDocuments(stores.xmlImportsKV),
+    syncedPurchaseDocuments(stores.xmlImportsKV, outbox),
     receive({ table: 'suppliers', store: stores.suppliers, read: asSent<Supplier> }),
     receive({
       table: 'payableTitles',

@@ -9,10 +9,10 @@ import type { ClinicContainer } from '../../support/clinic-container.ts';
 import { readStay } from './clinical-work.ts';
 
 /**
- * What concerns only the device that holds the file, or that changed the product; and the stamp that a change gets
+ * What concerns only the device that holds the file, or that changed or moved the product; and the stamp that a change gets
  * when it is queued, which the sender's own copy may lack.
  */
-const OF_THIS_DEVICE = ['content', 'localBlobKey', 'hlcUpdatedAt', 'atServer', 'stockMarks'];
+const OF_THIS_DEVICE = ['content', 'localBlobKey', 'hlcUpdatedAt', 'atServer', 'stockMarks', 'deviceId'];
 
 /** A deletion names the record and little more: a device that never saw the record dates it anew. */
 const OF_LIVING_RECORDS = ['createdAt'];

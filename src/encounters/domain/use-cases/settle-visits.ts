@@ -21,12 +21,13 @@ interface SettlementDependencies extends EncounterSurroundings {
   /** Moves what was paid on a charge that gives way. */
   moveMoney(from: Charge, toChargeId: string): Promise<void>;
   getDeviceId(): string;
+  written: Record<'encounters' | 'charges' | 'encounterItems' | 'inventoryMovements', WrittenRows>;
 }
 
-type Noticed = 'encounters' | 'charges' | 'encounterItems' | 'inventoryMovements';
-
-/** All of the clinic's are arriving: others have settled them. */
-const MANY_RECORDS = 1_000;
+/** Which records were written since somebody last asked. */
+interface WrittenRows {
+  take(): string[];
+}
 
 /**
  * Two people did something to one visit without a network, each of it right by itself. What the visit then says decides
@@ -34,21 +35,9 @@ const MANY_RECORDS = 1_000;
  */
 export class VisitSettlement {
   private readonly deps: SettlementDependencies;
-  private readonly noticed: Record<Noticed, Set<string>> = {
-    encounters: new Set(),
-    charges: new Set(),
-    encounterItems: new Set(),
-    inventoryMovements: new Set(),
-  };
 
   constructor(deps: SettlementDependencies) {
     this.deps = deps;
-  }
-
-  notice(table: Noticed, ids: readonly string[] | null): void {
-    const noticed = this.noticed[table];
-    for (const id of ids ?? []) noticed.add(id);
-    if (ids === null || noticed.size > MANY_RECORDS) noticed.clear();
   }
 
   /** Call it once everything that belongs to the visits has arrived. */
@@ -56,7 +45,6 @@ export class VisitSettlement {
     const { transaction } = this.deps;
     try {
       const visits = await this.findVisits();
-      for (const ids of Object.values(this.noticed)) ids.clear();
       for (const id of visits) await transaction.run(() => this.settle(id));
     } catch (error) {
       logger.module('visits').error('Falha ao conferir atendimentos.', { error: String(error) });
@@ -64,19 +52,21 @@ export class VisitSettlement {
   }
 
   private async findVisits(): Promise<Set<string>> {
-    const { stores } = this.deps;
+    const { stores, written } = this.deps;
     const read = async <Row>(
-      table: Noticed,
+      rows: WrittenRows,
       store: { getMany(ids: string[]): Promise<Map<string, Row>> },
-    ) => [...(await store.getMany([...this.noticed[table]])).values()];
-    const charges = await read('charges', stores.charges);
+    ) => [...(await store.getMany(rows.take())).values()];
+    const charges = await read(written.charges, stores.charges);
     const batches = await stores.batchCloses.getMany(charges.flatMap((charge) => charge.batchCloseId ?? []));
     return new Set([
-      ...this.noticed.encounters,
+      ...written.encounters.take(),
       ...charges.flatMap((charge) => charge.encounterId ?? []),
       ...[...batches.values()].flatMap(({ encounterIds }) => encounterIds),
-      ...(await read('encounterItems', stores.encounterItems)).map(({ encounterId }) => encounterId),
-      ...(await read('inventoryMovements', stores.inventoryMovements)).map(({ encounterId }) => encounterId),
+      ...(await read(written.encounterItems, stores.encounterItems)).map(({ encounterId }) => encounterId),
+      ...(await read(written.inventoryMovements, stores.inventoryMovements)).map(
+        ({ encounterId }) => encounterId,
+      ),
     ]);
   }
 

@@ -1,0 +1,93 @@
+import { ensureLegacyBaselineBatch } from '@/catalog/model/batches.ts';
+import { resolveBatchLocationId } from '@/catalog/model/locations.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
+import { STOCK_QUANTITY_EPSILON, sumQuantities } from '@/catalog/model/quantity.ts';
+import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
+import type { PurchaseDocument } from './document.ts';
+import { createEmptyPurchaseDocumentItem, type PurchaseDocumentItem } from './document-item.ts';
+import { moveGoods } from './line-correction.ts';
+import { buildPurchaseCorrectionMovement, countEntered, listMovementsOfLine } from './purchase-movements.ts';
+import { buildPurchaseBatch, withLots } from './received-lots.ts';
+
+interface MovedInvoice {
+  document: PurchaseDocument;
+  products: ReadonlyMap<string, Product>;
+  /** All that this invoice has moved. */
+  movements: readonly InventoryMovement[];
+  deviceId: string;
+  now: string;
+}
+
+/**
+ * Brings the stock to what the invoice says, where several devices moved its goods without knowing of each other. Only
+ * the last to move a line sets it right: what each of them gave back would come back twice.
+ */
+export function settlePurchaseLines({ document, products, movements, deviceId, now }: MovedInvoice) {
+  const changed = new Map<string, Product>();
+  const moved: InventoryMovement[] = [];
+  const entered = movements.filter(({ movementType }) => movementType === 'IN');
+  for (const entry of new Map(entered.map((each) => [each.idempotencyKey, each])).values()) {
+    const { productId, sourceItemId } = entry;
+    const lineNumber = Number(sourceItemId.slice(document.documentKey.length + 1));
+    const ofLine = listMovementsOfLine(movements, document, { lineNumber }, productId);
+    const stored = changed.get(productId) ?? products.get(productId);
+    if (!stored || findLastDevice(ofLine) !== deviceId || !isCountable(ofLine)) continue;
+    const item =
+      document.items.find((each) => each.lineNumber === lineNumber) ?? createEmptyPurchaseDocumentItem();
+    const isInForce = document.downstreamImpact.inventoryApplied && item.productId === productId;
+    const quantity = (isInForce ? item.quantityStock : 0) - countEntered(ofLine);
+    const { batchNumber: ownLot } = buildPurchaseBatch(document, item, now);
+    const lots = ofLine.map(({ batchNumber }) => batchNumber);
+    const batchNumber = lots.find((lot) => (lot === ownLot) === quantity > 0) ?? entry.batchNumber;
+    const base = ensureLegacyBaselineBatch(stored, now, 'purchase-document');
+    const isMoved = Math.abs(quantity) >= STOCK_QUANTITY_EPSILON;
+    const line = { document, item, now, batchNumber };
+    const counted = isMoved ? moveGoods(base, line, quantity).product : base;
+    const product = joinLots(counted, line, lots);
+    if (product !== base) changed.set(productId, product);
+    if (isMoved) moved.push(buildPurchaseCorrectionMovement({ ...line, product, quantity }));
+  }
+  return { products: [...changed.values()], movements: moved };
+}
+
+interface SettledLine {
+  document: PurchaseDocument;
+  item: PurchaseDocumentItem;
+  now: string;
+}
+
+/** One device gave the lot another number, the other did too or took goods out: what one lot lacks lies in another. */
+function joinLots(product: Product, { document, item, now }: SettledLine, moved: readonly string[]): Product {
+  const numberOf = (line: PurchaseDocumentItem) => buildPurchaseBatch(document, line, now).batchNumber;
+  const isOfLine = ({ lineNumber }: PurchaseDocumentItem) => lineNumber === item.lineNumber;
+  const earlier = document.revisions.flatMap(({ items }) => items.filter(isOfLine)).map(numberOf);
+  const others = document.items.filter((line) => !isOfLine(line)).map(numberOf);
+  const named = buildPurchaseBatch(document, item, now);
+  const besides = product.batches.filter(
+    (lot) => resolveBatchLocationId(lot) === resolveBatchLocationId(named),
+  );
+  const lots = besides.filter(({ batchNumber, quantity, sourceReferenceId }) =>
+    quantity < 0
+      ? [...earlier, ...moved].includes(batchNumber)
+      : sourceReferenceId === document.documentKey && !others.includes(batchNumber),
+  );
+  const quantity = sumQuantities(lots.map((lot) => lot.quantity));
+  if (lots.length < 2 || lots.every((lot) => lot.quantity >= 0)) return product;
+  const home = { ...(lots.find(({ batchNumber }) => batchNumber === named.batchNumber) ?? named), quantity };
+  const rest = product.batches.filter((lot) => !lots.includes(lot));
+  return withLots(product, quantity === 0 ? rest : [...rest, { ...home, updatedAt: now }]);
+}
+
+function findLastDevice(movements: readonly InventoryMovement[]): string | undefined {
+  return movements
+    .filter(({ deviceId }) => deviceId)
+    .toSorted((a, b) => compareCodeUnits(a.createdAt, b.createdAt) || compareCodeUnits(a.id, b.id))
+    .at(-1)?.deviceId;
+}
+
+/** An earlier program that enters an NF-e once more doesn't always bring its goods once more. */
+function isCountable(movements: readonly InventoryMovement[]): boolean {
+  const entries = movements.filter(({ movementType }) => movementType === 'IN');
+  return entries.length === 1 || entries.every(({ deviceId }) => deviceId);
+}

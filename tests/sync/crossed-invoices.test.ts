@@ -1,0 +1,174 @@
+import { expect, it } from 'vitest';
+import { sumMoney } from '@/lib/money.ts';
+import type { PurchaseDocument } from '@/purchasing/model/document.ts';
+import { accessKeyOf, type Nfe } from '../support/nfe.ts';
+import { withItem } from '../support/purchasing-at-work.ts';
+import type { Device } from './installation/device.ts';
+import { meetThreeDevices } from './three-devices.ts';
+
+type Program = Parameters<Parameters<Device['run']>[0]>[0];
+type Work = (program: Program, number: string) => Promise<unknown>;
+type Change = (document: PurchaseDocument, number: string) => PurchaseDocument;
+
+const bills = (...amounts: number[]) =>
+  amounts.map((amount, place) => ({ due: `2026-0${place + 4}-05`, amount }));
+
+async function done<Answer extends { success: boolean }>(answer: Promise<Answer>): Promise<Answer> {
+  const given = await answer;
+  if (!given.success) throw new Error(JSON.stringify(given));
+  return given;
+}
+
+const inTurn =
+  (...works: readonly Work[]): Work =>
+  async (program, number) => {
+    for (const work of works) await work(program, number);
+  };
+
+const enter =
+  (change: Change = (document) => document): Work =>
+  async ({ container, analyzeNfe, BUYER }, number) => {
+    const line = { name: number, code: number, quantity: 10, unitCost: 20 };
+    const nfe: Nfe = { number, lines: [line], installments: bills(100, 100) };
+    const document = change(await analyzeNfe(container, nfe), number);
+    return done(container.importacaoXmlUseCases.finalize.execute({ document, user: BUYER }));
+  };
+
+const reopen: Work = ({ container, BUYER: user }, number) =>
+  done(
+    container.importacaoXmlUseCases.reopen.execute({
+      ...{ documentKey: accessKeyOf(number), reason: 'Conferir', user },
+    }),
+  );
+
+const correct =
+  (change: Change): Work =>
+  async (program, number) => {
+    await reopen(program, number);
+    const { container, BUYER: user } = program;
+    const stored = await container.xmlImportsKV.get(accessKeyOf(number), null);
+    if (!stored) throw new Error('The device has no such invoice.');
+    const document = change(stored, number);
+    return done(container.importacaoXmlUseCases.finalize.execute({ document, user }));
+  };
+
+const reverse: Work = ({ container, BUYER: user }, number) =>
+  done(
+    container.importacaoXmlUseCases.reverse.execute({
+      ...{ documentKey: accessKeyOf(number), reason: 'Devolvida', user },
+    }),
+  );
+
+const pay: Work = async ({ container }, number) => {
+  const [title] = await container.payableTitles.getBySourceKey(accessKeyOf(number));
+  const form = { amount: '40', method: 'pix', receivedAt: '2026-03-10', notes: '' } as const;
+  return done(container.contasPagarUseCases.settlePayableTitle.execute({ titleId: title?.id ?? '', form }));
+};
+
+/** The supplier sent, and asks for, another number of pieces. */
+const count =
+  (quantityPurchase: number): Change =>
+  (document) => ({
+    ...withItem(document, 0, { quantityPurchase }),
+    totals: { ...document.totals, productsAmount: quantityPurchase * 20, totalAmount: quantityPurchase * 20 },
+    installments: document.installments.map((each) => ({ ...each, amount: quantityPurchase * 10 })),
+  });
+const schedule: Change = (document) => ({
+  ...document,
+  installments: document.installments.map((each, place) => ({ ...each, amount: [150, 50][place] ?? 0 })),
+});
+const name =
+  (lotNumber: string): Change =>
+  (document) =>
+    withItem(document, 0, { lotNumber });
+const createProduct: Change = (document) =>
+  withItem(document, 0, { productId: '', resolutionStatus: 'CRIADO_DO_DOCUMENTO' });
+const linkOther: Change = (document, number) => withItem(document, 0, { productId: `other ${number}` });
+
+/** What two people may do with one invoice of R$ 200 without knowing of each other. */
+const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
+  read: {
+    begin: async () => {},
+    works: {
+      ...{ enter: enter(), enterHalf: enter(count(5)), enterOther: enter(linkOther) },
+      ...{ enterNew: enter(createProduct), enterAndReverse: inTurn(enter(), reverse) },
+    },
+  },
+  final: {
+    begin: enter(),
+    works: {
+      ...{ less: correct(count(5)), more: correct(count(15)), schedule: correct(schedule) },
+      ...{ name: correct(name('L1')), rename: correct(name('L2')), reverse, pay },
+      correctAndReverse: inTurn(correct(count(5)), reverse),
+    },
+  },
+};
+
+const ALL = Object.entries(STATES)
+  .flatMap(([state, { begin, works }]) =>
+    Object.entries(works).flatMap(([first, office]) =>
+      Object.entries(works).map(([second, stable]) => {
+        return { title: `${state}: ${first}, ${second}`, begin, office, stable };
+      }),
+    ),
+  )
+  .map((each, place) => ({ ...each, number: String(50_000 + place) }));
+
+/** What the clinic's owner would call wrong. */
+async function findWrong({ container }: Program, number: string): Promise<string[]> {
+  const found: string[] = [];
+  const documentKey = accessKeyOf(number);
+  const document = await container.xmlImportsKV.get(documentKey, null);
+  if (!document) return ['no invoice'];
+  const isReversed = document.status === 'ESTORNADO_COMPENSATORIAMENTE';
+  const products = await container.products.getMany([number, `other ${number}`, `product_${documentKey}_1`]);
+  for (const product of products.values()) {
+    const entered = document.items.filter(({ productId }) => productId === product.id);
+    const expected = isReversed ? 0 : sumMoney(entered.map(({ quantityStock }) => quantityStock));
+    const { stockQuantity, batches } = product;
+    if (stockQuantity !== expected) found.push(`${stockQuantity} in stock instead of ${expected}`);
+    const missing = batches.filter(({ quantity }) => quantity < 0);
+    if (missing.length > 0) found.push(`a lot of ${missing[0]?.quantity}`);
+  }
+  const titles = await container.payableTitles.getBySourceKey(documentKey);
+  const asked = titles.filter(({ status }) => status !== 'cancelled' && status !== 'blocked');
+  const owed = sumMoney(asked.map(({ netAmount }) => netAmount));
+  const expected = isReversed ? 0 : document.totals.totalAmount;
+  if (owed !== expected) found.push(`${owed} owed instead of ${expected}`);
+  return found;
+}
+
+it.each(['office', 'stable'])(
+  'whatever two people do to one invoice, its goods and its bills are what it says, the %s sending first',
+  async (first) => {
+    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    await office.run(async (program) => {
+      const { records, aProduct } = program;
+      for (const { number, begin } of ALL) {
+        for (const id of [number, `other ${number}`])
+          await records.products.change(id, () => aProduct({ id, name: id, code: id }));
+        await begin(program, number);
+      }
+    });
+    await syncAll(office, stable);
+    // Whatever the stable does is later.
+    stable.clockError = 60_000;
+    await office.run(async (program) => {
+      for (const { office: work, number } of ALL) await work(program, number);
+    });
+    await stable.run(async (program) => {
+      for (const { stable: work, number } of ALL) await work(program, number);
+    });
+    const order = first === 'office' ? [office, stable] : [stable, office];
+    await syncAll(...order);
+    for (const device of [office, stable]) {
+      const found = await device.run(async (program) => {
+        const wrong: Record<string, string[]> = {};
+        for (const { title, number } of ALL) wrong[title] = await findWrong(program, number);
+        return Object.fromEntries(Object.entries(wrong).filter(([, faults]) => faults.length > 0));
+      });
+      expect(found).toEqual({});
+    }
+  },
+  120_000,
+);
