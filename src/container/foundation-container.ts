@@ -3,8 +3,10 @@ import type { AuditWriter } from '@/audit/model/event.ts';
 import { AuditService } from '@/audit/use-cases/audit-service.ts';
 import { buildAgenda, listClinicalSyncedEntities } from '@/clinical/synced.ts';
 import { buildBatchCloseReconciliation } from '@/encounters/domain/synced.ts';
+import { buildCreditSettlement } from '@/finance/synced.ts';
 import { buildIdentityUseCases } from '@/identity/container.ts';
 import { DeviceRelease } from '@/identity/use-cases/device-release.ts';
+import { buildClientSettlement } from '@/patients/synced.ts';
 import { buildInvoiceSettlement } from '@/purchasing/synced.ts';
 import type { Foundation } from '@/store/foundation.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
@@ -26,6 +28,8 @@ export function createFoundationContainer() {
   const agenda = buildAgenda(foundation);
   const { batchCloseReconciliation, visitSettlement } = buildBatchCloseReconciliation(foundation);
   const invoiceSettlement = buildInvoiceSettlement(foundation);
+  const creditSettlement = buildCreditSettlement(foundation);
+  const clientSettlement = buildClientSettlement(foundation);
   const admin = buildSyncedAdminRecords(foundation, {
     values,
     getCurrentUser: () => identity.authService.getCurrentUserSnapshot(),
@@ -39,6 +43,8 @@ export function createFoundationContainer() {
       await batchCloseReconciliation.reconcileNoticed();
       await visitSettlement.settleNoticed();
       await invoiceSettlement.settleNoticed();
+      await creditSettlement.settleNoticed();
+      await clientSettlement.settleNoticed();
     },
   });
   const identity = buildIdentityUseCases(foundation, {

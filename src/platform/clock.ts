@@ -63,7 +63,11 @@ export const defaultFieldClock: FieldClock = {
 /** What somebody typed while their device's clock was behind is later than what they had before them. */
 export function stampAfter(earlier: string): string {
   const stamp = defaultFieldClock.stamp();
-  if (stamp > earlier) return stamp;
+  return stamp > earlier ? stamp : stampRightAfter(earlier);
+}
+
+/** Later than what somebody had before them, and earlier than all that anybody did since. */
+export function stampRightAfter(earlier: string): string {
   const [physical, logical] = earlier.split(':').map(Number);
   return formatHlcStamp(tickHlc(createHlcState(getOrCreateDeviceId(), physical, logical), 0));
 }

@@ -1,4 +1,5 @@
-import { presentFields } from '@/lib/stored-values.ts';
+import { presentFields, readFields } from '@/lib/stored-values.ts';
+import { pickFields } from '@/lib/values.ts';
 import { justAfter } from '@/sync/model/edit-time.ts';
 import { layChangesOver, type RecordParts } from '@/sync/model/record-parts.ts';
 import { normalizeProductBatch } from './batches.ts';
@@ -95,8 +96,26 @@ function chooseEdited(own: Product, servers: Product, version: Product): Product
   const isEdited = (product: Product) => !isSameBut(WRITTEN_WITH_STOCK, asEdited(product), asEdited(version));
   if (!isEdited(own)) return servers;
   if (!isEdited(servers)) return own;
-  const typed = laterOf(own, servers);
-  return layChangesOver(typed === own ? servers : own, { opened: version, typed }, PRODUCT_PARTS);
+  const later = laterOf(own, servers);
+  // The default unit bears the product's name: whoever changed that said nothing about prices.
+  const isRenamed = isSameUnits(later.saleUnits, version.saleUnits);
+  const typed = isRenamed ? { ...later, saleUnits: version.saleUnits } : later;
+  const laid = layChangesOver(later === own ? servers : own, { opened: version, typed }, PRODUCT_PARTS);
+  const saleUnits = laid.saleUnits.map((unit) => {
+    const named = isRenamed && later.saleUnits.find(({ id }) => id === unit.id);
+    return named ? { ...unit, ...pickFields(named, NAMES_OF_UNIT) } : unit;
+  });
+  // Whoever edits a record without knowing of its deletion brings it back.
+  const { deletedAt: _deletion, ...kept } = laid;
+  return { ...kept, saleUnits, ...presentFields({ deletedAt: later.deletedAt }) };
+}
+
+const NAMES_OF_UNIT = ['displayName', 'code', 'saleUnit'] as const;
+
+function isSameUnits(units: Product['saleUnits'], others: Product['saleUnits']): boolean {
+  const figures = (list: Product['saleUnits']) =>
+    list.map((unit) => ({ ...unit, ...readFields({}, [...NAMES_OF_UNIT, 'updatedAt'], () => '') }));
+  return JSON.stringify(figures(units)) === JSON.stringify(figures(others));
 }
 
 /** An upload tells where a picture lies; nobody edited anything. */

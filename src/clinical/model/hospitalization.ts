@@ -74,6 +74,12 @@ export function taskStatusIn(
   return status === 'delayed' && !isActiveHospitalization(stay) ? 'scheduled' : status;
 }
 
+/** Two people did it at devices that knew nothing of each other: one of the two stays has to end. */
+export function isAdmittedTwice(stay: Hospitalization, stays: readonly Hospitalization[]): boolean {
+  const active = stays.filter(isActiveHospitalization);
+  return active.includes(stay) && active.some((other) => other !== stay && other.animalId === stay.animalId);
+}
+
 export function isBedOccupied(bedId: string, stays: readonly Hospitalization[]): boolean {
   return stays.some((stay) => isActiveHospitalization(stay) && stay.bed.id === bedId);
 }

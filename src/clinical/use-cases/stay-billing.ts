@@ -117,6 +117,9 @@ export class StayBilling {
 
   private async hasUnbilledLines(encounter: Encounter): Promise<boolean> {
     const items = await this.deps.stores.encounterItems.listByEncounter(encounter.id);
+    // Cancelled without knowing of the dose.
+    if (encounter.status === 'cancelled')
+      return items.some(({ id }) => id.startsWith(hospitalizationTaskItemId('')));
     return findUnbilledAmount(encounter, items) > 0;
   }
 }

@@ -1,4 +1,4 @@
-import { stampAfter } from '@/platform/clock.ts';
+import { stampAfter, stampRightAfter } from '@/platform/clock.ts';
 import type { StoreName, Stores, TransactionOver } from '@/store/types.ts';
 import { timeOfEdit } from '../model/edit-time.ts';
 import { isMergedKind } from '../model/merged-kinds.ts';
@@ -71,7 +71,8 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
       if (!stored) return;
       const isHeld = (await this.listWaiting(id)).some(({ status }) => status === 'conflict');
       if (isHeld) await store.upsert(change(stored));
-      else await this.write(change(stored), stored);
+      // What only follows from another change gives way to what somebody decided elsewhere.
+      else await this.write(change(stored), stored, stampRightAfter);
     });
   }
 
@@ -80,7 +81,7 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
     return transactionOver(this.kind.table, 'outbox', 'syncRecords', 'auditEvents').run(work);
   }
 
-  private async write(changed: Entity, stored: Entity | undefined): Promise<Entity> {
+  private async write(changed: Entity, stored: Entity | undefined, stampOf = stampAfter): Promise<Entity> {
     const { store, finish } = this.kind;
     const editedAt = changed.updatedAt === stored?.updatedAt ? undefined : changed.updatedAt;
     const dated: Entity = {
@@ -89,15 +90,17 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
       ...('syncStatus' in changed && { syncStatus: describeWaiting(changed, stored) }),
     };
     const finished = finish?.(dated, stored) ?? dated;
-    const record = this.isMerged ? { ...finished, fieldHlc: this.stamp(stored, finished) } : finished;
+    const record = this.isMerged
+      ? { ...finished, fieldHlc: this.stamp(stored, finished, stampOf) }
+      : finished;
     await store.upsert(record);
     await this.queue(record, stored);
     return record;
   }
 
-  private stamp(stored: Entity | undefined, changed: Entity): PartStamps {
+  private stamp(stored: Entity | undefined, changed: Entity, stampOf: typeof stampAfter): PartStamps {
     const earlier = latestStamp(Object.values(stored?.fieldHlc ?? {}));
-    return stampParts(stored, changed, partsOf(this.name), stampAfter(earlier));
+    return stampParts(stored, changed, partsOf(this.name), earlier ? stampOf(earlier) : stampAfter(earlier));
   }
 
   private async queue(record: Entity, stored: Entity | undefined): Promise<void> {

@@ -14,6 +14,7 @@ import {
   normalizeClientCredit,
   normalizePayment,
 } from '@/finance/model/receivables.ts';
+import { anonymizeClientRecord, isAnonymizedClient } from '@/patients/model/anonymized-client.ts';
 import { normalizeClient } from '@/patients/model/client.ts';
 import { clientSearchText } from '@/patients/model/client-form.ts';
 import { addUpLines } from '@/purchasing/model/order-parts.ts';
@@ -48,6 +49,9 @@ export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): Syn
       table: 'clients',
       store: stores.clients,
       read: normalizeClient,
+      // Whoever edited the client elsewhere didn't know of the erasure.
+      complete: (merged, { own, servers }) =>
+        [own, servers].some(isAnonymizedClient) ? anonymizeClientRecord(merged) : merged,
       finish: (client) => ({ ...client, normalizedSearch: clientSearchText(client) }),
     }),
     syncedAnimals(stores, outbox),

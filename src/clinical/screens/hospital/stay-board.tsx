@@ -5,6 +5,7 @@ import { OptionSelect } from '@/app/fields/option-select.tsx';
 import {
   hospitalizationStatusLabel,
   isActiveHospitalization,
+  isAdmittedTwice,
   triageLevelLabel,
 } from '@/clinical/model/hospitalization.ts';
 import { type Hospitalization, TRIAGE_LEVEL_LABELS } from '@/clinical/model/hospitalization-record.ts';
@@ -50,7 +51,14 @@ export function StayBoard({ screen }: { screen: HospitalState }) {
       ) : (
         <ul>
           {filtered.map((stay) => (
-            <StayRow key={stay.id} stay={stay} now={now} isShown={stay === shown} onOpen={open} />
+            <StayRow
+              key={stay.id}
+              stay={stay}
+              now={now}
+              isShown={stay === shown}
+              isTwice={isAdmittedTwice(stay, screen.stays)}
+              onOpen={open}
+            />
           ))}
         </ul>
       )}
@@ -62,10 +70,11 @@ interface StayRowProps {
   stay: Hospitalization;
   now: string;
   isShown: boolean;
+  isTwice: boolean;
   onOpen: (id: string) => void;
 }
 
-const StayRow = memo(function StayRow({ stay, now, isShown, onOpen }: StayRowProps) {
+const StayRow = memo(function StayRow({ stay, now, isShown, isTwice, onOpen }: StayRowProps) {
   const late = countLateDoses(stay, now);
   const name = stay.animalName || 'Animal sem nome';
   return (
@@ -93,6 +102,11 @@ const StayRow = memo(function StayRow({ stay, now, isShown, onOpen }: StayRowPro
             {hospitalizationStatusLabel(stay.status)}
           </Badge>
           <small>Sync: {stay.syncStatus}</small>
+          {isTwice && (
+            <Badge size="sm" tone="danger">
+              Internado duas vezes
+            </Badge>
+          )}
           {late > 0 && (
             <span className="stay-row__late">
               Atrasos

@@ -70,7 +70,9 @@ function countMovements(
   now: string,
 ): ItemStockChange | undefined {
   const held = readEncounterItemStockState(item);
-  const moved = movements.filter(({ sourceItemId }) => sourceItemId === item.id);
+  const moved = movements.filter(
+    ({ sourceItemId, productId }) => sourceItemId === item.id && productId === product.id,
+  );
   if (held.mode === 'reserved' || moved.length === 0) return undefined;
   const signs: Partial<Record<string, number>> = { OUT: 1, REVERSAL: -1 };
   const lots = mergeAllocations(

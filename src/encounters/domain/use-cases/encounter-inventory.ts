@@ -1,5 +1,6 @@
 import type { MovementLedger } from '@/catalog/model/movement-ledger.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
+import { sumQuantities } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { logger } from '@/platform/log.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
@@ -68,6 +69,29 @@ export class EncounterInventoryReconciler {
     return { items: reconciled, alerts };
   }
 
+  /** Another product may have been found to be the right one, on two devices or while the line was changed. */
+  async returnStrays(items: readonly EncounterItem[], target: StockTarget): Promise<void> {
+    for (const item of items) {
+      const moved = (target.movements ?? []).filter(({ sourceItemId }) => sourceItemId === item.id);
+      const others = new Set(
+        moved.map(({ productId }) => productId).filter((id) => id !== item.catalogItemId),
+      );
+      for (const product of (await this.stores.products.getMany([...others])).values()) {
+        const used = moved.filter(({ productId }) => productId === product.id).map(usedQuantity);
+        if (sumQuantities(used) === 0) continue;
+        const stray = {
+          ...item,
+          catalogItemId: product.id,
+          ...buildItemInventoryFields('none', 0, [], target.now),
+        };
+        const change = reconcileItemStock(stray, product, { ...target, mode: 'none' });
+        if (!change || change.movements.length === 0) continue;
+        await this.records.products.change(product.id, () => change.product);
+        await this.ledger.record(change.movements, target.now);
+      }
+    }
+  }
+
   private async readProducts(items: readonly EncounterItem[]): Promise<Map<string, Product>> {
     const ids = items.filter(({ type }) => type === 'product').map(({ catalogItemId }) => catalogItemId);
     const products = await Promise.all([...new Set(ids)].map((id) => this.stores.products.getById(id)));
@@ -92,4 +116,9 @@ function warnOfUnusableAllocations({ id, inventoryBatchAllocations: stored }: En
     discardedCount: invalidEntries.length,
     invalidEntries,
   });
+}
+
+function usedQuantity({ movementType, quantity }: InventoryMovement): number {
+  if (movementType === 'OUT') return quantity;
+  return movementType === 'REVERSAL' ? -quantity : 0;
 }

@@ -172,6 +172,7 @@ export class VisitSettlement {
     const target = { locationId: visit.consumptionLocationId, now, movements };
     // What a batch bills was used while it waited.
     const mode = visit.status === 'batch_finalized' ? 'consumed' : stockModeOf(visit);
+    await inventory.returnStrays(lines, { ...target, mode: 'none' });
     await inventory.reconcile(
       lines.filter(({ deletedAt }) => deletedAt),
       { ...target, mode: 'none' },
