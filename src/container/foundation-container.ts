@@ -46,11 +46,13 @@ export function createFoundationContainer() {
       await creditSettlement.settleNoticed();
       await clientSettlement.settleNoticed();
     },
+    forgetDismissedKey: () => identity.dismissedDevice.forgetKey(),
   });
   const identity = buildIdentityUseCases(foundation, {
     remoteIdentity: sync.remoteIdentity,
     reconcileUserRoster: () => sync.userRoster.reconcileUserRoster(),
     countFilesToUpload: () => sync.missingFiles.countUnsentFiles(),
+    countWaitingItems: () => sync.countWaitingItems(),
     stopRunningCycles: () => sync.syncEngine.stopRunningCycles(),
     forgetCachedValues: values.forgetPersistedValues,
   });

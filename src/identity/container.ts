@@ -9,6 +9,7 @@ import { ClinicBinding } from './use-cases/clinic-binding.ts';
 import { CurrentSession } from './use-cases/current-session.ts';
 import { countBusinessRecords, countPendingOutbox } from './use-cases/device-contents.ts';
 import { DeviceProvisioning } from './use-cases/device-provisioning.ts';
+import { DismissedDevice } from './use-cases/dismissed-device.ts';
 import { FirstMaster } from './use-cases/first-master.ts';
 import { LocalSignIn } from './use-cases/local-sign-in.ts';
 import { OfflineAccounts } from './use-cases/offline-accounts.ts';
@@ -26,6 +27,8 @@ export interface IdentitySurroundings {
   reconcileUserRoster: AccountPublisherDependencies['reconcileUserRoster'];
   /** Files that the server doesn't have yet and whose content is on this device. */
   countFilesToUpload: () => Promise<number>;
+  /** Changes that will still be sent without anybody's help. */
+  countWaitingItems: () => Promise<number>;
   /** Ends the exchange with the server that is under way. */
   stopRunningCycles: () => Promise<void>;
   /** Empties what the store keeps in memory of the clinic. */
@@ -36,7 +39,7 @@ export function buildIdentityUseCases(
   { stores, createAuditService }: Foundation,
   surroundings: IdentitySurroundings,
 ) {
-  const { remoteIdentity, reconcileUserRoster, countFilesToUpload } = surroundings;
+  const { remoteIdentity, reconcileUserRoster, countFilesToUpload, countWaitingItems } = surroundings;
   const { stopRunningCycles, forgetCachedValues } = surroundings;
   const { users } = stores;
   const transaction = transactionOver(
@@ -82,6 +85,10 @@ export function buildIdentityUseCases(
     countPendingChanges,
     authService,
     permissionService,
+    dismissedDevice: new DismissedDevice({
+      stores,
+      countWaiting: async () => (await countWaitingItems()) + (await countFilesToUpload()),
+    }),
     firstMaster: new FirstMaster({
       users,
       authService,

@@ -54,6 +54,8 @@ export interface SyncSurroundings {
   setRequiredClientUpdate(notice: PlainObject | null): void;
   /** What the modules have to settle once everything that other devices sent is here. */
   settlePulled(): Promise<void>;
+  /** Ends the access of a device whose owner was dismissed, once nothing of theirs waits. */
+  forgetDismissedKey(): Promise<void>;
   /** Tells every open page through the background worker. */
   requestWorkerSync(reason: string): Promise<unknown>;
 }
@@ -89,12 +91,14 @@ export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurr
     ...buildExchange(shared, surroundings, files),
     reconcileUserRoster: () => userRoster.reconcileRemoteUserRoster(),
     settlePulled: surroundings.settlePulled,
+    forgetDismissedKey: surroundings.forgetDismissedKey,
   };
   return {
     remoteIdentity,
     userRoster,
     missingFiles: files.missingFiles,
     syncConflictStore: conflicts,
+    countWaitingItems: () => shared.figures.countWaitingItems(),
     ...buildEngine(shared, steps, files.missingFiles, surroundings.values.readSyncSummary),
     ...buildReview(shared, surroundings),
   };

@@ -33,7 +33,8 @@ export async function openIdentityDevice() {
   const surroundings = {
     remoteIdentity,
     reconcileUserRoster: () => userRoster.reconcileUserRoster(),
-    countFilesToUpload: async () => 0,
+    countFilesToUpload: vi.fn(async () => 0),
+    countWaitingItems: async () => (await stores.outbox.listPending()).length,
     stopRunningCycles: vi.fn(async () => {}),
     forgetCachedValues: vi.fn(),
   };

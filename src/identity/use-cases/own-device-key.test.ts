@@ -1,7 +1,7 @@
 import { readAuthenticator } from '@tests/support/authenticator.ts';
 import { type IdentityDevice, openIdentityDevice, PASSWORD } from '@tests/support/identity-device.ts';
 import { expect, it, vi } from 'vitest';
-import { isDeviceKeyOf } from '@/platform/device-values.ts';
+import { hasLocalDeviceKey, isDeviceKeyOf } from '@/platform/device-values.ts';
 
 /** A key is derived from a password first, which takes a busy machine seconds. */
 const PATIENCE = { timeout: 10_000 };
@@ -80,4 +80,24 @@ it('leaves the next person their key when the answer to the last one comes late'
   answerLate();
   await new Promise((resolve) => setTimeout(resolve, 100));
   await vi.waitFor(() => expect(isDeviceKeyOf(device.anaId)).toBe(true), PATIENCE);
+});
+
+it('forgets the key of a dismissed colleague once nothing of theirs waits and nobody is at work', async () => {
+  const device = await openSharedDevice();
+  const { stores, biaId, surroundings, dismissedDevice } = device;
+  await device.signIn(BIA);
+  await vi.waitFor(() => expect(isDeviceKeyOf(biaId)).toBe(true), PATIENCE);
+  const endCycle = async () => {
+    await dismissedDevice.forgetKey();
+    return hasLocalDeviceKey();
+  };
+  await device.authService.logout();
+  expect(await endCycle()).toBe(true);
+  await stores.users.upsert({ ...(await device.storedUser(biaId)), isActive: false });
+  surroundings.countFilesToUpload.mockResolvedValueOnce(1);
+  expect(await endCycle()).toBe(true);
+  await device.authService.rotateSession(await device.storedUser(device.anaId));
+  expect(await endCycle()).toBe(true);
+  await device.authService.logout();
+  expect(await endCycle()).toBe(false);
 });

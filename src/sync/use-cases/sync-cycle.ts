@@ -35,6 +35,8 @@ export interface SyncCycleSteps {
   downloadCompanyLogos(watch: SyncCycleWatch): Promise<void>;
   /** What the modules have to settle once everything that other devices sent is here. Never fails the cycle. */
   settlePulled(): Promise<void>;
+  /** Ends the access of a device whose owner was dismissed, once nothing of theirs waits. */
+  forgetDismissedKey(): Promise<void>;
 }
 
 export interface SyncCycleDependencies {
@@ -125,7 +127,9 @@ export class SyncCycle {
     await control.complete(steps.settlePulled());
     // The other devices need not wait for what follows from their changes.
     const isSettled = (await this.deps.outbox.countProcessable(new Date().toISOString())) === 0;
-    return isSettled ? processed : processed + (await this.pushAndPull(patchState, control));
+    if (!isSettled) processed += await this.pushAndPull(patchState, control);
+    await control.complete(steps.forgetDismissedKey());
+    return processed;
   }
 
   private async pushAndPull(patchState: PatchSyncState, control: CycleControl): Promise<number> {

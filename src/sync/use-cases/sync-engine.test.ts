@@ -53,6 +53,7 @@ function createPage(steps: Partial<SyncCycleSteps> = {}, tabId?: string) {
       uploadImages: async () => 0,
       downloadCompanyLogos: async () => void log.push('logos'),
       settlePulled: async () => {},
+      forgetDismissedKey: async () => {},
       ...steps,
     },
     monitor,

@@ -26,7 +26,7 @@ export function AccessFields({ form }: UserFieldsProps) {
         {...form.field('role')}
         className="c5"
         label="Perfil"
-        helper="Usuário só consulta; Administrador também cadastra e edita."
+        helper="Usuário altera atendimentos, agenda, vacinas, serviços e contas, mas não cadastra clientes nem animais nem finaliza atendimentos. Administrador faz quase tudo; receitas exigem o perfil Master ou uma permissão à parte."
         required
         labels={ROLE_LABELS}
       />
