@@ -8,6 +8,7 @@ import {
   encounterToForm,
   layFormOver,
   loadUntouched,
+  vitalSignField,
 } from './encounter-form.ts';
 
 const xray = readAttachment({
@@ -54,4 +55,20 @@ describe('a visit and its form', () => {
     expect(loaded).toMatchObject({ 'clinicalRecord.diagnosis': 'Cólica', 'attachments.xray': null });
     expect(loaded).not.toHaveProperty(['vitalSigns.a.temperature']);
   });
+});
+
+it.each([
+  ['currentWeightKg', '1.050', 1050],
+  ['currentWeightKg', '1 050 kg', 1050],
+  ['currentWeightKg', '455 kg', 455],
+  ['currentWeightKg', '', null],
+  ['weightVariation', '-12,5', -12.5],
+  ['bodyScore', '5/9', 5],
+  ['fc', '40 a 44', 40],
+  ['temperature', '38,5.', 38.5],
+  ['temperature', 'febre', null],
+] as const)('saves the %s typed as %j as %j', (sign, typed, stored) => {
+  const edited = { opened, typed: Object.assign({}, opened, { [vitalSignField('a', sign)]: typed }) };
+  const { encounter } = layFormOver(visit, edited);
+  expect(encounter.vitalSigns['a']?.[sign]).toBe(stored);
 });

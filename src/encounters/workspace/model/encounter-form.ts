@@ -13,7 +13,7 @@ import {
 import type { DiscountType } from '@/finance/model/charge.ts';
 import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
 import { listOf } from '@/lib/stored-values.ts';
-import { asPlainObject, isNonBlankText, pickFields } from '@/lib/values.ts';
+import { asPlainObject, isNonBlankText, parseLocaleDecimal, pickFields } from '@/lib/values.ts';
 
 type Notes = { [Note in keyof ClinicalRecord as `clinicalRecord.${Note}`]: string };
 type VitalSignField = `vitalSigns.${string}`;
@@ -59,6 +59,9 @@ const COPIED = [
 
 const NOTES = Object.keys(createEmptyClinicalRecord()) as (keyof ClinicalRecord)[];
 export const VITAL_SIGNS = Object.keys(createEmptyVitalSigns()) as (keyof VitalSigns)[];
+
+/** Spaces may stand between thousands. */
+const FIRST_NUMBER = /[+-]?\s*[.,]?\d+([.,]\d+|\s\d{3}\b)*/;
 
 function noteField<Note extends keyof ClinicalRecord>(note: Note): `clinicalRecord.${Note}` {
   return `clinicalRecord.${note}`;
@@ -132,9 +135,23 @@ function readNotes(form: EncounterForm): ClinicalRecord {
 }
 
 export function readVitalSigns(form: EncounterForm, animalId: string): VitalSigns {
+  const unmeasured = createEmptyVitalSigns();
   return normalizeVitalSignsEntry(
-    Object.fromEntries(VITAL_SIGNS.map((sign) => [sign, form[vitalSignField(animalId, sign)]])),
+    Object.fromEntries(
+      VITAL_SIGNS.map((sign) => {
+        const typed = form[vitalSignField(animalId, sign)];
+        return [sign, unmeasured[sign] === null ? readMeasurement(sign, typed) : typed];
+      }),
+    ),
   );
+}
+
+/** The first number typed: of "455 kg" 455, of a body condition "5/9" 5, of a heart rate "40 a 44" 40. */
+export function readMeasurement(sign: keyof VitalSigns, typed = ''): number | null {
+  const [number] = FIRST_NUMBER.exec(typed) ?? [];
+  if (number === undefined) return null;
+  // A draught horse weighs "1.050" kg, and doses go by it.
+  return sign === 'currentWeightKg' ? parseMoneyInput(number) : parseLocaleDecimal(number);
 }
 
 export function listFiles(form: EncounterForm): EncounterAttachment[] {

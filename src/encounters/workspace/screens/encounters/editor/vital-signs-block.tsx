@@ -9,6 +9,7 @@ import {
 import {
   type EncounterForm,
   formatVitalSign,
+  readMeasurement,
   readVitalSigns,
   VITAL_SIGNS,
   vitalSignField,
@@ -21,7 +22,6 @@ import {
 } from '@/encounters/workspace/model/vital-ranges.ts';
 import { countRecordedSigns } from '@/encounters/workspace/model/workflow-steps.ts';
 import { pluralize } from '@/lib/formats.ts';
-import { parseLocaleDecimal } from '@/lib/values.ts';
 import { type AnimalIdentityView, formatAnimalDescriptor } from '@/patients/model/animal-identity.ts';
 import { AnimalSectionHeading } from '@/patients/widgets/animal-identity/animal-section-heading.tsx';
 import { Badge, FormGrid, Input, type SelectOption, VitalSignField } from '@/ui/index.ts';
@@ -83,6 +83,7 @@ function AnimalVitalSigns({ animal, form }: VitalSignsBlockProps) {
         {MEASURED.map(({ sign, ...shown }) => (
           <NumberSign
             key={sign}
+            sign={sign}
             {...field(sign)}
             {...shown}
             range={sign === 'tpc' ? undefined : sign}
@@ -100,7 +101,7 @@ function AnimalVitalSigns({ animal, form }: VitalSignsBlockProps) {
           />
         ))}
         {WEIGHED.map(({ sign, ...shown }) => (
-          <NumberSign key={sign} {...field(sign)} {...shown} />
+          <NumberSign key={sign} sign={sign} {...field(sign)} {...shown} />
         ))}
         <div
           className="encounter-vitals__state c9"
@@ -139,6 +140,7 @@ function listOptions(): Record<(typeof CHOSEN)[number]['sign'], SelectOption[]> 
 }
 
 interface NumberSignProps {
+  sign: keyof VitalSigns;
   label: string;
   value: string;
   readOnly: boolean;
@@ -153,16 +155,15 @@ interface NumberSignProps {
 
 /** Shows what is typed as it is typed, and its number once the field is left. */
 const NumberSign = memo(function NumberSign({
+  sign,
   range,
   isMeasured,
   value,
   onChange,
   ...input
 }: NumberSignProps) {
-  const measured = parseLocaleDecimal(value);
+  const measured = readMeasurement(sign, value);
   const alert = range && assessVitalSign(range, measured);
-  // With its unit, "455 kg" would be no number, and gone once the field is left.
-  const type = (text: string) => onChange(text.replace(/[^\d.,+-]/g, ''));
   const shared = {
     ...input,
     value,
@@ -171,12 +172,12 @@ const NumberSign = memo(function NumberSign({
     onBlur: () => value !== '' && onChange(formatVitalSign(measured)),
   };
   if (!isMeasured) {
-    return <Input autoComplete="off" {...shared} onChange={({ target }) => type(target.value)} />;
+    return <Input autoComplete="off" {...shared} onChange={({ target }) => onChange(target.value)} />;
   }
   const ruler = range && {
     ...VITAL_RANGES[range],
     measured,
     tone: alert && (alert.severity === 'critical' ? ('danger' as const) : ('warning' as const)),
   };
-  return <VitalSignField {...shared} range={ruler} onChange={type} />;
+  return <VitalSignField {...shared} range={ruler} onChange={onChange} />;
 });
