@@ -149,6 +149,7 @@ it('has a booster open until the animal gets the vaccine again, or dies', () => 
 it('knows a vaccine by its form or its category', () => {
   expect(isVaccineProduct({ formaFarmaceutica: 'vacina', category: '' })).toBe(true);
   expect(isVaccineProduct({ formaFarmaceutica: 'injetavel', category: ' VACINA ' })).toBe(true);
+  expect(isVaccineProduct({ formaFarmaceutica: '', category: 'Vacinas' })).toBe(true);
   expect(isVaccineProduct({ formaFarmaceutica: '', category: '' })).toBe(false);
   expect(isVaccineProduct(null)).toBe(false);
 });

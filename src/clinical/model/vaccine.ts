@@ -112,7 +112,9 @@ export function buildVaccineRecord(
 export function isVaccineProduct(
   product: Pick<Product, 'formaFarmaceutica' | 'category'> | null | undefined,
 ): boolean {
-  return product?.formaFarmaceutica === 'vacina' || foldSearchText(product?.category) === 'vacina';
+  // Every clinic begins with both categories.
+  const isOfCategory = ['vacina', 'vacinas'].includes(foldSearchText(product?.category));
+  return product?.formaFarmaceutica === 'vacina' || isOfCategory;
 }
 
 /** The same for the same vaccine, animal and encounter, so that saving the encounter again finds the record. */
