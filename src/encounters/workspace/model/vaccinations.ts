@@ -15,6 +15,8 @@ import type { Animal } from '@/patients/model/animal.ts';
 export interface VaccinatingVisit {
   encounter: Encounter;
   items: readonly EncounterItem[];
+  /** When the visit was before it was edited. */
+  storedDate: string;
   /** Those of the visit. */
   animals: readonly Animal[];
   /** Those of the lines, also if they are no longer sold. */
@@ -36,7 +38,10 @@ export interface Vaccination {
 }
 
 export function listVaccinations(visit: VaccinatingVisit): Vaccination[] {
-  const { encounter, items, animals, products, records } = visit;
+  const { encounter, storedDate, items, animals, products, records } = visit;
+  // A day that somebody corrected in the animal's history stays.
+  const isDatedByVisit = ({ appliedAt }: VaccineRecord) =>
+    encounter.encounterDate !== '' && localDateOf(appliedAt) === localDateOf(storedDate);
   // Nobody is vaccinated by an offer.
   if (encounter.status === 'quote') return [];
   return items.flatMap((item) => {
@@ -46,7 +51,8 @@ export function listVaccinations(visit: VaccinatingVisit): Vaccination[] {
       const animal = animals.find(({ id }) => id === animalId);
       if (!animal) return [];
       const recordId = buildVaccineEncounterRecordId(encounter.id, item.id, animalId);
-      const original = records.find(({ id }) => id === recordId) ?? null;
+      const record = records.find(({ id }) => id === recordId) ?? null;
+      const original = record && isDatedByVisit(record) ? { ...record, appliedAt: '' } : record;
       const appliedAt = localDateOf(original?.appliedAt || encounter.encounterDate);
       const nextBoosterAt = localDateOf(original?.nextBoosterAt ?? '');
       return [{ recordId, item, animal, product, original, appliedAt, nextBoosterAt }];

@@ -80,6 +80,22 @@ it('keeps a vaccination although its vaccine is no longer sold, until its line i
   expect(await listVaccinations()).toEqual([]);
 });
 
+it('moves a vaccination with its visit, unless somebody corrected its day by hand', async () => {
+  await inject();
+  const id = 'vaccine_encounter_visit_line_a';
+  const appliedOn = async () => (await clinic.vaccineRecords.getById(id))?.appliedAt.slice(0, 10);
+  await save({ encounterDate: '2026-03-10T23:30' }, { [id]: booster });
+  expect(await appliedOn()).toBe('2026-03-10');
+  await save({ encounterDate: '2026-03-09T08:00' });
+  expect(await appliedOn()).toBe('2026-03-09');
+  await clinic.vaccineRecords.upsert({
+    ...((await clinic.vaccineRecords.getById(id)) ?? expect.fail()),
+    appliedAt: '2026-03-01T15:00:00.000Z',
+  });
+  await save({ encounterDate: '2026-03-08T08:00' });
+  expect(await appliedOn()).toBe('2026-03-01');
+});
+
 it('vaccinates nobody by an offer', async () => {
   await inject();
   await clinic.encounters.upsert({ ...draft, status: 'quote' });

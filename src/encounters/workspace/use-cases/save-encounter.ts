@@ -86,8 +86,9 @@ export class SaveEncounterUseCase {
 
   /** Whom the visit vaccinates if it is saved as typed. */
   async listVaccinations({ encounterId, edited }: EditedEncounter): Promise<Vaccination[]> {
-    const { encounter } = layFormOver(await this.find(encounterId), edited);
-    return listVaccinations(await this.readSurroundings(encounter));
+    const stored = await this.find(encounterId);
+    const { encounter } = layFormOver(stored, edited);
+    return listVaccinations(await this.readSurroundings(encounter, stored));
   }
 
   private async save(input: SaveEncounterInput, fileKeys: ReadonlyMap<string, string>) {
@@ -106,7 +107,7 @@ export class SaveEncounterUseCase {
       await this.auditAddendum(stored, saved.encounter, rights.actor);
       return saved;
     }
-    const visit = await this.readSurroundings(encounter);
+    const visit = await this.readSurroundings(encounter, stored);
     const vaccineRecordsToUpsert = listVaccinations(visit).map((vaccination) => {
       const nextBoosterAt = boosters[vaccination.recordId] ?? vaccination.nextBoosterAt;
       return toVaccineRecord({ ...vaccination, nextBoosterAt }, encounter, vaccinatedBy);
@@ -133,7 +134,7 @@ export class SaveEncounterUseCase {
     return (await this.deps.stores.encounters.getById(encounterId)) ?? refuse('Atendimento não encontrado.');
   }
 
-  private async readSurroundings(encounter: Encounter): Promise<VaccinatingVisit> {
+  private async readSurroundings(encounter: Encounter, stored: Encounter): Promise<VaccinatingVisit> {
     const { stores } = this.deps;
     const items = await stores.encounterItems.listByEncounter(encounter.id);
     const productIds = items.filter(({ type }) => type === 'product').map((item) => item.catalogItemId);
@@ -144,6 +145,7 @@ export class SaveEncounterUseCase {
     ]);
     return {
       encounter,
+      storedDate: stored.encounterDate,
       items,
       records,
       products: products.filter((product) => product !== undefined),

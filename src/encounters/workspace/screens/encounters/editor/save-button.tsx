@@ -5,7 +5,7 @@ import { encounterWorkspace } from '@/container/encounter-workspace.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { findMarginRefusal } from '@/encounters/workspace/model/editor-margin.ts';
 import { hasClinicalContent, listFiles } from '@/encounters/workspace/model/encounter-form.ts';
-import type { Vaccination } from '@/encounters/workspace/model/vaccinations.ts';
+import { findBoosterError, type Vaccination } from '@/encounters/workspace/model/vaccinations.ts';
 import { Button, ConfirmDialog, showToast } from '@/ui/index.ts';
 import { BoosterDialog } from './booster-dialog.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
@@ -34,7 +34,7 @@ export function SaveButton({ open }: { open: OpenEncounter }) {
       'Erro ao salvar atendimento.',
     );
     setIsChecking(false);
-    if (given?.some(({ nextBoosterAt }) => !nextBoosterAt)) setVaccinations(given);
+    if (given && findBoosterError(given)) setVaccinations(given);
     else if (given) await store(given.length > 0);
   }
 
