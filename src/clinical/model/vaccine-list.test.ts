@@ -18,12 +18,12 @@ const records = withBoosterStatuses(
       ...known,
     }),
   ),
-  [anAnimal({ id: 'a1' })],
+  [anAnimal({ id: 'a1', name: 'Lua Nova' })],
 );
 
 it.each([
   [{ search: 'l-77' }, ['old']],
-  [{ search: 'LÚA' }, ['old', 'new']],
+  [{ search: 'LÚA NÓVA' }, ['old', 'new']],
   [{ overdue: true }, ['new']],
   [{ overdue: true, dueSoon: true }, []],
   [{ dateFrom: '2025-03-10', dateTo: '2025-03-10' }, ['new']],

@@ -24,16 +24,18 @@ export const DEFAULT_VACCINE_FILTERS: VaccineFilters = {
   overdue: false,
 };
 
-/** The booster of each record as it stands now. */
+/** The booster of each record as it stands now, under the animal's present name. */
 export function withBoosterStatuses(
   records: readonly VaccineRecord[],
   animals: readonly Animal[],
 ): VaccineWithBooster[] {
   const lastApplications = findLastApplications(records);
   const animalsById = new Map(animals.map((animal) => [animal.id, animal]));
-  return records.map((record) =>
-    withBoosterStatus(record, isBoosterOpen(record, animalsById.get(record.animalId), lastApplications)),
-  );
+  return records.map((record) => {
+    const animal = animalsById.get(record.animalId);
+    const named = { ...record, animalName: animal?.name || record.animalName };
+    return withBoosterStatus(named, isBoosterOpen(record, animal, lastApplications));
+  });
 }
 
 const animalTextOf = foldOnce(({ animalName }: VaccineWithBooster) => [animalName]);
