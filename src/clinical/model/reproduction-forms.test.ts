@@ -52,9 +52,10 @@ it.each([
   expect(examined).toMatchObject({ status, exames: [{ batimentoCardiaco: null }] });
 });
 
-it('counts a mare due today as foaling soon until she has foaled, and her gestation up to that day', () => {
+it('counts a mare due today as foaling soon until she has foaled or lost her foal, and her gestation up to that day', () => {
   const due = cover(empty, { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2025-03-10' });
   expect(summarizeFichas([due]).foalingSoon).toBe(1);
+  expect(summarizeFichas([{ ...due, status: 'vazia' }]).foalingSoon).toBe(0);
   const foaled = withFoaling(due, { ...createFoalingForm(), dataHoraParto: '2026-02-08T04:30' });
   expect(foaled).toMatchObject({ status: 'parida', parto: { diasGestacao: 335, colostracao: false } });
   expect(gestationOf(foaled)).toBe(335);

@@ -80,7 +80,7 @@ export function createCoverForm() {
 export const COVER_NUMBERS: NumberLabels<CoverForm> = { motilidade: 'Motilidade (%)' };
 
 /** Whatever she was covered for before has come to nothing. */
-const NOT_IN_FOAL = ['em_estro', 'vazia', 'anestro', 'reabsorvida', 'abortada'] as const;
+export const NOT_IN_FOAL = ['em_estro', 'vazia', 'anestro', 'reabsorvida', 'abortada'] as const;
 
 export function withCover(ficha: ReproductionFicha, form: CoverForm): ReproductionFicha {
   const cover: ReproductionCover = {

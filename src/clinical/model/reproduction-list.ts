@@ -1,6 +1,8 @@
 import { todayLocalDate } from '@/lib/dates.ts';
 import { foldOnce, foldSearchText } from '@/lib/search-text.ts';
+import { isOneOf } from '@/lib/values.ts';
 import { gestationDays, type ReproductionFicha, type ReproductionFichaStatus } from './reproduction.ts';
+import { NOT_IN_FOAL } from './reproduction-forms.ts';
 
 const FOALING_SOON_DAYS = 30;
 
@@ -40,8 +42,8 @@ export function summarizeFichas(fichas: readonly ReproductionFicha[]) {
 }
 
 /** From today on, by calendar days: a mare due today is the most urgent one. */
-function isFoalingSoon({ parto, dataPrevistaParto }: ReproductionFicha, today: string): boolean {
-  if (parto || !dataPrevistaParto) return false;
+function isFoalingSoon({ status, parto, dataPrevistaParto }: ReproductionFicha, today: string): boolean {
+  if (parto || !dataPrevistaParto || isOneOf(NOT_IN_FOAL, status)) return false;
   const days = gestationDays(today, expectedFoalingDay({ dataPrevistaParto }));
   return days >= 0 && days <= FOALING_SOON_DAYS;
 }
