@@ -10,6 +10,7 @@ import {
   readTask,
   type TaskForm,
   taskToForm,
+  warnOfMissingCharge,
 } from './task-form.ts';
 
 beforeEach(() => {
@@ -38,11 +39,22 @@ it.each([
   [{ quantity: '2 comprimidos' }, 'Quantidade: informe só o número.'],
   [{ quantity: '-2' }, 'Quantidade: informe só o número.'],
   [{ frequency: 'tid', durationDays: '3 dias' }, 'Duração (dias): informe só o número.'],
-  [{ frequency: 'custom', customIntervalHours: '' }, 'Intervalo (horas): informe só o número.'],
+  [{ frequency: 'custom', customIntervalHours: '' }, 'informe um número inteiro, a partir de 1.'],
+  [{ frequency: 'custom', customIntervalHours: '1,5' }, 'informe um número inteiro, a partir de 1.'],
+  [{ frequency: 'custom', customIntervalHours: '0,5' }, 'informe um número inteiro, a partir de 1.'],
   [{ dueAt: '' }, 'Data/hora da tarefa inválida.'],
   [{ title: ' ' }, 'Informe o título da tarefa.'],
 ] as const)('refuses %j: %s', (typed, message) => {
   expect(() => readPrescription(aTask(typed))).toThrow(message);
+});
+
+it.each([
+  [{ billable: true, unitPrice: '12' }, false],
+  [{ billable: false, unitPrice: '12' }, true],
+  [{ billable: true, unitPrice: '' }, true],
+])('for a product with %j warns that it stays in stock: %s', (typed, isWarned) => {
+  const warning = warnOfMissingCharge(readTask(aTask({ ...typed, inventoryTracked: true })));
+  expect(warning.includes('o estoque não é baixado')).toBe(isWarned);
 });
 
 it('lets an emptied dose go when a task is edited, and nothing that a newer version added', () => {

@@ -1,5 +1,5 @@
 import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
-import { refuseErrors } from '@/lib/refusal.ts';
+import { type FieldErrors, refuseErrors } from '@/lib/refusal.ts';
 import { isNonBlankText, parseLocaleDecimal } from '@/lib/values.ts';
 import type { CatalogChoice } from './catalog-choices.ts';
 import { buildDoseSchedule, type DoseFrequency, doseIntervalHours } from './dose-schedule.ts';
@@ -135,14 +135,21 @@ export function readTask(form: TaskForm): TaskDetails {
 /** The tasks of a prescription, one for each dose. */
 export function readPrescription(form: TaskForm): TaskDetails[] {
   const task = readTask(form);
-  const { frequency } = form;
-  if (frequency !== 'once') {
-    refuseErrors({
-      ...requireNumbers(form, { durationDays: 'Duração (dias)' }),
-      ...(frequency === 'custom' && requireNumbers(form, { customIntervalHours: 'Intervalo (horas)' })),
-    });
-  }
+  refuseErrors(findScheduleErrors(form));
   return planDoses(form).times.map((dueAt) => ({ ...task, dueAt }));
+}
+
+/** Rounded down, "1,5" would give a dose every hour. */
+function findScheduleErrors(form: TaskForm): FieldErrors {
+  if (form.frequency === 'once') return {};
+  const interval = parseLocaleDecimal(form.customIntervalHours) ?? 0;
+  const isPlannable = form.frequency !== 'custom' || (Number.isInteger(interval) && interval >= 1);
+  return {
+    ...requireNumbers(form, { durationDays: 'Duração (dias)' }),
+    ...(!isPlannable && {
+      customIntervalHours: 'Intervalo (horas): informe um número inteiro, a partir de 1.',
+    }),
+  };
 }
 
 export interface PlannedDoses {
@@ -151,9 +158,11 @@ export interface PlannedDoses {
   warning: string;
 }
 
-export function planDoses({ dueAt, frequency, durationDays, customIntervalHours }: TaskForm): PlannedDoses {
+export function planDoses(form: TaskForm): PlannedDoses {
+  const { dueAt, frequency, durationDays, customIntervalHours } = form;
   const start = new Date(dueAt);
-  if (Number.isNaN(start.getTime())) return { times: [], warning: '' };
+  if (Number.isNaN(start.getTime()) || Object.keys(findScheduleErrors(form)).length > 0)
+    return { times: [], warning: '' };
   const [days, interval] = [parseLocaleDecimal(durationDays), parseLocaleDecimal(customIntervalHours)];
   const times = buildDoseSchedule(start.toISOString(), frequency, days, interval);
   const prescribed = Math.round(((days ?? 1) * 24) / doseIntervalHours(frequency, interval));
@@ -171,13 +180,20 @@ export function describeSavedTasks(form: TaskForm, tasks: readonly TaskDetails[]
     tasks.length > 1
       ? `${tasks.length} aplicações geradas (prescrição ${form.frequency}).`
       : 'Tarefa terapêutica registrada.';
-  return `${saved}${planDoses(form).warning}${task ? warnOfMissingPrice(task) : ''}`;
+  return `${saved}${planDoses(form).warning}${task ? warnOfMissingCharge(task) : ''}`;
 }
 
-/** Ticked as billable without a price, it would be on no bill, and nobody would notice. */
-export function warnOfMissingPrice({
-  billable,
-  unitPrice,
-}: Pick<TaskDetails, 'billable' | 'unitPrice'>): string {
-  return billable && unitPrice === undefined ? ' Atenção: tarefa sem preço — não será cobrada.' : '';
+/** Nobody would notice: ticked as billable without a price, it would be on no bill, and only a bill moves stock. */
+export function warnOfMissingCharge(
+  task: Pick<TaskDetails, 'billable' | 'unitPrice' | 'inventoryTracked'>,
+): string {
+  const isPriced = task.unitPrice !== undefined;
+  return [
+    task.billable && !isPriced && ' Atenção: tarefa sem preço — não será cobrada.',
+    task.inventoryTracked &&
+      !(task.billable && isPriced) &&
+      ' Atenção: sem cobrança, o estoque não é baixado.',
+  ]
+    .filter(Boolean)
+    .join('');
 }

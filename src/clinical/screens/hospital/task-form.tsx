@@ -17,7 +17,7 @@ import {
   readTask,
   type TaskForm as TaskFormFields,
   taskToForm,
-  warnOfMissingPrice,
+  warnOfMissingCharge,
 } from '@/clinical/model/task-form.ts';
 import { TASK_TYPE_LABELS, type TreatmentTask } from '@/clinical/model/treatment-task.ts';
 import { hospitalizations } from '@/container/clinical.ts';
@@ -99,7 +99,7 @@ function EditedTask({ screen, stay, edited, onDone }: TaskFormProps & { edited: 
     );
     if (!saved) return;
     screen.show(saved.stay);
-    tell(`Ordem atualizada.${warnOfMissingPrice(readTask(form.form))}`);
+    tell(`Ordem atualizada.${warnOfMissingCharge(readTask(form.form))}`);
     onDone();
   }
 
