@@ -6,7 +6,7 @@ import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts
 import type { TreatmentTask } from '@/clinical/model/treatment-task.ts';
 import { formatDateTimeBR, joinPresent } from '@/lib/formats.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
-import { Button, IconButton } from '@/ui/index.ts';
+import { Button, IconButton, InlineEmptyState } from '@/ui/index.ts';
 import { DischargeForm } from './discharge-form.tsx';
 import { DueTasks } from './due-tasks.tsx';
 import { NoteForm } from './note-form.tsx';
@@ -49,6 +49,13 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
   return (
     <article className="stay-record">
       <StayHead screen={screen} stay={stay} />
+      {stay.clinicalNotes
+        .filter(({ category }) => category === 'alert')
+        .map(({ id, text, author, occurredAt }) => (
+          <InlineEmptyState key={id} tone="warning" className="stay-alert">
+            {joinPresent([text, author, formatDateTimeBR(occurredAt)])}
+          </InlineEmptyState>
+        ))}
       <div className="stay-columns">
         <div className="stay-column">
           <DueTasks {...tasks} />
