@@ -7,21 +7,29 @@ export function foldSearchText(text: string | null | undefined): string {
     .trim();
 }
 
-/** For searches in which accents count: "São José " is "são josé". */
-export function inLowerCase(text: string): string {
-  return text.trim().toLocaleLowerCase('pt-BR');
-}
-
 /** Tells which folded texts have every word that somebody typed: "ana machado" finds Ana Paula Alves Machado. */
 export function findsWords(search: string): (foldedText: string) => boolean {
   const words = foldSearchText(search).split(/\s+/);
   return (foldedText) => words.every((word) => foldedText.includes(word));
 }
 
+type TextsOf<Entity> = (record: Entity) => readonly (string | null)[];
+
+/**
+ * How every list searches its records: `searchedBy((exam: Exam) => [exam.name, exam.code])` gives for "raio x" the test
+ * that those pass which have both words, wherever they stand.
+ */
+export function searchedBy<Entity extends object>(textsOf: TextsOf<Entity>) {
+  const textOf = foldOnce(textsOf);
+  return (search: string): ((record: Entity) => boolean) => {
+    if (search.trim() === '') return () => true;
+    const isFound = findsWords(search);
+    return (record) => isFound(textOf(record));
+  };
+}
+
 /** Folds what a record is found by only once: all records at each letter would hold up the typing. */
-export function foldOnce<Entity extends object>(
-  textsOf: (record: Entity) => readonly string[],
-): (record: Entity) => string {
+export function foldOnce<Entity extends object>(textsOf: TextsOf<Entity>): (record: Entity) => string {
   const folded = new WeakMap<Entity, string>();
   return (record) => {
     const known = folded.get(record);

@@ -1,4 +1,4 @@
-import { findsWords, foldSearchText } from '@/lib/search-text.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 import { type BillableStatus, EXAM_TYPE_LABELS, type Exam, type ExamType } from './billables.ts';
 
 export const EXAM_QUICK_FILTERS = {
@@ -29,14 +29,16 @@ const MATCHES: Readonly<Record<ExamQuickFilter, (exam: Exam) => boolean>> = {
   ok: ({ status, syncStatus }) => status === 'ATIVO' && syncStatus === 'synced',
 };
 
+const findsExam = searchedBy(({ name, code, type }: Exam) => [name, code, EXAM_TYPE_LABELS[type]]);
+
 export function filterExams(exams: readonly Exam[], wanted: ExamFilters): Exam[] {
-  const isFound = findsWords(wanted.search);
+  const isFound = findsExam(wanted.search);
   return exams.filter(
     (exam) =>
       MATCHES[wanted.quickFilter](exam) &&
       (wanted.type === '' || exam.type === wanted.type) &&
       (wanted.status === '' || exam.status === wanted.status) &&
-      isFound(foldSearchText([exam.name, exam.code, EXAM_TYPE_LABELS[exam.type]].join(' '))),
+      isFound(exam),
   );
 }
 

@@ -1,4 +1,4 @@
-import { findsWords, foldSearchText } from '@/lib/search-text.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 import type { BillableStatus, ServiceRecord } from './billables.ts';
 
 export const SERVICE_QUICK_FILTERS = {
@@ -24,13 +24,15 @@ const MATCHES: Readonly<Record<ServiceQuickFilter, (service: ServiceRecord) => b
   scheduling: ({ workflowGrid }) => workflowGrid === 'agendamento',
 };
 
+const findsService = searchedBy(({ name, code, category }: ServiceRecord) => [name, code, category]);
+
 export function filterServices(services: readonly ServiceRecord[], wanted: ServiceFilters): ServiceRecord[] {
-  const isFound = findsWords(wanted.search);
+  const isFound = findsService(wanted.search);
   return services.filter(
     (service) =>
       MATCHES[wanted.quickFilter](service) &&
       (wanted.status === '' || service.status === wanted.status) &&
-      isFound(foldSearchText([service.name, service.code, service.category].join(' '))),
+      isFound(service),
   );
 }
 

@@ -1,4 +1,4 @@
-import { foldOnce, foldSearchText } from '@/lib/search-text.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 import { AGENDA_TYPE_LABELS, type AgendaAppointment, type AgendaAppointmentStatus } from './appointment.ts';
 
 export interface AgendaFilters {
@@ -39,7 +39,7 @@ export function countActiveFilters({ search, status, type }: AgendaFilters): num
   return [search, status, type].filter(Boolean).length;
 }
 
-const searchTextOf = foldOnce(({ title, clientName, animalNames }: AgendaAppointment) => [
+const findsAppointment = searchedBy(({ title, clientName, animalNames }: AgendaAppointment) => [
   title,
   clientName,
   ...animalNames,
@@ -49,12 +49,12 @@ export function filterAppointments(
   appointments: readonly AgendaAppointment[],
   { search, status, type }: AgendaFilters,
 ): AgendaAppointment[] {
-  const text = foldSearchText(search);
+  const isFound = findsAppointment(search);
   return appointments.filter(
     (appointment) =>
       (status === '' || appointment.status === status) &&
       (type === '' || appointment.type === type) &&
-      (text === '' || searchTextOf(appointment).includes(text)),
+      isFound(appointment),
   );
 }
 

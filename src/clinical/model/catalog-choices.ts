@@ -1,6 +1,7 @@
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { roundMoney } from '@/lib/money.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 
 export const CATALOG_KIND_LABELS = { product: 'Produto', service: 'Serviço', exam: 'Exame' } as const;
 
@@ -44,10 +45,10 @@ export function listCatalogChoices({ products, services, exams }: CatalogLists):
   ];
 }
 
+const findsChoice = searchedBy(({ name }: CatalogChoice) => [name]);
+
 export function findCatalogChoices(choices: readonly CatalogChoice[], search: string): CatalogChoice[] {
-  const text = search.trim().toLowerCase();
-  if (text === '') return [];
-  return choices.filter(({ name }) => name.toLowerCase().includes(text)).slice(0, MAX_RESULTS);
+  return search.trim() === '' ? [] : choices.filter(findsChoice(search)).slice(0, MAX_RESULTS);
 }
 
 /** `salePrice` is that of the unit that is sold by default: of a bottle's millilitres, it would give one for all. */

@@ -1,5 +1,5 @@
 import { todayLocalDate } from '@/lib/dates.ts';
-import { foldOnce, foldSearchText } from '@/lib/search-text.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 import { isOneOf } from '@/lib/values.ts';
 import { gestationDays, type ReproductionFicha, type ReproductionFichaStatus } from './reproduction.ts';
 import { NOT_IN_FOAL } from './reproduction-forms.ts';
@@ -11,7 +11,7 @@ export interface ReproductionFilters {
   status: ReproductionFichaStatus | '';
 }
 
-const searchTextOf = foldOnce((ficha: ReproductionFicha) => [
+const findsFicha = searchedBy((ficha: ReproductionFicha) => [
   ficha.animalNome,
   ficha.proprietarioNome,
   ficha.garanhaoNome,
@@ -22,11 +22,8 @@ export function filterFichas(
   fichas: readonly ReproductionFicha[],
   { search, status }: ReproductionFilters,
 ): ReproductionFicha[] {
-  const text = foldSearchText(search);
-  return fichas.filter(
-    (ficha) =>
-      (status === '' || ficha.status === status) && (text === '' || searchTextOf(ficha).includes(text)),
-  );
+  const isFound = findsFicha(search);
+  return fichas.filter((ficha) => (status === '' || ficha.status === status) && isFound(ficha));
 }
 
 export function summarizeFichas(fichas: readonly ReproductionFicha[]) {

@@ -1,4 +1,4 @@
-import { foldOnce, foldSearchText } from '@/lib/search-text.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 import { isActiveHospitalization } from './hospitalization.ts';
 import type { Hospitalization, TriageLevel } from './hospitalization-record.ts';
 import { countDelayedTasks } from './treatment-task.ts';
@@ -17,7 +17,7 @@ export const DEFAULT_STAY_FILTERS: StayFilters = {
   onlyDelayed: false,
 };
 
-const searchTextOf = foldOnce((stay: Hospitalization) => {
+const findsStay = searchedBy((stay: Hospitalization) => {
   const { animalName, clientName, responsibleVet, admissionReason, bed, ward } = stay;
   return [animalName, clientName, responsibleVet, admissionReason, bed.label, ward.name];
 });
@@ -27,13 +27,13 @@ export function filterStays(
   { search, triageLevel, wardId, onlyDelayed }: StayFilters,
   now: string,
 ): Hospitalization[] {
-  const text = foldSearchText(search);
+  const isFound = findsStay(search);
   return stays.filter(
     (stay) =>
       (triageLevel === '' || stay.triageLevel === triageLevel) &&
       (wardId === '' || stay.ward.id === wardId) &&
       (!onlyDelayed || countLateDoses(stay, now) > 0) &&
-      (text === '' || searchTextOf(stay).includes(text)),
+      isFound(stay),
   );
 }
 

@@ -1,5 +1,5 @@
 import { localDateOf } from '@/lib/dates.ts';
-import { foldOnce, foldSearchText } from '@/lib/search-text.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import type { VaccineWithBooster } from './vaccination-document.ts';
 import { findLastApplications, isBoosterOpen, withBoosterStatus } from './vaccine-booster.ts';
@@ -38,8 +38,8 @@ export function withBoosterStatuses(
   });
 }
 
-const animalTextOf = foldOnce(({ animalName }: VaccineWithBooster) => [animalName]);
-const searchTextOf = foldOnce(({ vaccineName, animalName, batchNumber }: VaccineWithBooster) => [
+const isOfAnimal = searchedBy(({ animalName }: VaccineWithBooster) => [animalName]);
+const findsVaccine = searchedBy(({ vaccineName, animalName, batchNumber }: VaccineWithBooster) => [
   vaccineName,
   animalName,
   batchNumber,
@@ -49,15 +49,15 @@ export function filterVaccineRecords(
   records: readonly VaccineWithBooster[],
   filters: VaccineFilters,
 ): VaccineWithBooster[] {
-  const search = foldSearchText(filters.search);
-  const animalName = foldSearchText(filters.animalName);
+  const isFound = findsVaccine(filters.search);
+  const hasAnimal = isOfAnimal(filters.animalName);
   const { dateFrom, dateTo } = filters;
   return records.filter(
     (record) =>
       (!filters.overdue || record.isBoosterOverdue) &&
       (!filters.dueSoon || record.isBoosterDueSoon) &&
-      (search === '' || searchTextOf(record).includes(search)) &&
-      (animalName === '' || animalTextOf(record).includes(animalName)) &&
+      isFound(record) &&
+      hasAnimal(record) &&
       (!dateFrom || localDateOf(record.appliedAt) >= dateFrom) &&
       (!dateTo || localDateOf(record.appliedAt) <= dateTo),
   );

@@ -1,5 +1,6 @@
 import { listMonthsBack } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { findsWords } from '@/lib/search-text.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { NotaFiscal, NotaFiscalStatus } from './fiscal.ts';
@@ -74,12 +75,9 @@ export function listChargesToInvoice(
   search: string,
 ): ReceivableRow[] {
   const invoiced = new Set(notes.filter(isNoteActive).map(({ chargeId }) => chargeId));
-  const text = search.trim().toLowerCase();
+  const isFound = findsWords(search);
   return charges
-    .filter(({ id }) => !invoiced.has(id))
-    .filter(({ clientName, encounterNumber }) =>
-      `${clientName}\n${encounterNumber}`.toLowerCase().includes(text),
-    )
+    .filter(({ id, searchText }) => !invoiced.has(id) && isFound(searchText))
     .sort((a, b) => compareCodeUnits(b.updatedAt, a.updatedAt))
     .slice(0, OFFERED_CHARGES);
 }

@@ -1,4 +1,5 @@
 import { sumMoney } from '@/lib/money.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 import { isOneOf } from '@/lib/values.ts';
 import { payableOpenBalance } from './payable-settlement.ts';
 import { isPayableDueToday, isPayableOverdue } from './payable-status.ts';
@@ -38,12 +39,17 @@ export function withShownStatus(title: PayableTitle, now: Date): PayableTitle {
     : title;
 }
 
+const findsPayable = searchedBy(({ supplierName, invoiceNumber }: PayableTitle) => [
+  supplierName,
+  invoiceNumber,
+]);
+
 export function filterPayables(
   titles: readonly PayableTitle[],
   { search, status, overdueOnly, quick }: PayableFilters,
   now: Date,
 ): PayableTitle[] {
-  const text = search.toLowerCase();
+  const isFound = findsPayable(search);
   const isLate = (title: PayableTitle) => isPayableOverdue(title.dueAt, title.status, now);
   const passesQuick = (title: PayableTitle) => {
     if (quick === 'all') return true;
@@ -54,7 +60,7 @@ export function filterPayables(
     (title) =>
       (status === '' || title.status === status) &&
       (!overdueOnly || isLate(title)) &&
-      `${title.supplierName}\n${title.invoiceNumber}`.toLowerCase().includes(text) &&
+      isFound(title) &&
       passesQuick(title),
   );
 }

@@ -1,5 +1,6 @@
 import { localDateOf, toLocalDateString } from '@/lib/dates.ts';
 import { sumMoney, toCents } from '@/lib/money.ts';
+import { findsWords, searchedBy } from '@/lib/search-text.ts';
 import type { Charge } from './charge.ts';
 import type { ChargeStatus } from './receivable-labels.ts';
 import { compareDueDates, type ReceivableRow } from './receivable-row.ts';
@@ -76,20 +77,22 @@ function groupKey({ id, batchCloseId, encounterId, ownerSplitGroupId }: BilledOn
   return batchCloseId || encounterId || id;
 }
 
+const isOfClient = searchedBy(({ clientName }: ReceivableRow) => [clientName]);
+
 export function filterReceivableRows(
   rows: readonly ReceivableRow[],
   filters: ReceivableFilters,
   today: string,
 ): ReceivableRow[] {
-  const search = filters.search.toLowerCase();
-  const client = filters.clientName.toLowerCase();
+  const isFound = findsWords(filters.search);
+  const isWanted = isOfClient(filters.clientName);
   const { status, dateFrom, dateTo, overdue } = filters;
   return rows.filter(
     (row) =>
       (status === '' || row.status === status) &&
       (!overdue || isReceivableOverdue(row, today)) &&
-      row.searchText.includes(search) &&
-      (client === '' || row.clientName.toLowerCase().includes(client)) &&
+      isFound(row.searchText) &&
+      isWanted(row) &&
       (dateFrom === '' || localDateOf(row.createdAt) >= dateFrom) &&
       (dateTo === '' || localDateOf(row.createdAt) <= dateTo),
   );

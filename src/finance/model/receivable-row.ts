@@ -1,6 +1,7 @@
 import { localDateOf } from '@/lib/dates.ts';
 import { formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { BatchClose } from './batch-close.ts';
 import type { Charge } from './charge.ts';
@@ -39,7 +40,7 @@ export interface ReceivableRow
   dueAt: string | null;
   /** The first day on which something that is still owed fell due. Whether that is past changes by the day. */
   owedSince: string | null;
-  /** The visit's name and the client's, in lower case: made at each letter, it would hold up the typing. */
+  /** The visit's name and the client's, folded: made at each letter, it would hold up the typing. */
   searchText: string;
   /** Of a batch's installments. */
   batchTexts: { plan: string; due: string; status: string } | null;
@@ -63,7 +64,7 @@ export function buildReceivableRow(balance: ChargeBalance, visit: VisitName | un
     batchCloseId: charge.batchCloseId,
     ownerSplitGroupId: charge.ownerSplitGroupId ?? null,
     encounterNumber,
-    searchText: `${encounterNumber}\n${charge.clientName}`.toLowerCase(),
+    searchText: foldSearchText(`${encounterNumber}\n${charge.clientName}`),
     clientId: charge.clientId,
     clientName: charge.clientName,
     totalAmount: charge.totalAmount,

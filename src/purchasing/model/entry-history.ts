@@ -1,3 +1,4 @@
+import { searchedBy } from '@/lib/search-text.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { PurchaseDocument, PurchaseDocumentOrigin } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
@@ -61,17 +62,19 @@ export function compareHistory(a: PurchaseHistoryEntry, b: PurchaseHistoryEntry)
   return compareCodeUnits(b.updatedAt, a.updatedAt) || compareCodeUnits(a.id, b.id);
 }
 
+const hasKey = searchedBy(({ id }: PurchaseHistoryEntry) => [id]);
+const hasNumber = searchedBy(({ invoiceNumber }: PurchaseHistoryEntry) => [invoiceNumber]);
+const isFromSupplier = searchedBy(({ supplierName }: PurchaseHistoryEntry) => [supplierName]);
+
 export function filterHistory(
   history: readonly PurchaseHistoryEntry[],
   filters: PurchaseHistoryFilters,
 ): readonly PurchaseHistoryEntry[] {
-  const { key, invoiceNumber, origin, status } = filters;
-  const supplier = filters.supplier.toLowerCase();
+  const { origin, status } = filters;
+  const searches = [hasKey(filters.key), hasNumber(filters.invoiceNumber), isFromSupplier(filters.supplier)];
   return history.filter(
     (entry) =>
-      entry.id.includes(key) &&
-      entry.invoiceNumber.includes(invoiceNumber) &&
-      entry.supplierName.toLowerCase().includes(supplier) &&
+      searches.every((isFound) => isFound(entry)) &&
       (!origin || entry.origin === origin) &&
       (!status || entry.status === status),
   );

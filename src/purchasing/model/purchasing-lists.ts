@@ -1,4 +1,4 @@
-import { findsWords, foldOnce } from '@/lib/search-text.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 import type { PurchaseOrder } from './order.ts';
 import { PURCHASE_ORDER_STATUS_LABELS } from './order-status.ts';
 import type { ReplenishmentRecommendation } from './replenishment.ts';
@@ -12,13 +12,11 @@ export const PURCHASE_FILTER_LABELS = {
 } as const;
 export type PurchaseFilter = keyof typeof PURCHASE_FILTER_LABELS;
 
-const recommendationText = foldOnce<ReplenishmentRecommendation>(({ productName, supplierName, reason }) => [
-  productName,
-  supplierName,
-  reason,
-]);
+const findsRecommendation = searchedBy(
+  ({ productName, supplierName, reason }: ReplenishmentRecommendation) => [productName, supplierName, reason],
+);
 
-const orderText = foldOnce<PurchaseOrder>(({ number, supplierName, status, notes }) => [
+const findsOrder = searchedBy(({ number, supplierName, status, notes }: PurchaseOrder) => [
   number,
   supplierName,
   status,
@@ -31,14 +29,12 @@ export function filterRecommendations(
   filter: PurchaseFilter,
   search: string,
 ): ReplenishmentRecommendation[] {
-  const isFound = findsWords(search);
+  const isFound = findsRecommendation(search);
   return recommendations.filter(
-    (recommendation) =>
-      (filter === 'all' || filter === recommendation.severity) && isFound(recommendationText(recommendation)),
+    (recommendation) => (filter === 'all' || filter === recommendation.severity) && isFound(recommendation),
   );
 }
 
 export function filterOrders(orders: readonly PurchaseOrder[], search: string): PurchaseOrder[] {
-  const isFound = findsWords(search);
-  return orders.filter((order) => isFound(orderText(order)));
+  return orders.filter(findsOrder(search));
 }

@@ -1,4 +1,4 @@
-import { findsWords, foldOnce } from '@/lib/search-text.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 import type { Supplier, SupplierStatus } from './supplier.ts';
 
 export const SUPPLIER_QUICK_FILTERS = {
@@ -26,7 +26,7 @@ const MATCHES: Readonly<Record<SupplierQuickFilter, (supplier: Supplier) => bool
   blocked: ({ status }) => status === 'blocked',
 };
 
-const searchTextOf = foldOnce<Supplier>(({ legalName, tradeName, document, documentDigits, city }) => [
+const findsSupplier = searchedBy(({ legalName, tradeName, document, documentDigits, city }: Supplier) => [
   legalName,
   tradeName,
   document,
@@ -39,12 +39,12 @@ export function matchesSupplierQuickFilter(supplier: Supplier, filter: SupplierQ
 }
 
 export function filterSuppliers(suppliers: readonly Supplier[], wanted: SupplierFilters): Supplier[] {
-  const isFound = findsWords(wanted.search);
+  const isFound = findsSupplier(wanted.search);
   return suppliers.filter(
     (supplier) =>
       matchesSupplierQuickFilter(supplier, wanted.quickFilter) &&
       (wanted.status === '' || supplier.status === wanted.status) &&
-      isFound(searchTextOf(supplier)),
+      isFound(supplier),
   );
 }
 

@@ -1,4 +1,5 @@
 import type { EncounterItemType } from '@/encounters/domain/model/item.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 import type { CashBook } from './cash-book.ts';
 import { buildFilteredConsistencyNotes } from './consistency-notes.ts';
 import {
@@ -52,16 +53,18 @@ export function applyReportFilters(report: ManagementReport, filters: ItemFilter
   };
 }
 
+const findsItem = searchedBy(({ itemName, itemCode, itemType }: ReportItemRow) => [
+  itemName,
+  itemCode,
+  ITEM_TYPE_LABELS[itemType],
+]);
+
 function filterReportRows(
   rows: readonly ReportItemRow[],
   { itemType, search }: ItemFilters,
 ): readonly ReportItemRow[] {
-  const sought = search.trim().toLocaleLowerCase('pt-BR');
-  return rows.filter((row) => {
-    if (itemType !== 'all' && row.itemType !== itemType) return false;
-    const text = [row.itemName, row.itemCode, ITEM_TYPE_LABELS[row.itemType]].join(' ');
-    return text.toLocaleLowerCase('pt-BR').includes(sought);
-  });
+  const isFound = findsItem(search);
+  return rows.filter((row) => (itemType === 'all' || row.itemType === itemType) && isFound(row));
 }
 
 /** Rows don't know their visits: what is counted are lines. Kilometres belong to no item and stay. */

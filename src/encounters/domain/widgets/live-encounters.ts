@@ -1,12 +1,12 @@
 import type { RecordSource } from '@/app/live-records.ts';
 import { encountersRepository } from '@/container/index.ts';
 import { type Encounter, isListedEncounter } from '@/encounters/domain/model/encounter.ts';
-import { inLowerCase } from '@/lib/search-text.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 
 /** What lists of visits show, filter and count. Without the notes, ten years of visits fit in a phone's memory. */
 export interface EncounterRow extends EncounterFields {
-  /** Whatever the search finds the visit by, in lower case: made at each letter, it would hold up the typing. */
+  /** Whatever the search finds the visit by, folded: made at each letter, it would hold up the typing. */
   searchText: string;
 }
 
@@ -57,7 +57,7 @@ function dateOf({ encounterDate, openedAt }: EncounterRow): string {
 function toRow(encounter: Encounter): EncounterRow {
   const { encounterNumber, clientName, animalNames } = encounter;
   return {
-    searchText: inLowerCase([encounterNumber, clientName, ...animalNames].join(' ')),
+    searchText: foldSearchText([encounterNumber, clientName, ...animalNames].join(' ')),
     id: encounter.id,
     encounterNumber: encounter.encounterNumber,
     clientId: encounter.clientId,

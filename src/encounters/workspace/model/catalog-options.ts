@@ -8,7 +8,7 @@ import {
 } from '@/catalog/model/sale-units.ts';
 import type { EncounterItemType } from '@/encounters/domain/model/item.ts';
 import { joinPresent, pluralize } from '@/lib/formats.ts';
-import { foldSearchText } from '@/lib/search-text.ts';
+import { findsWords, foldSearchText } from '@/lib/search-text.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 
@@ -66,8 +66,8 @@ function toOption(type: 'service' | 'exam', billable: Billable, referenceCost?: 
 }
 
 export function findCatalogOptions(options: readonly CatalogOption[], search: string): CatalogOption[] {
-  const sought = foldSearchText(search);
-  return options.filter(({ searchText }) => searchText.includes(sought));
+  const isFound = findsWords(search);
+  return options.filter(({ searchText }) => isFound(searchText));
 }
 
 /** "Soro fisiológico · Venda: ML · Fracionado": what the option's own name leaves open. */

@@ -2,6 +2,7 @@ import { filterPosologiesBySpecies, formatDoseRange, getDoseUnit } from '@/catal
 import type { Posology, Product } from '@/catalog/model/product-record.ts';
 import { PHARMACEUTICAL_FORM_LABELS } from '@/catalog/model/product-vocabulary.ts';
 import { joinPresent } from '@/lib/formats.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { PrescribedMedicine } from './prescription-form.ts';
 import { formatDecimalComma } from './prescription-numbers.ts';
@@ -23,18 +24,18 @@ export interface DrugSuggestion {
   posologies: Posology[];
 }
 
+const findsDrug = searchedBy(({ name, principioAtivo }: Product) => [name, principioAtivo]);
+
 export function suggestDrugs(
   products: readonly Product[],
   typed: string,
   species: string,
   limit = MAX_SUGGESTIONS,
 ): DrugSuggestion[] {
-  const query = normalize(typed);
-  if (query.length < MIN_QUERY_LENGTH) return [];
+  if (typed.trim().length < MIN_QUERY_LENGTH) return [];
+  const isFound = findsDrug(typed);
   return products
-    .filter(({ status, name, principioAtivo }) => {
-      return status === 'ATIVO' && [name, principioAtivo].some((text) => text.toLowerCase().includes(query));
-    })
+    .filter((product) => product.status === 'ATIVO' && isFound(product))
     .slice(0, limit)
     .map((product) => toSuggestion(products, product, species));
 }

@@ -1,7 +1,7 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { ENCOUNTER_STATUS_LABELS, type EncounterStatus } from '@/encounters/domain/model/status.ts';
 import { localDateOf } from '@/lib/dates.ts';
-import { inLowerCase } from '@/lib/search-text.ts';
+import { findsWords, searchedBy } from '@/lib/search-text.ts';
 import { isKeyOf, textOr } from '@/lib/stored-values.ts';
 import { isOneOf, storedFields } from '@/lib/values.ts';
 
@@ -43,23 +43,26 @@ export function readEncounterListFilters(value: unknown): EncounterListFilters {
 
 interface FilteredEncounter
   extends Pick<Encounter, 'clientName' | 'animalNames' | 'status' | 'encounterDate' | 'openedAt'> {
-  /** In lower case. */
+  /** Folded. */
   searchText: string;
 }
+
+const isOfClient = searchedBy(({ clientName }: FilteredEncounter) => [clientName]);
+const isOfAnimal = searchedBy(({ animalNames }: FilteredEncounter) => animalNames);
 
 export function filterEncounters<Row extends FilteredEncounter>(
   encounters: readonly Row[],
   filters: EncounterListFilters,
 ): readonly Row[] {
   const { status, batchOnly, dateFrom, dateTo } = filters;
-  const [search, client, animal] = [filters.search, filters.clientName, filters.animalName].map(inLowerCase);
   if (!hasFilters(filters)) return encounters;
+  const isFound = findsWords(filters.search);
+  const hasClient = isOfClient(filters.clientName);
+  const hasAnimal = isOfAnimal(filters.animalName);
   return encounters.filter((encounter) => {
     if (status && encounter.status !== status) return false;
     if (batchOnly && !isOneOf(['batch_pending', 'batch_finalized'], encounter.status)) return false;
-    if (search && !encounter.searchText.includes(search)) return false;
-    if (client && !inLowerCase(encounter.clientName).includes(client)) return false;
-    if (animal && !inLowerCase(encounter.animalNames.join(' ')).includes(animal)) return false;
+    if (!isFound(encounter.searchText) || !hasClient(encounter) || !hasAnimal(encounter)) return false;
     if (!dateFrom && !dateTo) return true;
     const date = localDateOf(encounter.encounterDate || encounter.openedAt || '');
     return !(dateFrom && date < dateFrom) && !(dateTo && date > dateTo);

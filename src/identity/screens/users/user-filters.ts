@@ -1,6 +1,6 @@
 import type { LegacyRole } from '@/identity/model/permissions.ts';
 import type { User } from '@/identity/model/user.ts';
-import { inLowerCase } from '@/lib/search-text.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 
 export interface UserFilters {
   search: string;
@@ -10,15 +10,14 @@ export interface UserFilters {
 
 export const NO_USER_FILTERS: UserFilters = { search: '', role: 'all', status: 'all' };
 
+const findsUser = searchedBy(({ fullName, login, crmv, crmvUf }: User) => [fullName, login, crmv, crmvUf]);
+
 export function filterUsers(users: readonly User[], { search, role, status }: UserFilters): User[] {
-  const wanted = inLowerCase(search);
+  const isFound = findsUser(search);
   return users.filter(
     (user) =>
       (role === 'all' || user.role === role) &&
       (status === 'all' || user.isActive === (status === 'active')) &&
-      [user.fullName, user.login, user.crmv, user.crmvUf]
-        .join(' ')
-        .toLocaleLowerCase('pt-BR')
-        .includes(wanted),
+      isFound(user),
   );
 }

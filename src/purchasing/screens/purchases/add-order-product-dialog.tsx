@@ -6,7 +6,7 @@ import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
 import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
 import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
 import { formatCostInput, formatNumberInput } from '@/lib/money-input.ts';
-import { findsWords, foldOnce } from '@/lib/search-text.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 import {
   EMPTY_ITEM_FORM,
   itemFormToLine,
@@ -24,7 +24,7 @@ import { usePurchaseSuggestions } from './use-purchase-suggestions.ts';
 const SHOWN_PRODUCTS = 40;
 const SEARCH_ID = 'purchase-order-product-search';
 
-const searchTextOf = foldOnce<Product>(({ name, code, ean, supplierName }) => [
+const findsProduct = searchedBy(({ name, code, ean, supplierName }: Product) => [
   name,
   code,
   ean,
@@ -40,10 +40,10 @@ export function AddOrderProductDialog({ opened, onClose }: AddOrderProductDialog
   const { form, field, errors, update, setErrors } = useRecordForm({ createForm: () => EMPTY_ITEM_FORM });
   const [search, setSearch] = useState('');
   const available = useAvailableProducts(opened);
-  const listed = useMemo(() => {
-    const isFound = findsWords(search);
-    return available.filter((product) => isFound(searchTextOf(product))).slice(0, SHOWN_PRODUCTS);
-  }, [available, search]);
+  const listed = useMemo(
+    () => available.filter(findsProduct(search)).slice(0, SHOWN_PRODUCTS),
+    [available, search],
+  );
   const { suggestions, suggestFor } = usePurchaseSuggestions(listed);
   const chosen = available.find(({ id }) => id === form.productId);
 

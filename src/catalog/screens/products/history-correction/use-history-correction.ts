@@ -10,7 +10,7 @@ import {
 } from '@/encounters/domain/model/misnamed-items.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
-import { inLowerCase } from '@/lib/search-text.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 
 export type CorrectionStep = 'list' | 'choose-target' | 'confirm' | 'result';
 
@@ -93,17 +93,16 @@ export type HistoryCorrectionState = ReturnType<typeof useHistoryCorrection>;
 
 const MAX_TARGETS = 20;
 
+const findsProduct = searchedBy(({ name, code, ean }: Product) => [name, code, ean]);
+
 function findTargets(
   products: readonly Product[],
   candidate: MisidentifiedProductCandidate | undefined,
   search: string,
 ): Product[] {
-  const wanted = inLowerCase(search);
   return products
     .filter(({ id, status }) => id !== candidate?.productId && status === 'ATIVO')
-    .filter(({ name, code, ean }) =>
-      [name, code, ean].some((text) => text.toLocaleLowerCase('pt-BR').includes(wanted)),
-    )
+    .filter(findsProduct(search))
     .slice(0, MAX_TARGETS);
 }
 

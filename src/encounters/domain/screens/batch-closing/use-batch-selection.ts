@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { sumMoney } from '@/lib/money.ts';
-import { findsWords, foldSearchText } from '@/lib/search-text.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 import { type BatchPendingRow, loadBatchPendingRows } from './load-batch-pending-rows.ts';
 
 export interface BatchClosingFilters {
@@ -43,14 +43,9 @@ export function useBatchSelection(tickedAtFirst: readonly string[]) {
   };
 }
 
-function passes(
-  { encounter }: BatchPendingRow,
-  { clientName, dateFrom, dateTo }: BatchClosingFilters,
-): boolean {
-  const date = localDateOf(encounter.encounterDate);
-  return (
-    findsWords(clientName)(foldSearchText(encounter.clientName)) &&
-    (!dateFrom || date >= dateFrom) &&
-    (!dateTo || date <= dateTo)
-  );
+const isOfClient = searchedBy(({ encounter }: BatchPendingRow) => [encounter.clientName]);
+
+function passes(row: BatchPendingRow, { clientName, dateFrom, dateTo }: BatchClosingFilters): boolean {
+  const date = localDateOf(row.encounter.encounterDate);
+  return isOfClient(clientName)(row) && (!dateFrom || date >= dateFrom) && (!dateTo || date <= dateTo);
 }

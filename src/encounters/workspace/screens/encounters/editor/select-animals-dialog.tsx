@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
+import { searchedBy } from '@/lib/search-text.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { formatAnimalDescriptor, toAnimalIdentity } from '@/patients/model/animal-identity.ts';
 import { AnimalAvatar } from '@/patients/widgets/animal-identity/animal-avatar.tsx';
@@ -17,15 +18,14 @@ interface SelectAnimalsDialogProps {
   onClose: () => void;
 }
 
+const findsAnimal = searchedBy(({ name, breed, species }: Animal) => [name, breed, species]);
+
 /** Which of the client's animals are seen. Show it only while it is open: each opening begins with those of the visit. */
 export function SelectAnimalsDialog(props: SelectAnimalsDialogProps) {
   const { clientName, animals, selectedIds, onConfirm, onRegister, onClose } = props;
   const [chosen, setChosen] = useState<readonly string[]>(selectedIds);
   const [search, setSearch] = useState('');
-  const sought = search.trim().toLowerCase();
-  const shown = animals.filter(({ name, breed, species }) =>
-    [name, breed, species].some((text) => text.toLowerCase().includes(sought)),
-  );
+  const shown = animals.filter(findsAnimal(search));
   return (
     <Modal
       open

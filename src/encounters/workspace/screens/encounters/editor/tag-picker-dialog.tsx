@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { OptionsDialog, onEnter } from '@/app/options-dialog.tsx';
+import { findsWords, foldSearchText } from '@/lib/search-text.ts';
 import { isSameOption } from '@/patients/model/animal-options.ts';
 import { Button, CheckboxCard, InlineEmptyState, Modal, SearchInput } from '@/ui/index.ts';
 import type { VisitOptions } from './use-visit-options.ts';
@@ -22,8 +23,9 @@ export function TagPickerDialog({ tags, selected, onConfirm, onClose }: TagPicke
   const searchBox = useRef<HTMLDivElement>(null);
   const typed = search.trim();
   const known = [...new Set([...tags.options, ...selected, ...chosen])].sort(byName.compare);
-  const shown = known.filter((tag) => inLowerCase(tag).includes(inLowerCase(typed)));
-  const canCreate = typed !== '' && !known.some((tag) => inLowerCase(tag) === inLowerCase(typed));
+  const isFound = findsWords(search);
+  const shown = known.filter((tag) => isFound(foldSearchText(tag)));
+  const canCreate = typed !== '' && !known.some(isSameOption(typed));
 
   function create() {
     if (!canCreate) return;
@@ -92,8 +94,4 @@ export function TagPickerDialog({ tags, selected, onConfirm, onClose }: TagPicke
       )}
     </Modal>
   );
-}
-
-function inLowerCase(text: string): string {
-  return text.toLocaleLowerCase('pt-BR');
 }
