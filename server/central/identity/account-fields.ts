@@ -58,7 +58,7 @@ export function toClinicUser(account: Account) {
     crmv: [crmvUf && `CRMV-${crmvUf}`, crmvNumber].filter(Boolean).join(' '),
     crmvUf,
     crmvNumber,
-    signature: account.signature ?? undefined,
+    signature: account.signature,
     status: account.status,
     mustChangePassword: account.mustChangePassword,
     lastLoginAt: account.lastLoginAt,

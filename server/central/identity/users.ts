@@ -24,7 +24,8 @@ export function userRoutes(identity: Identity): Routes {
 /** A new user or a changed one: devices edit offline and send whole accounts, under identifiers of theirs. */
 async function saveUser({ accounts }: Identity, { tenantId }: Device, body: PlainObject) {
   const id = firstNonBlankText(body['id']);
-  const fields = readAccountFields(body);
+  // Earlier versions of the program leave out a signature that they don't know.
+  const fields = readAccountFields({ signature: accounts.get(id)?.signature, ...body });
   if (!id || !fields.login) throw new Refusal('Login obrigatório.');
   const password = readStringField(body, 'password');
   const newHash = password ? await hashNewPassword(password) : null;

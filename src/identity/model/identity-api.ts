@@ -50,7 +50,8 @@ export interface RemoteUserUpsert {
   mustChangePassword: boolean;
   /** Only when a password is set or changed. */
   password?: string;
-  signature?: RemoteSignature;
+  /** None removes it. */
+  signature: RemoteSignature | null;
 }
 
 export interface RemoteTotpEnrollment {
@@ -78,7 +79,8 @@ export interface RemoteUser {
   crmv: string;
   crmvUf: string;
   crmvNumber: string;
-  signature: RemoteSignature | null;
+  /** Missing where the server doesn't tell. */
+  signature?: RemoteSignature | null;
   mustChangePassword: boolean;
 }
 

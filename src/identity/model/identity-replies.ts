@@ -66,7 +66,7 @@ function readRemoteUser(value: unknown): RemoteUser | null {
     crmv: textOr(user.crmv),
     crmvUf: textOr(user.crmvUf),
     crmvNumber: textOr(user.crmvNumber),
-    signature: readSignature(user.signature),
+    ...(user.signature !== undefined && { signature: readSignature(user.signature) }),
     mustChangePassword: user.mustChangePassword === true,
   };
 }

@@ -4,7 +4,14 @@ import type { PermissionCode } from './permission-catalog.ts';
 import { getRolePermissions, type RoleCarrier, resolveAuthorization } from './permission-checks.ts';
 import type { LegacyRole } from './permissions.ts';
 import { hasSameRoles } from './role-assignments.ts';
-import { type CrmvFields, crmvFields, normalizeCrmvUf, normalizeLogin, type User } from './user.ts';
+import {
+  type CrmvFields,
+  crmvFields,
+  normalizeCrmvUf,
+  normalizeLogin,
+  PERSONAL_FIELDS,
+  type User,
+} from './user.ts';
 
 type Named<Fields> = { [Name in keyof Fields]?: Fields[Name] | undefined };
 
@@ -39,7 +46,7 @@ export interface ManagedUserChange extends Named<AccountFields> {
 export function changeUser(user: User, change: ManagedUserChange): User {
   const { fullName = user.fullName, login = user.login, signature = user.signature } = change;
   const roleCodes = change.roleCodes?.length ? change.roleCodes : user.roleCodes;
-  return {
+  const changed: User = {
     ...user,
     fullName: fullName.trim(),
     login: login.trim(),
@@ -53,6 +60,12 @@ export function changeUser(user: User, change: ManagedUserChange): User {
     mustChangePassword: change.mustChangePassword ?? user.mustChangePassword,
     updatedAt: timeOfEdit(user),
   };
+  const edited = PERSONAL_FIELDS.filter((field) => !isEqual(user[field], changed[field]));
+  return { ...changed, unsentFields: [...new Set([...(user.unsentFields ?? []), ...edited])] };
+}
+
+function isEqual(value: unknown, other: unknown): boolean {
+  return JSON.stringify(value) === JSON.stringify(other);
 }
 
 function changeRegistration(user: User, change: ManagedUserChange): CrmvFields {

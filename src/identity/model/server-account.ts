@@ -1,3 +1,4 @@
+import { pickFields } from '@/lib/values.ts';
 import type { RemoteTotp, RemoteUser } from './identity-api.ts';
 import type { PasswordFields } from './password-fields.ts';
 import { roleCodesForLegacyRole } from './permissions.ts';
@@ -18,6 +19,7 @@ export function toOfflineUser(
     ...toLocalUserFromRemote(listed, earlier, now),
     fullName: account.fullName.trim(),
     login: account.login.trim(),
+    ...(earlier && pickFields(earlier, earlier.unsentFields ?? [])),
     ...secrets,
     ...NO_FAILED_ATTEMPTS,
     lastLoginAt: now,

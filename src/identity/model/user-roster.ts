@@ -1,7 +1,9 @@
+import { pickFields } from '@/lib/values.ts';
+import { justAfter } from '@/sync/model/edit-time.ts';
 import type { RemoteRosterUser, RemoteUserUpsert } from './identity-api.ts';
 import { PASSWORD_HASH_ALGORITHM, PASSWORD_HASH_ITERATIONS, type PasswordFields } from './password-fields.ts';
 import { NO_FAILED_ATTEMPTS } from './sign-in-lock.ts';
-import { normalizeLogin, USER_SCHEMA_VERSION, type User } from './user.ts';
+import { normalizeLogin, PERSONAL_FIELDS, USER_SCHEMA_VERSION, type User } from './user.ts';
 
 /** Somebody whom this device knows from the clinic's list alone signs in against the server first. */
 const NO_PASSWORD: PasswordFields = {
@@ -56,12 +58,26 @@ export function toLocalUserFromRemote(remote: RemoteRosterUser, local: User | un
     schemaVersion: USER_SCHEMA_VERSION,
     ...followAccess(remote, local, now),
     policyVersion: remote.policyVersion ?? local?.policyVersion ?? 2,
-    signature: signature
-      ? { ...signature, uploadedAt: local?.signature?.uploadedAt ?? now }
-      : (local?.signature ?? null),
+    signature:
+      // Earlier servers leave it out, be it that there is none or that they don't tell.
+      signature === undefined
+        ? (local?.signature ?? null)
+        : signature && { ...signature, uploadedAt: local?.signature?.uploadedAt ?? now },
     lastLoginAt: local?.lastLoginAt ?? remote.lastLoginAt,
     updatedAt: remote.updatedAt || now,
   };
+}
+
+/** The clinic's account with what was changed here and hasn't been sent: whoever edited elsewhere didn't know of it. */
+export function joinRosterUser(remote: RemoteRosterUser, local: User, now: string): User {
+  const isLater = shouldPushRosterUser(local, remote);
+  // Earlier versions didn't note what they changed.
+  const unsentFields = local.unsentFields ?? (isLater ? PERSONAL_FIELDS : []);
+  const isSame = local.updatedAt === remote.updatedAt && unsentFields.length === 0;
+  if (isSame) return { ...local, ...followAccess(remote, local, now) };
+  const joined = { ...toLocalUserFromRemote(remote, local, now), ...pickFields(local, unsentFields) };
+  if (unsentFields.length === 0) return joined;
+  return { ...joined, unsentFields, updatedAt: isLater ? local.updatedAt : justAfter(joined) };
 }
 
 export function toRemoteUserPayload(local: User): RemoteUserUpsert {
@@ -80,15 +96,15 @@ export function toRemoteUserPayload(local: User): RemoteUserUpsert {
     crmvNumber: crmvNumber ?? null,
     status: local.isActive ? 'active' : 'inactive',
     mustChangePassword,
-    ...(signature && { signature: { mimeType: signature.mimeType, content: signature.content } }),
+    // Null removes it everywhere; a missing one says nothing.
+    signature: signature && { mimeType: signature.mimeType, content: signature.content },
   };
 }
 
-/** Which of the two times the user's own record bears after the server accepted what was sent. */
-export function timeAfterPush(sent: User, current: User, acceptedAt: string): string {
-  if (current.updatedAt === sent.updatedAt) return acceptedAt;
+/** The user's own record after the server accepted what was sent. */
+export function afterPush(sent: User, current: User, acceptedAt: string): User {
+  if (current.updatedAt === sent.updatedAt) return { ...current, unsentFields: [], updatedAt: acceptedAt };
   // Edited while it was sent: left behind the server's time, the edit would be overwritten by the next pull.
-  return current.updatedAt > acceptedAt
-    ? current.updatedAt
-    : new Date(Date.parse(acceptedAt) + 1).toISOString();
+  const updatedAt = current.updatedAt > acceptedAt ? current.updatedAt : justAfter({ updatedAt: acceptedAt });
+  return { ...current, updatedAt };
 }

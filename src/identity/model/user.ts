@@ -28,6 +28,17 @@ export const CLEARED_TOTP_FIELDS: Readonly<TotpFields> = {
   totpRecoverySalt: null,
 };
 
+/** What anybody with the right may change without a network, of which each stands as it was last changed. */
+export const PERSONAL_FIELDS = [
+  'fullName',
+  'crmv',
+  'crmvUf',
+  'crmvNumber',
+  'signature',
+  'mustChangePassword',
+] as const;
+export type PersonalField = (typeof PERSONAL_FIELDS)[number];
+
 export function isTwoStepOn(user: Partial<TotpFields>): boolean {
   return Boolean(user.totpEnabledAt && user.totpSecret);
 }
@@ -64,6 +75,8 @@ export interface User extends Partial<TotpFields> {
   deactivatedAt: string | null;
   createdAt: string;
   updatedAt: string;
+  /** What was changed here and the server has yet to hear. */
+  unsentFields?: readonly PersonalField[];
 }
 
 /** The one sign-in of this installation, with the rights as they were resolved for it. */

@@ -112,7 +112,7 @@ export class UserAccounts {
     }
     const passwordFields = password && (await newPasswordFields(password));
     const sent = accepted(await publisher.send(checked.after, texts, password));
-    await save(checked.actor, { ...passwordFields, updatedAt: sent.user.updatedAt });
+    await save(checked.actor, { ...passwordFields, unsentFields: [], updatedAt: sent.user.updatedAt });
     return {};
   }
 

@@ -2,6 +2,7 @@ import { openSyncingDevice, type SyncingDevice } from '@tests/support/syncing-de
 import { TEST_NOW } from '@tests/support/test-clinic.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { RemoteRosterUser, RemoteUserUpsert } from '@/identity/model/identity-api.ts';
+import { changeUser, type ManagedUserChange } from '@/identity/model/managed-user.ts';
 import type { User } from '@/identity/model/user.ts';
 import { toLocalUserFromRemote } from '@/identity/model/user-roster.ts';
 import { UserRoster } from './user-roster.ts';
@@ -145,4 +146,36 @@ it('takes the access from the server, however much later the account was edited 
   const access = { fullName: 'Ana Lima', role: 'user', roleCodes: ['leitura'] };
   expect(sent).toMatchObject([{ ...access, status: 'inactive' }]);
   expect(await read()).toMatchObject({ ...access, isActive: false });
+});
+
+const SIGNATURE = { mimeType: 'image/png', content: 'Ana' };
+
+it.each<[string, Partial<RemoteRosterUser>, Omit<ManagedUserChange, 'userId'>, Partial<RemoteRosterUser>]>([
+  [
+    'removed there, the name corrected here',
+    { signature: null },
+    { fullName: 'Ana Lima' },
+    { signature: null },
+  ],
+  [
+    'removed here, the name corrected there',
+    { fullName: 'Ana Lima' },
+    { signature: null },
+    { signature: null },
+  ],
+  [
+    'drawn there, the name corrected here',
+    { signature: { ...SIGNATURE, content: 'Lima' } },
+    { fullName: 'Ana Lima' },
+    { signature: { ...SIGNATURE, content: 'Lima' } },
+  ],
+])('leaves a signature as it was last changed: %s', async (_title, theirs, ours, expected) => {
+  for (const editedThereAt of [TEST_NOW, LATER]) {
+    const before = { ...ana, signature: SIGNATURE };
+    const known = toLocalUserFromRemote(before, undefined, EARLIER);
+    await device.stores.users.upsert(changeUser({ ...known, unsentFields: [] }, { userId: 'ana', ...ours }));
+    await reconcile({ ...before, ...theirs, updatedAt: editedThereAt });
+    expect({ ...sent.at(-1) }, editedThereAt).toMatchObject({ fullName: 'Ana Lima', ...expected });
+    expect(await read()).toMatchObject({ fullName: 'Ana Lima', unsentFields: [], ...expected });
+  }
 });

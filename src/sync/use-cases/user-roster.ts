@@ -4,11 +4,11 @@ import type { RemoteAnswer, RemoteIdentity } from '@/identity/model/remote-ident
 import { hasSameRoles } from '@/identity/model/role-assignments.ts';
 import type { User } from '@/identity/model/user.ts';
 import {
-  followAccess,
+  afterPush,
+  joinRosterUser,
   type RosterReconcileResult,
   shouldPullRosterUser,
   shouldPushRosterUser,
-  timeAfterPush,
   toLocalUserFromRemote,
   toRemoteUserPayload,
 } from '@/identity/model/user-roster.ts';
@@ -71,12 +71,10 @@ export class UserRoster {
       if (local?.updatedAt !== versionAsked) return {};
       const now = new Date().toISOString();
       const isPulled = shouldPullRosterUser(remote, local);
-      const user =
-        local && !isPulled
-          ? { ...local, ...followAccess(remote, local, now) }
-          : toLocalUserFromRemote(remote, local, now);
+      const user = local ? joinRosterUser(remote, local, now) : toLocalUserFromRemote(remote, local, now);
       // A write wakes every open window, and most lists bring nothing new.
-      if (isPulled || !local || !hasSameAccess(local, user)) await users.upsert(user);
+      const isKnown = [local, user].every((version) => version?.updatedAt === remote.updatedAt);
+      if (!isKnown || !local || !hasSameAccess(local, user)) await users.upsert(user);
       if (local && !hasSameRoles(local, user)) await userRoleAssignments.endOpenOf(user.id);
       return { user, isPulled };
     });
@@ -90,7 +88,7 @@ export class UserRoster {
       await this.change(async () => {
         const { users } = this.deps.stores;
         const current = await users.getById(local.id);
-        if (current) await users.upsert({ ...current, updatedAt: timeAfterPush(local, current, acceptedAt) });
+        if (current) await users.upsert(afterPush(local, current, acceptedAt));
       });
     }
     return true;
