@@ -40,6 +40,16 @@ export function ownMarkup(text: string): Markup {
   return new Markup(text);
 }
 
+/** What the margin of each printed sheet says: a sheet with only a signature on it could belong to anything. */
+export function nameSheet(document: string): string {
+  // A quotation mark or "<" in an animal's name would end the styles.
+  const escaped = document.replace(
+    /[^\p{L}\p{N} ]/gu,
+    (character) => `\\${character.codePointAt(0)?.toString(16)} `,
+  );
+  return `"${escaped} \\b7  Folha " counter(page) " de " counter(pages)`;
+}
+
 function toText(value: MarkupValue): string {
   if (value instanceof Markup) return value.text;
   if (typeof value === 'string') return escapeMarkup(value);

@@ -1,3 +1,4 @@
+import { imageAddressOf } from '@/lib/stored-image.ts';
 import { textFields, usableFields } from '@/lib/stored-values.ts';
 import {
   asPlainObject,
@@ -64,6 +65,11 @@ export interface CompanyProfile {
 
 export function nameCompany({ tradeName, legalName }: CompanyProfile): string {
   return tradeName || legalName || 'Clínica Veterinária';
+}
+
+/** On papers the logo made for them, or else the one of the screens. */
+export function logoForPapers({ logoA, logoB }: Pick<CompanyProfile, 'logoA' | 'logoB'>): string | null {
+  return imageAddressOf(logoB) ?? imageAddressOf(logoA);
 }
 
 export function createDefaultCompanyProfile(): CompanyProfile {

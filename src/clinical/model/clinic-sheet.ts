@@ -1,6 +1,6 @@
-import type { CompanyProfile } from '@/admin/model/company-profile.ts';
+import { type CompanyProfile, logoForPapers } from '@/admin/model/company-profile.ts';
 import { joinPresent } from '@/lib/formats.ts';
-import { html, type Markup } from '@/lib/markup.ts';
+import { html, type Markup, nameSheet, ownMarkup } from '@/lib/markup.ts';
 
 export interface ClinicSheet {
   /** "Certificado de Vacinação" */
@@ -17,7 +17,7 @@ export interface ClinicSheet {
 /** A page about one animal under the clinic's name, with room for two signatures. It prints itself. */
 export function buildClinicSheet(sheet: ClinicSheet): string {
   const { documentType, animalName, company, companyName, companyFacts, issuedAt, body } = sheet;
-  const logo = company.logoA?.content;
+  const logo = logoForPapers(company);
   return html`<!doctype html>
 <html lang="pt-BR">
 <head>
@@ -25,6 +25,7 @@ export function buildClinicSheet(sheet: ClinicSheet): string {
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>${documentType} — ${animalName}</title>
 ${STYLES}
+${ownMarkup(`<style>@page { @bottom-center { content: ${nameSheet(joinPresent([documentType, animalName]))}; } }</style>`)}
 </head>
 <body>
 <header>
@@ -45,7 +46,7 @@ ${PRINT_SCRIPT}
 const PRINT_SCRIPT = html`<script>addEventListener('load', () => setTimeout(() => print(), 300));</script>`;
 
 const STYLES = html`<style>
-@page { size: A4; margin: 1.5cm 2cm; }
+@page { size: A4; margin: 1.5cm 2cm; @bottom-center { color: #55636f; font: 8pt/1.3 system-ui, sans-serif; } }
 * { box-sizing: border-box; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
 body { max-width: 760px; margin: 0 auto; color: #13202a; font: 10.5pt/1.45 system-ui, sans-serif; }
 p, h1, h2, h3 { margin: 0; }
@@ -69,7 +70,7 @@ article { padding: 6px 0; border-bottom: 1px solid #e4e9ee; }
 .text { white-space: pre-line; overflow-wrap: anywhere; }
 td .overdue { color: #a3231b; font-weight: 700; }
 td .due-soon { color: #7a4b00; font-weight: 700; }
-.signatures { display: flex; gap: 48px; margin-top: 64px; break-inside: avoid; }
+.signatures { display: flex; gap: 48px; margin-top: 64px; break-inside: avoid; break-after: avoid; }
 .signatures p { flex: 1; padding-top: 6px; border-top: 1px solid #13202a; text-align: center; font-size: 9pt; }
 footer { margin-top: 24px; text-align: center; }
 </style>`;

@@ -1,7 +1,6 @@
-import type { CompanyProfile } from '@/admin/model/company-profile.ts';
+import { type CompanyProfile, logoForPapers } from '@/admin/model/company-profile.ts';
 import { joinPresent } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
-import { imageAddressOf } from '@/lib/stored-image.ts';
 import { formatPrintDateTime } from './print-formats.ts';
 import { type DocumentSigner, registrationOf } from './print-signer.ts';
 
@@ -38,7 +37,7 @@ ${signer && buildResponsible(signer)}
 }
 
 function buildBrand(company: CompanyProfile): Markup {
-  const logo = imageAddressOf(company.logoB) ?? imageAddressOf(company.logoA);
+  const logo = logoForPapers(company);
   const name = company.tradeName || company.legalName;
   const lines = [company.cnpj && `CNPJ: ${company.cnpj}`, addressOf(company), contactOf(company)];
   return html`${logo && html`<img class="print-logo" src="${logo}" alt="Logo da empresa">`}

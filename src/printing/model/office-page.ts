@@ -1,8 +1,7 @@
-import { type CompanyProfile, nameCompany } from '@/admin/model/company-profile.ts';
+import { type CompanyProfile, logoForPapers, nameCompany } from '@/admin/model/company-profile.ts';
 import { joinPresent } from '@/lib/formats.ts';
 import { formatPhone } from '@/lib/input-masks.ts';
 import { html, type Markup, ownMarkup } from '@/lib/markup.ts';
-import { imageAddressOf } from '@/lib/stored-image.ts';
 import { buildPrintWaitScript } from './print-when-ready.ts';
 
 interface OfficePage {
@@ -21,7 +20,7 @@ interface OfficePage {
 /** Papers about money, for clients and accountants. The page opens the print dialogue itself. */
 export function buildOfficePage({ company, title, heading, facts, body, made, styles }: OfficePage): string {
   const companyName = nameCompany(company);
-  const logo = imageAddressOf(company.logoB) ?? imageAddressOf(company.logoA);
+  const logo = logoForPapers(company);
   return html`${ownMarkup('<!doctype html>')}
 <html lang="pt-BR">
 <head><meta charset="utf-8"><title>${title}</title>${ownMarkup(`<style>${styles}</style>`)}</head>

@@ -51,3 +51,10 @@ it('dates a prescription by the day in Brazil, and prints what was typed as it w
   expect(document).toContain('<strong>Emitida em:</strong> 31/03/2026');
   expect(document).toContain('Soro &lt;5% &amp; &quot;NaCl&quot;');
 });
+
+it('names each sheet, whatever the animal is called', () => {
+  const { document } = print({ prescriptionNumber: 'REC-2026-00012', animalName: 'Raio </style> "II"' });
+  const [, styles = ''] = document.split(/<\/?style>/);
+  expect(styles).toContain('Raio \\3c \\2f style\\3e  \\22 II\\22  ');
+  expect(styles.match(/counter\(page\)/g)).toHaveLength(1);
+});

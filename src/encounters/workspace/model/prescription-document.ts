@@ -8,7 +8,7 @@ import {
 } from '@/encounters/domain/model/prescription.ts';
 import { formatCrmvSp, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
 import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
-import { html, type Markup, ownMarkup } from '@/lib/markup.ts';
+import { html, type Markup, nameSheet, ownMarkup } from '@/lib/markup.ts';
 import { buildPrintWaitScript } from '@/printing/model/print-when-ready.ts';
 import { formatDecimalComma } from './prescription-numbers.ts';
 
@@ -45,23 +45,39 @@ export function buildPrescriptionDocument(
   ];
   return html`${ownMarkup('<!doctype html>')}
 <html lang="pt-BR">
-<head><meta charset="utf-8"><title>${title}</title>${ownMarkup(`<style>${PRESCRIPTION_PRINT_CSS}</style>`)}</head>
+<head><meta charset="utf-8"><title>${title}</title>
+${ownMarkup(`<style>${PRESCRIPTION_PRINT_CSS}${captions.map((caption, copy) => nameSheets(prescription, caption, copy)).join('')}</style>`)}</head>
 <body>
-${captions.map((caption) => renderCopy(prescription, company, caption))}
+${captions.map((caption, copy) => renderCopy(prescription, company, caption, copy))}
 ${buildPrintWaitScript(title)}
 </body>
 </html>`.toString();
 }
 
-function renderCopy(prescription: Prescription, company: CompanyProfile, caption: string): Markup {
-  return html`<article>
+/** A sheet that bears only a signature is refused by the pharmacy, and anybody could write above it. */
+function nameSheets({ prescriptionNumber, animalName }: Prescription, caption: string, copy: number): string {
+  const sheet = joinPresent([`Receituário Nº ${prescriptionNumber}`, animalName.trim(), caption]);
+  return `article.copy${copy} { page: copy${copy}; }
+@page copy${copy} { @bottom-center { content: ${nameSheet(sheet)}; } }
+`;
+}
+
+function renderCopy(
+  prescription: Prescription,
+  company: CompanyProfile,
+  caption: string,
+  copy: number,
+): Markup {
+  return html`<article class="copy${copy}">
 ${caption && html`<p class="caption">${caption}</p>`}
 ${renderHeader(prescription, company)}
 ${renderAnimal(prescription)}
 ${renderResponsible(prescription)}
 ${renderMedicines(prescription)}
+<div class="end">
 ${renderWarnings(prescription)}
 ${renderFooter(prescription)}
+</div>
 </article>`;
 }
 
@@ -167,7 +183,7 @@ function formatPrescriptionDate(time: string): string {
 }
 
 const PRESCRIPTION_PRINT_CSS = `
-@page { size: A4; margin: 12mm; }
+@page { size: A4; margin: 12mm 12mm 16mm; @bottom-center { font: 8pt/1.3 Arial, Helvetica, sans-serif; } }
 * { box-sizing: border-box; }
 body { margin: 0; background: #fff; color: #000; font: 11pt/1.45 Arial, Helvetica, sans-serif; overflow-wrap: anywhere; }
 h1, h2, p, dl, dd, ol { margin: 0; padding: 0; }
@@ -185,6 +201,8 @@ dt { font-size: 8pt; text-transform: uppercase; }
 .wide { grid-column: 1 / -1; }
 ol { list-style: none; }
 li { margin-bottom: 3mm; padding: 3mm; border: 1px solid #000; page-break-inside: avoid; break-inside: avoid; }
+li:last-child { break-after: avoid; }
+.end { break-inside: avoid; }
 .drug { font-size: 11.5pt; font-weight: bold; }
 .give { margin: 1mm 0; font-size: 11.5pt; }
 .give > strong:first-child { font-size: 13pt; }
