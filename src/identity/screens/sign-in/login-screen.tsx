@@ -7,7 +7,7 @@ import { AccessRecovery } from './access-recovery.tsx';
 import { ModeFields } from './mode-fields.tsx';
 import { describeMode } from './sign-in-form.ts';
 import { isErrorStatusMessage, StatusMessage } from './status-message.tsx';
-import { type SignIn, useSignIn } from './use-sign-in.ts';
+import { NO_USERS_MESSAGE, type SignIn, useSignIn } from './use-sign-in.ts';
 import './sign-in.css';
 
 export interface LoginScreenProps {
@@ -28,6 +28,7 @@ export function LoginScreen({
   const { title, description } = describeMode(mode, bootstrapRequired ? bootstrapReason : null);
   const isSigningIn = mode === 'local' || mode === 'existing_remote';
   const words = keepServerWords(message);
+  const showsRecovery = isSigningIn && signIn.availableUsers.length === 0 && onCreateBootstrapMaster;
   const isError = words !== message || isErrorStatusMessage(message);
 
   function submit(event: FormEvent) {
@@ -54,9 +55,11 @@ export function LoginScreen({
           </label>
           <OtherWays signIn={signIn} isSigningIn={isSigningIn} />
         </div>
-        <StatusMessage isError={isError} isUrgent={isError}>
-          {words}
-        </StatusMessage>
+        {!(showsRecovery && message === NO_USERS_MESSAGE) && (
+          <StatusMessage isError={isError} isUrgent={isError}>
+            {words}
+          </StatusMessage>
+        )}
         {isSigningIn && selectedUser?.crmv && (
           <p className="erp-sign-in__who">
             Profissional selecionado: <b>{selectedUser.fullName}</b> · <span>{selectedUser.crmv}</span>
@@ -66,9 +69,7 @@ export function LoginScreen({
           {isBusy ? 'Processando...' : 'Continuar'}
         </Button>
       </form>
-      {isSigningIn && signIn.availableUsers.length === 0 && onCreateBootstrapMaster && (
-        <AccessRecovery reason={bootstrapReason} onCreateMaster={onCreateBootstrapMaster} />
-      )}
+      {showsRecovery && <AccessRecovery reason={bootstrapReason} onCreateMaster={onCreateBootstrapMaster} />}
     </EntrancePage>
   );
 }

@@ -34,6 +34,7 @@ async function attemptOffline(mode: SignInMode, typed: Partial<SignInForm>) {
     form: { ...EMPTY_SIGN_IN_FORM, password: 'cavalo-no-pasto', ...typed },
     report: () => {},
     showCodeField: () => {},
+    nameClinic: async () => {},
   });
   return { asked, message };
 }

@@ -20,6 +20,8 @@ export interface Attempt {
   /** Tells the person what is going on. */
   report: (message: string) => void;
   showCodeField: () => void;
+  /** Puts the name on the clinic's papers, unless these have one. */
+  nameClinic: (tradeName: string) => Promise<void>;
 }
 
 /** Tries to let the person in; gives the message that stays. */
@@ -84,7 +86,7 @@ function askForCode({ form, showCodeField }: Attempt, refusal: string): string {
   return form.totpCode.trim() ? refusal : 'Senha conferida. Digite o código do seu aplicativo autenticador.';
 }
 
-async function registerClinic({ auth, form, report }: Attempt): Promise<string> {
+async function registerClinic({ auth, form, report, nameClinic }: Attempt): Promise<string> {
   const { clinicName: tenantName, fullName, login, password, crmvUf, crmvNumber } = form;
   const tenantSlug = normalizeAccountCode(form.accountCode);
   if (![tenantSlug, tenantName, fullName, login].every((text) => text.trim())) {
@@ -96,7 +98,9 @@ async function registerClinic({ auth, form, report }: Attempt): Promise<string> 
   report('Criando conta remota e usuário master...');
   const master = { fullName, login, password, crmvUf, crmvNumber };
   const registered = await auth.registerRemoteTenantMaster({ tenantSlug, tenantName, ...master });
-  return registered.ok ? 'Conta criada. A base local inicial será preparada pelo sync.' : registered.message;
+  if (!registered.ok) return registered.message;
+  await nameClinic(tenantName.trim());
+  return 'Conta criada. A base local inicial será preparada pelo sync.';
 }
 
 async function recoverPassword({ auth, form, report }: Attempt): Promise<string> {
