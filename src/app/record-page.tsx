@@ -1,6 +1,5 @@
 import { ArrowLeft } from 'lucide-react';
-import { type ReactNode, useEffect, useEffectEvent } from 'react';
-import { onBackButton } from '@/platform/back-button.ts';
+import { type ReactNode, useEffect } from 'react';
 import {
   Button,
   ListAndRecord,
@@ -9,6 +8,7 @@ import {
   type PageHeaderProps,
   runAfterTwoFrames,
 } from '@/ui/index.ts';
+import { useBackButton } from './back-button.ts';
 import { useHasRoomForBoth } from './window-width.ts';
 import './pages.css';
 
@@ -23,8 +23,7 @@ interface RecordPageProps extends Omit<PageHeaderProps, 'actions'> {
 /** An open record in the place of its worklist, or beside it. */
 export function RecordPage({ onBack, list, children, ...header }: RecordPageProps) {
   const hasRoomForBoth = useHasRoomForBoth();
-  const goBack = useEffectEvent(onBack);
-  useEffect(() => onBackButton(goBack), []);
+  useBackButton(onBack);
   return (
     <Page className="erp-record-page">
       <PageHeader

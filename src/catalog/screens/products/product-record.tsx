@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import { useEffect, useEffectEvent } from 'react';
+import { useBackButton } from '@/app/back-button.ts';
 import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { RecordActions } from '@/app/record-actions.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
@@ -7,7 +7,6 @@ import { getPrimaryProductAsset } from '@/catalog/model/product-assets.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { PRODUCT_STATUS_LABELS } from '@/catalog/model/product-vocabulary.ts';
 import { ProductPicture } from '@/catalog/widgets/product-picture.tsx';
-import { onBackButton } from '@/platform/back-button.ts';
 import {
   Badge,
   Button,
@@ -44,8 +43,7 @@ export function ProductRecord({ screen, mode }: ProductRecordProps) {
   const { open } = screen;
   const product = useProductForm(screen);
   const isPhone = useIsPhone();
-  const goBack = useEffectEvent(open.back);
-  useEffect(() => onBackButton(goBack), []);
+  useBackButton(open.back);
   return (
     <Page className="product-page">
       {isPhone ? (

@@ -1,9 +1,8 @@
 import { BedDouble } from 'lucide-react';
-import { useEffect, useEffectEvent } from 'react';
+import { useBackButton } from '@/app/back-button.ts';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
 import { KeptDrafts } from '@/app/record-drafts.tsx';
 import { useHasRoomForBoth, useIsPhone } from '@/app/window-width.ts';
-import { onBackButton } from '@/platform/back-button.ts';
 import { EmptyState, FootBar, IconButton, joinClassNames, LoadingWorklist, Page } from '@/ui/index.ts';
 import { AdmissionDialog } from './admission-dialog.tsx';
 import { AdmitButton } from './admit-button.tsx';
@@ -61,7 +60,6 @@ export function InternacaoModuleScreen() {
 }
 
 function BackToBoard({ screen }: { screen: HospitalState }) {
-  const goBack = useEffectEvent(() => screen.setIsOpened(false));
-  useEffect(() => onBackButton(goBack), []);
+  useBackButton(() => screen.setIsOpened(false));
   return null;
 }

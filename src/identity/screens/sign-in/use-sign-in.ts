@@ -1,7 +1,8 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
+import { useBackButton } from '@/app/back-button.ts';
 import { useRecordForm } from '@/app/record-form.ts';
+import { companyProfileStore } from '@/container/index.ts';
 import { useAuth } from '@/identity/widgets/use-auth.ts';
-import { onBackButton } from '@/platform/back-button.ts';
 import { FULL_DISK_MESSAGE, isDiskFull } from '@/platform/full-disk.ts';
 import { logger } from '@/platform/log.ts';
 import { attemptSignIn } from './sign-in-attempts.ts';
@@ -15,7 +16,14 @@ export function explainFailure(what: string, error: unknown): string {
   return `Erro ao concluir a operação. ${isDiskFull(error) ? FULL_DISK_MESSAGE : 'Tente novamente.'}`;
 }
 
-const NO_USERS_MESSAGE =
+async function nameClinic(tradeName: string): Promise<void> {
+  const profile = await companyProfileStore.readCompanyProfile();
+  if (profile.tradeName || profile.legalName) return;
+  await companyProfileStore.changeCompanyProfile((stored) => ({ ...stored, tradeName }));
+}
+
+/** Also stands on the panel that leads out of there. */
+export const NO_USERS_MESSAGE =
   'Nenhum usuário local foi encontrado neste navegador. Informe o e-mail cadastrado para autorizar este dispositivo. Crie um master apenas quando esta for uma instalação inicial real.';
 
 const MESSAGE_OF_MODE: Readonly<Record<SignInMode, string>> = {
@@ -45,7 +53,7 @@ export function useSignIn(bootstrapRequired: boolean) {
     setIsBusy(true);
     try {
       const showCodeField = () => setAsksForCode(true);
-      setMessage(await attemptSignIn({ auth, mode, form, report: setMessage, showCodeField }));
+      setMessage(await attemptSignIn({ auth, mode, form, report: setMessage, showCodeField, nameClinic }));
     } catch (error) {
       setMessage(explainFailure('Falha ao entrar', error));
     } finally {
@@ -56,8 +64,7 @@ export function useSignIn(bootstrapRequired: boolean) {
   const { availableUsers } = auth;
   const goBack = () => changeMode(availableUsers.length > 0 ? 'local' : 'existing_remote');
   const isElsewhere = mode === 'new_remote' || mode === 'forgot_password';
-  const goBackByButton = useEffectEvent(goBack);
-  useEffect(() => (isElsewhere ? onBackButton(goBackByButton) : undefined), [isElsewhere]);
+  useBackButton(goBack, isElsewhere);
 
   return {
     mode,

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useBackButton } from '@/app/back-button.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useHasRoomForBoth } from '@/app/window-width.ts';
 import { usersRepository } from '@/container/index.ts';
@@ -44,6 +45,9 @@ export function useUsersScreen() {
     setDialog(question);
   }
 
+  const isRecordAlone = !hasRoomForBoth && isOpen && chosen !== undefined;
+  useBackButton(close, isRecordAlone);
+
   return {
     list,
     administration,
@@ -55,7 +59,7 @@ export function useUsersScreen() {
     authorization: useAuthorizationDetail(selected?.id),
     hasRoomForBoth,
     /** The record has taken the place of the list. */
-    isRecordAlone: !hasRoomForBoth && isOpen && chosen !== undefined,
+    isRecordAlone,
     open,
     close,
     dialog,

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useEffectEvent } from 'react';
+import { useBackButton } from '@/app/back-button.ts';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { showRefusal } from '@/app/outcomes.ts';
@@ -7,7 +8,6 @@ import { encounterItemsRepository, encountersRepository } from '@/container/inde
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
-import { onBackButton } from '@/platform/back-button.ts';
 import { ConfirmDialog, LoadingWorkspace } from '@/ui/index.ts';
 import { EncounterEditor } from './editor/encounter-editor.tsx';
 import { useOpenEncounter } from './use-open-encounter.ts';
@@ -68,8 +68,7 @@ interface LoadedEncounterProps extends Omit<EncounterWorkspaceProps, 'id'> {
 function LoadedEncounter(props: LoadedEncounterProps) {
   const confirmation = useConfirmation();
   const open = useOpenEncounter({ ...props, confirmation });
-  const goBack = useEffectEvent(open.leave);
-  useEffect(() => onBackButton(goBack), []);
+  useBackButton(open.leave);
   return (
     <>
       <EncounterEditor open={open} />
