@@ -19,9 +19,9 @@ it.each<[SyncStatus, string, SyncStatus, RegExp]>([
   expect(`${explained.message} ${explained.advice}`).toMatch(text);
 });
 
-it('sends a clinic without an account to open one: signing in again would lead in a circle', () => {
+it('leads a device without a clinic on the server to its account, or to a new one', () => {
   const state = { ...INITIAL_APP_STATE, syncStatus: 'synced', healthError: KEY_MISSING } as const;
   const { status, advice } = explainSync(state, false);
   expect(status).toBe('degraded');
-  expect(advice).toContain('“Criar nova conta”');
+  expect(advice).toMatch(/entre de novo com internet.*“Criar nova conta”/);
 });

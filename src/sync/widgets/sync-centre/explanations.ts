@@ -36,11 +36,11 @@ export function explainSync(
   return { status: troubledStatus, ...explainFailure(healthError) };
 }
 
-/** Signing in again would change nothing: the server doesn't know anybody of this clinic yet. */
+/** A new clinic, or one whose backup was restored here without a network: the device can't tell. */
 const WITHOUT_ACCOUNT = {
-  message: 'Esta clínica ainda não tem conta no servidor.',
+  message: 'Este aparelho ainda não está ligado à conta da clínica no servidor.',
   advice:
-    'O que você salvar fica só neste aparelho. Para ter uma cópia no servidor e usar outros aparelhos, saia e escolha “Criar nova conta”, com o mesmo e-mail e a mesma senha do usuário master.',
+    'O que você salvar fica só neste aparelho. Se a clínica já tem conta, saia e entre de novo com internet. Se não tem, saia e escolha “Criar nova conta”, com o mesmo e-mail e a mesma senha do usuário master.',
 };
 
 const ADVICE: Readonly<Record<Exclude<SyncStatus, 'offline' | 'syncing'>, string>> = {
