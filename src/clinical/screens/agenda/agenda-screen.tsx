@@ -55,7 +55,7 @@ export function AgendaModuleScreen() {
 }
 
 function AgendaFigures({ screen }: { screen: AgendaState }) {
-  const { ofWeek, ofToday, filters, appointments } = screen;
+  const { ofWeek, ofToday, filters, total } = screen;
   const count = (status: string) => ofWeek.flat().filter((each) => each.status === status).length;
   const [scheduled, confirmed] = [count('scheduled'), count('confirmed')];
   const done = ofToday.filter(({ status }) => status === 'done').length;
@@ -88,7 +88,7 @@ function AgendaFigures({ screen }: { screen: AgendaState }) {
           {
             id: 'total',
             label: 'Total',
-            value: appointments.length,
+            value: total,
             description: 'compromissos cadastrados',
             tone: 'neutral',
           },

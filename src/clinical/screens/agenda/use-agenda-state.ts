@@ -85,7 +85,7 @@ export function useAgendaState() {
   }
 
   return {
-    appointments,
+    total: appointments.length,
     loading: !records && !hasFailed,
     hasFailed,
     reload,
@@ -101,7 +101,11 @@ export function useAgendaState() {
     goNextWeek: () => moveWeek(1),
 
     filters,
-    filtered: useMemo(() => filterAppointments(appointments, filters), [appointments, filters]),
+    /** Only the list shows them. */
+    filtered: useMemo(
+      () => (view === 'list' ? filterAppointments(appointments, filters) : NONE),
+      [view, appointments, filters],
+    ),
     updateFilter<Field extends keyof AgendaFilters>(field: Field, value: AgendaFilters[Field]) {
       setFilters((current) => ({ ...current, [field]: value }));
     },

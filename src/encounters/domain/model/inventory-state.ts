@@ -4,6 +4,11 @@ import { type EncounterItemStockMode, targetStockModeForStatus } from './status.
 
 const INCONSISTENCY_TAG = 'inventory_inconsistency';
 
+/** Stored as earlier versions know it. */
+export function nameTag(tag: string): string {
+  return tag === INCONSISTENCY_TAG ? 'Estoque inconsistente' : tag;
+}
+
 /** What an encounter remembers about its stock. */
 export interface EncounterInventoryState {
   /** Set by earlier versions while a visit in a batch was edited: its stock was given back meanwhile. */

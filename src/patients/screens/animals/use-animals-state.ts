@@ -43,10 +43,12 @@ export function useAnimalsState() {
     setDialog({ kind: 'form', animal, typed }),
   );
 
+  const refuseEditing = () => showRefusal('Permissão insuficiente para salvar animal.');
+
   /** Who may not save is told before anything is typed, not after. */
   function openForm(animal?: Animal) {
     if (canEditAnimals(userPermissions)) setDialog({ kind: 'form', animal });
-    else showRefusal('Permissão insuficiente para salvar animal.');
+    else refuseEditing();
   }
 
   function changeStatus(animalId: string, status: AnimalStatus) {
@@ -102,6 +104,7 @@ export function useAnimalsState() {
       showToast(isEdited ? 'Animal atualizado.' : 'Animal cadastrado.', 'success');
     },
     handleMarkDeceased(animal: Animal) {
+      if (!canEditAnimals(userPermissions)) return refuseEditing();
       setDialog(null);
       confirmation.ask(
         {

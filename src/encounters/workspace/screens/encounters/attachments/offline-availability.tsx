@@ -44,9 +44,11 @@ export function OfflineAvailability({ files }: { files: readonly EncounterAttach
   const missing = total - available;
   return (
     <div className="attachments-offline" role="status">
-      {missing === 0
-        ? `Todos os ${total} anexos abrem sem internet.`
-        : `${available} de ${total} abrem sem internet.`}
+      {missing > 0
+        ? `${available} de ${total} abrem sem internet.`
+        : total === 1
+          ? 'O anexo abre sem internet.'
+          : `Todos os ${total} anexos abrem sem internet.`}
       {missing > 0 && (
         <Button size="sm" disabled={fetched !== null} onClick={fetchAll}>
           {fetched === null ? `Baixar ${missing} para uso offline` : `Baixando ${fetched} de ${total}...`}

@@ -8,6 +8,7 @@ import { showRefusal } from '@/app/outcomes.ts';
 import { nameStockPlace } from '@/catalog/model/stock-places.ts';
 import { catalogUseCases } from '@/container/catalog.ts';
 import { stockLocationsRepository, usersRepository } from '@/container/index.ts';
+import { nameTag } from '@/encounters/domain/model/inventory-state.ts';
 import { canChangeResponsibleVeterinarian } from '@/encounters/domain/model/responsible-change.ts';
 import { ENCOUNTER_STATUS_LABELS } from '@/encounters/domain/model/status.ts';
 import { describeLocation } from '@/encounters/workspace/model/location-labels.ts';
@@ -101,7 +102,8 @@ const listVeterinarians = async () =>
 function ResponsibleField({ open: { encounter, form } }: { open: OpenEncounter }) {
   const { user, permissions: userPermissions } = useCurrentUser();
   const requireStepUp = useStepUp();
-  const { result: veterinarians = [] } = useLiveQuery(listVeterinarians);
+  const { result: known } = useLiveQuery(listVeterinarians);
+  const veterinarians = known ?? [];
   const { value, error, readOnly, onChange } = form.field('responsibleUserId');
   const actorRoleCodes = user?.roleCodes ?? [];
   const mayChange = canChangeResponsibleVeterinarian({
@@ -125,6 +127,15 @@ function ResponsibleField({ open: { encounter, form } }: { open: OpenEncounter }
     );
   }
 
+  function explainMissing() {
+    if (readOnly || !known) return undefined;
+    if (known.length === 0) return 'Nenhum veterinário com CRMV. Informe o CRMV em Usuários.';
+    if (!isMissing) return undefined;
+    return mayChange
+      ? 'Selecione o veterinário responsável pelo atendimento — é a autoria do documento clínico.'
+      : 'Um administrador precisa escolher o veterinário responsável pelo atendimento.';
+  }
+
   return (
     <OptionSelect
       className="c4"
@@ -132,12 +143,7 @@ function ResponsibleField({ open: { encounter, form } }: { open: OpenEncounter }
       placeholder="Selecione o veterinário"
       title="Carregado automaticamente pelo login. Alteração exige administrador/master com senha e fica auditada ao salvar/finalizar."
       value={value}
-      error={
-        error ||
-        (isMissing && !readOnly
-          ? 'Selecione o veterinário responsável pelo atendimento — é a autoria do documento clínico.'
-          : undefined)
-      }
+      error={error || explainMissing()}
       disabled={readOnly || !mayChange}
       onChange={change}
     >
@@ -187,10 +193,10 @@ function TagsField({ open: { form, isClosed }, tags }: TagsFieldProps) {
       {chosen.map((tag) => (
         <Chip
           key={tag}
-          removeLabel={`Remover etiqueta ${tag}`}
+          removeLabel={`Remover etiqueta ${nameTag(tag)}`}
           onRemove={isClosed ? undefined : () => onChange(chosen.filter((other) => other !== tag))}
         >
-          {tag}
+          {nameTag(tag)}
         </Chip>
       ))}
       {chosen.length === 0 && (

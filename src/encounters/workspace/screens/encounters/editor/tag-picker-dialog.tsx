@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { OptionsDialog, onEnter } from '@/app/options-dialog.tsx';
+import { nameTag } from '@/encounters/domain/model/inventory-state.ts';
 import { findsWords, foldSearchText } from '@/lib/search-text.ts';
 import { isSameOption } from '@/patients/model/animal-options.ts';
 import { Button, CheckboxCard, InlineEmptyState, Modal, SearchInput } from '@/ui/index.ts';
@@ -80,7 +81,7 @@ export function TagPickerDialog({ tags, selected, onConfirm, onClose }: TagPicke
               setChosen(isChosen ? [...chosen, tag] : chosen.filter((other) => other !== tag))
             }
           >
-            {tag}
+            {nameTag(tag)}
           </CheckboxCard>
         ))}
       </div>
