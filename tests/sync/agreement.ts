@@ -99,7 +99,7 @@ async function findWrongFiles(device: Device, { history }: Story): Promise<strin
 }
 
 /** Where the device's own value differs from what the clinic agreed on. */
-function* findDifferences(agreed: unknown, own: unknown, path: string): Generator<string> {
+export function* findDifferences(agreed: unknown, own: unknown, path: string): Generator<string> {
   if (JSON.stringify(agreed) === JSON.stringify(own)) return;
   if (!(agreed instanceof Object) || !(own instanceof Object)) {
     yield `${path} is ${JSON.stringify(own)} instead of ${JSON.stringify(agreed)}`;
@@ -111,7 +111,7 @@ function* findDifferences(agreed: unknown, own: unknown, path: string): Generato
   }
 }
 
-async function readRecords(device: Device) {
+export async function readRecords(device: Device) {
   const records = await device.run((program) => program.readRecords(program.container));
   if (!records) throw new Error(`${device.name} was killed at the end.`);
   return records;

@@ -1,0 +1,95 @@
+import { expect, it } from 'vitest';
+import { SeededRandom } from '../support/clinic/random.ts';
+import { findDifferences, readRecords } from './agreement.ts';
+import { ANIMALS } from './crossed-records/animals.ts';
+import type { CrossedPair, Crossing } from './crossed-records/crossing.ts';
+import type { Device } from './installation/device.ts';
+import { meetThreeDevices } from './three-devices.ts';
+
+/** All of them take some minutes: RECORD_TEST_PAIRS=10000. */
+const PAIRS = Number(process.env['RECORD_TEST_PAIRS'] ?? 60);
+const SEED = Number(process.env['RECORD_TEST_SEED'] ?? Math.floor(Math.random() * 1e6));
+/** Only pairs in whose names this stands: RECORD_TEST_ONLY='animal: sell'. */
+const ONLY = process.env['RECORD_TEST_ONLY'] ?? '';
+
+/** A line for each kind of record, and for each state of it in which people do other things. */
+const CROSSINGS: Readonly<Record<string, Crossing>> = {
+  animal: ANIMALS,
+};
+
+const ALL = Object.entries(CROSSINGS).flatMap(([kind, crossing]) =>
+  Object.keys(crossing.works).flatMap((office) =>
+    Object.keys(crossing.works).map((stable) => {
+      // Closed by a bracket, no name is the beginning of another.
+      return { crossing, office, stable, id: `[${kind}: ${office}, ${stable}]` };
+    }),
+  ),
+);
+
+function choosePairs() {
+  const random = new SeededRandom(SEED);
+  return ALL.filter(({ id }) => id.includes(ONLY))
+    .map((pair) => ({ ...pair, place: random.next() }))
+    .sort((a, b) => a.place - b.place)
+    .slice(0, PAIRS);
+}
+
+/** Whoever is asked which of two versions holds keeps their own. Gives the records about which somebody was. */
+async function decide(device: Device): Promise<string[]> {
+  const asked = await device.run(async ({ container }) => {
+    const conflicts = await container.syncConflictStore.list();
+    for (const conflict of conflicts) await container.conflictResolutionService.keepLocal(conflict);
+    return conflicts.map(({ aggregateId }) => aggregateId);
+  });
+  return asked ?? [];
+}
+
+async function findWrong(
+  device: Device,
+  pairs: readonly (Omit<CrossedPair, 'records'> & { crossing: Crossing })[],
+): Promise<Record<string, string[]>> {
+  const all = Object.entries(await readRecords(device));
+  const wrong: Record<string, string[]> = {};
+  await device.run(async (program) => {
+    for (const { crossing, ...pair } of pairs) {
+      const records = Object.fromEntries(all.filter((record) => JSON.stringify(record).includes(pair.id)));
+      const found = await crossing.findWrong(program, { ...pair, records });
+      if (found.length > 0) wrong[pair.id] = found;
+    }
+  });
+  return wrong;
+}
+
+it.each(['office', 'stable'])(
+  'whatever two people do to one record, nothing of it is lost or doubled, the %s sending first',
+  async (first) => {
+    const pairs = choosePairs();
+    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    await office.run(async (program) => {
+      for (const { id, crossing } of pairs) await crossing.begin(program, id);
+    });
+    await syncAll(office, stable);
+    // Whatever the stable does is later.
+    stable.clockError = 60_000;
+    for (const [name, device] of Object.entries({ office, stable })) {
+      await device.run(async (program) => {
+        for (const { id, crossing, ...pair } of pairs) {
+          const work = crossing.works[name === 'office' ? pair.office : pair.stable];
+          await work?.(program, id);
+        }
+      });
+    }
+    const order = first === 'office' ? [office, stable] : [stable, office];
+    // What follows from both is written once both are known.
+    await syncAll(...order, ...order);
+    const asked = [...(await decide(office)), ...(await decide(stable))];
+    if (asked.length > 0) await syncAll(...order);
+
+    const crossed = pairs.map((pair) => ({ ...pair, isAsked: asked.some((id) => id.includes(pair.id)) }));
+    for (const device of [office, stable])
+      expect(await findWrong(device, crossed), `${device.name}, seed ${SEED}`).toEqual({});
+    const differences = findDifferences(await readRecords(office), await readRecords(stable), 'stable');
+    expect([...differences], `seed ${SEED}`).toEqual([]);
+  },
+  60_000 + PAIRS * 1_000,
+);
