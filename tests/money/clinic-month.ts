@@ -8,8 +8,7 @@ import {
 } from '@/encounters/domain/model/batch-review.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterStatus } from '@/encounters/domain/model/status.ts';
-import { computeEditorTotals } from '@/encounters/workspace/model/editor-totals.ts';
-import { encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
+import { computeVisitTotals } from '@/encounters/domain/model/visit-totals.ts';
 import {
   buildFinalizePlan,
   createFinalizeForm,
@@ -144,8 +143,7 @@ export class ClinicMonth {
     if (!visit) return 'nothing';
     const { random, clinic } = this;
     const items = await clinic.encounterItems.listByEncounter(visit.id);
-    const rates = { kmRateApplied: visit.kmRateApplied, defaultKmRate: 0 };
-    const { total } = computeEditorTotals(items, encounterToForm(visit), rates);
+    const { total } = computeVisitTotals(visit, items, 0);
     const alreadyPaid = await clinic.encountersUseCases.loadAlreadyPaid.execute(visit.id, total);
     const reviewed = { total, alreadyPaid };
     const form = {

@@ -2,6 +2,7 @@ import { positiveOrZero } from '@/catalog/model/quantity.ts';
 import { isChildEncounter } from '@/encounters/domain/model/animal-group.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { computeVisitTotals } from '@/encounters/domain/model/visit-totals.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { isOneOf } from '@/lib/values.ts';
 import { roundCents, sumAmounts } from './amounts.ts';
@@ -149,21 +150,22 @@ function listCountedVisits(records: ReportRecords): CountedVisit[] {
   const billOf = findBills(charges, payments, period);
   return encounters
     .filter(({ status, deletedAt }) => !deletedAt && isOneOf(REPORT_ENCOUNTER_STATUSES, status))
-    .map((encounter) => ({
-      encounter,
-      dateKey: dayKeyOf(competenceDateOf(encounter)),
-      items: itemsOf.get(encounter.id) ?? [],
-      bill: billOf(encounter),
-      travelAmount: travelAmountOf(encounter, kmRatePerKm),
-    }))
+    .map((encounter) => {
+      const items = itemsOf.get(encounter.id) ?? [];
+      return {
+        encounter,
+        dateKey: dayKeyOf(competenceDateOf(encounter)),
+        items,
+        bill: billOf(encounter),
+        travelAmount: travelAmountOf(encounter, items, kmRatePerKm),
+      };
+    })
     .filter(({ dateKey }) => dateKey !== '');
 }
 
 /** The way to a shared visit is charged once, on its master. */
-function travelAmountOf(encounter: Encounter, companyRate: number): number {
-  if (isChildEncounter(encounter)) return 0;
-  const rate = positiveOrZero(encounter.kmRateApplied) || positiveOrZero(companyRate);
-  return roundCents(positiveOrZero(encounter.kmRidden) * rate);
+function travelAmountOf(encounter: Encounter, items: readonly EncounterItem[], companyRate: number): number {
+  return isChildEncounter(encounter) ? 0 : computeVisitTotals(encounter, items, companyRate).kmCharge;
 }
 
 function priceLines(visits: readonly CountedVisit[], bill: Bill | undefined): readonly PricedLine[] {

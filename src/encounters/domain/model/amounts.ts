@@ -28,7 +28,8 @@ export function computeEncounterTotals(
   const discountApplied = roundToTwoDecimals(
     Math.max(0, discountType === 'percent' ? (subtotal * discount) / 100 : discount),
   );
-  const goods = roundToTwoDecimals(Math.max(0, subtotal - discountApplied));
+  // From the subtotal as it is shown: half a cent beside it, and the bill wouldn't add up.
+  const goods = roundToTwoDecimals(Math.max(0, roundToTwoDecimals(subtotal) - discountApplied));
   const kmCharge = roundToTwoDecimals(Math.max(0, kmRidden) * Math.max(0, kmRate));
   return { discountApplied, kmCharge, total: roundToTwoDecimals(goods + kmCharge) };
 }

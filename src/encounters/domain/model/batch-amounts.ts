@@ -1,4 +1,4 @@
-import type { BatchDiscountMode } from '@/finance/model/charge.ts';
+import type { BatchDiscountMode, EncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 import { computeEncounterTotals, roundToTwoDecimals } from './amounts.ts';
@@ -7,14 +7,18 @@ import type { Encounter } from './encounter.ts';
 import type { EncounterItem } from './item.ts';
 import { isFinalizedEncounterStatus } from './status.ts';
 
-type BilledEncounter = Pick<
+type PricedEncounter = Pick<
   Encounter,
   'id' | 'groupMeta' | 'discountAmount' | 'discountType' | 'kmRidden' | 'kmRateApplied'
 >;
 
+export interface BilledEncounter extends PricedEncounter, Pick<Encounter, 'status'> {
+  financialSnapshot: Pick<EncounterFinancialSnapshot, 'totalAmount'> | null;
+}
+
 /** What an encounter adds to its batch. The way to a shared visit is charged once, on its master. */
 export function computeBillableTotal(
-  encounter: BilledEncounter,
+  encounter: PricedEncounter,
   items: readonly Pick<EncounterItem, 'totalPrice'>[],
 ): number {
   // Rounded one by one, an eighth of a litre here and there would make another total than the visit shows.
@@ -25,21 +29,23 @@ export function computeBillableTotal(
 }
 
 /** In reais; below it two ways of rounding differ. */
-const SMALLEST_UNBILLED_AMOUNT = 0.1;
+export const SMALLEST_UNBILLED_AMOUNT = 0.1;
 
 /**
  * What a closed visit's lines come to beyond its bill: a device without a network goes on adding lines to a visit that
  * was closed elsewhere, and nobody would ever pay for them. Below 0 where it took lines out.
  */
 export function findUnbilledAmount(
-  encounter: BilledEncounter & Pick<Encounter, 'status' | 'financialSnapshot'>,
+  encounter: BilledEncounter,
   items: readonly Pick<EncounterItem, 'totalPrice'>[],
 ): number {
   const billed = encounter.financialSnapshot?.totalAmount;
   // Bills of early versions don't say what they came to.
   if (!billed || !isFinalizedEncounterStatus(encounter.status)) return 0;
   const unbilled = fromCents(toCents(computeBillableTotal(encounter, items)) - toCents(billed));
-  return Math.abs(unbilled) < SMALLEST_UNBILLED_AMOUNT ? 0 : unbilled;
+  // The bill has the kilometres of a visit without a rate of its own, its lines don't.
+  const isRoad = unbilled < 0 && encounter.kmRidden > 0 && !encounter.kmRateApplied;
+  return isRoad || Math.abs(unbilled) < SMALLEST_UNBILLED_AMOUNT ? 0 : unbilled;
 }
 
 export interface BatchDiscount {

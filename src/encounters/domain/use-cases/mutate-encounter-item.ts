@@ -9,6 +9,7 @@ import type { EncounterItem } from '../model/item.ts';
 import { withStockOf } from '../model/item-stock-state.ts';
 import { isOpenEncounterStatus } from '../model/status.ts';
 import { describeItemDeficit } from '../model/stock-alert-texts.ts';
+import { lineTotal } from '../model/visit-totals.ts';
 import type { EncounterInventoryReconciler } from './encounter-inventory.ts';
 import { type EncounterActor, type EncounterRecords, requirePermission } from './encounter-records.ts';
 
@@ -63,8 +64,8 @@ export class MutateEncounterItemUseCase {
       const stored = (await this.deps.stores.encounterItems.getById(existing.id)) ?? existing;
       const quantity = roundQuantity(stored.quantity + incoming.quantity);
       const discountAmount = roundToTwoDecimals(stored.discountAmount + incoming.discountAmount);
-      const totalPrice = roundToTwoDecimals(Math.max(0, stored.unitPrice * quantity - discountAmount));
-      return this.store(encounter, { ...stored, quantity, discountAmount, totalPrice }, place);
+      const merged = { ...stored, quantity, discountAmount };
+      return this.store(encounter, { ...merged, totalPrice: lineTotal(merged) }, place);
     });
   }
 

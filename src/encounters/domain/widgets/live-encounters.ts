@@ -1,6 +1,7 @@
 import type { RecordSource } from '@/app/live-records.ts';
 import { encountersRepository } from '@/container/index.ts';
 import { type Encounter, isListedEncounter } from '@/encounters/domain/model/encounter.ts';
+import type { EncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 
@@ -8,6 +9,8 @@ import { compareCodeUnits } from '@/lib/sorting.ts';
 export interface EncounterRow extends EncounterFields {
   /** Whatever the search finds the visit by, folded: made at each letter, it would hold up the typing. */
   searchText: string;
+  /** What the visit was billed at. */
+  financialSnapshot: Pick<EncounterFinancialSnapshot, 'totalAmount'> | null;
 }
 
 type EncounterFields = Pick<
@@ -55,7 +58,7 @@ function dateOf({ encounterDate, openedAt }: EncounterRow): string {
 }
 
 function toRow(encounter: Encounter): EncounterRow {
-  const { encounterNumber, clientName, animalNames } = encounter;
+  const { encounterNumber, clientName, animalNames, financialSnapshot: billed } = encounter;
   return {
     searchText: foldSearchText([encounterNumber, clientName, ...animalNames].join(' ')),
     id: encounter.id,
@@ -72,6 +75,7 @@ function toRow(encounter: Encounter): EncounterRow {
     kmRidden: encounter.kmRidden,
     kmRateApplied: encounter.kmRateApplied,
     groupMeta: encounter.groupMeta,
+    financialSnapshot: billed && { totalAmount: billed.totalAmount },
     deletedAt: encounter.deletedAt ?? null,
   };
 }

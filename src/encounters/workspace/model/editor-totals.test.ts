@@ -1,12 +1,9 @@
 import { describe, expect, it } from 'vitest';
+import { anEncounter, anEncounterItem } from '../../../../tests/support/records.ts';
 import { computeEditorTotals } from './editor-totals.ts';
 
-const line = (unitPrice: number, quantity = 1, discountAmount = 0) => ({
-  unitPrice,
-  quantity,
-  discountAmount,
-});
-const rates = { kmRateApplied: 0, defaultKmRate: 2 };
+const line = (unitPrice: number, quantity = 1, discountAmount = 0) =>
+  anEncounterItem({ unitPrice, quantity, discountAmount });
 
 describe('what an open visit comes to', () => {
   it.each([
@@ -20,14 +17,21 @@ describe('what an open visit comes to', () => {
       total: 25,
     },
     { case: 'a line below zero', lines: [line(10, 1, 30), line(5)], typed: {}, total: 5 },
-    { case: 'half a cent, which binary numbers hold as less', lines: [line(1.115)], typed: {}, total: 1.11 },
+    {
+      case: 'half a cent off',
+      lines: [line(19.9)],
+      typed: { discountAmount: '5', discountType: 'percent' as const },
+      total: 18.9,
+    },
   ])('$case: $total', ({ lines, typed, total }) => {
     const form = { discountAmount: '0', discountType: 'value' as const, kmRidden: '0', ...typed };
-    expect(computeEditorTotals(lines, form, rates)).toMatchObject({ total });
+    expect(computeEditorTotals(anEncounter({ kmRateApplied: 0 }), lines, form, 2)).toMatchObject({ total });
   });
 
   it("keeps the visit's own rate when the company's has changed", () => {
     const form = { discountAmount: '0', discountType: 'value' as const, kmRidden: '10' };
-    expect(computeEditorTotals([], form, { ...rates, kmRateApplied: 3 })).toMatchObject({ kmCharge: 30 });
+    expect(computeEditorTotals(anEncounter({ kmRateApplied: 3 }), [], form, 2)).toMatchObject({
+      kmCharge: 30,
+    });
   });
 });

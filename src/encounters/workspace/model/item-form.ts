@@ -1,9 +1,9 @@
 import { ENCOUNTER_ITEM_SCHEMA_VERSION, type EncounterItem } from '@/encounters/domain/model/item.ts';
+import { lineTotal } from '@/encounters/domain/model/visit-totals.ts';
 import { createId } from '@/lib/ids.ts';
 import { formatNumberInput, formatPriceInput, parseFormNumber } from '@/lib/money-input.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import type { CatalogOption } from './catalog-options.ts';
-import { lineTotal } from './editor-totals.ts';
 
 /** What is typed about a billed line, beside what it is. */
 export interface ItemForm {

@@ -1,6 +1,4 @@
-import { computeEncounterTotals } from '@/encounters/domain/model/amounts.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { ENCOUNTER_STATUS_LABELS } from '@/encounters/domain/model/status.ts';
 import { buildCsv, formatCsvAmount } from '@/lib/csv.ts';
 import { localDateOf } from '@/lib/dates.ts';
@@ -8,27 +6,13 @@ import { formatDateBR } from '@/lib/formats.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { type Client, clientDisplayName } from '@/patients/model/client.ts';
-import { lineTotal } from './editor-totals.ts';
 
-type BilledEncounter = Pick<Encounter, 'discountAmount' | 'discountType' | 'kmRidden' | 'kmRateApplied'>;
 type NamedEncounter = Pick<Encounter, 'animalIds' | 'animalNames' | 'clientId' | 'clientName'>;
 
 /** The registries by id: names there are newer than those that a visit carries. */
 export interface Registries {
   clients: ReadonlyMap<string, Client>;
   animals: ReadonlyMap<string, Animal>;
-}
-
-/** What a visit of the list comes to. With the company's rate of today, old amounts would change. */
-export function computeWorklistTotal(
-  encounter: BilledEncounter,
-  items: readonly EncounterItem[],
-  companyKmRate: number,
-): number {
-  const { discountAmount, discountType, kmRidden, kmRateApplied } = encounter;
-  const subtotal = items.reduce((sum, item) => sum + lineTotal(item), 0);
-  const kmRate = kmRateApplied || companyKmRate;
-  return computeEncounterTotals(subtotal, discountAmount, discountType, kmRidden, kmRate).total;
 }
 
 export function describeAnimals({ animalIds, animalNames }: NamedEncounter, { animals }: Registries): string {

@@ -1,13 +1,12 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
+import { computeVisitTotals } from '@/encounters/domain/model/visit-totals.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { roundMoney, toCents } from '@/lib/money.ts';
 import { answer, orRefuse, refuse } from '@/lib/refusal.ts';
 import type { OwnerShare } from '@/patients/model/animal.ts';
 import { resolveOwnerShares } from '@/patients/model/owner-shares.ts';
 import type { Stores } from '@/store/types.ts';
-import { computeEditorTotals } from '../model/editor-totals.ts';
-import { encounterToForm } from '../model/encounter-form.ts';
 import type { BilledTotal, FinalizeForm, FinalizePlan } from '../model/finalize-plan.ts';
 import type { BilledVisitInput, BillingOperations } from '../model/visit-operations.ts';
 
@@ -41,9 +40,8 @@ export class FinalizeVisitUseCase {
       if (!encounter) refuse('Atendimento não encontrado.');
       if (!isOpenEncounterStatus(encounter.status)) refuse('Este atendimento já foi encerrado.');
       const items = await stores.encounterItems.listByEncounter(encounterId);
-      const { kmRateApplied, discountType } = encounter;
-      const rates = { kmRateApplied, defaultKmRate: kmRate };
-      const totals = computeEditorTotals(items, encounterToForm(encounter), rates);
+      const { discountType } = encounter;
+      const totals = computeVisitTotals(encounter, items, kmRate);
       refuseIfChanged('O total', totals.total, reviewed.total);
       const alreadyPaid = await visits.loadAlreadyPaid.execute(encounterId, totals.total);
       refuseIfChanged('O valor já recebido', alreadyPaid, reviewed.alreadyPaid);

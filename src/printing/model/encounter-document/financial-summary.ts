@@ -1,10 +1,11 @@
 import { computeEncounterTotals } from '@/encounters/domain/model/amounts.ts';
+import { SMALLEST_UNBILLED_AMOUNT } from '@/encounters/domain/model/batch-amounts.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import type { OwnerSplitEntry } from '@/finance/model/charge.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
-import { fromCents, toCents } from '@/lib/money.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import { numberOr } from '@/lib/stored-values.ts';
 import { roundTo } from '@/lib/values.ts';
 
@@ -67,11 +68,14 @@ function summarize(
   // Once billed, the rate may have changed: whatever the goods don't explain was the road.
   const travelBilled = encounter.kmRidden > 0 ? roundTo(Math.max(0, billedTotal - goods), 2) : 0;
   const travel = billed ? travelBilled : kmCharge;
+  const total = billedTotal > 0 ? billedTotal : roundTo(goods + travel, 2);
+  const odd = sumMoney([goods, travel, -total]);
   return {
     subtotal,
-    discount,
+    // Earlier versions rounded half a cent the other way: the paper has to add up to its bill.
+    discount: discount > 0 && Math.abs(odd) < SMALLEST_UNBILLED_AMOUNT ? sumMoney([discount, odd]) : discount,
     travel,
-    total: billedTotal > 0 ? billedTotal : roundTo(goods + travel, 2),
+    total,
     receivedNow: numberOr(billed?.amountReceivedNow, 0),
     open: numberOr(billed?.openAmount, 0),
   };

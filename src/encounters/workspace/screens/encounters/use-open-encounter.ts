@@ -137,13 +137,8 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
     ),
     isClosed,
     totals: useMemo(
-      () =>
-        computeEditorTotals(
-          items,
-          { discountAmount, discountType, kmRidden },
-          { kmRateApplied: encounter.kmRateApplied, defaultKmRate: kmRate },
-        ),
-      [items, discountAmount, discountType, kmRidden, encounter.kmRateApplied, kmRate],
+      () => computeEditorTotals(encounter, items, { discountAmount, discountType, kmRidden }, kmRate),
+      [encounter, items, discountAmount, discountType, kmRidden, kmRate],
     ),
     saveDraft,
     reopen: () => reopening.ask(encounter),

@@ -1,7 +1,7 @@
 import type { RecordForm } from '@/app/record-form.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
-import type { EditorTotals } from '@/encounters/workspace/model/editor-totals.ts';
+import type { VisitTotals } from '@/encounters/domain/model/visit-totals.ts';
 import type { EncounterForm } from '@/encounters/workspace/model/encounter-form.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 
@@ -16,7 +16,7 @@ export interface OpenEncounter {
   animals: readonly Animal[];
   /** It is only read; files can still be added to a completed visit. */
   isClosed: boolean;
-  totals: EditorTotals;
+  totals: VisitTotals;
   /**
    * Stores what is typed, without a word about it. Null when it was refused: the form or a message then says why.
    * `boosters` are the next dates of the vaccines given, by their records.

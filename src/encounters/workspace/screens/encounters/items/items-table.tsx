@@ -3,7 +3,7 @@ import { memo } from 'react';
 import { showRefusal } from '@/app/outcomes.ts';
 import { CATALOG_KIND_LABELS } from '@/clinical/model/catalog-choices.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
-import { lineTotal } from '@/encounters/workspace/model/editor-totals.ts';
+import { lineTotal } from '@/encounters/domain/model/visit-totals.ts';
 import { formatCurrencyBRL, pluralize } from '@/lib/formats.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { type Column, DataTable, IconButton, InlineEmptyState } from '@/ui/index.ts';

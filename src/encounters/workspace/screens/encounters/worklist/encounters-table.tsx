@@ -8,10 +8,10 @@ import { ReadingFailure } from '@/app/reading-failure.tsx';
 import { setAdmissionIntent } from '@/clinical/widgets/admission-intent.ts';
 import { encounterItemsRepository } from '@/container/index.ts';
 import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
+import { computeVisitTotals } from '@/encounters/domain/model/visit-totals.ts';
 import type { EncounterRow } from '@/encounters/domain/widgets/live-encounters.ts';
 import { EncounterStatusBadge } from '@/encounters/domain/widgets/status-badge.tsx';
 import {
-  computeWorklistTotal,
   describeAnimals,
   describeClient,
   type Registries,
@@ -140,7 +140,7 @@ function Total({ row }: { row: EncounterRow }) {
   const { result } = useLiveQuery(
     useCallback(() => encounterItemsRepository.listByEncounter(row.id), [row.id]),
   );
-  return result ? formatCurrencyBRL(computeWorklistTotal(row, result, kmRate)) : null;
+  return result ? formatCurrencyBRL(computeVisitTotals(row, result, kmRate).total) : null;
 }
 
 interface AdmitActionProps {

@@ -1,11 +1,8 @@
 import { encounterItemsRepository } from '@/container/index.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { computeVisitTotals } from '@/encounters/domain/model/visit-totals.ts';
 import type { EncounterRow } from '@/encounters/domain/widgets/live-encounters.ts';
-import {
-  buildEncounterCsv,
-  computeWorklistTotal,
-  type Registries,
-} from '@/encounters/workspace/model/worklist-row.ts';
+import { buildEncounterCsv, type Registries } from '@/encounters/workspace/model/worklist-row.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { shareOrDownloadFile } from '@/platform/files.ts';
 
@@ -25,7 +22,7 @@ export async function exportEncounters(
   }
   const rows = encounters.map((encounter) => ({
     encounter,
-    total: computeWorklistTotal(encounter, lines.get(encounter.id) ?? [], companyKmRate),
+    total: computeVisitTotals(encounter, lines.get(encounter.id) ?? [], companyKmRate).total,
   }));
   await shareOrDownloadFile({
     content: buildEncounterCsv(rows, registries),

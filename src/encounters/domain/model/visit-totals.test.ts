@@ -1,0 +1,37 @@
+import { expect, it } from 'vitest';
+import { createEncounterFinancialSnapshot } from '@/finance/model/charge.ts';
+import { anEncounter, anEncounterItem } from '../../../../tests/support/records.ts';
+import type { Encounter } from './encounter.ts';
+import { computeVisitTotals } from './visit-totals.ts';
+
+const COMPANY_RATE = 2.5;
+
+function total(visit: Partial<Encounter>, price: number, billed?: number) {
+  const snapshot = createEncounterFinancialSnapshot('c1', 'Ana', 'encounter_finalize');
+  const encounter = anEncounter({
+    status: billed === undefined ? 'in_progress' : 'completed',
+    kmRateApplied: 0,
+    financialSnapshot: billed === undefined ? null : { ...snapshot, totalAmount: billed },
+    ...visit,
+  });
+  const items = [anEncounterItem({ unitPrice: price, quantity: 1, discountAmount: 0, totalPrice: price })];
+  return computeVisitTotals(encounter, items, COMPANY_RATE);
+}
+
+it.each([
+  ['an open visit takes the rate of today', { kmRidden: 40 }, 100, undefined, [0, 100, 200]],
+  ['a bill without a rate stays', { kmRidden: 40 }, 100, 100, [0, 0, 100]],
+  ['a rate that only the bill knew is its kilometres', { kmRidden: 40 }, 100, 180, [0, 80, 180]],
+  ['a line that came after such a bill is still to pay', { kmRidden: 40 }, 120, 100, [0, 0, 120]],
+  ['a line that was taken out lowers it', {}, 70, 100, [0, 0, 70]],
+  ['bills of early versions hold no total', { kmRidden: 40 }, 100, 0, [0, 100, 200]],
+  [
+    'half a cent, rounded as it was billed',
+    { discountAmount: 5, discountType: 'percent' },
+    19.9,
+    18.91,
+    [0.99, 0, 18.91],
+  ],
+] as const)('%s', (_case, visit, price, billed, [discountApplied, kmCharge, sum]) => {
+  expect(total(visit, price, billed)).toMatchObject({ discountApplied, kmCharge, total: sum });
+});
