@@ -1,13 +1,15 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import type { Charge, OwnerSplitEntry } from '@/finance/model/charge.ts';
+import type { Charge, EncounterFinancialSnapshot, OwnerSplitEntry } from '@/finance/model/charge.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
 import { isChargeActive } from '@/finance/model/receivable-rules.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 
 /*
- * A visit keeps how it was billed, as of that day. Printed so, a debt that was paid since would be asked for again:
- * these give the visit with what is owed now.
+ * A visit keeps how it was billed, as of that day. Printed so, a debt that was paid since would be asked for again, and
+ * money that was given back would be confirmed: these give the visit with what is owed and held now.
  */
+
+export type Debt = Pick<ChargeBalance, 'openAmount' | 'paidAmount'>;
 
 /** Billed alone. `balances` are those of all charges that count for the visit. */
 export function withOwnDebt(encounter: Encounter, balances: readonly ChargeBalance[]): Encounter {
@@ -21,17 +23,23 @@ export function withOwnDebt(encounter: Encounter, balances: readonly ChargeBalan
     financialSnapshot: {
       ...billed,
       openAmount,
+      amountReceivedNow: receivedThen(billed, sumMoney(balances.map((balance) => balance.paidAmount))),
       ...(ownerSplit && { ownerSplit: ownerSplit.flatMap((owner) => withShareOf(owner, ofOwners)) }),
     },
   };
 }
 
-/** Billed with others: `openAmount` is the visit's share of what the batch still lacks, if it has one. */
-export function withBatchDebt(encounter: Encounter, openAmount: number | undefined): Encounter {
+/** Billed with others: `share` is the visit's part of what the batch still lacks and what was paid on it. */
+export function withBatchDebt(encounter: Encounter, share: Debt | undefined): Encounter {
   const { financialSnapshot: billed } = encounter;
-  return billed && openAmount !== undefined
-    ? { ...encounter, financialSnapshot: { ...billed, openAmount } }
-    : encounter;
+  if (!billed || !share) return encounter;
+  const { openAmount, paidAmount } = share;
+  const amountReceivedNow = receivedThen(billed, paidAmount);
+  return { ...encounter, financialSnapshot: { ...billed, openAmount, amountReceivedNow } };
+}
+
+function receivedThen({ amountReceivedNow }: EncounterFinancialSnapshot, stillHeld: number): number {
+  return fromCents(Math.min(toCents(amountReceivedNow), toCents(stillHeld)));
 }
 
 function isOfSplit({ ownerSplitGroupId }: Charge, group: string | undefined): boolean {

@@ -4,7 +4,7 @@ import { OPEN_ENCOUNTER_STATUSES } from '@/encounters/domain/model/status.ts';
 import { findRedundantEncounterCharges } from '@/finance/model/receivable-rules.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
-import { withBatchDebt, withOwnDebt } from '../model/current-debt.ts';
+import { type Debt, withBatchDebt, withOwnDebt } from '../model/current-debt.ts';
 import type { PrintRecords } from './print-records.ts';
 
 /** Gives visits with what their clients owe now, for a document that says so. */
@@ -24,14 +24,14 @@ export class CurrentDebts {
     return status === 'batch_finalized' ? this.withShareOfBatch(encounter) : this.withOwnCharges(encounter);
   }
 
-  /** The visits of one batch. `openAmount` is what its charge lacks; null without a charge. */
-  async withCurrentDebts(visits: readonly Encounter[], openAmount: number | null): Promise<Encounter[]> {
-    const shares = shareDebt(visits, openAmount ?? 0);
+  /** The visits of one batch, with the balance of its charge, if it has one. */
+  async withCurrentDebts(visits: readonly Encounter[], balance: Debt | null): Promise<Encounter[]> {
+    const shares = balance ? shareDebt(visits, balance) : new Map<string, Debt>();
     return Promise.all(
       visits.map((visit) => {
         // Taken out of the batch again, it has an account of its own.
         if (visit.status !== 'batch_finalized') return this.withCurrentDebt(visit);
-        return openAmount === null ? visit : withBatchDebt(visit, shares.get(visit.id));
+        return withBatchDebt(visit, shares.get(visit.id));
       }),
     );
   }
@@ -60,14 +60,17 @@ export class CurrentDebts {
     ]);
     const shares = shareDebt(
       visits.filter((visit) => visit !== undefined),
-      balance.openAmount,
+      balance,
     );
     return withBatchDebt(encounter, shares.get(encounter.id));
   }
 }
 
-function shareDebt(visits: readonly Encounter[], openAmount: number): Map<string, number> {
+function shareDebt(visits: readonly Encounter[], { openAmount, paidAmount }: Debt): Map<string, Debt> {
   const totals = visits.map(({ financialSnapshot }) => financialSnapshot?.totalAmount ?? 0);
-  const shares = distributeAcrossEncounters(openAmount, totals);
-  return new Map(visits.map(({ id }, index) => [id, shares[index] ?? 0]));
+  const open = distributeAcrossEncounters(openAmount, totals);
+  const paid = distributeAcrossEncounters(paidAmount, totals);
+  return new Map(
+    visits.map(({ id }, index) => [id, { openAmount: open[index] ?? 0, paidAmount: paid[index] ?? 0 }]),
+  );
 }

@@ -75,7 +75,7 @@ export class BatchDossierPrinting {
     ]);
     const visits = await debts.withCurrentDebts(
       details.map(({ encounter }) => encounter),
-      account ? account.balance.openAmount : null,
+      account?.balance ?? null,
     );
     return {
       batchClose,

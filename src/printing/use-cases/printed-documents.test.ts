@@ -111,6 +111,38 @@ it('asks for what is owed now, not on the day of billing', async () => {
   expect(printedBeside('Total')).toBe('R$ 450,00');
 });
 
+it('confirms no money that was given back', async () => {
+  const billed = createEncounterFinancialSnapshot('client_ana', 'Ana Souza', 'encounter_finalize');
+  const visit = await aBilledVisit({
+    financialSnapshot: { ...billed, totalAmount: 300, amountReceivedNow: 300 },
+  });
+  const charge = aCharge({ id: 'charge', encounterId: visit.id, total: 300 });
+  const payment = aPayment({ amount: 300 });
+  await clinic.charges.upsert(charge);
+  await clinic.installments.upsert(anInstallment({ amount: 300, totalDue: 300 }));
+  await clinic.payments.upsert(payment);
+  await print(visit);
+  expect(printedBeside('Recebido no ato')).toBe('R$ 300,00');
+
+  const reversal = { entryType: 'reversal', reversalOfPaymentId: payment.id } as const;
+  await clinic.payments.upsert(aPayment({ amount: 300, ...reversal }));
+  await print(visit);
+  expect(readPaper()).not.toContain('Recebido no ato');
+  expect(printedBeside('Saldo em aberto')).toBe('R$ 300,00');
+
+  const together = [visit, await aBilledVisit()].map((each) => ({
+    ...each,
+    status: 'batch_finalized' as const,
+    batchCloseGroupId: 'batch',
+  }));
+  for (const each of together) await clinic.encounters.upsert(each);
+  await clinic.charges.upsert({ ...charge, encounterId: null, batchCloseId: 'batch', totalAmount: 600 });
+  await clinic.payments.upsert(aPayment({ amount: 100 }));
+  await aClosedBatch(together);
+  await print(together[0] ?? visit);
+  expect(printedBeside('Recebido no ato')).toBe('R$ 50,00');
+});
+
 it('names each owner who still has a charge, with what it lacks', async () => {
   const visit = await aBilledVisit();
   const owners = ['Ana', 'Bia', 'Caio'].map((clientName) => ({
