@@ -81,16 +81,17 @@ function buildReceivablesUseCases(foundation: Foundation, surroundings: FinanceS
 function buildFiscalUseCases(foundation: Foundation, surroundings: FinanceSurroundings) {
   const { stores } = foundation;
   const records = foundation.createRecordWriters(foundation.createAuditService());
+  const transaction = writingTo(
+    ...(['notasFiscais', 'notasFiscaisItems', 'fiscalConfigs', 'clients'] as const),
+    ...(['charges', 'installments', 'payments', 'clientCredits', 'batchCloses'] as const),
+  );
+  const ledger = new ChargeLedger(stores, records, transaction);
   return {
-    createDraft: new CreateNotaFiscalDraftUseCase({
-      stores,
-      records,
-      transaction: writingTo('notasFiscais', 'notasFiscaisItems', 'fiscalConfigs', 'charges', 'clients'),
-    }),
+    createDraft: new CreateNotaFiscalDraftUseCase({ stores, records, ledger }),
     transmission: new NotaFiscalTransmission({
       stores,
       records,
-      transaction: transactionOver('notasFiscais'),
+      ledger,
       nfse: new NfseService(httpFetch, SYNC_API_BASE_URL),
       ...surroundings,
     }),

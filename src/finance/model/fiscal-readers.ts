@@ -63,6 +63,8 @@ function readNotaFiscal(note: Stored<NotaFiscal>, read: FieldReader, own: OwnDef
     competencia: read.text(note.competencia),
     ambiente: own.ambiente,
     status: own.status,
+    // Earlier versions didn't tell a note that waits for an answer from one that waits for the network.
+    wasSent: typeof note.wasSent === 'boolean' ? note.wasSent : own.status !== 'draft',
     chaveAcesso: optionalString(note.chaveAcesso),
     protocolo: optionalString(note.protocolo),
     codigoVerificacao: optionalString(note.codigoVerificacao),

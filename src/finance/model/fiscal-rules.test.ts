@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest';
 import { createFiscalConfig } from './fiscal-config.ts';
 import { fiscalConfigFromForm, fiscalConfigToForm } from './fiscal-config-form.ts';
+import { normalizeNotaFiscal } from './fiscal-readers.ts';
 import { calculateNfseTaxes } from './nfse-taxes.ts';
-import { wouldInvoiceTwice } from './nota-fiscal-rules.ts';
+import { findStandingNote } from './nota-fiscal-rules.ts';
 
 const rates = createFiscalConfig('');
 const allWithheld = {
@@ -60,9 +61,9 @@ it.each([
   ['rejected', 'draft', true],
   ['rejected', 'cancelled', false],
 ] as const)('a %s note beside a %s one of its charge: a second invoice? %s', (status, other, isSecond) => {
-  const notes = [
-    { id: 'a', status },
-    { id: 'b', status: other },
+  const [note, beside] = [
+    normalizeNotaFiscal({ id: 'a', status }),
+    normalizeNotaFiscal({ id: 'b', status: other }),
   ];
-  expect(wouldInvoiceTwice({ id: 'a', status }, notes)).toBe(isSecond);
+  expect(findStandingNote(note, [note, beside])).toBe(isSecond ? beside : undefined);
 });

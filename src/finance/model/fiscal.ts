@@ -31,6 +31,8 @@ export interface NotaFiscal {
   competencia: string;
   ambiente: FiscalEnvironment;
   status: NotaFiscalStatus;
+  /** It left the device at least once: without an answer, the municipality may have authorised it. */
+  wasSent: boolean;
   chaveAcesso: string | null;
   /** Of the authorisation; once cancelled, of the cancellation. */
   protocolo: string | null;

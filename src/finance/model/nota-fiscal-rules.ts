@@ -1,7 +1,10 @@
+import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { createId } from '@/lib/ids.ts';
+import { sumCents, toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Client } from '@/patients/model/client.ts';
 import type { Charge } from './charge.ts';
+import type { ChargeBalance } from './charge-balance.ts';
 import {
   type FiscalConfig,
   NOTA_FISCAL_SCHEMA_VERSION,
@@ -10,6 +13,7 @@ import {
   type NotaFiscalStatus,
 } from './fiscal.ts';
 import { calculateNfseTaxes } from './nfse-taxes.ts';
+import { isChargeActive } from './receivable-rules.ts';
 
 export const NOTA_FISCAL_STATUS_LABELS = {
   draft: 'Rascunho',
@@ -31,11 +35,6 @@ export const NOTA_FISCAL_STATUS_TONES = {
   cancellation_pending: 'warning',
 } as const satisfies Record<NotaFiscalStatus, string>;
 
-export const CHARGE_ALREADY_INVOICED =
-  'Esta cobrança já possui nota fiscal ativa e não pode ser emitida novamente.';
-
-type NoteState = Pick<NotaFiscal, 'id' | 'status'>;
-
 /** Whether the note stands for its charge: then the charge gets no other. */
 export function isNoteActive({ status }: Pick<NotaFiscal, 'status'>): boolean {
   return status !== 'cancelled' && status !== 'rejected';
@@ -45,13 +44,34 @@ export function canTransmitNote({ status }: Pick<NotaFiscal, 'status'>): boolean
   return isOneOf(['draft', 'rejected', 'pending_transmission'], status);
 }
 
-/** Whether sending the note could give its charge a second invoice; `notes` are all those of the charge. */
-export function wouldInvoiceTwice(note: NoteState, notes: readonly NoteState[]): boolean {
+/** Whether the municipality may have authorised the note, also where the answer got lost. */
+export function isNoteOut(note: Pick<NotaFiscal, 'status' | 'wasSent'>): boolean {
+  return note.wasSent && isNoteActive(note);
+}
+
+/** Beside which the note would be a second invoice; `notes` are all those of what its charge bills. */
+export function findStandingNote(note: NotaFiscal, notes: readonly NotaFiscal[]): NotaFiscal | undefined {
   const others = notes.filter(({ id }) => id !== note.id);
   // Of two notes that were never answered, one may be sent: the server may know neither.
   return note.status === 'rejected'
-    ? others.some(isNoteActive)
-    : others.some(({ status }) => isOneOf(['transmitted', 'authorized', 'cancellation_pending'], status));
+    ? others.find(isNoteActive)
+    : others.find(({ status }) => isOneOf(['transmitted', 'authorized', 'cancellation_pending'], status));
+}
+
+/** Why the note must not go out: its charge was cancelled, replaced or corrected after the note was drafted. */
+export function findOutdated(
+  { totalServicos }: NotaFiscal,
+  { charge, installments }: ChargeBalance,
+): string | undefined {
+  if (!isChargeActive(charge))
+    return 'A cobrança desta nota foi cancelada ou substituída. Emita a nota da cobrança atual.';
+  // What a payment let off or added later changes the charge, not what was billed.
+  const letOff = sumCents(installments.map(({ discountAmount }) => discountAmount));
+  const added = sumCents(installments.map(({ feeAmount }) => feeAmount));
+  const total = toCents(charge.totalAmount);
+  if ([total, total + letOff - added].includes(toCents(totalServicos))) return undefined;
+  const [now, then] = [charge.totalAmount, totalServicos].map(formatCurrencyBRL);
+  return `A cobrança foi corrigida: agora é de ${now}, e esta nota é de ${then}. Emita outra nota.`;
 }
 
 /** What a person chooses for a new note. */
@@ -92,6 +112,7 @@ export function buildNotaFiscalDraft(draft: NotaFiscalDraft): { nota: NotaFiscal
     competencia: form.competencia,
     ambiente: config.nfseAmbiente,
     status: 'draft',
+    wasSent: false,
     chaveAcesso: null,
     protocolo: null,
     codigoVerificacao: null,

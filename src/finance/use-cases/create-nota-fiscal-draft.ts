@@ -1,20 +1,19 @@
 import { can } from '@/identity/model/permission-checks.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
-import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import type { RecordWriters, Stores } from '@/store/types.ts';
+import { balanceOfCharge } from '../model/charge-balance.ts';
 import { parseFiscalRate } from '../model/fiscal-config-form.ts';
-import {
-  buildNotaFiscalDraft,
-  CHARGE_ALREADY_INVOICED,
-  isNoteActive,
-  type NotaFiscalDraftForm,
-} from '../model/nota-fiscal-rules.ts';
+import { buildNotaFiscalDraft, isNoteActive, type NotaFiscalDraftForm } from '../model/nota-fiscal-rules.ts';
+import { isChargeActive } from '../model/receivable-rules.ts';
+import { listInvoicesOf, refuseSecondInvoice } from './charge-invoices.ts';
+import type { ChargeLedger } from './charge-ledger.ts';
 
 export interface NotaFiscalDraftDependencies {
-  stores: Pick<Stores, 'notasFiscais' | 'fiscalConfig' | 'charges' | 'clients'>;
+  stores: Pick<Stores, 'notasFiscais' | 'fiscalConfig' | 'charges' | 'batchCloses' | 'clients'>;
   records: Pick<RecordWriters, 'notasFiscaisItems'>;
-  /** Over all that it reads: two windows would else give two notes one number. */
-  transaction: TransactionRunner;
+  /** Its transaction goes over all that is read here: two windows would else give two notes one number. */
+  ledger: ChargeLedger;
 }
 
 /** Drafts the service invoice of a charge. It gets its number here; the server hears of it when it is sent. */
@@ -28,22 +27,23 @@ export class CreateNotaFiscalDraftUseCase {
   execute({ form, user }: { form: NotaFiscalDraftForm; user: UserSnapshot | null }) {
     return answer(async () => {
       if (!can(user, 'fiscal.nota.emit')) refuse('Somente Administrador ou Master pode emitir nota fiscal.');
-      return this.deps.transaction.run(() => this.draft(form));
+      return this.deps.ledger.run(() => this.draft(form));
     });
   }
 
   private async draft(form: NotaFiscalDraftForm) {
-    const { stores, records } = this.deps;
+    const { stores, records, ledger } = this.deps;
     const config = await stores.fiscalConfig.getConfig();
     if (!config) return refuse('Configure o módulo fiscal antes de emitir notas.');
     if (!config.nfseEnabled) refuse('NFS-e não está habilitada nas configurações fiscais.');
     const errors = validateDraftForm(form);
     if (Object.values(errors).some(Boolean))
       refuse('Revise os campos obrigatórios da emissão fiscal.', { errors });
-    const charge = await stores.charges.getById(form.chargeId);
-    if (!charge || charge.status === 'cancelled') return refuse('Cobrança selecionada não encontrada.');
-    if ((await stores.notasFiscais.listByCharge(charge.id)).some(isNoteActive))
-      refuse(CHARGE_ALREADY_INVOICED);
+    const billed = await ledger.read(form.chargeId);
+    if (!billed || !isChargeActive(billed.charge)) return refuse('Cobrança selecionada não encontrada.');
+    const { charge } = balanceOfCharge(billed);
+    const standing = (await listInvoicesOf(charge, stores)).find(isNoteActive);
+    if (standing) refuseSecondInvoice(charge, standing);
     const client = await stores.clients.getById(charge.clientId);
     if (!client || client.deletedAt) return refuse('Cliente da cobrança não encontrado.');
     const aliquotaIss = parseFiscalRate(form.aliquotaIss);

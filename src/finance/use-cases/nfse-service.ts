@@ -104,6 +104,7 @@ function serializeNota({
   xmlRps: _rps,
   xmlAutorizacao: _authorisation,
   xmlCancelamento: _xml,
+  wasSent: _sent,
   ...nota
 }: NotaFiscal) {
   return nota;

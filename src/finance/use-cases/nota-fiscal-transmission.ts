@@ -2,15 +2,19 @@ import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
-import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import type { RecordWriters, Stores } from '@/store/types.ts';
+import { balanceOfCharge } from '../model/charge-balance.ts';
 import type { NotaFiscal } from '../model/fiscal.ts';
-import { CHARGE_ALREADY_INVOICED, canTransmitNote, wouldInvoiceTwice } from '../model/nota-fiscal-rules.ts';
+import { canTransmitNote, findOutdated, findStandingNote, isNoteOut } from '../model/nota-fiscal-rules.ts';
+import { listInvoicesOf, refuseSecondInvoice } from './charge-invoices.ts';
+import type { ChargeLedger } from './charge-ledger.ts';
 import type { NfseService, TransmitResult } from './nfse-service.ts';
 
 export interface NotaFiscalTransmissionDependencies {
-  stores: Pick<Stores, 'notasFiscais' | 'notasFiscaisItems' | 'fiscalConfig'>;
+  stores: Pick<Stores, 'notasFiscais' | 'notasFiscaisItems' | 'fiscalConfig' | 'charges' | 'batchCloses'>;
   records: Pick<RecordWriters, 'notasFiscais'>;
-  transaction: TransactionRunner;
+  /** Its transaction goes over the notes as well. */
+  ledger: ChargeLedger;
   nfse: NfseService;
   loadCompanyProfile: () => CompanyProfile;
   isOnline: () => boolean;
@@ -44,8 +48,9 @@ export class NotaFiscalTransmission {
       const config = await stores.fiscalConfig.getConfig();
       if (!config) return refuse('Configuração fiscal não encontrada.');
       if (!certificatePassword.trim()) refuse('Informe a senha do certificado para transmitir a nota.');
-      const nota = await this.startTransmission(notaId);
-      if (!isOnline()) return { outcome: 'waiting' as const, nota };
+      const goesOut = isOnline();
+      const nota = await this.startTransmission(notaId, goesOut);
+      if (!goesOut) return { outcome: 'waiting' as const, nota };
       const result = await nfse.transmit({
         nota,
         items: await stores.notasFiscaisItems.listByNota(notaId),
@@ -83,22 +88,33 @@ export class NotaFiscalTransmission {
     });
   }
 
-  /** Stored here only: until the server has answered there is nothing to tell other devices. */
-  private startTransmission(notaId: string): Promise<NotaFiscal> {
-    const { notasFiscais } = this.deps.stores;
-    return this.deps.transaction.run(async () => {
-      const nota = await notasFiscais.getById(notaId);
+  private async startTransmission(notaId: string, goesOut: boolean): Promise<NotaFiscal> {
+    const { stores, ledger } = this.deps;
+    const started = await ledger.run(async () => {
+      const nota = await stores.notasFiscais.getById(notaId);
       if (!nota || !canTransmitNote(nota)) return refuse('Esta nota não pode mais ser transmitida.');
-      if (wouldInvoiceTwice(nota, await notasFiscais.listByCharge(nota.chargeId)))
-        refuse(CHARGE_ALREADY_INVOICED);
-      const started = {
+      const billed = await ledger.read(nota.chargeId);
+      // One that is out may be authorised: rejected here, its charge would get a second invoice.
+      const isOut = isNoteOut(nota);
+      const outdated = billed && !isOut && findOutdated(nota, balanceOfCharge(billed));
+      if (outdated) {
+        const rejection = { motivoRejeicao: outdated, codigoErro: null };
+        return this.change(notaId, () => ({ status: 'rejected', ...rejection }));
+      }
+      const standing = billed && findStandingNote(nota, await listInvoicesOf(billed.charge, stores));
+      if (standing) refuseSecondInvoice(billed.charge, standing);
+      const sent = {
         ...nota,
         status: 'pending_transmission',
+        wasSent: goesOut || isOut,
         updatedAt: new Date().toISOString(),
       } as const;
-      await notasFiscais.upsert(started);
-      return started;
+      // Stored here only: until the server has answered there is nothing to tell other devices.
+      await stores.notasFiscais.upsert(sent);
+      return sent;
     });
+    // Refused only now: inside the transaction, the note would stay as it was.
+    return started.status === 'rejected' ? refuse(started.motivoRejeicao ?? '') : started;
   }
 
   private change(notaId: string, change: (stored: NotaFiscal) => Partial<NotaFiscal>): Promise<NotaFiscal> {

@@ -1,10 +1,11 @@
 import { readFileSync } from 'node:fs';
 import type { ClinicContainer } from '@tests/support/clinic-container.ts';
-import { aCharge, aClient, aUserWho } from '@tests/support/records.ts';
-import { openTestClinic } from '@tests/support/test-clinic.ts';
+import { aCharge, aClient, anInstallment, aUserWho } from '@tests/support/records.ts';
+import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { getDatabase } from '@/store/database.ts';
 import { createCentralServer } from '../../../server/central/server.ts';
+import { type BatchClose, createBatchClose } from '../model/batch-close.ts';
 import { fiscalConfigToForm } from '../model/fiscal-config-form.ts';
 
 const user = aUserWho('fiscal.nota.emit', 'fiscal.nota.transmit', 'fiscal.nota.cancel');
@@ -133,4 +134,86 @@ it('goes on numbering with settings and notes that an earlier version stored', a
     aliquotaInss: '11,00',
   });
   expect(await draftFor('ch1')).toMatchObject({ serie: '9', number: 41 });
+});
+
+it('gives visits no second invoice when their batch is closed anew', async () => {
+  const close = (id: string, known: Partial<BatchClose>) =>
+    clinic.batchCloses.upsert({
+      ...createBatchClose({
+        id,
+        batchNumber: id,
+        idempotencyKey: id,
+        encounterIds: ['v1', 'v2'],
+        clientId: 'client_ana',
+        clientName: 'Ana Souza',
+        totalAmount: 100,
+        executedByUserId: '',
+        now: TEST_NOW,
+      }),
+      ...known,
+    });
+  await close('first', { chargeId: 'ch1', supersededAt: TEST_NOW });
+  await close('second', { chargeId: 'ch2' });
+  await clinic.charges.upsert(
+    aCharge({ id: 'ch1', encounterId: null, batchCloseId: 'first', status: 'cancelled' }),
+  );
+  await clinic.charges.upsert(aCharge({ id: 'ch2', encounterId: null, batchCloseId: 'second' }));
+  const waiting = await draftFor('ch2');
+  const first = { ...waiting, id: 'first', chargeId: 'ch1', number: 7, wasSent: true };
+  await clinic.notasFiscais.upsert({ ...first, status: 'authorized' });
+
+  const isNamed = { success: false, message: expect.stringContaining('NFSE 001/7, de outra cobrança') };
+  expect(await transmit(waiting.id)).toMatchObject(isNamed);
+  await clinic.notasFiscais.upsert({ ...waiting, status: 'rejected' });
+  expect(await draft('ch2')).toMatchObject(isNamed);
+  await clinic.notasFiscais.upsert({ ...first, status: 'cancelled' });
+  expect(await draft('ch2')).toMatchObject({ success: true });
+});
+
+it('gives each owner an invoice of their share', async () => {
+  const share = { encounterId: 'visit', ownerSplitGroupId: 'owners' };
+  await clinic.clients.upsert(aClient({ id: 'client_bia' }));
+  await clinic.charges.upsert(aCharge({ id: 'ch1', ...share }));
+  await clinic.charges.upsert(aCharge({ id: 'ch2', ...share, clientId: 'client_bia' }));
+  await clinic.notasFiscais.upsert({ ...(await draftFor('ch1')), status: 'authorized', wasSent: true });
+  expect(await draft('ch2')).toMatchObject({ success: true });
+});
+
+it.each([
+  ['was cancelled', { status: 'cancelled' }, {}, 'cancelada ou substituída'],
+  ['bills another amount', { total: 150 }, {}, 'A cobrança foi corrigida'],
+  ['got a discount with its payment', { total: 90 }, { totalDue: 90, discountAmount: 10 }, ''],
+  ['got interest with its payment', { total: 110 }, { totalDue: 110, feeAmount: 10 }, ''],
+] as const)(
+  'sends no note that is no longer true: its charge %s',
+  async (_case, known, installment, reason) => {
+    const { certificate } = clinic.notaFiscalUseCases;
+    await certificate.importCertificate(new File([pfx], 'a1.pfx'), certificatePassword);
+    const note = await draftFor('ch1');
+    await clinic.charges.upsert(aCharge({ id: 'ch1', ...known }));
+    await clinic.installments.upsert(anInstallment({ chargeId: 'ch1', ...installment }));
+    const answer = await transmit(note.id);
+    const stored = await clinic.notasFiscais.getById(note.id);
+    if (reason === '') return expect(stored).toMatchObject({ status: 'authorized' });
+    const told = expect.stringContaining(reason);
+    expect(answer).toMatchObject({ success: false, message: told });
+    return expect(stored).toMatchObject({ status: 'rejected', motivoRejeicao: told });
+  },
+);
+
+it('sends a note again whose answer got lost, whatever became of its charge: it may be authorised', async () => {
+  const { certificate } = clinic.notaFiscalUseCases;
+  await certificate.importCertificate(new File([pfx], 'a1.pfx'), certificatePassword);
+  const [lost, waiting] = [await draftFor('ch1'), await draftFor('ch2')];
+  isServerReachable = false;
+  await transmit(lost.id);
+  vi.spyOn(clinic.networkMonitor, 'isOnline').mockReturnValue(false);
+  expect(await transmit(waiting.id)).toMatchObject({ outcome: 'waiting' });
+
+  isServerReachable = true;
+  vi.spyOn(clinic.networkMonitor, 'isOnline').mockReturnValue(true);
+  for (const id of ['ch1', 'ch2']) await clinic.charges.upsert(aCharge({ id, status: 'cancelled' }));
+  expect(await transmit(lost.id)).toMatchObject({ outcome: 'authorized' });
+  expect(await transmit(waiting.id)).toMatchObject({ success: false });
+  expect(await clinic.notasFiscais.getById(waiting.id)).toMatchObject({ status: 'rejected' });
 });

@@ -1,0 +1,51 @@
+import { refuse } from '@/lib/refusal.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import type { Stores } from '@/store/types.ts';
+import type { Charge } from '../model/charge.ts';
+import type { NotaFiscal } from '../model/fiscal.ts';
+import { nameNote } from '../model/nota-fiscal-list.ts';
+import { isNoteOut } from '../model/nota-fiscal-rules.ts';
+import { isChargeActive } from '../model/receivable-rules.ts';
+
+type InvoicedStores = Pick<Stores, 'notasFiscais' | 'charges' | 'batchCloses'>;
+
+/** The service invoices of what a charge bills, on whichever charge: a batch that is closed anew has a new one. */
+export async function listInvoicesOf(charge: Charge, stores: InvoicedStores): Promise<NotaFiscal[]> {
+  const others = (await listChargesOfSameVisits(charge, stores)).filter(
+    (other) => other.id !== charge.id && !isShareOfAnotherOwner(other, charge),
+  );
+  const [own, ...notes] = await Promise.all(
+    [charge, ...others].map(({ id }) => stores.notasFiscais.listByCharge(id)),
+  );
+  // What never went out for a charge that is out of use won't go out any more.
+  const standing = notes.map((ofCharge, place) => {
+    const other = others[place];
+    return other && isChargeActive(other) ? ofCharge : ofCharge.filter(isNoteOut);
+  });
+  return [...(own ?? []), ...standing.flat()];
+}
+
+async function listChargesOfSameVisits(charge: Charge, stores: InvoicedStores): Promise<Charge[]> {
+  // All of them: a corrected visit may have been another client's before.
+  const batches = await stores.batchCloses.list();
+  const own = batches.find(({ id }) => id === charge.batchCloseId);
+  const visits = new Set(charge.encounterId ? [charge.encounterId] : own?.encounterIds);
+  const chargeIds = batches
+    .filter(({ encounterIds }) => encounterIds.some((id) => visits.has(id)))
+    .map(({ chargeId }) => chargeId)
+    .filter(isNonBlankText);
+  const ofBatches = await stores.charges.getMany([...new Set(chargeIds)]);
+  return [...ofBatches.values(), ...(await stores.charges.listByEncounters([...visits]))];
+}
+
+function isShareOfAnotherOwner(other: Charge, charge: Charge): boolean {
+  return Boolean(other.ownerSplitGroupId) && other.clientId !== charge.clientId && isChargeActive(other);
+}
+
+export function refuseSecondInvoice({ id }: Charge, standing: NotaFiscal): never {
+  return refuse(
+    standing.chargeId === id
+      ? 'Esta cobrança já possui nota fiscal ativa e não pode ser emitida novamente.'
+      : `O que esta cobrança cobra já está na ${nameNote(standing, ' ')}, de outra cobrança. Cancele essa nota antes de emitir outra.`,
+  );
+}
