@@ -1,18 +1,19 @@
 import { type Browser, expect, type Locator, type Page, test } from '@playwright/test';
 import { aClient, anAnimal } from '@tests/support/records.ts';
 import { joinClinic, openDevice, openWindow, registerClinic, synchronize } from './clinic-devices.ts';
-import { press } from './page-parts.ts';
+import { button, press } from './page-parts.ts';
 import { readPrinted } from './print-windows.ts';
 
 const OWNER = { clientId: 'client_haras', clientName: 'Haras Serra do Cipó' };
 
-/** A clinic that looks after one farm and its mare. */
+/** A clinic that looks after one farm and its mares. */
 async function openClinic(browser: Browser, address: string | undefined): Promise<Page> {
   const page = await openDevice(browser);
   const colleague = await joinClinic(address ?? '', await registerClinic(page));
   const { clientId: id, clientName: name } = OWNER;
   await colleague.push('clients', { ...aClient({ id, name }) });
   await colleague.push('animals', { ...anAnimal({ ...OWNER, name: 'Estrela' }) });
+  await colleague.push('animals', { ...anAnimal({ ...OWNER, id: 'animal_lua', name: 'Lua' }) });
   await synchronize(page);
   return page;
 }
@@ -120,4 +121,56 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
 
   await expect(page.getByText('340', { exact: true })).toBeVisible();
   await expect(page.getByText(/Relâmpago/)).toBeVisible();
+});
+
+test('a half-typed cover and exam come back to their mares, whatever other windows do', async ({
+  browser,
+  baseURL,
+}) => {
+  const page = await openClinic(browser, baseURL);
+  const openFicha = async (window: Page, mare: string) => {
+    await window.goto('/#reproducao');
+    await press(window, `Abrir ficha de ${mare}`);
+  };
+  await page.goto('/#reproducao');
+  for (const mare of ['Estrela', 'Lua']) {
+    await press(page, 'Nova ficha');
+    await page.getByLabel('Égua').selectOption({ label: `${mare} — ${OWNER.clientName}` });
+    await press(page, 'Criar ficha');
+    await press(page, '← Lista');
+  }
+  const other = await openWindow(page.context());
+  await openFicha(page, 'Estrela');
+  await press(page, 'Registrar cobertura');
+  await page.getByRole('dialog').getByLabel('Garanhão').fill('Trovão do Cipó');
+  await openFicha(other, 'Lua');
+  await press(other, 'Registrar USG');
+  await other.getByRole('dialog').getByLabel('Data do exame').fill('25/01/2026');
+
+  // The ficha is deleted while somebody types into it.
+  const third = await openWindow(page.context());
+  await openFicha(third, 'Estrela');
+  await press(third, 'Excluir');
+  await press(third.getByRole('alertdialog'), 'Excluir');
+  await expect(button(third, 'Abrir ficha de Estrela')).toBeHidden();
+  await expect(page.getByRole('dialog')).toContainText('Estrela');
+  await page.close();
+  await other.close();
+
+  await third.reload();
+  const dialog = third.getByRole('dialog');
+  for (let left = 2; left > 0; left -= 1) {
+    await expect(dialog).toBeVisible();
+    const isCover = await dialog.getByLabel('Garanhão').isVisible();
+    await expect(dialog).toContainText(isCover ? 'Estrela' : 'Lua');
+    await press(dialog, 'Continuar');
+    await press(dialog, 'Salvar');
+    await expect(dialog).toBeHidden();
+    await press(third, '← Lista');
+  }
+  await openFicha(third, 'Estrela');
+  await expect(third.getByRole('table', { name: /^Coberturas/ })).toContainText('Trovão do Cipó');
+  await press(third, '← Lista');
+  await openFicha(third, 'Lua');
+  await expect(third.getByRole('table', { name: /^Exames/ })).toContainText('25/01/2026');
 });

@@ -24,16 +24,21 @@ export class ReproductionFichas {
     });
   }
 
+  /** Deleted meanwhile, the ficha comes back: what was typed would vanish with it. */
   change(id: string, change: (ficha: ReproductionFicha) => ReproductionFicha) {
+    return this.store(id, (ficha) => ({ ...change(ficha), ...(ficha.deletedAt && { deletedAt: null }) }));
+  }
+
+  remove(id: string) {
+    return this.store(id, (ficha) => ({ ...ficha, deletedAt: new Date().toISOString() }));
+  }
+
+  private store(id: string, change: (ficha: ReproductionFicha) => ReproductionFicha) {
     return answer(async () => {
       const ficha = await this.records.reproductionFichas.change(id, (stored) =>
         stored ? change(normalizeReproductionFicha(stored)) : refuse('Ficha reprodutiva não encontrada.'),
       );
       return { ficha };
     });
-  }
-
-  remove(id: string) {
-    return this.change(id, (ficha) => ({ ...ficha, deletedAt: new Date().toISOString() }));
   }
 }

@@ -4,13 +4,13 @@ import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { FICHA_PARTS } from '@/clinical/model/reproduction-parts.ts';
 import { layChangesOver } from '@/sync/model/record-parts.ts';
 import { Button, Section, showToast } from '@/ui/index.ts';
-import { NOT_SAVED, type ReproductionState, SAVED } from './use-reproduction-state.ts';
+import { NOT_SAVED, NOTES, type ReproductionState, SAVED } from './use-reproduction-state.ts';
 
 /** The free text of a season. What is being written here stays, whatever else changes in the ficha. */
 export function SeasonNotes({ screen, ficha }: { screen: ReproductionState; ficha: ReproductionFicha }) {
   const form = useDraftedForm(screen.drafts, {
     id: ficha.id,
-    name: 'notes',
+    name: NOTES,
     createForm: () => ({ observacoes: ficha.observacoes }),
     staysOpen: true,
   });

@@ -16,6 +16,8 @@ import { reproductionFichas } from '@/container/clinical.ts';
 import { focusScreenFlowAnchor, showToast } from '@/ui/index.ts';
 
 export const SAVED = 'Ficha salva com sucesso.';
+/** What is half written of them is kept under this name. */
+export const NOTES = 'notes';
 export const NOT_SAVED = 'Erro ao salvar ficha.';
 
 export type EntryKind = 'cover' | 'exam' | 'protocol' | 'foaling';
@@ -25,7 +27,14 @@ interface OpenEntry {
   typed?: unknown;
 }
 
-type Shown = { mode: 'list' } | { mode: 'create'; typed?: unknown } | { mode: 'view'; id: string };
+/** The ficha as it was opened. What is entered belongs to it: no other mare's page may open with it. */
+interface OpenFicha {
+  mode: 'view';
+  opened: ReproductionFicha;
+  entry?: OpenEntry;
+}
+
+type Shown = { mode: 'list' } | { mode: 'create'; typed?: unknown } | OpenFicha;
 
 const NONE: readonly ReproductionFicha[] = [];
 const ignore = () => {};
@@ -38,29 +47,33 @@ export function useReproductionState() {
   const [filters, setFilters] = useState<ReproductionFilters>({ search: '', status: '' });
   const [shown, setShown] = useState<Shown>({ mode: 'list' });
   const [lastId, setLastId] = useState<string>();
-  const [entry, setEntry] = useState<OpenEntry | null>(null);
   /** Notes half written, of every mare that was looked at. */
   const [drafts] = useState(() => new RecordDrafts(ignore));
   const [restored, setRestored] = useState(0);
-  const ficha = shown.mode === 'view' ? fichas.find(({ id }) => id === shown.id) : undefined;
+  const ficha = shown.mode === 'view' ? findShown(shown) : undefined;
   // Deleted, perhaps on another device.
-  if (shown.mode === 'view' && !ficha && live.isComplete) setShown({ mode: 'list' });
+  if (shown.mode === 'view' && !ficha) setShown({ mode: 'list' });
 
   const getById = shown.mode === 'list' ? REPRODUCTION_FICHAS.getById : undefined;
   useFormLeftBehind('reproduction', getById, (_ficha, typed) => setShown({ mode: 'create', typed }));
   const reopenEntry = (kind: EntryKind) => (left: ReproductionFicha | undefined, typed: unknown) => {
-    if (!left) return;
-    setShown({ mode: 'view', id: left.id });
-    setEntry({ kind, typed });
+    if (left) setShown({ mode: 'view', opened: left, entry: { kind, typed } });
   };
   useFormLeftBehind('reproduction-cover', getById, reopenEntry('cover'));
   useFormLeftBehind('reproduction-exam', getById, reopenEntry('exam'));
   useFormLeftBehind('reproduction-protocol', getById, reopenEntry('protocol'));
   useFormLeftBehind('reproduction-foaling', getById, reopenEntry('foaling'));
 
-  function open({ id }: ReproductionFicha) {
-    setShown({ mode: 'view', id });
-    setLastId(id);
+  /** One that somebody types into stays although it was deleted: a save brings it back. */
+  function findShown({ opened, entry }: OpenFicha): ReproductionFicha | undefined {
+    const isTypedInto = entry !== undefined || drafts.read(opened.id, NOTES) !== undefined;
+    const stored = fichas.find(({ id }) => id === opened.id);
+    return stored ?? (isTypedInto || !live.isComplete ? opened : undefined);
+  }
+
+  function open(opened: ReproductionFicha) {
+    setShown({ mode: 'view', opened });
+    setLastId(opened.id);
     scrollToTopNextFrame();
   }
 
@@ -82,6 +95,7 @@ export function useReproductionState() {
       'Não foi possível excluir a ficha. Tente novamente.',
     );
     if (!removed) return false;
+    drafts.keep(id, NOTES, null);
     live.show(removed.ficha);
     close();
     showToast('Ficha excluída.', 'success');
@@ -107,9 +121,10 @@ export function useReproductionState() {
     },
     drafts,
     restored,
-    handleRestored([id]: readonly string[]) {
+    async handleRestored([id]: readonly string[]) {
       setRestored(restored + 1);
-      if (id && shown.mode === 'list') setShown({ mode: 'view', id });
+      const opened = id && (await REPRODUCTION_FICHAS.getById(id));
+      if (opened) setShown((now) => (now.mode === 'list' ? { mode: 'view', opened } : now));
     },
     handleCreated(created: ReproductionFicha) {
       live.show(created);
@@ -122,9 +137,13 @@ export function useReproductionState() {
       if (changed) showToast(SAVED, 'success');
     },
 
-    entry,
-    openEntry: (kind: EntryKind) => setEntry({ kind }),
-    closeEntry: () => setEntry(null),
+    entry: shown.mode === 'view' ? shown.entry : undefined,
+    openEntry(kind: EntryKind) {
+      if (ficha) setShown({ mode: 'view', opened: ficha, entry: { kind } });
+    },
+    closeEntry() {
+      setShown((now) => (now.mode === 'view' ? { mode: 'view', opened: now.opened } : now));
+    },
 
     confirmation,
     askDeletion({ id }: ReproductionFicha) {
