@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { randomId } from '@/lib/ids.ts';
 import { asPlainObject, isNonBlankText, storedFields } from '@/lib/values.ts';
 import { forgetForm, keepForm, keptFormPrefix, listKeptForms } from '@/platform/kept-forms.ts';
@@ -68,12 +69,12 @@ function describeTyped({ id, changes, opened }: KeptForm): string {
 
 /**
  * Opens a form that was left behind, with the record that it edits and what was typed, for `useFormDraft`. Give no
- * `getById` while something else is open.
+ * `getById` while something else is open. `open` answers false if it refused, and has then said why.
  */
 export function useFormLeftBehind<Entity>(
   name: string,
   getById: ((id: string) => Promise<Entity | undefined>) | undefined,
-  open: (edited: Entity | undefined, typed: unknown) => void,
+  open: (edited: Entity | undefined, typed: unknown) => unknown,
 ): void {
   const prefix = useKeyPrefix(name);
   const isReady = getById !== undefined;
@@ -94,14 +95,16 @@ export function useFormLeftBehind<Entity>(
     };
   });
 
-  const openFound = useEffectEvent((found: NonNullable<Awaited<ReturnType<typeof find>>>) => {
+  const openFound = useEffectEvent(async (found: NonNullable<Awaited<ReturnType<typeof find>>>) => {
     const { key, id, changes, opened, hadPhoto, edited } = found;
     // For good: a window that looks next may not yet see that the text is gone, and would open the form too.
     navigator.locks.request(key, () => new Promise(() => {})).catch(() => {});
     // Kept again with the next change; otherwise a form that was meanwhile saved elsewhere would open for ever.
     forgetForm(key);
     if (id && !edited) return;
-    open(edited, withBeginning(asPlainObject(changes), opened));
+    // At once: another form that was left behind on this screen would take its place, and its text with it.
+    const isOpen = await flushSync(() => open(edited, withBeginning(asPlainObject(changes), opened)));
+    if (isOpen === false) return;
     showToast(
       hadPhoto ? `${RESTORED_FORM_MESSAGE} Escolha a foto de novo.` : RESTORED_FORM_MESSAGE,
       'warning',
@@ -115,7 +118,7 @@ export function useFormLeftBehind<Entity>(
     const look = async () => {
       const { held = [] } = await navigator.locks.query();
       const found = await find(held);
-      if (found && !hasLeft) openFound(found);
+      if (found && !hasLeft) await openFound(found);
     };
     listKeptForms(prefix)
       .then(async (keys) => {

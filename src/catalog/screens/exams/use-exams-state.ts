@@ -27,12 +27,13 @@ export function useExamsState() {
   const [wanted, setWanted] = useState(NO_FILTERS);
   const [open, setOpen] = useState<OpenExam | null>(null);
 
-  async function create(typed?: unknown): Promise<void> {
+  async function create(typed?: unknown): Promise<boolean> {
     const proposed = await attempt(
       async () => ({ code: await examCatalog.proposeCode() }),
       'Não foi possível abrir o cadastro do exame.',
     );
     if (proposed) setOpen({ mode: 'create', ...proposed, typed });
+    return proposed !== null;
   }
 
   useFormLeftBehind('exam', open ? undefined : EXAMS.getById, (exam, typed) =>

@@ -24,12 +24,13 @@ export function useServicesState() {
   const [wanted, setWanted] = useState(NO_FILTERS);
   const [open, setOpen] = useState<OpenService | null>(null);
 
-  async function create(typed?: unknown): Promise<void> {
+  async function create(typed?: unknown): Promise<boolean> {
     const proposed = await attempt(
       async () => ({ code: await serviceCatalog.proposeCode() }),
       'Não foi possível abrir o cadastro do serviço.',
     );
     if (proposed) setOpen({ ...proposed, typed });
+    return proposed !== null;
   }
 
   useFormLeftBehind('service', open ? undefined : SERVICES.getById, (service, typed) =>

@@ -30,9 +30,11 @@ export function FinanceiroModuleScreen() {
   useChargeLink(list, ({ chargeId, intent }) =>
     intent === 'payment' ? work.openPayment(chargeId) : work.openDetail(chargeId),
   );
-  useFormLeftBehind('charge-payment', open ? undefined : RECEIVABLES.getById, (row, typed) => {
-    if (row) void work.openPayment(row.id, typed);
-  });
+  useFormLeftBehind(
+    'charge-payment',
+    open ? undefined : RECEIVABLES.getById,
+    (row, typed) => row && work.openPayment(row.id, typed),
+  );
   const reload = (
     <Button icon={<RefreshCw className="icon" />} loading={list.loading} onClick={list.reload}>
       Atualizar

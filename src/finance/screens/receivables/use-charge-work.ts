@@ -13,7 +13,7 @@ import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { formatCurrencyBRL, formatTwoDecimals } from '@/lib/formats.ts';
 import { isNativePlatform } from '@/platform/native/bridge.ts';
 import { openPrintWindow } from '@/platform/printing.ts';
-import { showToast } from '@/ui/index.ts';
+import { type AlertTone, showToast } from '@/ui/index.ts';
 
 const RECEIPT_WINDOW = 'width=820,height=680,scrollbars=yes';
 export const PRINT_FAILED =
@@ -44,17 +44,25 @@ export function useChargeWork(show: (row: ReceivableRow) => void) {
   const { result: charge } = useLiveQuery(loadCharge);
   const canRegisterPayments = can(user, 'financeiro.baixa.force');
 
-  async function openPayment(id: string, typed?: unknown) {
+  /** As the charge is now stored: another window may have taken the payment meanwhile. */
+  async function findPaymentRefusal(id: string): Promise<[message: string, tone: AlertTone] | undefined> {
     if (!canRegisterPayments)
-      return showRefusal('Você não possui permissão para registrar ou remover pagamentos.');
-    // As it is now stored: another window may have taken the payment meanwhile.
+      return ['Você não possui permissão para registrar ou remover pagamentos.', 'danger'];
     const current = await receivables.loadDetail(id);
-    if (!current) return showRefusal('Cobrança não encontrada. Atualize a fila financeira.');
+    if (!current) return ['Cobrança não encontrada. Atualize a fila financeira.', 'danger'];
     if (isSettlementBlocked(current))
-      return showToast('Cobrança cancelada ou substituída não aceita baixa.', 'warning');
+      return ['Cobrança cancelada ou substituída não aceita baixa.', 'warning'];
     if (current.row.status === 'paid')
-      return showToast('Esta cobrança já está quitada. Atualize a fila financeira.', 'warning');
-    setOpen((shown) => ({ ...(shown?.chargeId === id && shown), chargeId: id, payment: { typed } }));
+      return ['Esta cobrança já está quitada. Atualize a fila financeira.', 'warning'];
+    return undefined;
+  }
+
+  /** False when it takes no payment; a message says why. */
+  async function openPayment(id: string, typed?: unknown): Promise<boolean> {
+    const refusal = await findPaymentRefusal(id);
+    if (refusal) showToast(...refusal, 8000);
+    else setOpen((shown) => ({ ...(shown?.chargeId === id && shown), chargeId: id, payment: { typed } }));
+    return !refusal;
   }
 
   /** At once: the list may still be reading ten years of charges. */
