@@ -5,6 +5,7 @@ import {
   changeBatchCloseForm,
   computeBatchCloseReview,
   createBatchCloseForm,
+  toBatchTerms,
 } from '@/encounters/domain/model/batch-review.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterStatus } from '@/encounters/domain/model/status.ts';
@@ -144,8 +145,8 @@ export class ClinicMonth {
     const { random, clinic } = this;
     const items = await clinic.encounterItems.listByEncounter(visit.id);
     const { total } = computeVisitTotals(visit, items, 0);
-    const alreadyPaid = await clinic.encountersUseCases.loadAlreadyPaid.execute(visit.id, total);
-    const reviewed = { total, alreadyPaid };
+    const before = await clinic.encountersUseCases.loadAlreadyPaid.execute(visit.id, total);
+    const reviewed = { total, ...before };
     const form = {
       ...createFinalizeForm(),
       method: random.pick(['pix', 'credit_card']),
@@ -193,14 +194,12 @@ export class ClinicMonth {
       random.pick([{}, { paymentType: 'cash_sale' }, { collectionMode: 'receive_now', receivedPart: 30 }]),
     );
     const installments = buildBatchInstallmentPlan(total, form);
-    const { netAmount, receivedNowAmount } = computeBatchCloseReview(total, form, installments);
-    const answer = await this.clinic.encountersUseCases.batchClose.execute({
-      ...by,
-      ...form,
-      encounterIds,
-      installments,
-      amountReceivedNow: receivedNowAmount,
-    });
+    const { batchClose, loadAlreadyPaid } = this.clinic.encountersUseCases;
+    const paidBefore = await loadAlreadyPaid.ofBatch(encounterIds);
+    const review = computeBatchCloseReview(total, form, installments, paidBefore);
+    const { netAmount } = review;
+    const terms = toBatchTerms(form, installments, review);
+    const answer = await batchClose.execute({ ...by, ...terms, encounterIds });
     if (answer.success) this.book.bill(answer.batchCloseId, netAmount, encounterIds);
     return [encounterIds, netAmount, form.reuseReopenedPayments, answer.success || answer.message];
   }

@@ -4,6 +4,7 @@ import type { BatchCloseInput } from '@/encounters/domain/use-cases/batch-close.
 import { type EncounterForm, encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
 import { sumAvailableClientCredit } from '@/finance/model/client-credit-rules.ts';
+import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
 import { isBatchInForce } from '@/finance/model/receivable-row.ts';
 import {
   isChargeActive,
@@ -266,7 +267,9 @@ async function findWrong({ container: clinic }: Program, visit: string): Promise
   });
   const readCredits = async () =>
     (await Promise.all(clients.map((id) => clinic.clientCredits.listByClient(id)))).flat();
-  const kept = isClosed ? 0 : await clinic.encountersUseCases.loadAlreadyPaid.execute(visit, 0);
+  const { alreadyPaid: kept } = isClosed
+    ? NOTHING_PAID
+    : await clinic.encountersUseCases.loadAlreadyPaid.execute(visit, 0);
   const isKeptByBatch = bills.length > 0;
   const counts = [...(await Promise.all(paid)), sumAvailableClientCredit(await readCredits())];
   const [sum, known] = [

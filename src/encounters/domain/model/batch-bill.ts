@@ -10,7 +10,8 @@ import {
   createEncounterFinancialSnapshot,
   type EncounterFinancialSnapshot,
 } from '@/finance/model/charge.ts';
-import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
+import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
+import { countPaidBefore, countReused, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
 import { deriveChargeStatus, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import {
   type ClientCredit,
@@ -50,6 +51,8 @@ export interface BatchBill {
   charge: Charge;
   installments: Installment[];
   payments: Payment[];
+  /** Of the payments, what comes in with the closing. */
+  receivedNow: number;
   credits: ClientCredit[];
   /** With how each visit remembers its part. */
   closed: { encounter: Encounter; financialSnapshot: EncounterFinancialSnapshot }[];
@@ -62,23 +65,27 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
   const { amounts, earlier, actor, idempotencyKey, now } = input;
   const { netAmount } = amounts;
   const owner = { clientId: input.clientId, clientName: input.clientName };
-  const preservedAmount = sumPaidBefore(earlier);
-  const creditAmount =
-    input.reuseReopenedPayments === false ? preservedAmount : overpaymentOf(earlier, netAmount);
-  const appliedAmount = fromCents(toCents(preservedAmount) - toCents(creditAmount));
+  const paidBefore = countPaidBefore(earlier);
+  const preservedAmount = paidBefore.alreadyPaid;
+  const before = countReused(paidBefore, input.reuseReopenedPayments);
+  const totalAmount = totalOwed(netAmount, before);
+  const appliedAmount = fromCents(toCents(before.alreadyPaid) - toCents(overpaymentOf(netAmount, before)));
+  const creditAmount = fromCents(toCents(preservedAmount) - toCents(appliedAmount));
+  const leftOpen = Math.max(0, toCents(totalAmount) - toCents(appliedAmount));
   const receipt = resolveBatchReceipt(input, netAmount, { hasPreserved: appliedAmount > 0, now });
   const chargeId = createId('charge');
   const { installments, payments: receipts } = allocateBatchInstallments({
     ...input,
     charge: { ...owner, id: chargeId },
     collectionMode: receipt.collectionMode,
-    preservedAmount: appliedAmount,
-    receivedNow: fromCents(Math.max(0, toCents(receipt.requestedReceivedNow) - toCents(appliedAmount))),
+    before: { ...before, alreadyPaid: appliedAmount },
+    receivedNow: fromCents(Math.min(toCents(receipt.requestedReceivedNow), leftOpen)),
   });
   const reused = earlier
     .flatMap(({ payments }) => listEffectivePayments(payments))
     .map((payment) => reusePayment(payment, chargeId, actor, now));
-  const paidAmount = sumMoney([appliedAmount, ...receipts.map(({ amount }) => amount)]);
+  const receivedNow = sumMoney(receipts.map(({ amount }) => amount));
+  const paidAmount = sumMoney([appliedAmount, receivedNow]);
   const discount = describeDiscount(amounts);
   const batch = buildBatch(input, chargeId);
   const charge: Charge = {
@@ -92,9 +99,9 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
     billingType: billingTypeOf(installments.length),
     installmentCount: installments.length,
     ...discount,
-    totalAmount: netAmount,
+    totalAmount,
     paidAmount,
-    status: deriveChargeStatus({ status: 'pending', paidAmount, totalAmount: netAmount }),
+    status: deriveChargeStatus({ status: 'pending', paidAmount, totalAmount }),
     dueAt: input.installments[0]?.dueAt ?? null,
     notes: input.notes ?? '',
     createdAt: now,
@@ -107,6 +114,7 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
     charge,
     installments,
     payments: [...reused, ...receipts],
+    receivedNow,
     credits: [...moveCredits(earlier, chargeId), ...(credit ? [credit] : [])],
     closed: describeParts(input, charge, {
       paymentCondition,
@@ -118,7 +126,7 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
       ...owner,
       batchNumber: batch.batchNumber,
       chargeId,
-      totalAmount: netAmount,
+      totalAmount,
       installmentCount: installments.length,
       paymentMethod: input.paymentMethod,
       paymentCondition,
@@ -133,14 +141,9 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
 }
 
 /** What was paid above the new amount; a cent of it is let go. */
-export function overpaymentOf(earlier: readonly ChargeRecords[], netAmount: number): number {
-  const excess = toCents(sumPaidBefore(earlier)) - toCents(netAmount);
+export function overpaymentOf(netAmount: number, before: PaidBefore): number {
+  const excess = toCents(before.alreadyPaid) - toCents(totalOwed(netAmount, before));
   return excess > 1 ? fromCents(excess) : 0;
-}
-
-/** Without what had become credit: that is the client's already. */
-export function sumPaidBefore(earlier: readonly ChargeRecords[]): number {
-  return sumMoney(earlier.map((records) => balanceOfCharge(records).paidAmount));
 }
 
 function buildBatch(input: BatchBillInput, chargeId: string): BatchClose {

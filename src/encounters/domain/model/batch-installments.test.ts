@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import type { PlannedInstallment } from '@/finance/model/charge.ts';
+import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
 import { allocateBatchInstallments, distributeAcrossEncounters } from './batch-installments.ts';
 
 it.each([
@@ -19,7 +20,7 @@ const fill = (
     installments,
     paymentMethod: 'credit_card',
     collectionMode: 'open',
-    preservedAmount: 0,
+    before: NOTHING_PAID,
     receivedNow: 0,
     actor: { id: 'user' },
     now: '2026-03-10T13:00:00.000Z',
@@ -36,7 +37,13 @@ const twice = [
 ];
 
 it('fills installments with earlier payments first, then with what comes in now', () => {
-  expect(fill(twice, { preservedAmount: 60, receivedNow: 100, collectionMode: 'receive_now' })).toEqual({
+  expect(
+    fill(twice, {
+      before: { ...NOTHING_PAID, alreadyPaid: 60 },
+      receivedNow: 100,
+      collectionMode: 'receive_now',
+    }),
+  ).toEqual({
     paid: [
       [100, 'paid'],
       [60, 'partial'],

@@ -1,4 +1,5 @@
 import type { PlannedInstallment } from '@/finance/model/charge.ts';
+import { carryOver, type PaidBefore } from '@/finance/model/paid-before.ts';
 import type { Installment, Payment } from '@/finance/model/receivables.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
@@ -17,8 +18,8 @@ export interface BatchInstallmentsInput extends BillingTerms {
   charge: Payer & { id: string };
   installments: readonly PlannedInstallment[];
   collectionMode: CollectionMode;
-  /** What the earlier payments cover. */
-  preservedAmount: number;
+  /** What the earlier payments cover, and what they changed about the amount. */
+  before: PaidBefore;
   /** What comes in with the closing. */
   receivedNow: number;
   actor: { id: string; login?: string | undefined };
@@ -35,11 +36,15 @@ export function allocateBatchInstallments(input: BatchInstallmentsInput): Billed
   const { charge, installments: planned, paymentMethod, now } = input;
   const today = localDateOf(now);
   const total = planned.length;
-  let preservedLeft = toCents(input.preservedAmount);
+  let preservedLeft = toCents(input.before.alreadyPaid);
   let receivedLeft = toCents(input.receivedNow);
   const payments: Payment[] = [];
-  const installments = planned.map((plan, index) => {
-    const open = buildInstallment(charge, plan, { number: index + 1, total }, now);
+  const asked = planned.map((plan, index) =>
+    buildInstallment(charge, plan, { number: index + 1, total }, now),
+  );
+  const installments = carryOver(asked, input.before).flatMap((open, index) => {
+    const plan = planned[index];
+    if (!plan) return [];
     const due = toCents(open.totalDue);
     const fromPreserved = Math.min(due, preservedLeft);
     const isPaidAtOnce = settlesAtOnce(plan, paymentMethod, today);
@@ -49,7 +54,8 @@ export function allocateBatchInstallments(input: BatchInstallmentsInput): Billed
     preservedLeft -= fromPreserved;
     receivedLeft -= received;
     const paid = fromPreserved + received;
-    if (paid === 0) return open;
+    // One that an earlier discount covers is paid as well.
+    if (paid === 0 && due > 0) return open;
     const installment: Installment = {
       ...open,
       paidAmount: fromCents(paid),

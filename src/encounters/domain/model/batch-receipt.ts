@@ -22,7 +22,7 @@ export interface BatchReceipt {
   paymentType: BatchPaymentType;
   settlementMode: SettlementMode;
   collectionMode: CollectionMode;
-  /** To be paid once the batch is closed, earlier payments included. */
+  /** To come in with the closing, at most what earlier payments leave open. */
   requestedReceivedNow: number;
   explicitAutoSettleAmount: number;
 }

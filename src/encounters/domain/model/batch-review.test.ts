@@ -1,5 +1,6 @@
 import { anEncounter } from '@tests/support/records.ts';
 import { expect, it, vi } from 'vitest';
+import { NOTHING_PAID, type PaidBefore } from '@/finance/model/paid-before.ts';
 import { computeBillableTotal } from './batch-amounts.ts';
 import {
   type BatchCloseFinancialForm,
@@ -10,13 +11,18 @@ import {
 } from './batch-review.ts';
 
 const planned = { billingType: 'installment', installmentsCount: 3 } as const;
+const received = { collectionMode: 'receive_now' } as const;
+const cashSale = { paymentType: 'cash_sale' } as const;
 
 it.each<[string, Partial<BatchCloseFinancialForm>[], number[], number]>([
   ['three installments', [planned], [33.33, 33.33, 33.34], 0],
-  ['a receipt of all of it', [planned, { collectionMode: 'receive_now' }], [100], 100],
-  ['a part received', [planned, { collectionMode: 'receive_now' }, { receivedPart: 40 }], [40, 30, 30], 40],
-  ['one installment, received', [{ collectionMode: 'receive_now' }], [100], 100],
-  ['a cash sale', [{ paymentType: 'cash_sale' }], [100], 100],
+  ['a receipt of all of it', [planned, received], [100], 100],
+  ['a part received', [planned, received, { receivedPart: 40 }], [40, 30, 30], 40],
+  ['one installment, received', [received], [100], 100],
+  ['a cash sale', [cashSale], [100], 100],
+  ['a cash sale taken back', [cashSale, { paymentType: 'receivable' }], [100], 0],
+  ['a cash sale without its receipt', [cashSale, { collectionMode: 'open' }], [100], 0],
+  ['a cash sale that is settled later', [cashSale, { settlementMode: 'manual' }], [100], 0],
   ['a discount', [{ discountMode: 'percent', discountValue: 10, discountReason: 'Pacote' }], [90], 0],
   ['automatic settlement', [planned, { settlementMode: 'auto' }], [33.33, 33.33, 33.34], 100],
 ])('plans %s, and shows what the closing will book', (_terms, changes, amounts, receivedNowAmount) => {
@@ -24,6 +30,21 @@ it.each<[string, Partial<BatchCloseFinancialForm>[], number[], number]>([
   const lines = buildBatchInstallmentPlan(100, form);
   expect(lines.map(({ amount }) => amount)).toEqual(amounts);
   expect(computeBatchCloseReview(100, form, lines)).toMatchObject({ receivedNowAmount, errors: {} });
+});
+
+it.each<[string, Partial<BatchCloseFinancialForm>, Partial<PaidBefore>, number, number]>([
+  ['all of the rest', received, { alreadyPaid: 30 }, 70, 0],
+  ['a part', { ...planned, ...received, receivedPart: 40 }, { alreadyPaid: 30 }, 40, 30],
+  ['not more than is owed', { ...planned, ...received, receivedPart: 90 }, { alreadyPaid: 30 }, 70, 0],
+  ['no discount of before', received, { alreadyPaid: 30, settlementDiscount: 10 }, 60, 0],
+  ['what interest of before left open', received, { alreadyPaid: 30, settlementInterest: 10 }, 80, 0],
+  ['nothing where it was paid', received, { alreadyPaid: 130 }, 0, 0],
+  ['all of it beside a credit', { ...received, reuseReopenedPayments: false }, { alreadyPaid: 30 }, 100, 0],
+])('asks of a corrected batch for %s', (_what, change, before, receivedNowAmount, openAmount) => {
+  const form = changeBatchCloseForm(createBatchCloseForm(), change);
+  const lines = buildBatchInstallmentPlan(100, form);
+  const review = computeBatchCloseReview(100, form, lines, { ...NOTHING_PAID, ...before });
+  expect(review).toMatchObject({ receivedNowAmount, openAmount });
 });
 
 it('lets the installments fall due from today on, whatever the hour', () => {

@@ -1,5 +1,6 @@
 import type { BatchDiscountMode, SettlementMode } from '@/finance/model/charge.ts';
-import type { PaymentMethod } from '@/finance/model/receivable-labels.ts';
+import { countReused, NOTHING_PAID, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
+import type { MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
@@ -29,7 +30,7 @@ export const OVERPAYMENT_ACTION_LABELS = {
 /** The terms under which a batch is closed, as they stand in its review. */
 export interface BatchCloseFinancialForm {
   paymentType: BatchPaymentType;
-  paymentMethod: PaymentMethod;
+  paymentMethod: MoneyPaymentMethod;
   paymentCondition: string;
   billingType: keyof typeof BATCH_BILLING_TYPE_LABELS;
   installmentsCount: number;
@@ -80,10 +81,12 @@ export function changeBatchCloseForm(
     ...form,
     ...(change.billingType === 'single' && { installmentsCount: 1 }),
     ...(change.paymentType === 'cash_sale' && { collectionMode: 'receive_now', autoSettle: true }),
-    ...(change.settlementMode && { collectionMode: 'open', autoSettle: false }),
+    ...((change.paymentType === 'receivable' || change.settlementMode) && { collectionMode: 'open' }),
     ...change,
   };
-  return changed.collectionMode === 'open' ? { ...changed, receivedPart: null } : changed;
+  // Whatever still spoke of money at the closing would book money that nobody took.
+  const nothingReceived = { paymentType: 'receivable', autoSettle: false, receivedPart: null } as const;
+  return changed.collectionMode === 'open' ? { ...changed, ...nothingReceived } : changed;
 }
 
 /** Only a plan of several installments can begin with a part of the amount. */
@@ -152,6 +155,8 @@ export interface BatchCloseReview extends BatchAmounts {
   plannedAmount: number;
   /** Between the plan and what is billed. */
   difference: number;
+  /** What of the earlier payments counts on this batch. */
+  before: PaidBefore;
   /** What the closing will book as paid. */
   receivedNowAmount: number;
   openAmount: number;
@@ -162,19 +167,24 @@ export function computeBatchCloseReview(
   selectedTotal: number,
   form: BatchCloseFinancialForm,
   lines: readonly InstallmentLine[],
+  paidBefore = NOTHING_PAID,
 ): BatchCloseReview {
   const amounts = computeBatchAmounts(selectedTotal, form);
   const { netAmount, discountAmount, discountReason } = amounts;
   const plannedAmount = sumLines(lines);
-  const receivedNowAmount = Math.min(netAmount, sumLines(lines.filter(({ autoSettle }) => autoSettle)));
+  const before = countReused(paidBefore, form.reuseReopenedPayments);
+  const leftCents = Math.max(0, toCents(totalOwed(netAmount, before)) - toCents(before.alreadyPaid));
+  const settledCents = toCents(sumLines(lines.filter(({ autoSettle }) => autoSettle)));
+  const receivedCents = Math.min(leftCents, settledCents);
   const difference = fromCents(Math.abs(toCents(plannedAmount) - toCents(netAmount)));
   const undated = findUndatedLine(lines);
   return {
     ...amounts,
     plannedAmount,
     difference,
-    receivedNowAmount,
-    openAmount: fromCents(toCents(netAmount) - toCents(receivedNowAmount)),
+    before,
+    receivedNowAmount: fromCents(receivedCents),
+    openAmount: fromCents(leftCents - receivedCents),
     errors: {
       ...(discountAmount > 0 &&
         discountReason === '' && {
@@ -186,6 +196,23 @@ export function computeBatchCloseReview(
       }),
       ...(netAmount <= 0 && { netAmount: 'O valor líquido do fechamento deve ser maior que zero.' }),
     },
+  };
+}
+
+/** What the closing is asked to do, once somebody has agreed to the review. */
+export function toBatchTerms(
+  form: BatchCloseFinancialForm,
+  lines: readonly InstallmentLine[],
+  review: BatchCloseReview,
+) {
+  const settled = lines.filter(({ autoSettle }) => autoSettle);
+  return {
+    ...form,
+    installments: lines,
+    installmentIntervalDays: form.intervalDays,
+    autoSettle: settled.length === lines.length,
+    collectionMode: settled.length > 0 ? ('receive_now' as const) : form.collectionMode,
+    amountReceivedNow: review.receivedNowAmount,
   };
 }
 

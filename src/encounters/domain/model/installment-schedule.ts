@@ -1,13 +1,14 @@
-import type { PaymentMethod } from '@/finance/model/receivable-labels.ts';
+import type { MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { addDays } from '@/lib/dates.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 
 /** One installment of a plan, which can be edited before it is billed. */
-export interface InstallmentLine<Method extends PaymentMethod = PaymentMethod> {
+export interface InstallmentLine {
   amount: number;
   dueAt: string;
   autoSettle: boolean;
-  paymentMethod: Method;
+  /** A client's credit pays a bill afterwards, in Finance: here it would settle it without being used. */
+  paymentMethod: MoneyPaymentMethod;
 }
 
 export interface InstallmentSchedule {

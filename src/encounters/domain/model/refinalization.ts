@@ -1,5 +1,6 @@
 import type { Charge, EncounterFinancialSnapshot, PlannedInstallment } from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
+import { countPaidBefore, coveredBefore, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
 import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
 import {
   type ClientCredit,
@@ -55,12 +56,13 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
   // It bills the whole visit from now on, whoever shared it before.
   const { ownerSplitGroupId: _shared, ...charge } = input.kept.charge;
   const { paidAmount } = balanceOfCharge(input.kept, now);
-  const newTotal = sumPlanned(planned);
+  const before = readPaidBefore(input.kept);
+  const billed = sumPlanned(planned);
+  const newTotal = totalOwed(billed, before);
   const credit = buildOverpaymentCredit(input, paidAmount, newTotal);
-  const alreadyPaid = countAlreadyPaid(input.kept);
 
-  const preserved = preserveInstallments(stored, Math.min(alreadyPaid, newTotal));
-  const added = buildRefinalizationInstallments(input, alreadyPaid);
+  const preserved = preserveInstallments(stored, Math.min(before.alreadyPaid, newTotal));
+  const added = buildRefinalizationInstallments(input, coveredBefore(billed, before));
   const total = preserved.length + added.length;
   const numbered = [...preserved, ...added.map((line) => line.installment)].map((installment, index) => ({
     ...installment,
@@ -111,8 +113,8 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
     installments: [...cancelled, ...numbered],
     payments,
     credit,
-    // The plan isn't what the client is asked for: part of it was paid before.
-    financialSnapshot: { ...buildSnapshot(input, rebilled), parcels: [] },
+    // The plan isn't what the client is asked for: part of it was paid before. What a payment let off is still billed.
+    financialSnapshot: { ...buildSnapshot(input, rebilled), totalAmount: billed, parcels: [] },
     previouslyPaid: paidAmount,
     remainingAmount: sumMoney(added.map(({ installment }) => installment.totalDue)),
     preservedInstallmentCount: preserved.length,
@@ -121,9 +123,10 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
 }
 
 /** What a charge that is billed again holds already: the next bill asks for the rest. */
-export function countAlreadyPaid(records: ChargeRecords): number {
-  const heldByInstallments = listHolding(records.installments).map(({ paidAmount }) => paidAmount);
-  return Math.max(balanceOfCharge(records).paidAmount, sumMoney(heldByInstallments));
+export function readPaidBefore(kept: ChargeRecords): PaidBefore {
+  const before = countPaidBefore([kept]);
+  const heldByInstallments = listHolding(kept.installments).map(({ paidAmount }) => paidAmount);
+  return { ...before, alreadyPaid: Math.max(before.alreadyPaid, sumMoney(heldByInstallments)) };
 }
 
 function listHolding(installments: readonly Installment[]): Installment[] {
@@ -141,7 +144,14 @@ function preserveInstallments(installments: readonly Installment[], atMost: numb
     const cents = Math.min(toCents(installment.paidAmount), left);
     left -= cents;
     const held = fromCents(cents);
-    const amounts = { amount: held, feeAmount: 0, discountAmount: 0, totalDue: held, paidAmount: held };
+    // The next correction finds here what a payment let off, or took on top.
+    const feeCents = Math.min(toCents(installment.feeAmount), cents);
+    const amounts = {
+      amount: fromCents(cents - feeCents + toCents(installment.discountAmount)),
+      feeAmount: fromCents(feeCents),
+      totalDue: held,
+      paidAmount: held,
+    };
     return cents > 0 ? [{ ...installment, ...amounts, status: 'paid' as const }] : [];
   });
 }
@@ -149,27 +159,27 @@ function preserveInstallments(installments: readonly Installment[], atMost: numb
 /** What of the plan is still to be paid: the money that is there covers the first installments. */
 export function listUnpaid(
   installments: readonly PlannedInstallment[],
-  alreadyPaid: number,
+  covered: number,
 ): PlannedInstallment[] {
-  let spread = toCents(alreadyPaid);
+  let spread = toCents(covered);
   return installments.flatMap((planned) => {
     const [amount, fee] = [toCents(planned.amount), toCents(planned.feeAmount)];
-    const covered = Math.min(amount + fee, spread);
-    spread -= covered;
-    const left = amount + fee - covered;
+    const taken = Math.min(amount + fee, spread);
+    spread -= taken;
+    const left = amount + fee - taken;
     if (left <= 0) return [];
-    const amountLeft = Math.max(0, amount - covered);
+    const amountLeft = Math.max(0, amount - taken);
     return [{ ...planned, amount: fromCents(amountLeft), feeAmount: fromCents(left - amountLeft) }];
   });
 }
 
 export function buildRefinalizationInstallments(
   input: Omit<BilledTerms, 'settlementMode'> & Pick<RefinalizationInput, 'kept'>,
-  alreadyPaid: number,
+  covered: number,
 ) {
   const { kept, encounter, installments, paymentMethod, now } = input;
   const { clientId, clientName } = encounter;
-  return listUnpaid(installments, alreadyPaid).map((rest) => {
+  return listUnpaid(installments, covered).map((rest) => {
     const place = { number: 1, total: 1 };
     const open = buildInstallment({ id: kept.charge.id, clientId, clientName }, rest, place, now);
     const installment = settleInstallment(

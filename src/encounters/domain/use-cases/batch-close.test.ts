@@ -95,6 +95,29 @@ it('replaces the batch that is corrected, and counts its payments once', async (
   expect(await money()).toEqual({ billed: [300], paid: [300], credit: [] });
 });
 
+it('books what comes in with a corrected batch beside what was paid before', async () => {
+  await close(['a', 'b'], 300, {
+    installments: [
+      { amount: 50, dueAt: TODAY, autoSettle: true },
+      { amount: 250, dueAt: TODAY, autoSettle: false },
+    ],
+  });
+  await reopen('a');
+  const terms = {
+    collectionMode: 'receive_now',
+    installments: [
+      { amount: 30, dueAt: TODAY, autoSettle: true },
+      { amount: 270, dueAt: TODAY, autoSettle: false },
+    ],
+  } as const;
+  // Another window took the 50 after the review.
+  expect(await close(['a', 'b'], 300, { ...terms, amountReceivedNow: 270 })).toMatchObject({
+    code: 'PAYMENTS_CHANGED',
+  });
+  await close(['a', 'b'], 300, { ...terms, amountReceivedNow: 30 });
+  expect(await money()).toEqual({ billed: [300], paid: [80], credit: [] });
+});
+
 it('counts what was paid on a batch before payments were recorded', async () => {
   const batchCloseGroupId = 'old';
   await addVisit('a', 100, { status: 'batch_finalized', batchCloseGroupId });

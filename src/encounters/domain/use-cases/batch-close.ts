@@ -5,6 +5,7 @@ import {
 } from '@/finance/model/batch-close-identity.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
+import { countPaidBefore } from '@/finance/model/paid-before.ts';
 import { chargeHasPayments } from '@/finance/model/receivable-rules.ts';
 import { sumMoney, toCents } from '@/lib/money.ts';
 import { refuse } from '@/lib/refusal.ts';
@@ -15,13 +16,7 @@ import {
   computeBatchAmounts,
   computeBillableTotal,
 } from '../model/batch-amounts.ts';
-import {
-  type BatchBill,
-  type BatchedEncounter,
-  buildBatchBill,
-  overpaymentOf,
-  sumPaidBefore,
-} from '../model/batch-bill.ts';
+import { type BatchBill, type BatchedEncounter, buildBatchBill, overpaymentOf } from '../model/batch-bill.ts';
 import type { BatchTerms } from '../model/batch-receipt.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
@@ -158,6 +153,11 @@ export class BatchCloseUseCase {
     refuseOverpayment(input, earlier, amounts.netAmount);
     const bill = buildBatchBill({ ...closing, ...input, earlier, now });
     const { batch, charge } = bill;
+    const { amountReceivedNow = bill.receivedNow } = input;
+    if (toCents(amountReceivedNow) !== toCents(bill.receivedNow)) {
+      // Somebody took a payment meanwhile, or gave one back.
+      refuse('O valor já recebido mudou. Confira e feche o lote de novo.', { code: 'PAYMENTS_CHANGED' });
+    }
 
     const superseded = await this.earlierBills.supersede(
       closing.reopenedBatches,
@@ -262,9 +262,10 @@ function refuseOverpayment(
   netAmount: number,
 ): void {
   if (overpaymentAction === 'create_credit' || reuseReopenedPayments === false) return;
-  if (overpaymentOf(earlier, netAmount) === 0) return;
+  const before = countPaidBefore(earlier);
+  if (overpaymentOf(netAmount, before) === 0) return;
   refuse(
-    `Pagamentos preservados (${sumPaidBefore(earlier).toFixed(2)}) excedem o novo valor do lote (${netAmount.toFixed(2)}). Confirme manualmente se deseja gerar crédito para a diferença antes de regravar.`,
+    `Pagamentos preservados (${before.alreadyPaid.toFixed(2)}) excedem o novo valor do lote (${netAmount.toFixed(2)}). Confirme manualmente se deseja gerar crédito para a diferença antes de regravar.`,
     { code: 'OVERPAYMENT_REQUIRES_DECISION' },
   );
 }

@@ -1,5 +1,12 @@
 import { clinicContainer } from '@tests/support/clinic-container.ts';
-import { aCharge, anEncounter, anEncounterItem, aPayment, aProduct } from '@tests/support/records.ts';
+import {
+  aCharge,
+  anEncounter,
+  anEncounterItem,
+  aPayment,
+  aProduct,
+  aUserWho,
+} from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { isChargeActive } from '@/finance/model/receivable-rules.ts';
@@ -8,8 +15,9 @@ import { localNoonIso } from '@/lib/dates.ts';
 import type { EncounterStatus } from '../model/status.ts';
 import type { FinalizeEncounterInput } from './finalize-encounter.ts';
 
-const { finalizeEncounter, transitionEncounterStatus, cancelEncounter, sendEncounterToBatch } =
+const { finalizeEncounter, transitionEncounterStatus, cancelEncounter, sendEncounterToBatch, batchClose } =
   clinicContainer.encountersUseCases;
+const user = aUserWho(...PERMISSION_CATALOG.map(({ code }) => code));
 const by = {
   actor: { id: 'user_vet', login: 'vet' },
   userPermissions: PERMISSION_CATALOG.map(({ code }) => code),
@@ -82,6 +90,38 @@ it('counts what was paid before for as long as the visit is corrected', async ()
   await finalize(200);
   expect(await money()).toEqual({ billed: 200, paid: 120, open: 80, credit: 30 });
 });
+
+it.each([
+  ['a discount', { amount: 90, settlementDiscountAmount: 10 }, -10],
+  ['interest', { amount: 110, overpaymentAction: 'apply_as_interest' }, 10],
+] as const)(
+  'keeps %s given with a payment, however often the visit is corrected',
+  async (_, terms, change) => {
+    await finalize(100);
+    const [charge] = await clinic.charges.list();
+    const payment = { chargeId: charge?.id ?? '', method: 'pix', receivedAt: '', notes: '', user } as const;
+    await clinicContainer.financeiroUseCases.registerChargePayment.execute({ ...payment, ...terms });
+    const paid = 100 + change;
+    for (const total of [100, 100, 130, 130]) {
+      await move('in_progress');
+      await finalize(total, paidNow);
+      const billed = Math.max(paid, total + change);
+      expect(await money()).toEqual({ billed, paid: billed, open: 0, credit: 0 });
+      expect(await clinic.encounters.getById('visit')).toMatchObject({
+        financialSnapshot: { totalAmount: total, openAmount: 0 },
+      });
+    }
+    await move('in_progress');
+    await sendEncounterToBatch.execute({ ...by, encounterId: 'visit' });
+    await clinic.encounterItems.upsert(anEncounterItem({ encounterId: 'visit', totalPrice: 130 }));
+    const terms130 = { encounterIds: ['visit'], installments: [{ amount: 130, dueAt: TODAY }] };
+    for (const _time of ['first', 'corrected']) {
+      await batchClose.execute({ ...by, ...terms130, paymentMethod: 'credit_card' });
+      expect(await money()).toEqual({ billed: 130 + change, paid: 130 + change, open: 0, credit: 0 });
+      await move('batch_pending');
+    }
+  },
+);
 
 it('bills a corrected visit on its live charge as well', async () => {
   await clinic.charges.upsert(aCharge({ id: 'old', encounterId: 'visit', total: 200, paidAmount: 100 }));

@@ -50,15 +50,11 @@ export class EarlierBills {
     return batches;
   }
 
-  /** The charges on which the visits were paid before, each once, however many visits it billed. */
+  /** The charges on which the visits were paid before. */
   async findCharges(encounters: readonly Encounter[], now: string): Promise<ChargeRecords[]> {
     const { charges } = this.deps;
-    const found = new Map<string, ChargeRecords>();
-    for (const encounter of encounters) {
-      const reopened = await charges.findReopened(encounter);
-      if (reopened) found.set(reopened.charge.id, await charges.keepOpeningPayment(reopened, now));
-    }
-    return [...found.values()];
+    const found = await charges.findAllReopened(encounters);
+    return Promise.all(found.map((records) => charges.keepOpeningPayment(records, now)));
   }
 
   /** Takes them out of use for good; their payments count on the new batch alone. */

@@ -63,6 +63,13 @@ export class EncounterCharges {
     return charge && !charge.supersededAt ? this.complete(charge) : undefined;
   }
 
+  /** The same for several visits: each charge once, however many of them it billed. */
+  async findAllReopened(encounters: readonly Encounter[]): Promise<ChargeRecords[]> {
+    const found = await Promise.all(encounters.map((encounter) => this.findReopened(encounter)));
+    const bills = found.filter((records) => records !== undefined);
+    return [...new Map(bills.map((records) => [records.charge.id, records])).values()];
+  }
+
   /**
    * The charge on which a visit is billed once more, because it holds money, or because a reopening only put it
    * aside. Without one the visit gets a new charge.

@@ -1,7 +1,8 @@
-import { countAlreadyPaid } from '../model/refinalization.ts';
+import { countPaidBefore, NOTHING_PAID, type PaidBefore } from '@/finance/model/paid-before.ts';
+import { readPaidBefore } from '../model/refinalization.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
-/** Tells what a visit's next bill will count as paid before. */
+/** Tells what the next bill of visits will count as paid before. */
 export class LoadAlreadyPaidUseCase {
   private readonly deps: Pick<EncounterSurroundings, 'stores' | 'charges'>;
 
@@ -10,9 +11,15 @@ export class LoadAlreadyPaidUseCase {
   }
 
   /** `total`: of that bill. */
-  async execute(encounterId: string, total: number): Promise<number> {
+  async execute(encounterId: string, total: number): Promise<PaidBefore> {
     const encounter = await this.deps.stores.encounters.getById(encounterId);
     const kept = encounter && (await this.deps.charges.findToTakeUp(encounter, total));
-    return kept ? countAlreadyPaid(kept) : 0;
+    return kept ? readPaidBefore(kept) : NOTHING_PAID;
+  }
+
+  async ofBatch(encounterIds: readonly string[]): Promise<PaidBefore> {
+    const { stores, charges } = this.deps;
+    const encounters = await stores.encounters.getMany([...encounterIds]);
+    return countPaidBefore(await charges.findAllReopened([...encounters.values()]));
   }
 }

@@ -1,19 +1,17 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { AmountField } from '@/app/fields/typed-number-fields.tsx';
 import type { InstallmentLine } from '@/encounters/domain/model/installment-schedule.ts';
-import type { PaymentMethod } from '@/finance/model/receivable-labels.ts';
+import { MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { DateField } from '@/ui/index.ts';
 import './installment-table.css';
 
-interface InstallmentTableProps<Method extends PaymentMethod> {
-  lines: readonly InstallmentLine<Method>[];
-  methods: Readonly<Record<Method, string>>;
-  onChange: (place: number, change: Partial<InstallmentLine<Method>>) => void;
+interface InstallmentTableProps {
+  lines: readonly InstallmentLine[];
+  onChange: (place: number, change: Partial<InstallmentLine>) => void;
 }
 
 /** The installments as they will be billed; each can be edited. */
-export function InstallmentTable<Method extends PaymentMethod>(props: InstallmentTableProps<Method>) {
-  const { lines, methods, onChange } = props;
+export function InstallmentTable({ lines, onChange }: InstallmentTableProps) {
   return (
     <table className="erp-table installment-lines" aria-label="Parcelas">
       <thead>
@@ -62,7 +60,7 @@ export function InstallmentTable<Method extends PaymentMethod>(props: Installmen
               <td data-title="Pagamento">
                 <CodeSelect
                   aria-label={`Tipo de pagamento da parcela ${number}`}
-                  labels={methods}
+                  labels={MONEY_PAYMENT_METHOD_LABELS}
                   value={line.paymentMethod}
                   onChange={(paymentMethod) => onChange(place, { paymentMethod })}
                 />

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
 import {
   buildFinalizePlan,
   changeFinalizeForm,
@@ -13,7 +14,7 @@ const TODAY = '2026-03-10';
 const LATER = '2026-04-10';
 
 function plan(change: Partial<FinalizeForm>, bill: { total: number; alreadyPaid?: number }) {
-  const terms = { alreadyPaid: 0, ...bill };
+  const terms = { ...NOTHING_PAID, ...bill };
   const form = { ...createFinalizeForm(), firstDueAt: TODAY, ...change };
   return buildFinalizePlan(form, terms, splitIntoLines(form, terms), NOW);
 }
@@ -92,7 +93,7 @@ describe('several installments', () => {
     expect(ticksOf({ method: 'credit_card' })).toEqual([false, false, false]);
     expect(ticksOf({ method: 'credit_card', receivesNow: true })).toEqual([true, true, true]);
 
-    const bill = { total: 90, alreadyPaid: 0 };
+    const bill = { ...NOTHING_PAID, total: 90 };
     const form = { ...createFinalizeForm(), ...IN_THREE, firstDueAt: TODAY };
     const [first, ...others] = splitIntoLines(form, bill);
     if (!first) throw new Error('the plan is empty');
@@ -101,7 +102,7 @@ describe('several installments', () => {
   });
 
   it('is refused where the lines ask for another sum', () => {
-    const bill = { total: 100, alreadyPaid: 0 };
+    const bill = { ...NOTHING_PAID, total: 100 };
     const form = { ...createFinalizeForm(), ...IN_THREE };
     const lines = splitIntoLines(form, bill).map((line) => ({ ...line, amount: 30 }));
     expect(buildFinalizePlan(form, bill, lines, NOW).error).toMatch(
@@ -110,7 +111,7 @@ describe('several installments', () => {
   });
 
   it('is refused where a line lost its due date', () => {
-    const bill = { total: 90, alreadyPaid: 0 };
+    const bill = { ...NOTHING_PAID, total: 90 };
     const form = { ...createFinalizeForm(), ...IN_THREE };
     const lines = splitIntoLines(form, bill).map((line, place) =>
       place === 1 ? { ...line, dueAt: '' } : line,
@@ -119,7 +120,7 @@ describe('several installments', () => {
   });
 
   it('keeps edited lines until the terms change that they were made for', () => {
-    const bill = { total: 100, alreadyPaid: 0 };
+    const bill = { ...NOTHING_PAID, total: 100 };
     const form = createFinalizeForm();
     const before = identifyFinalizePlan(form, bill);
     expect(identifyFinalizePlan(changeFinalizeForm(form, { notes: 'Ligar antes' }), bill)).toBe(before);

@@ -10,6 +10,7 @@ import {
 } from '@/encounters/domain/model/planned-installments.ts';
 import { listUnpaid } from '@/encounters/domain/model/refinalization.ts';
 import type { PlannedInstallment } from '@/finance/model/charge.ts';
+import { coveredBefore, type PaidBefore } from '@/finance/model/paid-before.ts';
 import { isImmediatePaymentMethod, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
@@ -45,16 +46,15 @@ export interface FinalizeForm {
 }
 
 /** What the visit comes to, and what its next bill counts as paid before. */
-export interface BilledTotal {
+export interface BilledTotal extends PaidBefore {
   total: number;
-  alreadyPaid: number;
 }
 
 export interface FinalizePlan {
   /** They ask for the whole total, also where part of it was paid before: less would become a credit. */
   installments: readonly PlannedInstallment[];
   /** Those that can be edited; none where there is only one. */
-  lines: readonly InstallmentLine<MoneyPaymentMethod>[];
+  lines: readonly InstallmentLine[];
   /** Everything is paid while it is billed. */
   autoSettle: boolean;
   /** What closing the visit will book as received, and what it will leave open. */
@@ -64,7 +64,7 @@ export interface FinalizePlan {
 }
 
 /** A line as somebody edited it; nobody has touched an `autoSettle` that isn't there. */
-export type EditedLine = Omit<InstallmentLine<MoneyPaymentMethod>, 'autoSettle'> & { autoSettle?: boolean };
+export type EditedLine = Omit<InstallmentLine, 'autoSettle'> & { autoSettle?: boolean };
 
 export function createFinalizeForm(): FinalizeForm {
   return {
@@ -135,7 +135,7 @@ export function buildFinalizePlan(
     ? edited.map((line) => ({ ...line, autoSettle: isTicked(line, form, now) }))
     : [];
   const installments = lines.length > 0 ? lines : planSinglePayment(form, bill, now);
-  const unpaid = listUnpaid(installments, bill.alreadyPaid);
+  const unpaid = listUnpaid(installments, coveredBefore(bill.total, bill));
   const booked = unpaid.filter(
     (planned) => settlementTimeOf(planned, { paymentMethod: form.method, now }) !== null,
   );
@@ -154,23 +154,21 @@ function isTicked(line: EditedLine, form: FinalizeForm, now: string): boolean {
   return line.autoSettle ?? (isReceivedNow(form) || settlesAtOnce(line, form.method, localDateOf(now)));
 }
 
-function planSinglePayment(
-  form: FinalizeForm,
-  { total, alreadyPaid }: BilledTotal,
-  now: string,
-): PlannedInstallment[] {
+function planSinglePayment(form: FinalizeForm, bill: BilledTotal, now: string): PlannedInstallment[] {
+  const { total } = bill;
+  const covered = toCents(coveredBefore(total, bill));
   const { method: paymentMethod, receivedPart } = form;
   const today = localDateOf(now);
   const dueAt = form.firstDueAt || today;
   // The method then decides: a PIX that is due today is there at once.
   if (!isReceivedNow(form)) return [{ amount: total, dueAt, paymentMethod }];
-  const owed = Math.max(0, toCents(total) - toCents(alreadyPaid));
+  const owed = Math.max(0, toCents(total) - covered);
   const received = receivedPart === null ? owed : Math.min(owed, toCents(receivedPart));
   if (received === owed || received === 0) {
     return [{ amount: total, dueAt, autoSettle: received === owed, paymentMethod }];
   }
   // The first installment takes in what was paid before, which covers the first ones.
-  const first = toCents(alreadyPaid) + received;
+  const first = covered + received;
   return [
     { amount: fromCents(first), dueAt: today, autoSettle: true, paymentMethod },
     { amount: fromCents(toCents(total) - first), dueAt, autoSettle: false, paymentMethod },

@@ -3,6 +3,7 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import type { ResponsibleChangeRights } from '@/encounters/domain/model/responsible-change.ts';
 import type { DiscountType, PlannedInstallment, SettlementMode } from '@/finance/model/charge.ts';
+import type { PaidBefore } from '@/finance/model/paid-before.ts';
 import type { PaymentMethod } from '@/finance/model/receivable-labels.ts';
 import type { Refusal } from '@/lib/refusal.ts';
 import type { OwnerShare } from '@/patients/model/animal.ts';
@@ -58,7 +59,7 @@ export interface BilledVisitInput {
 
 /** What ending a visit needs of them. */
 export interface BillingOperations {
-  loadAlreadyPaid: { execute(encounterId: string, total: number): Promise<number> };
+  loadAlreadyPaid: { execute(encounterId: string, total: number): Promise<PaidBefore> };
   finalizeEncounter: {
     execute(input: BilledVisitInput): Answer<{ encounter: Encounter; stockAlerts: readonly string[] }>;
   };

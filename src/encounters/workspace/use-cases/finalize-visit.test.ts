@@ -33,7 +33,7 @@ async function addLine(id: string, price: number) {
 
 /** As the dialog does: the plan is made for what is shown, then sent. */
 async function finalize(total: number, change: Partial<FinalizeForm>) {
-  const reviewed = { total, alreadyPaid: await encountersUseCases.loadAlreadyPaid.execute('visit', total) };
+  const reviewed = { total, ...(await encountersUseCases.loadAlreadyPaid.execute('visit', total)) };
   const form = { ...createFinalizeForm(), ...change };
   const plan = buildFinalizePlan(form, reviewed, splitIntoLines(form, reviewed), new Date().toISOString());
   const before = await countReceived();

@@ -1,6 +1,7 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { computeVisitTotals } from '@/encounters/domain/model/visit-totals.ts';
+import { totalOwed } from '@/finance/model/paid-before.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { roundMoney, toCents } from '@/lib/money.ts';
 import { answer, orRefuse, refuse } from '@/lib/refusal.ts';
@@ -43,8 +44,13 @@ export class FinalizeVisitUseCase {
       const { discountType } = encounter;
       const totals = computeVisitTotals(encounter, items, kmRate);
       refuseIfChanged('O total', totals.total, reviewed.total);
-      const alreadyPaid = await visits.loadAlreadyPaid.execute(encounterId, totals.total);
-      refuseIfChanged('O valor já recebido', alreadyPaid, reviewed.alreadyPaid);
+      const before = await visits.loadAlreadyPaid.execute(encounterId, totals.total);
+      refuseIfChanged('O valor já recebido', before.alreadyPaid, reviewed.alreadyPaid);
+      refuseIfChanged(
+        'O total a cobrar',
+        totalOwed(totals.total, before),
+        totalOwed(reviewed.total, reviewed),
+      );
       return orRefuse(
         await visits.finalizeEncounter.execute({
           ...by,

@@ -21,7 +21,7 @@ export function BatchCloseReviewModal({ closing }: { closing: BatchClosing }) {
           <Button tone="ghost" onClick={closeReview}>
             Fechar revisão
           </Button>
-          <Button tone="primary" disabled={hasErrors} onClick={closing.confirm}>
+          <Button tone="primary" disabled={hasErrors || !closing.isReady} onClick={closing.confirm}>
             Continuar para confirmação
           </Button>
         </ActionBar>

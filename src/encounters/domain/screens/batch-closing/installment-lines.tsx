@@ -1,5 +1,4 @@
 import { InstallmentTable } from '@/encounters/domain/widgets/installment-table.tsx';
-import { PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { Badge, Section } from '@/ui/index.ts';
 import type { BatchClosing } from './use-batch-closing.ts';
@@ -22,7 +21,7 @@ export function InstallmentLines({ closing }: { closing: BatchClosing }) {
         )
       }
     >
-      <InstallmentTable lines={lines} methods={PAYMENT_METHOD_LABELS} onChange={changeLine} />
+      <InstallmentTable lines={lines} onChange={changeLine} />
     </Section>
   );
 }

@@ -7,6 +7,7 @@ import type { BatchClosing } from './use-batch-closing.ts';
 /** What the terms add up to, and what still stands in the way. */
 export function ReviewFigures({ closing }: { closing: BatchClosing }) {
   const { review, form, selection } = closing;
+  const { alreadyPaid, settlementDiscount, settlementInterest } = review.before;
   const isSettled = form.settlementMode === 'auto';
   return (
     <>
@@ -32,6 +33,21 @@ export function ReviewFigures({ closing }: { closing: BatchClosing }) {
         >
           {formatCurrencyBRL(review.netAmount)}
         </Figure>
+        {alreadyPaid > 0 && (
+          <Figure label="Já recebido" detail="Pago antes de os atendimentos serem reabertos." tone="success">
+            {formatCurrencyBRL(alreadyPaid)}
+          </Figure>
+        )}
+        {settlementDiscount > 0 && (
+          <Figure label="Desconto na baixa" detail="Dado em um pagamento anterior.">
+            − {formatCurrencyBRL(settlementDiscount)}
+          </Figure>
+        )}
+        {settlementInterest > 0 && (
+          <Figure label="Juros na baixa" detail="Cobrados em um pagamento anterior.">
+            + {formatCurrencyBRL(settlementInterest)}
+          </Figure>
+        )}
         <Figure label="Liquidação" detail="Aplique somente quando o recebimento ocorrer no mesmo ato.">
           <Badge size="sm" tone={isSettled ? 'success' : 'warning'}>
             {SETTLEMENT_MODE_LABELS[form.settlementMode]}

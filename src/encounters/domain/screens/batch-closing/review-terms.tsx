@@ -11,9 +11,10 @@ import {
   SETTLEMENT_MODE_LABELS,
 } from '@/encounters/domain/model/batch-review.ts';
 import { MOST_INSTALLMENTS } from '@/encounters/domain/model/installment-schedule.ts';
-import { PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
+import { MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { sumMoney } from '@/lib/money.ts';
 import { CheckboxCard, DateField, FormGrid } from '@/ui/index.ts';
 import type { BatchClosing } from './use-batch-closing.ts';
 
@@ -38,7 +39,7 @@ export function ReviewTerms({ closing }: { closing: BatchClosing }) {
       <CodeSelect
         label="Forma de pagamento"
         className="c3"
-        labels={PAYMENT_METHOD_LABELS}
+        labels={MONEY_PAYMENT_METHOD_LABELS}
         {...field('paymentMethod')}
       />
       <TextField
@@ -93,7 +94,7 @@ export function ReviewTerms({ closing }: { closing: BatchClosing }) {
         label="Valor recebido agora"
         className="c3"
         disabled={!canReceivePart(form)}
-        max={review.netAmount}
+        max={sumMoney([review.receivedNowAmount, review.openAmount])}
         value={review.receivedNowAmount}
         onChange={(receivedPart) => change({ receivedPart })}
         helper={`Saldo em aberto após baixa: ${formatCurrencyBRL(review.openAmount)}`}

@@ -1,6 +1,7 @@
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { type Question, useConfirmation } from '@/app/confirmation.ts';
+import { useLiveQuery } from '@/app/live-query.ts';
 import { encountersUseCases } from '@/container/encounters.ts';
 import {
   type BatchCloseFinancialForm,
@@ -9,6 +10,7 @@ import {
   computeBatchCloseReview,
   createBatchCloseForm,
   identifyPlan,
+  toBatchTerms,
 } from '@/encounters/domain/model/batch-review.ts';
 import type { InstallmentLine } from '@/encounters/domain/model/installment-schedule.ts';
 import { takeTickedVisits } from '@/encounters/domain/widgets/batch-closing-link.ts';
@@ -41,18 +43,16 @@ export function useBatchClosing() {
 
   const identity = identifyPlan(selectedIds, selectedTotal, form);
   const lines = edited?.identity === identity ? edited.lines : buildBatchInstallmentPlan(selectedTotal, form);
-  const review = computeBatchCloseReview(selectedTotal, form, lines);
+  const visitKey = selectedIds.join(' ');
+  const paid = useLiveQuery(
+    useCallback(() => encountersUseCases.loadAlreadyPaid.ofBatch(visitKey.split(' ')), [visitKey]),
+  );
+  const review = computeBatchCloseReview(selectedTotal, form, lines, paid.result);
 
   async function close(): Promise<void> {
-    const settled = lines.filter(({ autoSettle }) => autoSettle);
     const result = await encountersUseCases.batchClose.execute({
-      ...form,
+      ...toBatchTerms(form, lines, review),
       encounterIds: selectedIds,
-      installments: lines,
-      installmentIntervalDays: form.intervalDays,
-      autoSettle: settled.length === lines.length,
-      collectionMode: settled.length > 0 ? 'receive_now' : form.collectionMode,
-      amountReceivedNow: review.receivedNowAmount,
       actor: { id: userId, login: user?.login },
       userPermissions: permissions,
     });
@@ -86,6 +86,8 @@ export function useBatchClosing() {
       });
     },
     review,
+    /** Until then nobody can say what is still owed. */
+    isReady: paid.result !== undefined,
     refusal,
     isReviewed,
     openReview() {

@@ -37,6 +37,12 @@ export function FinalizeReview({ finalizing }: { finalizing: Finalizing }) {
             </Fact>
             <Fact label="Baixa">{describeSettlement(plan)}</Fact>
             {bill.alreadyPaid > 0 && <Fact label="Já recebido">{formatCurrencyBRL(bill.alreadyPaid)}</Fact>}
+            {bill.settlementDiscount > 0 && (
+              <Fact label="Desconto na baixa">− {formatCurrencyBRL(bill.settlementDiscount)}</Fact>
+            )}
+            {bill.settlementInterest > 0 && (
+              <Fact label="Juros na baixa">+ {formatCurrencyBRL(bill.settlementInterest)}</Fact>
+            )}
             <Fact label="Receber agora">
               <b>{formatCurrencyBRL(plan.receivedNow)}</b>
             </Fact>

@@ -10,6 +10,7 @@ import {
   hasSeveralInstallments,
   isReceivedNow,
 } from '@/encounters/workspace/model/finalize-plan.ts';
+import { coveredBefore } from '@/finance/model/paid-before.ts';
 import { isImmediatePaymentMethod, MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
@@ -25,7 +26,7 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
     value: form[name],
     onChange: (value: FinalizeForm[Name]) => change({ [name]: value }),
   });
-  const owed = fromCents(Math.max(0, toCents(bill.total) - toCents(bill.alreadyPaid)));
+  const owed = fromCents(Math.max(0, toCents(bill.total) - toCents(coveredBefore(bill.total, bill))));
   return (
     <>
       <FormGrid>
@@ -105,7 +106,7 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
           title="Parcelas geradas"
           description="Ajuste vencimento, valor, baixa automática da parcela e forma de pagamento antes da revisão."
         >
-          <InstallmentTable lines={plan.lines} methods={MONEY_PAYMENT_METHOD_LABELS} onChange={changeLine} />
+          <InstallmentTable lines={plan.lines} onChange={changeLine} />
         </Section>
       )}
       <FormGrid>

@@ -17,6 +17,7 @@ import {
   identifyFinalizePlan,
   splitIntoLines,
 } from '@/encounters/workspace/model/finalize-plan.ts';
+import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { showToast } from '@/ui/index.ts';
 import { type Closing, type ClosingMode, describePending, tellDone } from './use-closing.ts';
@@ -44,7 +45,7 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
   const paid = useLiveQuery(
     useCallback(() => encountersUseCases.loadAlreadyPaid.execute(encounter.id, total), [encounter.id, total]),
   );
-  const bill = { total, alreadyPaid: paid.result ?? 0 };
+  const bill = { total, ...(paid.result ?? NOTHING_PAID) };
   const identity = identifyFinalizePlan(form, bill);
   const lines = edited?.identity === identity ? edited.lines : splitIntoLines(form, bill);
   const plan = buildFinalizePlan(form, bill, lines, new Date().toISOString());

@@ -1,0 +1,67 @@
+import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
+import { balanceOfCharge, type ChargeRecords } from './charge-balance.ts';
+import { chargeInterest, grantDiscount } from './charge-settlement.ts';
+import type { Installment } from './receivables.ts';
+
+/** What a bill that is made anew has from the time before it was corrected. */
+export interface PaidBefore {
+  /** Money that didn't become the client's credit. */
+  alreadyPaid: number;
+  /** Let off with a payment: nobody asks for it again. */
+  settlementDiscount: number;
+  /** Taken with a payment on top of the bill: it stays the clinic's. */
+  settlementInterest: number;
+}
+
+export const NOTHING_PAID: PaidBefore = { alreadyPaid: 0, settlementDiscount: 0, settlementInterest: 0 };
+
+export function countPaidBefore(earlier: readonly ChargeRecords[]): PaidBefore {
+  const counted = earlier.map(readPaidBefore);
+  const sumOf = (field: keyof PaidBefore) => sumMoney(counted.map((each) => each[field]));
+  return {
+    alreadyPaid: sumOf('alreadyPaid'),
+    settlementDiscount: sumOf('settlementDiscount'),
+    settlementInterest: sumOf('settlementInterest'),
+  };
+}
+
+/**
+ * The total alone can't tell: charges that earlier versions billed anew hold the net amount of before, and once a payment
+ * with interest was given back, nobody asks for that interest.
+ */
+function readPaidBefore(records: ChargeRecords): PaidBefore {
+  const { charge, installments } = records;
+  const { paidAmount } = balanceOfCharge(records);
+  const difference = toCents(charge.totalAmount) - toCents(charge.netAmount ?? charge.totalAmount);
+  const discounts = sumCents(installments.map(({ discountAmount }) => discountAmount));
+  const fees = sumCents(installments.map(({ feeAmount }) => feeAmount));
+  return {
+    alreadyPaid: paidAmount,
+    settlementDiscount: fromCents(Math.min(Math.max(0, -difference), discounts)),
+    settlementInterest: fromCents(Math.min(Math.max(0, difference), fees, toCents(paidAmount))),
+  };
+}
+
+/** Where the earlier money isn't to pay the next bill, it becomes the client's credit, with its interest. */
+export function countReused(before: PaidBefore, isReused = true): PaidBefore {
+  return isReused ? before : { ...before, alreadyPaid: 0, settlementInterest: 0 };
+}
+
+/** What the client is asked for in all, once a visit or a batch comes to `netAmount`. */
+export function totalOwed(netAmount: number, before: PaidBefore): number {
+  const net = toCents(netAmount);
+  if (net <= 0) return 0;
+  const afterDiscount = Math.max(0, net - toCents(before.settlementDiscount));
+  return fromCents(afterDiscount + toCents(before.settlementInterest));
+}
+
+/** The part of `netAmount` that nobody has to pay any more; the next installments ask for the rest. */
+export function coveredBefore(netAmount: number, before: PaidBefore): number {
+  return fromCents(toCents(netAmount) - toCents(totalOwed(netAmount, before)) + toCents(before.alreadyPaid));
+}
+
+/** The first installments bear it: they are what the earlier payments pay. */
+export function carryOver(installments: readonly Installment[], before: PaidBefore): Installment[] {
+  const discounted = grantDiscount(installments.toReversed(), before.settlementDiscount);
+  return chargeInterest(discounted.installments, before.settlementInterest).installments.toReversed();
+}
