@@ -46,6 +46,12 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
   const wrong = figures
     .filter(([, shown, cents]) => toCents(shown) !== cents)
     .map(([place, shown, cents]) => `${place} is ${shown}, not ${fromCents(cents)}`);
+  // Each line rounds the part of it that was paid.
+  const isOff = Math.abs(toCents(byCash.netRevenue) - (is.asked - is.open)) > byCash.itemCount;
+  if (isOff)
+    wrong.push(
+      `report by cash: net revenue is ${byCash.netRevenue}, of ${fromCents(is.asked - is.open)} paid`,
+    );
   return [...wrong, ...(await findWrongReceipts(clinic, listed))];
 }
 

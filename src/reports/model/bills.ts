@@ -1,16 +1,21 @@
 import { positiveOrZero } from '@/catalog/model/quantity.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Charge } from '@/finance/model/charge.ts';
-import type { Payment } from '@/finance/model/receivables.ts';
+import { sumCreditsFromCharge } from '@/finance/model/client-credit-rules.ts';
+import type { ClientCredit, Payment } from '@/finance/model/receivables.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { isReportedCharge, receivedAmountOf, roundCents, signedAmountOf, sumAmounts } from './amounts.ts';
 import { type DayRange, dayKeyOf, isWithin } from './day-keys.ts';
+import type { ReportRecords } from './report.ts';
 
 /** What a visit or a batch is charged: one charge, or those that share it among an animal's owners. */
 export interface Bill {
   key: string;
   isBatch: boolean;
+  /** With the shares that were cancelled. */
   total: number;
+  /** Shares that nobody is asked for any more. */
+  cancelledAmount: number;
   discount: number;
   /** By what the net amount exceeds the total: a discount given at settlement, or a net that is out of date. */
   netAboveTotal: number;
@@ -24,17 +29,24 @@ export interface Bill {
 export type BillFinder = (encounter: Encounter) => Bill | undefined;
 
 export function findBills(
-  charges: readonly Charge[],
-  payments: readonly Payment[],
+  { charges, payments, clientCredits = [] }: Pick<ReportRecords, 'charges' | 'payments' | 'clientCredits'>,
   period: DayRange,
 ): BillFinder {
   const active = charges.filter(isReportedCharge);
+  const cancelledShares = groupBy(
+    charges.filter((charge) => charge.ownerSplitGroupId && !isReportedCharge(charge)),
+    billKeyOf,
+  );
   const paymentsOf = groupBy(payments, ({ chargeId }) => chargeId);
+  const creditsOf = groupBy(clientCredits, ({ originChargeId }) => originChargeId);
   const bills = new Map<string, Bill>();
   for (const [key, shares] of groupBy(active, billKeyOf)) {
     const bill = sumShares(
       key,
-      shares.map((charge) => readShare(charge, paymentsOf.get(charge.id) ?? [], period)),
+      shares.map((charge) =>
+        readShare(charge, paymentsOf.get(charge.id) ?? [], creditsOf.get(charge.id) ?? [], period),
+      ),
+      (cancelledShares.get(key) ?? []).map((charge) => readShare(charge, [], [], period)),
     );
     for (const { id } of shares) bills.set(id, bill);
   }
@@ -47,18 +59,31 @@ function billKeyOf({ id, ownerSplitGroupId }: Charge): string {
   return ownerSplitGroupId ? `split:${ownerSplitGroupId}` : `charge:${id}`;
 }
 
-type Share = Omit<Bill, 'key' | 'paidShare'> & { gross: number; net: number; paidInPeriod: number };
+type Share = Omit<Bill, 'key' | 'paidShare' | 'cancelledAmount'> & {
+  gross: number;
+  net: number;
+  paidInPeriod: number;
+};
 
-function readShare(charge: Charge, payments: readonly Payment[], period: DayRange): Share {
+function readShare(
+  charge: Charge,
+  payments: readonly Payment[],
+  credits: readonly ClientCredit[],
+  period: DayRange,
+): Share {
   const amountOf = (value: number | undefined) => roundCents(positiveOrZero(value));
   const [total, net] = [amountOf(charge.totalAmount), amountOf(charge.netAmount)];
   const gross = amountOf(charge.grossAmount);
   const asked = total || net || gross;
   const dated = payments.map((payment) => ({ payment, day: dayKeyOf(payment.receivedAt) }));
-  // Money above the total became the client's credit, and pays another charge.
+  // What became the client's credit pays another charge, also where this one has come to ask for as much again.
   const paidUntil = (isCounted: (day: string) => boolean) => {
     const paid = dated.filter(({ day }) => day !== '' && isCounted(day));
-    return Math.min(asked, Math.max(0, sumAmounts(paid.map(({ payment }) => signedAmountOf(payment)))));
+    const granted = credits.filter(({ createdAt }) => isCounted(dayKeyOf(createdAt)));
+    const left =
+      sumAmounts(paid.map(({ payment }) => signedAmountOf(payment))) -
+      sumCreditsFromCharge(granted, charge.id);
+    return Math.min(asked, Math.max(0, left));
   };
   const received = dated.filter(({ day }) => isWithin(day, period));
   return {
@@ -77,17 +102,20 @@ function readShare(charge: Charge, payments: readonly Payment[], period: DayRang
   };
 }
 
-function sumShares(key: string, shares: readonly Share[]): Bill {
-  const sumOf = (field: Exclude<keyof Share, 'isBatch'>) => sumAmounts(shares.map((share) => share[field]));
+function sumShares(key: string, live: readonly Share[], cancelled: readonly Share[]): Bill {
+  const shares = [...live, ...cancelled];
+  const sumOf = (field: Exclude<keyof Share, 'isBatch'>, of: readonly Share[] = shares) =>
+    sumAmounts(of.map((share) => share[field]));
   const total = sumOf('total');
   return {
     key,
     isBatch: shares.some(({ isBatch }) => isBatch),
     total,
+    cancelledAmount: sumOf('total', cancelled),
     // Of all shares together: each rounds its own, and a cent between them is no discount.
     discount: sumOf('discount') || Math.max(0, roundCents(sumOf('gross') - sumOf('net'))),
     netAboveTotal: sumOf('netAboveTotal'),
-    openAmount: sumOf('openAmount'),
+    openAmount: sumOf('openAmount', live),
     received: sumOf('received'),
     paidShare: total > 0 ? Math.min(1, sumOf('paidInPeriod') / total) : 0,
   };

@@ -1,6 +1,7 @@
 import { aCharge, anEncounter, anEncounterItem, aPayment, aProduct } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
+import { createClientCredit } from '@/finance/model/receivables.ts';
 import { buildManagementReport } from './management-report.ts';
 import type { ReportInput, ReportPeriod } from './report.ts';
 import { applyReportFilters } from './report-filters.ts';
@@ -79,6 +80,18 @@ it('adds up the charges of an animal with two owners', () => {
   });
 });
 
+it('tells what nobody is asked for any more, once an owner has no share in the bill', () => {
+  const share = { encounterId: 'visit', ownerSplitGroupId: 'split' };
+  const charges = [
+    aCharge({ id: 'ana', total: 60, status: 'cancelled', ...share }),
+    aCharge({ id: 'rui', total: 40, paidAmount: 40, ...share }),
+  ];
+  const input = { charges, payments: [paid(40, '2026-03-12', { chargeId: 'rui' })] };
+  expect(report(input).summary).toMatchObject({ netRevenue: 100, receivedAmount: 40, unbilledAmount: 60 });
+  const byCash = report({ ...input, period: BY_CASH }).summary;
+  expect(byCash).toMatchObject({ netRevenue: 40, receivedAmount: 40, unbilledAmount: 0 });
+});
+
 it("takes a visit's own discount off its own lines before a batch shares its discount", () => {
   const named = { ...anEncounter().financialSnapshot, chargeId: 'charge' } as typeof visit.financialSnapshot;
   const inBatch = { ...visit, status: 'batch_finalized' as const, financialSnapshot: named };
@@ -112,6 +125,49 @@ it.each([
   ['and taken back', [paid(50, '2026-02-20'), paid(-50, '2026-03-05', { entryType: 'reversal' })], 0],
 ])('counts by cash what was paid %s', (_name, payments, netRevenue) => {
   expect(report({ payments, period: BY_CASH }).summary.netRevenue).toBe(netRevenue);
+});
+
+it('counts money that became credit as revenue where it was used, and as received where it came in', () => {
+  const credit = createClientCredit({
+    id: 'credit',
+    clientId: 'client_ana',
+    clientName: 'Ana',
+    originChargeId: 'charge',
+    originEncounterId: 'visit',
+    amount: 100,
+    reason: '',
+    now: '2026-03-13T12:00:00.000Z',
+  });
+  const other = { ...visit, id: 'other' };
+  const corrected = report({
+    period: BY_CASH,
+    encounters: [visit, other],
+    encounterItems: [
+      { ...consultation, unitPrice: 300 },
+      { ...consultation, id: 'line2', encounterId: 'other' },
+    ],
+    charges: [
+      { ...charge, totalAmount: 300, paidAmount: 200 },
+      aCharge({ id: 'charge2', encounterId: 'other' }),
+    ],
+    payments: [paid(300), paid(100, '2026-03-14', { chargeId: 'charge2', method: 'client_credit' })],
+    clientCredits: [credit],
+  });
+  expect(corrected.summary).toMatchObject({ netRevenue: 300, receivedAmount: 300 });
+
+  const settled = {
+    payments: [paid(100, '2026-02-20'), paid(500)],
+    clientCredits: [{ ...credit, amount: 500 }],
+  };
+  const figures = { netRevenue: 0, receivedAmount: 500 };
+  expect(report({ ...settled, period: BY_CASH }).summary).toMatchObject(figures);
+  const cancelled = { ...visit, status: 'cancelled' as const };
+  const freed = {
+    ...settled,
+    encounters: [cancelled],
+    charges: [{ ...charge, totalAmount: 0, netAmount: 0, grossAmount: 0 }],
+  };
+  expect(report({ ...freed, period: BY_CASH }).summary).toMatchObject(figures);
 });
 
 it('finds the money of a visit that has nothing but kilometres', () => {

@@ -94,12 +94,18 @@ function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, cost
   const factor = isByCash ? (bill?.paidShare ?? 0) : 1;
   // By cash the day of a visit plays no part.
   const isCounted = ({ dateKey }: CountedVisit) => (isByCash ? factor > 0 : isWithin(dateKey, period));
-  if (!visits.some(isCounted)) return NOTHING;
+  if (!visits.some(isCounted)) {
+    // By cash, what came in for a bill that was settled before: it became the client's credit.
+    const receivedAmount = isByCash ? Math.max(0, bill?.received ?? 0) : 0;
+    return { ...NOTHING, withoutLines: { ...NOTHING.withoutLines, receivedAmount } };
+  }
 
   const lines = priceLines(visits, bill);
   const nets = lines.map(({ net }) => net);
   const received = spreadCents(bill?.received ?? 0, nets);
   const open = spreadCents(bill?.openAmount ?? 0, nets);
+  const cancelledAmount = isByCash ? 0 : (bill?.cancelledAmount ?? 0);
+  const unbilled = spreadCents(cancelledAmount, nets);
   const metrics = lines.map((line, index) => {
     const { visit, item, gross, net } = line;
     const cost = costOf(item);
@@ -119,7 +125,7 @@ function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, cost
       grossProfit: roundCents(netRevenue - costAmount),
       receivedAmount: received[index] ?? 0,
       openReceivableAmount: open[index] ?? 0,
-      unbilledAmount: bill ? 0 : netRevenue,
+      unbilledAmount: bill ? (unbilled[index] ?? 0) : netRevenue,
       missingCost: cost.amount <= 0,
       belowCost: netRevenue > 0 && costAmount > netRevenue,
       costSource: cost.source,
@@ -130,35 +136,38 @@ function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, cost
     visits.filter(isCounted).map(({ travelAmount }) => roundCents(travelAmount * factor)),
   );
   const isCarriedByLines = nets.some((net) => net > 0) || !visits.slice(0, 1).some(isCounted);
+  const unbilledTravel = isCarriedByLines ? 0 : cancelledAmount;
   return {
     metrics: metrics.filter(({ isShown }) => isShown),
     travelRevenue,
     withoutLines: {
       receivedAmount: isCarriedByLines ? 0 : Math.max(0, bill?.received ?? 0),
       openReceivableAmount: isCarriedByLines ? 0 : (bill?.openAmount ?? 0),
-      unbilledAmount: bill ? 0 : travelRevenue,
+      unbilledAmount: bill ? unbilledTravel : travelRevenue,
     },
   };
 }
 
 function listCountedVisits(records: ReportRecords): CountedVisit[] {
-  const { encounters, encounterItems, charges, payments, period, kmRatePerKm = 0 } = records;
+  const { encounters, encounterItems, period, kmRatePerKm = 0 } = records;
   const itemsOf = groupBy(
     encounterItems.filter(({ deletedAt }) => !deletedAt),
     (item) => item.encounterId,
   );
-  const billOf = findBills(charges, payments, period);
+  const billOf = findBills(records, period);
   return encounters
-    .filter(({ status, deletedAt }) => !deletedAt && isOneOf(REPORT_ENCOUNTER_STATUSES, status))
-    .map((encounter) => {
-      const items = itemsOf.get(encounter.id) ?? [];
-      return {
-        encounter,
-        dateKey: dayKeyOf(competenceDateOf(encounter)),
-        items,
-        bill: billOf(encounter),
-        travelAmount: travelAmountOf(encounter, items, kmRatePerKm),
-      };
+    .filter(({ deletedAt }) => !deletedAt)
+    .flatMap((encounter): CountedVisit[] => {
+      const { status } = encounter;
+      const bill = billOf(encounter);
+      const visit = { encounter, dateKey: dayKeyOf(competenceDateOf(encounter)), bill };
+      if (isOneOf(REPORT_ENCOUNTER_STATUSES, status)) {
+        const items = itemsOf.get(encounter.id) ?? [];
+        return [{ ...visit, items, travelAmount: travelAmountOf(encounter, items, kmRatePerKm) }];
+      }
+      // Its money came in all the same, and is the client's credit.
+      const keepsMoney = status === 'cancelled' && period.basis === 'cash' && bill !== undefined;
+      return keepsMoney ? [{ ...visit, items: [], travelAmount: 0 }] : [];
     })
     .filter(({ dateKey }) => dateKey !== '');
 }

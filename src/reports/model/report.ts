@@ -5,7 +5,7 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem, EncounterItemType } from '@/encounters/domain/model/item.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import type { PayableTitle } from '@/finance/model/payable-title.ts';
-import type { Payment } from '@/finance/model/receivables.ts';
+import type { ClientCredit, Payment } from '@/finance/model/receivables.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
 import type { CashBook } from './cash-book.ts';
 import type { DayRange } from './day-keys.ts';
@@ -32,6 +32,7 @@ export interface ReportRecords {
   encounterItems: readonly EncounterItem[];
   charges: readonly Charge[];
   payments: readonly Payment[];
+  clientCredits?: readonly ClientCredit[];
   products: readonly Product[];
   services: readonly ServiceRecord[];
   exams: readonly Exam[];

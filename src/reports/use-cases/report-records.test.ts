@@ -40,6 +40,7 @@ async function readEverything(clinic: ClinicContainer): Promise<Omit<ReportRecor
     encounterItems: await clinic.encounterItems.list(),
     charges: charges.map((records) => balanceOfCharge(records).charge),
     payments: await clinic.payments.list(),
+    clientCredits: await clinic.clientCredits.list(),
     products: await clinic.products.list(),
     services: await clinic.serviceRecords.list(),
     exams: await clinic.exams.list(),

@@ -72,6 +72,7 @@ export class ReportRecordsReader {
       encounters: visits.list().filter(isListedEncounter),
       charges: charges.list().map((charge) => settled.charges.get(charge.id) ?? charge),
       payments: [...settled.payments, ...received.filter(({ chargeId }) => !billIds.has(chargeId))],
+      clientCredits: settled.credits,
       ...lines,
     };
   }
@@ -86,7 +87,7 @@ export class ReportRecordsReader {
     const settled = charges.map((charge) =>
       settleCharge({ charge, payments: paymentsOf.get(charge.id) ?? [], credits }),
     );
-    return { payments, charges: new Map(settled.map((charge) => [charge.id, charge])) };
+    return { payments, credits, charges: new Map(settled.map((charge) => [charge.id, charge])) };
   }
 
   private async readLines(visitIds: readonly string[]) {
