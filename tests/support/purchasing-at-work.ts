@@ -37,6 +37,7 @@ interface TypedLine {
   unitCost: string;
   purchaseUnit?: string;
   supplierItemCode?: string;
+  ean?: string;
 }
 
 /** What somebody typed from paper. */

@@ -1,6 +1,8 @@
 import { formatTwoDecimals } from '@/lib/formats.ts';
 import { formatMoneyInput, formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
+import { pickFields } from '@/lib/values.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
+import { asInvoiced } from './invoiced-line.ts';
 import { isConversionActive, type PurchaseItemEdit } from './item-edit.ts';
 import { applyMarkup, resolveEditedConversionFactor } from './values.ts';
 
@@ -19,7 +21,8 @@ export interface CreatedProductForm {
   fractionPrice: string;
 }
 
-export function createdProductToForm(item: PurchaseDocumentItem): CreatedProductForm {
+export function createdProductToForm(line: PurchaseDocumentItem): CreatedProductForm {
+  const item = asCreated(line);
   const { fractionalSale, salePriceSuggestion } = item;
   const written = (value: number | undefined) => (value === undefined ? '' : formatNumberInput(value));
   return {
@@ -50,7 +53,9 @@ export function changeFraction(
 }
 
 /** Unlinks the line from any other product: its goods would go there. */
-export function describeCreation(item: PurchaseDocumentItem, form: CreatedProductForm): PurchaseItemEdit {
+export function describeCreation(line: PurchaseDocumentItem, form: CreatedProductForm): PurchaseItemEdit {
+  const item = asCreated(line);
+  const ean = form.ean.trim();
   const name = form.name.trim() || item.description;
   const units = {
     purchaseUnit: form.purchaseUnit.trim() || item.purchaseUnit,
@@ -61,6 +66,8 @@ export function describeCreation(item: PurchaseDocumentItem, form: CreatedProduc
   const unitsPerStock = parseMoneyInput(form.fractionsPerStock);
   const isFractional = form.isFractional && saleUnit !== '' && unitsPerStock > 0;
   return {
+    ...pickFields(item, ['packagingId', 'packagingDescription', 'packagingGtin']),
+    ...pickFields(item, ['requiresLotTracking', 'requiresExpiryTracking', 'rotationPolicy']),
     ...units,
     conversionEnabled: isConversionActive(units),
     description: name,
@@ -70,7 +77,9 @@ export function describeCreation(item: PurchaseDocumentItem, form: CreatedProduc
     canonicalProductName: '',
     suggestionProductId: '',
     suggestionProductName: '',
-    ean: form.ean.trim(),
+    ean,
+    // By the barcode that was wrong, the goods would still go to the product that bears it.
+    ...(ean !== item.ean && { eanTributary: '', packagingGtin: ean }),
     category: form.category.trim() || item.category,
     fractionalSale: isFractional
       ? { saleUnit, unitsPerStock, price: parseMoneyInput(form.fractionPrice) }
@@ -79,4 +88,9 @@ export function describeCreation(item: PurchaseDocumentItem, form: CreatedProduc
     resolutionStatus: 'CRIADO_DO_DOCUMENTO',
     resolutionStrategy: 'new_product',
   };
+}
+
+/** What was typed for a new product before stays; no other product has a say in it. */
+function asCreated(item: PurchaseDocumentItem): PurchaseDocumentItem {
+  return item.resolutionStatus === 'CRIADO_DO_DOCUMENTO' ? item : asInvoiced(item);
 }

@@ -5,7 +5,7 @@ import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost } from './item-costs.ts';
-import { isStockUnit } from './operational-profile.ts';
+import { isStockUnit } from './purchase-units.ts';
 import type { Supplier } from './supplier.ts';
 
 interface CreatingLine {

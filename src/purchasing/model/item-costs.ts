@@ -1,7 +1,13 @@
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument, PurchaseTotals } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
-import { applyMarkup, computeMarkupPercent, computeRealUnitCost, computeStockQuantity } from './values.ts';
+import {
+  applyMarkup,
+  computeMarkupPercent,
+  computeRealUnitCost,
+  computeStockQuantity,
+  countedFactor,
+} from './values.ts';
 
 /** Spreads freight, charges and discount over the lines by their value: what a bottle cost includes its way here. */
 export function allocatePurchaseCosts(
@@ -37,7 +43,7 @@ export function allocatePurchaseCosts(
 export function invoicedUnitCost(
   item: Pick<PurchaseDocumentItem, 'xmlUnitCost' | 'conversionFactor'>,
 ): number {
-  return roundTo(item.xmlUnitCost / Math.max(item.conversionFactor, 1), 4);
+  return roundTo(item.xmlUnitCost / countedFactor(item.conversionFactor), 4);
 }
 
 /** Gives the same line where nothing is different. */

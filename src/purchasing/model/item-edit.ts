@@ -1,5 +1,6 @@
 import type { PurchaseDocumentItem } from './document-item.ts';
-import { describeFactor, isSameUnit } from './operational-profile.ts';
+import { keepInvoiced, keepTypedUnits } from './invoiced-line.ts';
+import { describeFactor, isSameUnit } from './purchase-units.ts';
 import {
   computeMarkupPercent,
   computeRealUnitCost,
@@ -30,7 +31,7 @@ export function applyPurchaseItemEdit(
     edited.stockUnit !== item.stockUnit ||
     conversionFactor !== item.conversionFactor;
   const realUnitCost = computeRealUnitCost(item, conversionFactor);
-  return {
+  const result: PurchaseDocumentItem = {
     ...edited,
     quantityStock: computeStockQuantity(item.quantityPurchase, conversionFactor),
     realUnitCost,
@@ -46,6 +47,8 @@ export function applyPurchaseItemEdit(
       conversionFactorNotes: `Fator operacional ajustado manualmente na revisão do documento: ${describeFactor(edited, conversionFactor)}.`,
     }),
   };
+  if (edit.resolutionStatus) return { ...result, rawPayload: keepInvoiced(item) };
+  return isConvertedByHand ? { ...result, rawPayload: keepTypedUnits(result) } : result;
 }
 
 /** Whether one purchase unit is something else in stock. */

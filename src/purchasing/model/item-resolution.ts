@@ -3,6 +3,7 @@ import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { ItemResolutionStatus, ItemResolutionStrategy, PurchaseDocumentItem } from './document-item.ts';
 import { hasDownstreamImpact } from './document-status.ts';
+import { asInvoiced, keepInvoiced } from './invoiced-line.ts';
 import { evaluateItemIdentification } from './item-identification.ts';
 import { resolveOperationalProfile } from './operational-profile.ts';
 import {
@@ -87,15 +88,16 @@ function suggestByName(
   return best && { product: best.product, status: 'SUGERIDO_PENDENTE_CONFIRMACAO', strategy: 'similarity' };
 }
 
-function resolveItem(item: PurchaseDocumentItem, products: readonly Product[]): PurchaseDocumentItem {
+function resolveItem(resolved: PurchaseDocumentItem, products: readonly Product[]): PurchaseDocumentItem {
+  // What a person has linked, or wants created, no barcode links otherwise.
+  const isDecided = isOneOf(['VINCULO_MANUAL', 'CRIADO_DO_DOCUMENTO'], resolved.resolutionStatus);
+  const item = isDecided ? resolved : asInvoiced(resolved);
   const resolution = autoResolvePurchaseItem(item, products);
   const { status: identificationStatus, notes: identificationNotes } = evaluateItemIdentification(
     item,
     products,
   );
   const ownProduct = products.find(({ id }) => id === item.productId);
-  // What a person has linked, or wants created, no barcode links otherwise.
-  const isDecided = isOneOf(['VINCULO_MANUAL', 'CRIADO_DO_DOCUMENTO'], item.resolutionStatus);
   const found = isDecided ? undefined : resolution.product;
   const linked = resolution.status === 'AUTO_VINCULADO' && found ? found : ownProduct;
   const reference = linked ?? found;
@@ -112,7 +114,7 @@ function resolveItem(item: PurchaseDocumentItem, products: readonly Product[]): 
 }
 
 /** The line in the product's units, with what follows from them. */
-function countAsProduct(
+export function countAsProduct(
   item: PurchaseDocumentItem,
   product: Product,
   linked: Product | undefined,
@@ -134,6 +136,7 @@ function countAsProduct(
     requiresLotTracking: item.requiresLotTracking || product.controlado || hasShelfLife,
     requiresExpiryTracking: item.requiresExpiryTracking || hasShelfLife,
     ...(hasShelfLife && { rotationPolicy: 'FEFO' }),
+    rawPayload: keepInvoiced(item),
   };
 }
 

@@ -15,7 +15,7 @@ import { createEmptyPurchaseDocumentItem, type PurchaseDocumentItem } from './do
 import { allocatePurchaseCosts } from './item-costs.ts';
 import { INVALID_NFE, readNumber, toIsoDateTimeOrNow } from './nfe-elements.ts';
 import { readTraceability } from './nfe-traceability.ts';
-import { describeWay, isSameUnit } from './operational-profile.ts';
+import { describeWay, isSameUnit } from './purchase-units.ts';
 import { createDefaultSupplierPayload, type SupplierPayload } from './supplier.ts';
 import { computeTributaryConversionFactor, digitsOnly, normalizeGtin } from './values.ts';
 

@@ -1,6 +1,7 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import type { ConversionFactorSource, PurchaseDocumentItem } from './document-item.ts';
-import { collectItemGtins, isPositiveFinite, normalizeGtin, trimmedOr } from './values.ts';
+import { describeFactor, describeWay, isPiece, isSameUnit, isStockUnit, isVessel } from './purchase-units.ts';
+import { collectItemGtins, countedFactor, isPositiveFinite, normalizeGtin, trimmedOr } from './values.ts';
 
 /** How a product's purchases are counted: in what it is bought, in what it is stocked, and how one becomes the other. */
 export interface OperationalProfile {
@@ -21,15 +22,18 @@ export function resolveOperationalProfile(item: PurchaseDocumentItem, product: P
       profileOfEanAlias(item, product, code) ??
       profileOfPackaging(item, product, code) ??
       profileOfCommercialAlias(item, product, code);
-    if (profile) return profile;
+    if (profile && isCountedByLine(item, product, profile, code)) return profileOfLine(item, product);
+    if (profile && !isSoldAsProduct(item, product, profile)) return profile;
   }
   const purchaseUnit = trimmedOr(product.purchaseUnit, trimmedOr(item.purchaseUnit, 'UN'));
-  if (isCountedOtherwise(item, product, purchaseUnit)) return profileOfLine(item, product);
+  if (isSoldOtherwise(item, product, purchaseUnit) || isBoxCalledPiece(item, product)) {
+    return profileOfLine(item, product);
+  }
   return {
     // A box called a tube would teach the product that a tube holds twelve.
     purchaseUnit: trimmedOr(item.purchaseUnit, purchaseUnit),
     stockUnit: trimmedOr(product.stockUnit, trimmedOr(item.stockUnit, trimmedOr(product.unit, 'UN'))),
-    conversionFactor: product.conversionFactor,
+    conversionFactor: countedFactor(product.conversionFactor),
     packagingId: item.packagingId,
     packagingDescription: item.packagingDescription,
     packagingGtin: item.packagingGtin || item.ean,
@@ -38,27 +42,72 @@ export function resolveOperationalProfile(item: PurchaseDocumentItem, product: P
   };
 }
 
-export function isSameUnit(a: string, b: string): boolean {
-  return a.trim().toUpperCase() === b.trim().toUpperCase();
+function isSoldBy({ purchaseUnit }: PurchaseDocumentItem, unit: string): boolean {
+  return isSameUnit(purchaseUnit, unit) || (isPiece(purchaseUnit) && isPiece(unit));
 }
 
-const MEASURES = ['ML', 'L', 'LT', 'MG', 'G', 'GR', 'KG', 'CM', 'M', 'MT'];
-
-/** On invoices a bottle, a tube and a dose are all "UN"; a millilitre is not. */
-export function isStockUnit(unit: string, stockUnit: string): boolean {
-  const isPiece = isSameUnit(unit, 'UN') && !MEASURES.includes(stockUnit.trim().toUpperCase());
-  return isPiece || isSameUnit(unit, stockUnit);
+/** A box, by the code under which pieces came loose: how many it holds only the product itself knows. */
+function isSoldAsProduct(item: PurchaseDocumentItem, product: Product, known: OperationalProfile): boolean {
+  return (
+    known.conversionFactor === 1 &&
+    product.conversionFactor > 1 &&
+    !isSoldBy(item, known.purchaseUnit) &&
+    isSoldBy(item, product.purchaseUnit)
+  );
 }
 
 /**
  * Bought in another unit than the factor is for, and counted in the product's own: the factor of a dozen would make
  * 288 pieces of 24 loose ones.
  */
-function isCountedOtherwise(item: PurchaseDocumentItem, product: Product, purchaseUnit: string): boolean {
+function isSoldOtherwise(item: PurchaseDocumentItem, product: Product, purchaseUnit: string): boolean {
+  const stockUnit = stockUnitOf(product);
+  const isCounted =
+    isStockUnit(item.stockUnit, stockUnit) || (isPiece(stockUnit) && isVessel(item.stockUnit));
+  return isCounted && !isSoldBy(item, purchaseUnit);
+}
+
+/** "2 UN" which the file itself counts as 24: the product's factor of 1 is that of a real piece. */
+function isBoxCalledPiece(item: PurchaseDocumentItem, product: Product): boolean {
+  const { ean, eanTributary } = item;
+  const stockUnit = stockUnitOf(product);
+  // The clinic's product is the box itself where it bears the box's code, and the piece has another.
+  const isStockedByBox =
+    eanTributary !== '' && eanTributary !== ean && normalizeGtin(product.ean) === normalizeGtin(ean);
   return (
-    !isSameUnit(item.purchaseUnit, purchaseUnit) &&
-    isStockUnit(item.stockUnit, trimmedOr(product.stockUnit, product.unit))
+    product.conversionFactor === 1 &&
+    isCountedByFile(item, stockUnit) &&
+    isStockUnit(item.purchaseUnit, stockUnit) &&
+    !isStockedByBox
   );
+}
+
+function isCountedByFile(item: PurchaseDocumentItem, stockUnit: string): boolean {
+  return item.conversionFactorSource === 'XML_TRIBUTARY_RATIO' && isStockUnit(item.stockUnit, stockUnit);
+}
+
+/** Where the code names the piece, whatever it came packed in, the line tells how many there are. */
+function isCountedByLine(
+  item: PurchaseDocumentItem,
+  product: Product,
+  { packagingId, purchaseUnit }: OperationalProfile,
+  code: string,
+): boolean {
+  const packaging = product.packagings.find(({ id }) => id === packagingId);
+  const isTaxedCode = normalizeGtin(packaging?.gtinTributary) === code;
+  const isOwnCode = normalizeGtin(product.ean) === code;
+  if ((isTaxedCode || isOwnCode) && isSoldOtherwise(item, product, purchaseUnit)) return true;
+  const stockUnit = stockUnitOf(product);
+  const isLoose =
+    item.quantityPurchase === item.quantityTributary && isStockUnit(item.purchaseUnit, stockUnit);
+  // Typed from paper, a line has its code from the catalog, not from the goods.
+  if (isLoose && (isTaxedCode || (isOwnCode && !item.eanTributary))) return true;
+  // A box with a code of its own that the catalog hasn't met: it may hold more than the known one.
+  return isTaxedCode && normalizeGtin(packaging?.gtin) !== code && isCountedByFile(item, stockUnit);
+}
+
+function stockUnitOf({ stockUnit, unit }: Product): string {
+  return trimmedOr(stockUnit, unit);
 }
 
 function profileOfLine(item: PurchaseDocumentItem, product: Product): OperationalProfile {
@@ -81,7 +130,7 @@ function profileOfEanAlias(item: PurchaseDocumentItem, product: Product, code: s
   );
   if (!alias) return null;
   const units = unitsOf(item, product, alias);
-  const conversionFactor = alias.conversionFactorToBase ?? 1;
+  const conversionFactor = countedFactor(alias.conversionFactorToBase ?? 1);
   return {
     ...units,
     conversionFactor,
@@ -98,18 +147,16 @@ function profileOfPackaging(item: PurchaseDocumentItem, product: Product, code: 
     [gtin, gtinTributary].some((own) => normalizeGtin(own) === code),
   );
   if (!packaging?.active) return null;
-  const { conversionFactorToBase, description, packagingUnit, baseUnit } = packaging;
-  // These codes name the piece, whatever it came packed in.
-  const namesPiece = normalizeGtin(product.ean) === code || normalizeGtin(packaging.gtin) !== code;
-  if (namesPiece && isCountedOtherwise(item, product, packagingUnit)) return profileOfLine(item, product);
+  const { description, packagingUnit, baseUnit } = packaging;
+  const conversionFactor = countedFactor(packaging.conversionFactorToBase);
   return {
     ...unitsOf(item, product, packaging),
-    conversionFactor: conversionFactorToBase,
+    conversionFactor,
     packagingId: packaging.id,
     packagingDescription: description,
     packagingGtin: packaging.gtin || packaging.gtinTributary || code,
     source: 'PRODUCT_PACKAGING',
-    notes: `Fator atualizado a partir da embalagem cadastrada ${description}: ${describeFactor({ purchaseUnit: packagingUnit, stockUnit: baseUnit }, conversionFactorToBase)}.`,
+    notes: `Fator atualizado a partir da embalagem cadastrada ${description}: ${describeFactor({ purchaseUnit: packagingUnit, stockUnit: baseUnit }, conversionFactor)}.`,
   } satisfies OperationalProfile;
 }
 
@@ -118,14 +165,15 @@ function profileOfCommercialAlias(item: PurchaseDocumentItem, product: Product, 
   if (!alias?.active) return null;
   const packaging = product.packagings.find(({ id }) => id !== '' && id === alias.packagingId);
   const units = unitsOf(item, product, packaging);
+  const conversionFactor = countedFactor(alias.conversionFactorToBase);
   return {
     ...units,
-    conversionFactor: alias.conversionFactorToBase,
+    conversionFactor,
     packagingId: alias.packagingId,
     packagingDescription: alias.packagingDescription || packaging?.description || alias.name,
     packagingGtin: alias.gtin,
     source: 'COMMERCIAL_ALIAS',
-    notes: `Fator atualizado a partir do alias comercial ${alias.name}: ${describeFactor(units, alias.conversionFactorToBase)}.`,
+    notes: `Fator atualizado a partir do alias comercial ${alias.name}: ${describeFactor(units, conversionFactor)}.`,
   } satisfies OperationalProfile;
 }
 
@@ -146,14 +194,4 @@ function unitsOf(
       trimmedOr(item.stockUnit, trimmedOr(product.stockUnit, trimmedOr(product.unit, 'UN'))),
     ),
   };
-}
-
-/** "CX → UN" */
-export function describeWay({ purchaseUnit, stockUnit }: Units): string {
-  return `${purchaseUnit} → ${stockUnit}`;
-}
-
-/** "1 CX = 12 UN" */
-export function describeFactor({ purchaseUnit, stockUnit }: Units, factor: number): string {
-  return `1 ${purchaseUnit} = ${factor} ${stockUnit}`;
 }

@@ -11,7 +11,6 @@ import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost } from './item-costs.ts';
 import { correctPostedLine } from './line-correction.ts';
-import { isStockUnit } from './operational-profile.ts';
 import {
   buildPurchaseCorrectionMovement,
   buildPurchaseInMovement,
@@ -20,6 +19,7 @@ import {
   purchaseMovementKey,
 } from './purchase-movements.ts';
 import { registerPurchasePackaging } from './purchase-packaging.ts';
+import { isStockUnit } from './purchase-units.ts';
 import { buildPurchaseBatch, receiveGoods } from './received-lots.ts';
 import type { Supplier } from './supplier.ts';
 import { normalizeGtinDigits, trimmedOr } from './values.ts';
@@ -204,7 +204,8 @@ function learnCosts(
   const purchaseUnit = trimmedOr(item.purchaseUnit, product.purchaseUnit);
   const stockUnit = trimmedOr(item.stockUnit, product.stockUnit);
   // Bought loose for once: the next box is a box again. And no piece holds twelve of itself, whatever came as one.
-  const isBoughtLoose = isStockUnit(purchaseUnit, stockUnit);
+  const isBoughtLoose =
+    isStockUnit(purchaseUnit, stockUnit) || (conversionFactor === 1 && product.conversionFactor > 1);
   const heldCost = before.avgCost > 0 ? before.avgCost : before.realCost;
   return {
     ...product,

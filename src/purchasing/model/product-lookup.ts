@@ -2,7 +2,7 @@ import type { Product } from '@/catalog/model/product-record.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { ManualEntryItemInput } from './manual-entry-form.ts';
-import { foldKey } from './values.ts';
+import { countedFactor, foldKey } from './values.ts';
 
 /** "Flunixina meglumina — Vetnil · 7896017919317 · PRD-104" */
 export function productOptionLabel({ canonicalName, name, code, ean, manufacturer }: Product): string {
@@ -93,7 +93,7 @@ export function withoutOthersEan(
 
 function manualItemUnitCost({ lastCost, realCost, avgCost, baseCost, conversionFactor }: Product): number {
   const cost = [lastCost, realCost, avgCost].find((each) => each > 0) ?? baseCost;
-  return roundTo(cost * (conversionFactor > 0 ? conversionFactor : 1), 4);
+  return roundTo(cost * countedFactor(conversionFactor), 4);
 }
 
 /** The catalog's keys are gathered once, not at every letter typed. */

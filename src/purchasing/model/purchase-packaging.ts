@@ -7,7 +7,7 @@ import type {
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
-import { describeWay } from './operational-profile.ts';
+import { describeWay } from './purchase-units.ts';
 import type { Supplier } from './supplier.ts';
 import { normalizeGtinDigits } from './values.ts';
 

@@ -43,7 +43,8 @@ export function mergeItemTraceability(
 
 /** Somebody read the lot off the bottle: the file, which had none, knows no better now. */
 function mergePayloads({ rawPayload }: PurchaseDocumentItem, fresh: PurchaseDocumentItem) {
-  const merged = { ...rawPayload, ...fresh.rawPayload };
+  const { invoiced } = rawPayload;
+  const merged = { ...rawPayload, ...fresh.rawPayload, ...(invoiced !== undefined && { invoiced }) };
   return rawPayload['rastroUserOverride'] === true ? { ...merged, rastroIsPlaceholder: false } : merged;
 }
 

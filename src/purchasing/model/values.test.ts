@@ -64,6 +64,7 @@ it('never lets a conversion factor be zero or missing', () => {
   expect([computeTributaryConversionFactor(2, 24), computeTributaryConversionFactor(0, 24)]).toEqual([12, 1]);
   expect(computeTributaryConversionFactor(3, 1)).toBe(0.333333);
   expect(resolveEditedConversionFactor({ conversionFactor: '1.200,5' }, 3)).toBe(1200.5);
-  expect(resolveEditedConversionFactor({}, 3)).toBe(3);
+  expect(resolveEditedConversionFactor({}, 0.5)).toBe(0.5);
+  expect(resolveEditedConversionFactor({ conversionFactor: '0,5' }, 3)).toBe(1);
   expect(resolveEditedConversionFactor({ conversionFactor: '' }, 3)).toBe(1);
 });

@@ -84,8 +84,13 @@ export function computeMarkupPercent(cost: number | null | undefined, price: num
   return isPositiveFinite(cost) && price > 0 ? roundTo(((price - cost) / cost) * 100, 2) : 0;
 }
 
+/** A factor as it counts. Below 1 it was once learned from taxed weights: ten bottles of half a kilo are ten bottles. */
+export function countedFactor(factor: number): number {
+  return Math.max(factor, 1);
+}
+
 export function computeStockQuantity(quantityPurchase: number, factor: number): number {
-  return roundTo(Math.max(quantityPurchase, 0) * Math.max(factor, 1), 4);
+  return roundTo(Math.max(quantityPurchase, 0) * countedFactor(factor), 4);
 }
 
 interface CostedLine {
@@ -99,16 +104,21 @@ interface CostedLine {
 export function computeRealUnitCost(line: CostedLine, factor: number): number {
   const total = line.grossTotal + line.allocatedExtra - line.allocatedDiscount;
   const quantity = line.quantityPurchase > 0 ? line.quantityPurchase : 1;
-  return roundTo(total / quantity / Math.max(factor, 1), 4);
+  return roundTo(total / quantity / countedFactor(factor), 4);
 }
 
+/** What was typed for the factor; a stored line that nobody counts anew keeps its own. */
 export function resolveEditedConversionFactor(
-  edit: { readonly conversionFactor?: string | number | undefined },
+  { conversionFactor }: { readonly conversionFactor?: string | number | undefined },
   fallback: number,
 ): number {
-  const { conversionFactor: edited = fallback } = edit;
-  const factor = parseMoneyInput(edited);
-  return isPositiveFinite(factor) ? factor : 1;
+  if (conversionFactor !== undefined) return countedFactor(parseMoneyInput(conversionFactor));
+  return isPositiveFinite(fallback) ? fallback : 1;
+}
+
+export function describeSmallFactor(typed: string): string | undefined {
+  const factor = parseMoneyInput(typed);
+  return factor > 0 && factor < 1 ? 'O fator mínimo é 1. Conte o estoque em uma unidade menor.' : undefined;
 }
 
 /** Stock units per purchase unit, as the invoice's two quantities of one line tell it. */

@@ -2,12 +2,10 @@ import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
-import { formatNumberInput } from '@/lib/money-input.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
-import { isConversionActive, type PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
-import { resolveOperationalProfile } from '@/purchasing/model/operational-profile.ts';
+import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
+import { describeLink, proposeUnits, unitsToForm } from '@/purchasing/model/item-link.ts';
 import { findProductByLookup, productOptionLabel } from '@/purchasing/model/product-lookup.ts';
-import { resolveEditedConversionFactor, trimmedOr } from '@/purchasing/model/values.ts';
 import { DialogForm } from '@/ui/index.ts';
 import { UnitFields } from './unit-fields.tsx';
 
@@ -26,39 +24,16 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
       return {
         lookup: proposed ? productOptionLabel(proposed) : '',
         ean: item.ean,
-        ...unitsOf(item),
+        ...unitsToForm(item),
       };
     },
   });
-  const { lookup, ean, ...units } = form.form;
+  const { lookup, ...typed } = form.form;
   const product = findProductByLookup(products, lookup);
 
-  /** Ten bottles must not join a stock that is counted in millilitres. */
   function choose(typed: string) {
     const chosen = findProductByLookup(products, typed);
-    form.update({ lookup: typed, ...(chosen && unitsOf(resolveOperationalProfile(item, chosen))) });
-  }
-
-  function link() {
-    if (!product) return;
-    const counted = {
-      purchaseUnit: trimmedOr(units.purchaseUnit, product.purchaseUnit),
-      stockUnit: trimmedOr(units.stockUnit, product.stockUnit),
-      conversionFactor: resolveEditedConversionFactor(units, 1),
-    };
-    onLink({
-      ...counted,
-      conversionEnabled: isConversionActive(counted),
-      productId: product.id,
-      selectedProductName: product.name,
-      canonicalProductId: product.canonicalProductId || product.id,
-      canonicalProductName: product.canonicalName || product.name,
-      suggestionProductId: '',
-      suggestionProductName: '',
-      ean: ean.trim() || item.ean,
-      resolutionStatus: 'VINCULO_MANUAL',
-      resolutionStrategy: 'manual',
-    });
+    form.update({ lookup: typed, ...(chosen && proposeUnits(item, chosen)) });
   }
 
   return (
@@ -68,7 +43,7 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
       description={item.description}
       saveLabel="Confirmar vínculo"
       saveDisabled={!product}
-      onSave={link}
+      onSave={() => product && onLink(describeLink(item, product, typed))}
       onClose={onClose}
     >
       <SuggestingInput
@@ -84,12 +59,4 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
       <TextField {...form.field('ean')} className="c4" label="EAN adicional" inputMode="numeric" />
     </DialogForm>
   );
-}
-
-function unitsOf({
-  purchaseUnit,
-  stockUnit,
-  conversionFactor,
-}: Pick<PurchaseDocumentItem, 'purchaseUnit' | 'stockUnit' | 'conversionFactor'>) {
-  return { purchaseUnit, stockUnit, conversionFactor: formatNumberInput(conversionFactor) };
 }

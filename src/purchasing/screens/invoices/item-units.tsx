@@ -1,7 +1,12 @@
+import { useState } from 'react';
 import { DecimalField } from '@/app/fields/decimal-field.tsx';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { isConversionActive } from '@/purchasing/model/item-edit.ts';
-import { resolveEditedConversionFactor } from '@/purchasing/model/values.ts';
+import {
+  countedFactor,
+  describeSmallFactor,
+  resolveEditedConversionFactor,
+} from '@/purchasing/model/values.ts';
 import { Input } from '@/ui/index.ts';
 import { formatInvoiceQuantity as format } from './entry-figures.ts';
 import { editItem } from './entry-work.ts';
@@ -14,7 +19,10 @@ interface ItemUnitsProps {
 
 /** How many stock units come in one that was bought. */
 export function ItemUnits({ item, place, mayConvert }: ItemUnitsProps) {
-  const { purchaseUnit, stockUnit, conversionFactor, quantityPurchase, lineNumber } = item;
+  const { purchaseUnit, stockUnit, quantityPurchase, lineNumber } = item;
+  const conversionFactor = countedFactor(item.conversionFactor);
+  const [typed, setTyped] = useState('');
+  const tooSmall = conversionFactor === 1 && describeSmallFactor(typed);
   const isActive = isConversionActive(item);
   const ofOne = `1 ${purchaseUnit} = ${format(conversionFactor)} ${stockUnit} · `;
   const ofAll = `${format(quantityPurchase)} ${purchaseUnit} × ${format(conversionFactor)} = ${format(item.quantityStock)} ${stockUnit}`;
@@ -29,7 +37,9 @@ export function ItemUnits({ item, place, mayConvert }: ItemUnitsProps) {
           title={`Informe quantas unidades de estoque existem em 1 ${purchaseUnit}. Exemplo: 1 CX = 100 UN.`}
           value={conversionFactor}
           disabled={!mayConvert}
-          read={(typed) => resolveEditedConversionFactor({ conversionFactor: typed }, 1)}
+          read={(text) => resolveEditedConversionFactor({ conversionFactor: text }, 1)}
+          aria-invalid={tooSmall ? true : undefined}
+          onInput={({ currentTarget }) => setTyped(currentTarget.value)}
           onFocus={({ target }) => target.select()}
           onChange={(factor) => editItem(place, { conversionFactor: factor })}
         />
@@ -45,6 +55,11 @@ export function ItemUnits({ item, place, mayConvert }: ItemUnitsProps) {
         <small>Qtd. por {purchaseUnit}</small>
         <small>Unidade estoque</small>
       </div>
+      {tooSmall && (
+        <p className="invoice-units__problem" role="alert">
+          {tooSmall}
+        </p>
+      )}
       <p>
         <b>{isActive ? 'Conversão ativa' : 'Sem conversão'}</b> {isActive && ofOne}
         {ofAll}

@@ -1,5 +1,6 @@
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { BoundField } from '@/app/record-form.ts';
+import { describeSmallFactor } from '@/purchasing/model/values.ts';
 
 interface UnitFieldsProps {
   field: (name: 'purchaseUnit' | 'stockUnit' | 'conversionFactor') => BoundField<string>;
@@ -9,12 +10,14 @@ interface UnitFieldsProps {
 /** In what a line's product is bought and stocked, and how one becomes the other. */
 export function UnitFields({ field, mayConvert }: UnitFieldsProps) {
   const disabled = !mayConvert;
+  const factor = field('conversionFactor');
   return (
     <>
       <TextField {...field('purchaseUnit')} className="c3" label="Unidade de compra" disabled={disabled} />
       <TextField {...field('stockUnit')} className="c3" label="Unidade de estoque" disabled={disabled} />
       <TextField
-        {...field('conversionFactor')}
+        {...factor}
+        error={factor.error ?? describeSmallFactor(factor.value)}
         className="c2"
         label="Fator"
         inputMode="decimal"

@@ -1,0 +1,51 @@
+import type { Product } from '@/catalog/model/product-record.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
+import type { PurchaseDocumentItem } from './document-item.ts';
+import { asInvoiced } from './invoiced-line.ts';
+import { isConversionActive, type PurchaseItemEdit } from './item-edit.ts';
+import { countAsProduct } from './item-resolution.ts';
+import { resolveOperationalProfile } from './operational-profile.ts';
+import { countedFactor, resolveEditedConversionFactor, trimmedOr } from './values.ts';
+
+/** How a line is to be counted as the product that it is linked to, as it is typed. */
+export interface ItemLinkForm {
+  purchaseUnit: string;
+  stockUnit: string;
+  conversionFactor: string;
+  ean: string;
+}
+
+type Units = Pick<PurchaseDocumentItem, 'purchaseUnit' | 'stockUnit' | 'conversionFactor'>;
+
+export function unitsToForm({ purchaseUnit, stockUnit, conversionFactor }: Units) {
+  return { purchaseUnit, stockUnit, conversionFactor: formatNumberInput(countedFactor(conversionFactor)) };
+}
+
+/** Ten bottles must not join a stock that is counted in millilitres. */
+export function proposeUnits(item: PurchaseDocumentItem, product: Product) {
+  return unitsToForm(resolveOperationalProfile(asInvoiced(item), product));
+}
+
+export function describeLink(
+  item: PurchaseDocumentItem,
+  product: Product,
+  { ean, ...typed }: ItemLinkForm,
+): PurchaseItemEdit {
+  const units = {
+    purchaseUnit: trimmedOr(typed.purchaseUnit, product.purchaseUnit),
+    stockUnit: trimmedOr(typed.stockUnit, product.stockUnit),
+    conversionFactor: resolveEditedConversionFactor(typed, 1),
+  };
+  return {
+    ...countAsProduct(asInvoiced(item), product, product),
+    ...units,
+    conversionEnabled: isConversionActive(units),
+    productId: product.id,
+    selectedProductName: product.name,
+    suggestionProductId: '',
+    suggestionProductName: '',
+    ean: ean.trim() || item.ean,
+    resolutionStatus: 'VINCULO_MANUAL',
+    resolutionStrategy: 'manual',
+  };
+}
