@@ -3,7 +3,7 @@ import { coverLotsBelowZero } from '@/catalog/model/lots-below-zero.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, STOCK_QUANTITY_EPSILON } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement, ProductBatch } from '@/catalog/model/stock-types.ts';
-import { roundTo } from '@/lib/values.ts';
+import { pickFields, roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { buildPurchaseBatch, putInLot, withLots } from './received-lots.ts';
@@ -53,7 +53,7 @@ export function correctPostedLine(line: PostedLine): LineCorrection | null {
 
   const described = line.sharesLot
     ? separate(base.batches, line, batchNumber)
-    : base.batches.map((lot) => (ownLots.includes(lot) ? describeLot(lot, item, batchNumber, now) : lot));
+    : base.batches.map((lot) => (ownLots.includes(lot) ? describeLot(lot, line, batchNumber) : lot));
   return {
     ...moveGoods(withLots(base, described), { ...line, batchNumber }, difference),
     difference: isRecounted ? difference : 0,
@@ -94,17 +94,18 @@ function hasDatesOf(lot: ProductBatch, { manufacturingDate, expiryDate }: Purcha
 
 function describeLot(
   lot: ProductBatch,
-  item: PurchaseDocumentItem,
+  { document, item, now }: PostedLine,
   batchNumber: string,
-  updatedAt: string,
 ): ProductBatch {
   return {
     ...lot,
+    // With a number of its own by now, it is a lot that the next invoice may name too.
+    ...pickFields(buildPurchaseBatch(document, item, now), ['batchSource']),
     batchNumber,
     manufacturingDate: item.manufacturingDate || lot.manufacturingDate,
     expiryDate: item.expiryDate || lot.expiryDate,
     unitCost: roundTo(item.realUnitCost, 4),
-    updatedAt,
+    updatedAt: now,
   };
 }
 

@@ -87,7 +87,11 @@ function buildDocumentLotNumber(document: PurchaseDocument, { lineNumber }: Purc
   return `DOC-${invoice}-${String(lineNumber).padStart(3, '0')}`;
 }
 
-function resolvePurchaseBatchSource({ origin }: PurchaseDocument, { rawPayload }: PurchaseDocumentItem) {
+/** Two suppliers' invoices may have one number: goods that only bear that are of no lot in common. */
+function resolvePurchaseBatchSource(
+  { origin }: PurchaseDocument,
+  { lotNumber, rawPayload }: PurchaseDocumentItem,
+) {
   if (origin === 'manual') return 'manual';
-  return rawPayload['rastroIsPlaceholder'] === true ? 'xml_placeholder' : 'xml_valid';
+  return !lotNumber.trim() || rawPayload['rastroIsPlaceholder'] === true ? 'xml_placeholder' : 'xml_valid';
 }

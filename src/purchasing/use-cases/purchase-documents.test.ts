@@ -1,3 +1,4 @@
+import { accessKeyOf } from '@tests/support/nfe.ts';
 import { analyzeNfe, BUYER, typeEntry, withItem } from '@tests/support/purchasing-at-work.ts';
 import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
@@ -128,6 +129,22 @@ it('first covers what was used before it was entered, and misses it again after 
   ]);
   await reverse(document);
   expect(await lots()).toEqual([['NEGATIVE-soro', -5]]);
+});
+
+it('keeps apart what two suppliers sent under one invoice number, until both name the lot', async () => {
+  const { clinic, finalized, reopened, reverse, lots } = await openClinic();
+  const other = { name: 'Casa do Campo', cnpj: '11222333000181' };
+  const first = await finalized(await analyzeNfe(clinic, nfe(10)));
+  const second = await finalized(
+    await analyzeNfe(clinic, { ...nfe(5), supplier: other, accessKey: accessKeyOf('1') }),
+  );
+  expect(await reverse(second)).toMatchObject({ success: true });
+  expect(await lots()).toEqual([['DOC-48213-001', 10]]);
+  await finalized(withItem(await reopened(first), 0, { lotNumber: 'L1' }));
+  const named = { ...nfe().lines[0], name: 'SORO', quantity: 5, unitCost: 10 };
+  const third = { number: '2', lines: [{ ...named, lots: [{ number: 'L1', quantity: 5 }] }] };
+  await finalized(await analyzeNfe(clinic, third));
+  expect(await lots()).toEqual([['L1', 15]]);
 });
 
 it('reverses nothing of an invoice whose goods were used', async () => {
