@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { ConfirmDialogProps } from '@/ui/index.ts';
+import type { RecordForm } from './record-form.ts';
 
 export interface Question
   extends Pick<ConfirmDialogProps, 'title' | 'description' | 'confirmLabel' | 'cancelLabel'> {
@@ -7,8 +8,7 @@ export interface Question
   runningLabel?: string;
 }
 
-/** Before a form closes with its text. */
-export const DISCARD_TYPED: Question = {
+const DISCARD_TYPED: Question = {
   title: 'Descartar o que foi digitado?',
   description: 'As alterações não salvas serão perdidas.',
   confirmLabel: 'Descartar',
@@ -50,4 +50,19 @@ export function useConfirmation(): Confirmation {
       onConfirm: confirm,
     },
   };
+}
+
+/** Leaves a form, once the user agreed to lose what was typed: kept any longer, it would come back. */
+export function leaveForm(
+  form: Pick<RecordForm<object>, 'hasChanges' | 'saving' | 'forget'>,
+  { ask }: Pick<Confirmation, 'ask'>,
+  goOn: () => void,
+): void {
+  if (form.saving) return;
+  const discard = () => {
+    form.forget();
+    goOn();
+  };
+  if (form.hasChanges) ask(DISCARD_TYPED, discard);
+  else discard();
 }

@@ -82,8 +82,8 @@ interface Draft<Form> {
 const beginnings = new WeakMap<object, unknown>();
 
 /**
- * For what was typed some time ago: it changed the fields as they were then. Set against today's, a list in which one
- * entry was typed would bring back the others' old values.
+ * For what the form begins with, and nobody typed. What was typed some time ago changed the fields as they were then:
+ * set against today's, a list in which one entry was typed would bring back the others' old values.
  */
 export function withBeginning<Typed extends object>(typed: Typed, opened: unknown): Typed {
   beginnings.set(typed, opened);

@@ -19,7 +19,7 @@ interface KeptForm {
   /** The record that is edited; none for a new one. */
   id?: string | undefined;
   changes: object;
-  /** The changed fields as the form was opened with them. */
+  /** The changed fields, and of a new record all others, as the form was opened with them. */
   opened?: object;
   /** There is something to come back to, although no field was changed. */
   isBegun?: boolean;

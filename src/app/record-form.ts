@@ -63,7 +63,8 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
   const form = viewed ?? draft.form;
   const hasChanges = !viewed && (draft.hasChanges || isBegun);
   const kept = omit(changes, unkept);
-  const before = pickFields(opened, Object.keys(kept) as (keyof Form)[]);
+  // A new record comes back on the day and with the patient that it was begun with, though nobody typed them.
+  const before = id ? pickFields(opened, Object.keys(kept) as (keyof Form)[]) : omit(opened, unkept);
   const forget = useKeptForm(name, hasChanges ? { id, changes: kept, opened: before, isBegun } : null);
   const [saving, setSaving] = useState(false);
   const isSaving = useRef(false);

@@ -9,7 +9,7 @@ import {
   type ModalProps,
   Segments,
 } from '@/ui/index.ts';
-import { DISCARD_TYPED, useConfirmation } from './confirmation.ts';
+import { leaveForm, useConfirmation } from './confirmation.ts';
 import type { RecordForm } from './record-form.ts';
 
 export interface FormStep<Name extends string, Field extends string = string> {
@@ -51,15 +51,7 @@ export function StepDialog<Name extends string, Field extends string>(props: Ste
   const onStep = (next: Name) => wrong?.value === step || props.onStep(next);
 
   const confirmation = useConfirmation();
-  function discard() {
-    form.forget();
-    props.onClose();
-  }
-  function close() {
-    if (saving) return;
-    if (form.hasChanges) confirmation.ask(DISCARD_TYPED, discard);
-    else discard();
-  }
+  const close = () => leaveForm(form, confirmation, props.onClose);
 
   const leadToMistake = useEffectEvent(() => wrong && props.onStep(wrong.value));
   useEffect(() => {

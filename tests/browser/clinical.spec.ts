@@ -174,3 +174,32 @@ test('a half-typed cover and exam come back to their mares, whatever other windo
   await openFicha(third, 'Lua');
   await expect(third.getByRole('table', { name: /^Exames/ })).toContainText('25/01/2026');
 });
+
+test('an appointment and an admission come back as they were begun, and ask only for what was typed', async ({
+  browser,
+  baseURL,
+}) => {
+  const page = await openClinic(browser, baseURL);
+  const dialog = page.getByRole('dialog');
+  await page.goto('/#agenda');
+  await press(page, 'Próxima semana');
+  await press(page, /^Novo em/);
+  const day = await dialog.getByLabel('Data').inputValue();
+  await press(dialog, 'Cancelar');
+  await expect(dialog).toBeHidden();
+  await press(page, /^Novo em/);
+  await dialog.getByLabel('Título').fill('Retorno da cólica');
+  await page.reload();
+  await expect(dialog.getByLabel('Título')).toHaveValue('Retorno da cólica');
+  await expect(dialog.getByLabel('Data')).toHaveValue(day);
+
+  await page.goto('/#internacao');
+  await press(page, 'Nova internação');
+  await press(dialog, 'Cancelar');
+  await expect(dialog).toBeHidden();
+  await press(page, 'Nova internação');
+  await dialog.getByLabel('Motivo da internação').fill('Cólica');
+  await press(dialog, 'Cancelar');
+  await press(page.getByRole('alertdialog'), 'Cancelar');
+  await expect(dialog.getByLabel('Motivo da internação')).toHaveValue('Cólica');
+});

@@ -11,7 +11,7 @@ import {
   signIn,
   synchronize,
 } from './clinic-devices.ts';
-import { press } from './page-parts.ts';
+import { press, toast } from './page-parts.ts';
 
 const CERTIFICATE = fileURLToPath(
   new URL('../../server/central/fiscal/test-certificate.pfx', import.meta.url),
@@ -162,6 +162,16 @@ test('a half-typed payment is there again after the browser was closed', async (
   const reopened = await openWindow(device);
   await open(reopened, 'Contas a Receber');
   await expect(reopened.getByLabel('Observações')).toHaveValue('Pago pelo tratador');
+
+  // Paid meanwhile, it takes no second payment.
+  const other = await openWindow(device);
+  await open(other, 'Contas a Receber');
+  await rowOf(other, '00001').getByRole('button', { name: 'Baixar' }).click();
+  await pay(other, '100');
+  await declineReceipt(other);
+  await reopened.reload();
+  await expect(toast(reopened, 'Esta cobrança já está quitada.')).toBeVisible();
+  await expect(toast(reopened, 'Continue de onde parou')).toBeHidden();
 });
 
 test("a supplier's bill is entered and settled in two parts", async ({ browser }) => {

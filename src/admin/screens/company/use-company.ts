@@ -15,7 +15,8 @@ import { focusFirstInvalidField, runAfterTwoFrames, showToast } from '@/ui/index
 export const COMPANY_FORM_ID = 'company-form';
 
 const readHeldProfile = () => companyToForm(companyProfileStore.loadCompanyProfile());
-const nowhere = async () => undefined;
+const PROFILE_ID = 'profile';
+const findProfile = async () => companyProfileStore.loadCompanyProfile();
 
 /** The clinic's own data, as somebody edits them. */
 export function useCompany() {
@@ -26,6 +27,7 @@ export function useCompany() {
   const [isReloading, setIsReloading] = useState(false);
   const form = useRecordForm({
     name: 'company',
+    id: PROFILE_ID,
     createForm: readHeldProfile,
     // Too large for what a browser keeps of a form.
     unkept: ['logoA', 'logoB'],
@@ -33,7 +35,7 @@ export function useCompany() {
   });
   const { countAsLoaded } = form;
 
-  useFormLeftBehind('company', nowhere, (_none, typed) => form.open(readHeldProfile(), typed));
+  useFormLeftBehind('company', findProfile, (_profile, typed) => form.open(readHeldProfile(), typed));
 
   const stored = useAppField('companyProfile');
   // With what others changed; what is being typed stays.

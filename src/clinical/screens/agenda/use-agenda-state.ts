@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { useCurrentMinute } from '@/app/current-minute.ts';
+import { withBeginning } from '@/app/form-draft.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { attempt } from '@/app/outcomes.ts';
@@ -118,8 +119,8 @@ export function useAgendaState() {
 
     form,
     openCreate(day?: Date) {
-      const typed: Partial<AppointmentForm> = day ? { startDate: toLocalDateString(day) } : {};
-      setForm({ typed });
+      const chosen: Partial<AppointmentForm> = day ? { startDate: toLocalDateString(day) } : {};
+      setForm({ typed: withBeginning({}, chosen) });
     },
     openEdit(appointment: AgendaAppointment) {
       setSelectedId(undefined);

@@ -17,6 +17,7 @@ import { ANIMALS } from '@/patients/widgets/live-patients.ts';
 import {
   ActionBar,
   Button,
+  ConfirmDialog,
   DateField,
   FormErrorSummary,
   FormGrid,
@@ -35,7 +36,6 @@ export function AdmissionDialog({ screen, typed }: { screen: HospitalState; type
       title="Nova internação"
       description="Admissão que funciona mesmo sem internet, com validação de duplicidade ativa por animal."
       closeOnOutsideClick={false}
-      closeOnEscape={!form.hasChanges}
       onClose={form.close}
       footer={
         <ActionBar>
@@ -51,6 +51,7 @@ export function AdmissionDialog({ screen, typed }: { screen: HospitalState; type
       <FormErrorSummary errors={form.errors} />
       {form.form.animalId ? <ChosenPatient form={form} /> : <PatientSearch form={form} />}
       <AdmissionFields screen={screen} form={form} />
+      <ConfirmDialog {...form.confirmation.dialog} />
     </Modal>
   );
 }

@@ -1,5 +1,6 @@
 import { useCallback } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
+import { leaveForm, useConfirmation } from '@/app/confirmation.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import { createAdmissionForm, readAdmission } from '@/clinical/model/admission-form.ts';
@@ -17,6 +18,7 @@ import { type HospitalState, tell } from './use-hospital-state.ts';
 export function useAdmissionForm(screen: HospitalState, typed: unknown) {
   const { user } = useCurrentUser();
   const { places } = screen;
+  const confirmation = useConfirmation();
   const form = useRecordForm({
     name: 'admission',
     createForm: () => createAdmissionForm(places, user?.crmv ? user.fullName : ''),
@@ -70,10 +72,8 @@ export function useAdmissionForm(screen: HospitalState, typed: unknown) {
       );
       screen.handleAdmitted(admitted.stay);
     },
-    close() {
-      form.forget();
-      screen.closeAdmission();
-    },
+    close: () => leaveForm(form, confirmation, screen.closeAdmission),
+    confirmation,
   };
 }
 

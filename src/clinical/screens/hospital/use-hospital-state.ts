@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { useCurrentMinute } from '@/app/current-minute.ts';
+import { withBeginning } from '@/app/form-draft.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
@@ -57,7 +58,7 @@ export function useHospitalState() {
 
   useEffect(() => {
     const intent = consumeAdmissionIntent();
-    if (intent) setAdmission({ typed: intent });
+    if (intent) setAdmission({ typed: withBeginning({}, intent) });
   }, []);
   useFormLeftBehind('admission', admission ? undefined : nowhere, (_stay, typed) => setAdmission({ typed }));
 

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { DISCARD_TYPED } from '@/app/confirmation.ts';
+import { leaveForm } from '@/app/confirmation.ts';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useLiveRecords } from '@/app/live-records.ts';
@@ -43,16 +43,7 @@ export function NewFicha({ screen, typed }: { screen: ReproductionState; typed: 
     form.update({ proprietarioId, proprietarioNome: owner ? clientDisplayName(owner) : '' });
   }
 
-  /** What is typed is kept until it is saved or discarded: left as it is, the list would open this form again. */
-  function leave(goOn: () => void) {
-    if (form.saving) return;
-    const discard = () => {
-      form.forget();
-      goOn();
-    };
-    if (form.hasChanges) screen.confirmation.ask(DISCARD_TYPED, discard);
-    else discard();
-  }
+  const leave = (goOn: () => void) => leaveForm(form, screen.confirmation, goOn);
   const close = () => leave(screen.close);
 
   async function save() {

@@ -40,7 +40,8 @@ export function useAnimalForm({ animal, prefill, typed, animals, clients, onSave
       (changes) =>
         animalsUseCases.saveAnimal.execute({
           id: animal?.id,
-          changes: { ...prefill, ...changes },
+          // A new one has what it was begun with, too: its owner.
+          changes: animal ? changes : form.form,
           clients,
           userPermissions,
         }),

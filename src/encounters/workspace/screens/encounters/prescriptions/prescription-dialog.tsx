@@ -1,4 +1,4 @@
-import { DISCARD_TYPED, useConfirmation } from '@/app/confirmation.ts';
+import { leaveForm, useConfirmation } from '@/app/confirmation.ts';
 import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { OptionSelect } from '@/app/fields/option-select.tsx';
@@ -49,17 +49,7 @@ export function PrescriptionDialog({ open, typed, onClose }: PrescriptionDialogP
   const hasCrmv = isNonBlankText(veterinarian?.crmv);
 
   const confirmation = useConfirmation();
-
-  function discard() {
-    form.forget();
-    onClose();
-  }
-
-  function close() {
-    if (saving) return;
-    if (form.hasChanges) confirmation.ask(DISCARD_TYPED, discard);
-    else discard();
-  }
+  const close = () => leaveForm(form, confirmation, onClose);
 
   return (
     <Modal
