@@ -1,6 +1,10 @@
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import type { FiscalConfig } from '../model/fiscal.ts';
-import { type FiscalConfigForm, fiscalConfigFromForm } from '../model/fiscal-config-form.ts';
+import {
+  type FiscalConfigForm,
+  fiscalConfigFromForm,
+  fiscalConfigToForm,
+} from '../model/fiscal-config-form.ts';
 
 export class SaveFiscalConfigUseCase {
   private readonly fiscalConfig: Stores['fiscalConfig'];
@@ -11,9 +15,11 @@ export class SaveFiscalConfigUseCase {
     this.transaction = transaction;
   }
 
-  execute(form: FiscalConfigForm): Promise<FiscalConfig> {
+  /** What another window saved meanwhile stays. */
+  execute(changes: Partial<FiscalConfigForm>): Promise<FiscalConfig> {
     return this.transaction.run(async () => {
       const stored = await this.fiscalConfig.getConfig();
+      const form = { ...fiscalConfigToForm(stored), ...changes };
       const config = fiscalConfigFromForm(form, stored, new Date().toISOString());
       await this.fiscalConfig.saveConfig(config);
       return config;

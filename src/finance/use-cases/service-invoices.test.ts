@@ -29,7 +29,7 @@ beforeEach(async () => {
     ...clinic.companyProfile.loadCompanyProfile(),
     cnpj: '11.222.333/0001-81',
   });
-  await clinic.notaFiscalUseCases.saveFiscalConfig.execute(fiscalConfigToForm(null));
+  await clinic.notaFiscalUseCases.saveFiscalConfig.execute({});
   await clinic.clients.upsert(aClient({ id: 'client_ana' }));
   await clinic.charges.saveMany([aCharge({ id: 'ch1' }), aCharge({ id: 'ch2' })]);
 });
@@ -122,6 +122,12 @@ it('keeps an invoice that was authorised while another window was sending it too
   });
   expect(await transmit(id)).toMatchObject({ success: false, message: 'RPS já informado.' });
   expect(await clinic.notasFiscais.getById(id)).toMatchObject({ status: 'authorized', nfseNumero: '1' });
+});
+
+it('keeps the rate that another window saved', async () => {
+  const { saveFiscalConfig } = clinic.notaFiscalUseCases;
+  await saveFiscalConfig.execute({ aliquotaIss: '3,00' });
+  expect(await saveFiscalConfig.execute({ im: '123' })).toMatchObject({ aliquotaIss: 3, im: '123' });
 });
 
 it('goes on numbering with settings and notes that an earlier version stored', async () => {

@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
@@ -13,10 +14,12 @@ import { Button, FormGrid, Section, showToast } from '@/ui/index.ts';
 
 export function FiscalConfigPanel({ stored }: { stored: FiscalConfig | null }) {
   const form = useRecordForm({ createForm: () => fiscalConfigToForm(stored), staysOpen: true });
+  const { countAsLoaded } = form;
+  useEffect(() => countAsLoaded(fiscalConfigToForm(stored)), [stored, countAsLoaded]);
 
   async function save() {
     const saved = await form.save(
-      () => notaFiscalUseCases.saveFiscalConfig.execute(form.form),
+      (changes) => notaFiscalUseCases.saveFiscalConfig.execute(changes),
       'Falha ao salvar configurações fiscais.',
     );
     if (saved) showToast('Configurações fiscais salvas com sucesso.', 'success');
