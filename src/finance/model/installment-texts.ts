@@ -2,6 +2,8 @@ import { formatCurrencyBRL, formatDateBR, MISSING_VALUE, pluralize } from '@/lib
 import { toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { openPartOf } from './charge-balance.ts';
+import type { InstallmentStatus } from './receivable-labels.ts';
+import { deriveInstallmentStatus } from './receivable-rules.ts';
 import type { Installment } from './receivables.ts';
 
 /** Of a due date only the day counts: some were stored with a time, which in UTC is already the next day. */
@@ -31,14 +33,21 @@ export function formatInstallmentDueSummary(installments: readonly Installment[]
   return `Próx. ${formatDueDay(shown[0]?.dueAt)} · ${installments.length} parcelas`;
 }
 
+/** As of today: nobody stores an installment again on the day after it fell due. */
+export function currentStatusOf(installment: Installment): InstallmentStatus {
+  const { status } = installment;
+  const isOwed = status === 'open' || status === 'overdue';
+  return isOwed ? deriveInstallmentStatus(installment, new Date().toISOString()) : status;
+}
+
 export function formatInstallmentStatusSummary(installments: readonly Installment[]): string {
   return countInstallmentStatuses(installments) || 'Sem parcelas';
 }
 
 /** "1 paga · 1 vencida · 2 em aberto"; empty where all are cancelled. */
 export function countInstallmentStatuses(installments: readonly Installment[]): string {
-  const count = (status: Installment['status']) =>
-    installments.filter((each) => each.status === status).length;
+  const statuses = installments.map(currentStatusOf);
+  const count = (status: InstallmentStatus) => statuses.filter((each) => each === status).length;
   const parts = [
     [count('paid'), 'paga', 'pagas'],
     [count('partial'), 'parcial', 'parciais'],

@@ -1,5 +1,5 @@
 import { openPartOf } from '@/finance/model/charge-balance.ts';
-import { formatDueDay } from '@/finance/model/installment-texts.ts';
+import { currentStatusOf, formatDueDay } from '@/finance/model/installment-texts.ts';
 import { INSTALLMENT_STATUS_LABELS } from '@/finance/model/receivable-labels.ts';
 import type { Installment } from '@/finance/model/receivables.ts';
 import { formatCurrencyBRL, formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
@@ -38,7 +38,7 @@ const COLUMNS: readonly Column<Installment>[] = [
     width: 7.5,
     cell: (each) => <Amount value={openPartOf(each)} isOwed />,
   },
-  { id: 'status', title: 'Status', kind: 'status', cell: (each) => <InstallmentStatus {...each} /> },
+  { id: 'status', title: 'Status', kind: 'status', cell: (each) => <InstallmentStatus each={each} /> },
   {
     id: 'paidAt',
     title: 'Pagamento',
@@ -61,7 +61,7 @@ export function InstallmentsTable({ installments }: { installments: readonly Ins
         summary={(each) => ({
           title: `${numberOf(each)} · ${formatDueDay(each.dueAt)} · ${formatCurrencyBRL(each.totalDue)}`,
           detail: `Pago ${formatCurrencyBRL(each.paidAmount)} · Saldo ${formatCurrencyBRL(openPartOf(each))}`,
-          status: <InstallmentStatus {...each} />,
+          status: <InstallmentStatus each={each} />,
         })}
         empty={null}
       />
@@ -73,7 +73,8 @@ function numberOf({ installmentNumber, totalInstallments }: Installment): string
   return `${installmentNumber}/${totalInstallments}`;
 }
 
-function InstallmentStatus({ status }: Pick<Installment, 'status'>) {
+function InstallmentStatus({ each }: { each: Installment }) {
+  const status = currentStatusOf(each);
   return (
     <Badge size="sm" tone={TONES[status]}>
       {INSTALLMENT_STATUS_LABELS[status]}

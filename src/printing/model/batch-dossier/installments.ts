@@ -1,4 +1,4 @@
-import { countInstallmentStatuses } from '@/finance/model/installment-texts.ts';
+import { countInstallmentStatuses, currentStatusOf } from '@/finance/model/installment-texts.ts';
 import { INSTALLMENT_STATUS_LABELS } from '@/finance/model/receivable-labels.ts';
 import type { Installment } from '@/finance/model/receivables.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
@@ -47,6 +47,6 @@ function positionOf({ installmentNumber, totalInstallments }: Installment): stri
   return `${installmentNumber}/${totalInstallments}`;
 }
 
-function statusOf({ status }: Installment): string {
-  return INSTALLMENT_STATUS_LABELS[status] ?? '';
+function statusOf(installment: Installment): string {
+  return INSTALLMENT_STATUS_LABELS[currentStatusOf(installment)] ?? '';
 }

@@ -57,7 +57,7 @@ export function DashboardModuleScreen() {
           )}
           <WithSupport className="dashboard__grid" aria-busy={!day}>
             <section className="dashboard__queues" aria-label="Fila operacional prioritária do dashboard">
-              <OverdueCharges charges={day?.overdueCharges} />
+              <OverdueCharges charges={day?.overdueCharges} count={day?.overdueDebts.length ?? 0} />
               <div className="dashboard__pair">
                 <TodaysVisits visits={day?.todayEncounters} />
                 <OperationalSummary day={day} />

@@ -12,13 +12,20 @@ import { Badge, Button, type Column, DataTable, EmptyState, Section, StatusMark 
 const CRITICAL_DAYS = 60;
 const WARNING_DAYS = 30;
 
-export function OverdueCharges({ charges }: { charges: readonly OverdueChargeRow[] | undefined }) {
+interface OverdueChargesProps {
+  charges: readonly OverdueChargeRow[] | undefined;
+  /** Of all that are overdue: only the oldest are listed. */
+  count: number;
+}
+
+export function OverdueCharges({ charges, count }: OverdueChargesProps) {
   const navigate = useModuleNavigation();
   const open = ({ id }: OverdueChargeRow) =>
     navigate('financeiro', {
       href: buildChargeLink({ chargeId: id, intent: 'detail' }, window.location),
     });
   const rows = charges ?? [];
+  const isWhole = rows.length === count;
   const columns: readonly Column<OverdueChargeRow>[] = [
     {
       id: 'client',
@@ -35,7 +42,9 @@ export function OverdueCharges({ charges }: { charges: readonly OverdueChargeRow
         </button>
       ),
       detail: ({ clientName }) => clientName,
-      total: pluralize(rows.length, 'registro vencido', 'registros vencidos'),
+      total: isWhole
+        ? pluralize(count, 'registro vencido', 'registros vencidos')
+        : `Os ${rows.length} mais antigos`,
     },
     {
       id: 'due',
@@ -49,7 +58,7 @@ export function OverdueCharges({ charges }: { charges: readonly OverdueChargeRow
       title: 'Valor',
       kind: 'money',
       cell: ({ remaining }) => formatCurrencyBRL(remaining),
-      total: formatCurrencyBRL(sumMoney(rows.map(({ remaining }) => remaining))),
+      total: isWhole && formatCurrencyBRL(sumMoney(rows.map(({ remaining }) => remaining))),
     },
   ];
   return (
@@ -58,7 +67,7 @@ export function OverdueCharges({ charges }: { charges: readonly OverdueChargeRow
       actions={
         charges && (
           <Badge tone={rows.length > 0 ? 'danger' : 'success'}>
-            {pluralize(rows.length, 'registro', 'registros')}
+            {pluralize(count, 'registro', 'registros')}
           </Badge>
         )
       }

@@ -53,7 +53,7 @@ export function EncountersTable({ list, reopening, lastId, onOpen, onCreate }: E
       columns={listColumns(registries)}
       summary={(row) => ({
         title: describeAnimals(row, registries),
-        detail: [describeClient(row, registries), dateOf(row), row.encounterNumber].join(' · '),
+        detail: [dateOf(row), describeClient(row, registries), row.encounterNumber].join(' · '),
         status: <EncounterStatusBadge status={row.status} />,
         action: <AdmitAction row={row} registries={registries} isIcon />,
       })}

@@ -3,6 +3,7 @@ import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { useModuleNavigation } from '@/app/navigation.ts';
 import { attempt } from '@/app/outcomes.ts';
+import { useIsPhone } from '@/app/window-width.ts';
 import { WorklistPage } from '@/app/worklist-page.tsx';
 import { buildBatchClosingUrl } from '@/encounters/domain/widgets/batch-closing-link.ts';
 import { can } from '@/identity/model/permission-checks.ts';
@@ -26,6 +27,9 @@ interface EncountersWorklistProps {
 /** All visits, newest first. */
 export function EncountersWorklist(props: EncountersWorklistProps) {
   const list = useEncounterWorklist();
+  const isPhone = useIsPhone();
+  // Once a month somebody closes a batch: on a phone its buttons would stand above the visits all the other days.
+  const isBatching = !isPhone || list.filters.status === 'batch_pending' || list.tickedIds.size > 0;
   return (
     <WorklistPage
       title="Fila clínica"
@@ -57,7 +61,7 @@ export function EncountersWorklist(props: EncountersWorklistProps) {
           actions={<Button onClick={list.reload}>Tentar novamente</Button>}
         />
       )}
-      {list.eligible.length > 0 && <BatchToolbar list={list} />}
+      {isBatching && list.eligible.length > 0 && <BatchToolbar list={list} />}
       <EncountersTable list={list} {...props} />
     </WorklistPage>
   );
