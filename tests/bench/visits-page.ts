@@ -39,7 +39,7 @@ export async function timeVisitWork(): Promise<Record<string, Timings>> {
     await encounterItemsRepository.saveMany(productIds.map((productId) => aLine(id, productId)));
   }
   const opening = await compare({
-    ours: loadBatchPendingRows,
+    ours: () => loadBatchPendingRows(0),
     raw: async () => {
       const rows = (await raw.readBy('encounters', 'status', 'batch_pending')) as { id: string }[];
       await Promise.all(rows.map(({ id }) => raw.readBy('encounterItems', 'encounterId', id)));

@@ -20,12 +20,15 @@ export interface BilledEncounter extends PricedEncounter, Pick<Encounter, 'statu
 export function computeBillableTotal(
   encounter: PricedEncounter,
   items: readonly Pick<EncounterItem, 'totalPrice'>[],
+  /** For a visit without a rate of its own. */
+  companyKmRate = 0,
 ): number {
   // Rounded one by one, an eighth of a litre here and there would make another total than the visit shows.
   const subtotal = items.reduce((sum, { totalPrice }) => sum + totalPrice, 0);
-  const { discountAmount, discountType, kmRateApplied } = encounter;
+  const { discountAmount, discountType } = encounter;
+  const kmRate = encounter.kmRateApplied || companyKmRate;
   const kmRidden = isChildEncounter(encounter) ? 0 : encounter.kmRidden;
-  return computeEncounterTotals(subtotal, discountAmount, discountType, kmRidden, kmRateApplied).total;
+  return computeEncounterTotals(subtotal, discountAmount, discountType, kmRidden, kmRate).total;
 }
 
 /** In reais; below it two ways of rounding differ. */

@@ -1,12 +1,13 @@
 import { expect, it } from 'vitest';
 import { createEncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import { anEncounter, anEncounterItem } from '../../../../tests/support/records.ts';
+import { computeBillableTotal } from './batch-amounts.ts';
 import type { Encounter } from './encounter.ts';
 import { computeVisitTotals } from './visit-totals.ts';
 
 const COMPANY_RATE = 2.5;
 
-function total(visit: Partial<Encounter>, price: number, billed?: number) {
+function bill(visit: Partial<Encounter>, price: number, billed?: number) {
   const snapshot = createEncounterFinancialSnapshot('c1', 'Ana', 'encounter_finalize');
   const encounter = anEncounter({
     status: billed === undefined ? 'in_progress' : 'completed',
@@ -15,7 +16,7 @@ function total(visit: Partial<Encounter>, price: number, billed?: number) {
     ...visit,
   });
   const items = [anEncounterItem({ unitPrice: price, quantity: 1, discountAmount: 0, totalPrice: price })];
-  return computeVisitTotals(encounter, items, COMPANY_RATE);
+  return { encounter, items, totals: computeVisitTotals(encounter, items, COMPANY_RATE) };
 }
 
 it.each([
@@ -33,5 +34,13 @@ it.each([
     [0.99, 0, 18.91],
   ],
 ] as const)('%s', (_case, visit, price, billed, [discountApplied, kmCharge, sum]) => {
-  expect(total(visit, price, billed)).toMatchObject({ discountApplied, kmCharge, total: sum });
+  expect(bill(visit, price, billed).totals).toMatchObject({ discountApplied, kmCharge, total: sum });
+});
+
+it('adds to a batch what the open visit says', () => {
+  const { encounter, items, totals } = bill(
+    { status: 'batch_pending', kmRidden: 40, discountAmount: 5 },
+    100,
+  );
+  expect(computeBillableTotal(encounter, items, COMPANY_RATE)).toBe(totals.total);
 });

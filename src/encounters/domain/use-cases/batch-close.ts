@@ -31,6 +31,8 @@ export interface BatchCloseInput extends BatchTerms, BatchDiscount {
   reuseReopenedPayments?: boolean | undefined;
   /** Without this choice a batch that costs less than was paid is refused. */
   overpaymentAction?: 'manual' | 'create_credit' | undefined;
+  /** Of the company, for visits without a rate of their own. */
+  kmRate?: number;
   actor: EncounterActor;
   userPermissions: readonly string[];
 }
@@ -73,7 +75,7 @@ export class BatchCloseUseCase {
     if (given.some((encounter) => encounter.clientId !== clientId)) {
       refuse('Um lote só pode conter atendimentos do mesmo cliente.', { code: 'MULTIPLE_CLIENTS' });
     }
-    const visits = await this.readTotals(given);
+    const visits = await this.readTotals(given, input.kmRate);
     const amounts = computeBatchAmounts(sumMoney(visits.map(({ total }) => total)), input);
     refuseWrongAmounts(input, amounts);
 
@@ -133,13 +135,13 @@ export class BatchCloseUseCase {
     return billed.flat();
   }
 
-  private async readTotals(encounters: readonly Encounter[]): Promise<BatchedEncounter[]> {
+  private async readTotals(encounters: readonly Encounter[], kmRate?: number): Promise<BatchedEncounter[]> {
     const visits = await Promise.all(
       encounters.map(async (encounter) => {
         const items = await this.deps.stores.encounterItems.listByEncounter(encounter.id);
         // Its master writes it. Listed as well, it would make another batch of the same visits.
         const isCovered = items.length === 0 && isChildEncounter(encounter);
-        return isCovered ? [] : [{ encounter, total: computeBillableTotal(encounter, items) }];
+        return isCovered ? [] : [{ encounter, total: computeBillableTotal(encounter, items, kmRate) }];
       }),
     );
     return visits.flat();

@@ -10,11 +10,11 @@ export interface BatchPendingRow {
 }
 
 /** The visits that wait for their batch, oldest first. The index finds these few among all of the clinic's. */
-export async function loadBatchPendingRows(): Promise<BatchPendingRow[]> {
+export async function loadBatchPendingRows(companyKmRate: number): Promise<BatchPendingRow[]> {
   const encounters = await encountersRepository.listByStatus('batch_pending');
   const rows = encounters.map(async (encounter) => {
     const items = await encounterItemsRepository.listByEncounter(encounter.id);
-    return { encounter, total: computeBillableTotal(encounter, items) };
+    return { encounter, total: computeBillableTotal(encounter, items, companyKmRate) };
   });
   return (await Promise.all(rows)).sort((a, b) =>
     compareCodeUnits(a.encounter.encounterDate, b.encounter.encounterDate),

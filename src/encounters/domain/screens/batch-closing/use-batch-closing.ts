@@ -1,5 +1,6 @@
 import { useCallback, useState } from 'react';
-import { useCurrentUser } from '@/app/app-state.tsx';
+import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
+import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { type Question, useConfirmation } from '@/app/confirmation.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { encountersUseCases } from '@/container/encounters.ts';
@@ -32,7 +33,8 @@ interface LastClosed {
 /** Selection, terms and closing of the batch screen. */
 export function useBatchClosing() {
   const { user, userId, permissions } = useCurrentUser();
-  const selection = useBatchSelection(useState(takeTickedVisits)[0]);
+  const kmRate = resolveCompanyKmRate(useAppField('companyProfile'));
+  const selection = useBatchSelection(useState(takeTickedVisits)[0], kmRate);
   const confirmation = useConfirmation();
   const [form, setForm] = useState(createBatchCloseForm);
   const [edited, setEdited] = useState<EditedPlan | null>(null);
@@ -53,6 +55,7 @@ export function useBatchClosing() {
     const result = await encountersUseCases.batchClose.execute({
       ...toBatchTerms(form, lines, review),
       encounterIds: selectedIds,
+      kmRate,
       actor: { id: userId, login: user?.login },
       userPermissions: permissions,
     });

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { sumMoney } from '@/lib/money.ts';
@@ -15,8 +15,10 @@ export interface BatchClosingFilters {
 const NO_ROWS: readonly BatchPendingRow[] = [];
 
 /** The waiting visits and those that are ticked. The filters hide ticked ones, but never leave them out. */
-export function useBatchSelection(tickedAtFirst: readonly string[]) {
-  const { result, hasFailed, reload } = useLiveQuery(loadBatchPendingRows);
+export function useBatchSelection(tickedAtFirst: readonly string[], kmRate: number) {
+  const { result, hasFailed, reload } = useLiveQuery(
+    useCallback(() => loadBatchPendingRows(kmRate), [kmRate]),
+  );
   const [filters, setFilters] = useState<BatchClosingFilters>({ clientName: '', dateFrom: '', dateTo: '' });
   const [tickedIds, setTickedIds] = useState(tickedAtFirst);
   const allRows = result ?? NO_ROWS;
