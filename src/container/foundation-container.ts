@@ -27,9 +27,6 @@ export function createFoundationContainer() {
   const values = new PersistedValues(stores);
   const agenda = buildAgenda(foundation);
   const { batchCloseReconciliation, visitSettlement } = buildBatchCloseReconciliation(foundation);
-  const invoiceSettlement = buildInvoiceSettlement(foundation);
-  const creditSettlement = buildCreditSettlement(foundation);
-  const clientSettlement = buildClientSettlement(foundation);
   const admin = buildSyncedAdminRecords(foundation, {
     values,
     getCurrentUser: () => identity.authService.getCurrentUserSnapshot(),
@@ -39,14 +36,14 @@ export function createFoundationContainer() {
     values,
     company: admin.companyProfile,
     ownEntities: [...listAdminSyncedEntities(admin), ...listClinicalSyncedEntities(agenda)],
-    async settlePulled() {
-      await batchCloseReconciliation.reconcileNoticed();
-      await visitSettlement.settleNoticed();
-      await invoiceSettlement.settleNoticed();
-      await creditSettlement.settleNoticed();
-      await clientSettlement.settleNoticed();
-    },
     forgetDismissedKey: () => identity.dismissedDevice.forgetKey(),
+    settlements: [
+      (pulled) => batchCloseReconciliation.settle(pulled('batchCloses'), pulled('charges')),
+      (pulled) => visitSettlement.settle(pulled),
+      buildInvoiceSettlement(foundation),
+      buildCreditSettlement(foundation),
+      buildClientSettlement(foundation),
+    ],
   });
   const identity = buildIdentityUseCases(foundation, {
     remoteIdentity: sync.remoteIdentity,

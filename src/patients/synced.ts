@@ -1,7 +1,5 @@
-import { logger } from '@/platform/log.ts';
 import { writingTo } from '@/store/transactions.ts';
-import type { Foundation } from '@/store/types.ts';
-import { WrittenRows } from '@/store/written-rows.ts';
+import type { Foundation, PulledRows } from '@/store/types.ts';
 import { isAnonymizedClient } from './model/anonymized-client.ts';
 import type { Client } from './model/client.ts';
 import { sumClientLinks } from './model/client-links.ts';
@@ -13,17 +11,11 @@ export function buildClientSettlement({ stores, createRecordWriters }: Foundatio
   const records = createRecordWriters();
   const transaction = writingTo('clients', 'animals', 'encounters', 'charges');
   const links = new CountClientLinksUseCase(stores);
-  const clients = new WrittenRows('clients');
-  const written = [
-    { rows: new WrittenRows('animals'), store: stores.animals },
-    { rows: new WrittenRows('encounters'), store: stores.encounters },
-    { rows: new WrittenRows('charges'), store: stores.charges },
-  ];
 
-  async function findNamed(): Promise<Client[]> {
-    const named = new Set(clients.take());
-    for (const { rows, store } of written)
-      for (const { clientId } of (await store.getMany(rows.take())).values()) named.add(clientId);
+  async function findNamed(pulled: PulledRows): Promise<Client[]> {
+    const named = new Set(pulled('clients'));
+    for (const table of ['animals', 'encounters', 'charges'] as const)
+      for (const { clientId } of (await stores[table].getMany(pulled(table))).values()) named.add(clientId);
     return [...(await stores.clients.getMany([...named])).values()];
   }
 
@@ -44,17 +36,10 @@ export function buildClientSettlement({ stores, createRecordWriters }: Foundatio
         await records.encounters.carryOver(visit.id, (latest) => ({ ...latest, clientName: name }));
   }
 
-  return {
-    /** Call it once everything that belongs to the clients has arrived. */
-    async settleNoticed(): Promise<void> {
-      try {
-        for (const client of await findNamed()) {
-          if (client.deletedAt) await transaction.run(() => bringBack(client));
-          if (isAnonymizedClient(client)) await transaction.run(() => erase(client));
-        }
-      } catch (error) {
-        logger.module('clients').error('Falha ao conferir clientes.', { error: String(error) });
-      }
-    },
+  return async (pulled: PulledRows): Promise<void> => {
+    for (const client of await findNamed(pulled)) {
+      if (client.deletedAt) await transaction.run(() => bringBack(client));
+      if (isAnonymizedClient(client)) await transaction.run(() => erase(client));
+    }
   };
 }

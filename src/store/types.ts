@@ -4,6 +4,7 @@ export type { RestorableRows } from './backup/restorable-rows.ts';
 export type { StoredBlob } from './blob-store.ts';
 export type { Foundation, RecordWriters } from './foundation.ts';
 export type { PersistedValues } from './persisted-values.ts';
+export type { PulledRows, Settlement, UnsettledRows } from './pulled-rows.ts';
 export type { EncountersRepository } from './repositories/encounters-repository.ts';
 export type { OutboxRepository } from './repositories/outbox-repository.ts';
 export type { SyncRecordsRepository } from './repositories/sync-records-repository.ts';

@@ -24,24 +24,3 @@ function singleIds(ranges: Iterable<{ from: unknown; to: unknown }>): string[] |
   }
   return ids;
 }
-
-/** With more at once, all of the clinic's are arriving: nobody here has anything to do with them yet. */
-const MANY_ROWS = 1_000;
-
-/** Which rows of a table were written since somebody last asked. */
-export class WrittenRows {
-  private ids = new Set<string>();
-
-  constructor(table: StoreName) {
-    onRowsWritten(table, (ids) => {
-      for (const id of ids ?? []) this.ids.add(id);
-      if (ids === null || this.ids.size > MANY_ROWS) this.ids.clear();
-    });
-  }
-
-  take(): string[] {
-    const ids = [...this.ids];
-    this.ids.clear();
-    return ids;
-  }
-}

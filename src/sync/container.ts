@@ -2,10 +2,12 @@ import type { AuditWriter } from '@/audit/model/event.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import * as blobStore from '@/store/blob-store.ts';
 import { onDatabaseTakeover } from '@/store/database.ts';
+import { UnsettledRows } from '@/store/pulled-rows.ts';
 import { transactionOver } from '@/store/transactions.ts';
-import type { Foundation, Stores, TransactionOver } from '@/store/types.ts';
+import type { Foundation, Settlement, Stores, TransactionOver } from '@/store/types.ts';
 import { watchRows } from '@/store/watched-rows.ts';
 import { onRowsWritten } from '@/store/written-rows.ts';
+import type { SyncCycleWatch } from './model/cycle-watch.ts';
 import type { SyncSummary } from './model/sync-summary.ts';
 import { CatalogRequeue } from './use-cases/catalog-requeue.ts';
 import { CatalogReviews } from './use-cases/catalog-reviews.ts';
@@ -52,10 +54,10 @@ export interface SyncSurroundings {
   ownEntities: readonly SyncedEntity[];
   /** The server's notice that this version is too old; null when it no longer is. */
   setRequiredClientUpdate(notice: PlainObject | null): void;
-  /** What the modules have to settle once everything that other devices sent is here. */
-  settlePulled(): Promise<void>;
   /** Ends the access of a device whose owner was dismissed, once nothing of theirs waits. */
   forgetDismissedKey(): Promise<void>;
+  /** They run in this order. */
+  settlements: readonly Settlement[];
   /** Tells every open page through the background worker. */
   requestWorkerSync(reason: string): Promise<unknown>;
 }
@@ -73,6 +75,7 @@ export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurr
     conflicts,
     entities: [...createSyncedRecords(stores, outbox), ...surroundings.ownEntities],
     transactionOver,
+    unsettled: new UnsettledRows(stores),
     figures: new LocalSyncFigures(stores),
     audit: foundation.createAuditService(),
   };
@@ -90,8 +93,8 @@ export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurr
     ...files.steps,
     ...buildExchange(shared, surroundings, files),
     reconcileUserRoster: () => userRoster.reconcileRemoteUserRoster(),
-    settlePulled: surroundings.settlePulled,
     forgetDismissedKey: surroundings.forgetDismissedKey,
+    settlePulled: (watch: SyncCycleWatch) => shared.unsettled.settle(surroundings.settlements, watch),
   };
   return {
     remoteIdentity,
@@ -111,6 +114,7 @@ interface SharedParts {
   conflicts: SyncConflictStore;
   entities: readonly SyncedEntity[];
   transactionOver: TransactionOver;
+  unsettled: UnsettledRows;
   figures: LocalSyncFigures;
   audit: AuditWriter;
 }
@@ -121,7 +125,7 @@ function buildExchange(
   { values, setRequiredClientUpdate }: SyncSurroundings,
   { prepareEnvelopeAttachments }: FileUploads,
 ): Pick<SyncCycleSteps, 'push' | 'pull'> {
-  const { stores, conflicts } = shared;
+  const { stores, conflicts, unsettled } = shared;
   const transport = new RemoteSyncTransport({
     pushSyncEvents: (request) => pushSyncEvents(request, prepareEnvelopeAttachments),
     setRequiredClientUpdate,
@@ -131,6 +135,7 @@ function buildExchange(
   const remotePull = new RemotePull({
     ...values,
     changes,
+    unsettled,
     pullSyncEvents,
     retryUnreached: () => shared.outbox.retryUnreached(),
     startTimer,

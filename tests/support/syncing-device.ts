@@ -1,4 +1,5 @@
 import { setStoredTenantId } from '@/platform/device-values.ts';
+import { UnsettledRows } from '@/store/pulled-rows.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
 import { SyncConflictStore } from '@/sync/use-cases/conflict-store.ts';
@@ -18,8 +19,9 @@ export async function openSyncingDevice() {
     values: stores.appStateKV,
     transaction: transactionOver('appState'),
   });
+  const unsettled = new UnsettledRows(stores);
   const entities = createSyncedRecords(stores, outbox);
-  const changes = new PulledChanges({ entities, outbox: stores.outbox, transactionOver });
+  const changes = new PulledChanges({ entities, unsettled, outbox: stores.outbox, transactionOver });
   return {
     stores,
     outbox,
@@ -27,6 +29,7 @@ export async function openSyncingDevice() {
     entities,
     transactionOver,
     changes,
+    unsettled,
     /** Queues a change as the screens do, and gives its row the status that sending it left. */
     async queue<Queued extends { id: string }>(
       aggregateType: string,

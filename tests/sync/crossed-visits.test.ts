@@ -314,3 +314,24 @@ it.each(['office', 'stable'])(
   },
   60_000 + PAIRS * 1_000,
 );
+
+it('settles what a page had brought when it was killed, whenever that was', async () => {
+  const { a: office, b: stable, sync } = await meetThreeDevices();
+  const found: Record<string, unknown> = {};
+  stable.clockError = 60_000;
+  for (let transactions = 40; transactions <= 80; transactions += 2) {
+    const visit = `killed after ${transactions}`;
+    await office.run((program) => open(program, visit, async () => {}));
+    await sync(office);
+    await sync(stable);
+    await office.run(({ container }) => WORK.cancel(container, visit));
+    await stable.run(({ container }) => WORK.vaccinateMore(container, visit));
+    await sync(stable);
+    await sync(office);
+    stable.crash(transactions);
+    await sync(stable);
+    await sync(stable);
+    found[visit] = await stable.run((program) => findWrong(program, visit));
+  }
+  expect(Object.entries(found).filter(([, wrong]) => String(wrong) !== '')).toEqual([]);
+}, 120_000);

@@ -3,6 +3,7 @@ import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { createFoundationContainer } from '@/container/foundation-container.ts';
 import { setStoredTenantId } from '@/platform/device-values.ts';
+import { UnsettledRows } from '@/store/pulled-rows.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import { PulledChanges } from '@/sync/use-cases/pulled-changes.ts';
 import { buildAgendaAppointment, createEmptyAppointmentForm } from '../model/agenda.ts';
@@ -26,6 +27,7 @@ async function openAgenda() {
     entities: listClinicalSyncedEntities(clinic.agenda),
     outbox,
     transactionOver,
+    unsettled: new UnsettledRows(clinic),
   });
   return {
     agenda,

@@ -3,7 +3,6 @@ import { ChargeLedger } from '@/finance/use-cases/charge-ledger.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import { writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
-import { onRowsWritten, WrittenRows } from '@/store/written-rows.ts';
 import { EncounterCharges } from './use-cases/encounter-charges.ts';
 import { EncounterInventoryReconciler } from './use-cases/encounter-inventory.ts';
 import { EncounterRecords } from './use-cases/encounter-records.ts';
@@ -40,14 +39,6 @@ export function buildBatchCloseReconciliation({ stores, createRecordWriters }: F
     vaccinations: new VisitVaccinations(stores, records),
     moveMoney: (from, toChargeId) => reconciliation.moveMoney(from, toChargeId),
     getDeviceId: getOrCreateDeviceId,
-    written: {
-      encounters: new WrittenRows('encounters'),
-      charges: new WrittenRows('charges'),
-      encounterItems: new WrittenRows('encounterItems'),
-      inventoryMovements: new WrittenRows('inventoryMovements'),
-    },
   });
-  onRowsWritten('batchCloses', (ids) => reconciliation.notice(ids));
-  onRowsWritten('charges', (ids) => reconciliation.noticeCharges(ids));
   return { batchCloseReconciliation: reconciliation, visitSettlement: settlement };
 }

@@ -30,6 +30,7 @@ function createPull(pages: readonly (() => Promise<Partial<SyncPullResponse>>)[]
   const remotePull = new RemotePull({
     ...values,
     changes: device.changes,
+    unsettled: device.unsettled,
     pullSyncEvents: async (request) => {
       requests.push(request);
       const answer = await answers.next().value?.();

@@ -1,6 +1,7 @@
 import { getStoredTenantId } from '@/platform/device-values.ts';
 import { logger } from '@/platform/log.ts';
 import { notifySyncApplied } from '@/platform/window-events.ts';
+import type { UnsettledRows } from '@/store/types.ts';
 import type { SyncCycleWatch } from '../model/cycle-watch.ts';
 import type { SyncPullRequest, SyncPullResponse } from '../model/server-replies.ts';
 import type { PulledChanges } from './pulled-changes.ts';
@@ -14,6 +15,7 @@ const pullLog = logger.module('sync-engine');
 
 export interface RemotePullDependencies {
   changes: PulledChanges;
+  unsettled: Pick<UnsettledRows, 'beginFirstPull'>;
   /** Takes over what other windows have stored, their place in the feed among it. */
   hydrateFoundationCache: () => Promise<void>;
   readSyncCursor: () => string;
@@ -43,6 +45,7 @@ export class RemotePull {
     // A window that takes over in the middle of a first sync would otherwise begin it again.
     await this.deps.hydrateFoundationCache();
     let cursor = this.deps.readSyncCursor();
+    if (cursor === '') await this.deps.unsettled.beginFirstPull();
     let coming: Promise<SyncPullResponse> | null = fetchAfter(cursor);
     let pages = 0;
     let items = 0;

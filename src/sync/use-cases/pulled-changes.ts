@@ -1,6 +1,6 @@
 import { textOr } from '@/lib/stored-values.ts';
 import type { PlainObject } from '@/lib/values.ts';
-import type { Stores, TransactionOver } from '@/store/types.ts';
+import type { StoreName, Stores, TransactionOver, UnsettledRows } from '@/store/types.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 import { readOutboxRecordUpdatedAt } from '../model/outbox-change.ts';
 import { notePassedOver } from '../model/passed-over-change.ts';
@@ -11,6 +11,7 @@ export interface PulledChangesDependencies {
   entities: readonly SyncedEntity[];
   outbox: Pick<Stores['outbox'], 'listByAggregateId' | 'putMany'>;
   transactionOver: TransactionOver;
+  unsettled: Pick<UnsettledRows, 'note'>;
 }
 
 /** Writes pulled changes into the local database without touching what this device has yet to send. */
@@ -26,10 +27,17 @@ export class PulledChanges {
   /** All of them or none. Applying a change a second time changes nothing. */
   async apply(items: readonly unknown[]): Promise<void> {
     const groups = this.groupByEntity(items);
+    if (groups.size === 0) return;
     const tables = new Set([...groups.keys()].flatMap((entity) => entity.tables));
     // One transaction: a first sync brings ten years of records, and each transaction more takes as long as them.
-    await this.deps.transactionOver(...tables, 'outbox').run(async () => {
-      for (const [entity, changes] of groups) await this.store(entity, [...changes.values()]);
+    await this.deps.transactionOver(...tables, 'outbox', 'appState').run(async () => {
+      const rows: Partial<Record<StoreName, string[]>> = {};
+      for (const [entity, changes] of groups) {
+        await this.store(entity, [...changes.values()]);
+        const [table] = entity.tables;
+        if (table) rows[table] = [...(rows[table] ?? []), ...changes.keys()];
+      }
+      await this.deps.unsettled.note(rows);
     });
   }
 

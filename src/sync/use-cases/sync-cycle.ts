@@ -18,6 +18,9 @@ import type { SyncMonitor } from './sync-monitor.ts';
 export const MISSING_DEVICE_KEY_DETAIL =
   'Chave de dispositivo ausente: faça login para o dispositivo receber a chave (erp:sync:device-key no storage local).';
 
+/** What follows from a change can have follow-ups of its own. Beyond this they wait for the next cycle. */
+const MOST_FOLLOW_UPS = 3;
+
 const cycleLog = logger.module('sync-engine');
 
 /** What a cycle does, in this order. Each step says what it must know; how it works is its own matter. */
@@ -33,10 +36,10 @@ export interface SyncCycleSteps {
   /** Photos, product images and logos; gives how many arrived. */
   uploadImages(watch: SyncCycleWatch): Promise<number>;
   downloadCompanyLogos(watch: SyncCycleWatch): Promise<void>;
-  /** What the modules have to settle once everything that other devices sent is here. Never fails the cycle. */
-  settlePulled(): Promise<void>;
   /** Ends the access of a device whose owner was dismissed, once nothing of theirs waits. */
   forgetDismissedKey(): Promise<void>;
+  /** What the modules do about crossed changes once everything that other devices sent is here. Never fails the cycle. */
+  settlePulled(watch: SyncCycleWatch): Promise<void>;
 }
 
 export interface SyncCycleDependencies {
@@ -114,8 +117,8 @@ export class SyncCycle {
   private async exchange(patchState: PatchSyncState, control: CycleControl): Promise<number> {
     const { steps } = this.deps;
     let processed = await this.pushAndPull(patchState, control);
-    // Uploads can take minutes, and what has to be settled is forgotten when somebody closes the page meanwhile.
-    await control.complete(steps.settlePulled());
+    // Uploads can take minutes.
+    await control.complete(steps.settlePulled(control));
     await control.complete(steps.reconcileUserRoster());
     if ((await control.complete(steps.uploadEncounterAttachments(control))) > 0) {
       processed += await this.pushAndPull(patchState, control);
@@ -124,12 +127,18 @@ export class SyncCycle {
       processed += await this.pushAndPull(patchState, control);
     }
     await control.complete(steps.downloadCompanyLogos(control));
-    await control.complete(steps.settlePulled());
+    await control.complete(steps.settlePulled(control));
     // The other devices need not wait for what follows from their changes.
-    const isSettled = (await this.deps.outbox.countProcessable(new Date().toISOString())) === 0;
-    if (!isSettled) processed += await this.pushAndPull(patchState, control);
+    for (let round = 0; round < MOST_FOLLOW_UPS && (await this.hasChangesToSend()); round += 1) {
+      processed += await this.pushAndPull(patchState, control);
+      await control.complete(steps.settlePulled(control));
+    }
     await control.complete(steps.forgetDismissedKey());
     return processed;
+  }
+
+  private async hasChangesToSend(): Promise<boolean> {
+    return (await this.deps.outbox.countProcessable(new Date().toISOString())) > 0;
   }
 
   private async pushAndPull(patchState: PatchSyncState, control: CycleControl): Promise<number> {

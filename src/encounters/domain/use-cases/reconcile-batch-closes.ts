@@ -11,14 +11,11 @@ import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
 import { isPaymentReversal, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { normalizeInstallment, type Payment } from '@/finance/model/receivables.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
-import { logger } from '@/platform/log.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
 type ReconciliationDependencies = Omit<EncounterSurroundings, 'inventory'>;
-
-const MANY_CHARGES = 1_000;
 
 const SYSTEM = { id: 'system', login: 'system' };
 
@@ -28,47 +25,17 @@ const SYSTEM = { id: 'system', login: 'system' };
  */
 export class BatchCloseReconciliation {
   private readonly deps: ReconciliationDependencies;
-  private readonly noticed = new Set<string>();
-  private readonly noticedCharges = new Set<string>();
-  private hasMissedSome = false;
 
   constructor(deps: ReconciliationDependencies) {
     this.deps = deps;
   }
 
-  /** Hears which batches are stored; null when nobody can tell. */
-  notice(batchCloseIds: readonly string[] | null): void {
-    if (batchCloseIds === null) this.hasMissedSome = true;
-    for (const id of batchCloseIds ?? []) this.noticed.add(id);
-  }
-
-  noticeCharges(ids: readonly string[] | null): void {
-    for (const id of ids ?? []) this.noticedCharges.add(id);
-    // All of the clinic's are arriving: nobody took a payment here yet.
-    if (ids === null || this.noticedCharges.size > MANY_CHARGES) this.noticedCharges.clear();
-  }
-
   /** Call it once everything that belongs to the batches has arrived. */
-  async reconcileNoticed(): Promise<void> {
-    const { batchCloses } = this.deps.stores;
-    const ids = [...this.noticed];
-    const isAny = this.hasMissedSome;
-    const chargeIds = [...this.noticedCharges];
-    if (ids.length === 0 && chargeIds.length === 0 && !isAny) return;
-    try {
-      const batches = isAny
-        ? await batchCloses.list()
-        : await Promise.all(ids.map((id) => batchCloses.getById(id)));
-      const clientIds = new Set(batches.flatMap((batch) => batch?.clientId ?? []));
-      for (const clientId of clientIds) await this.reconcile(clientId);
-      await this.collectPayments(chargeIds);
-      for (const id of ids) this.noticed.delete(id);
-      for (const id of chargeIds) this.noticedCharges.delete(id);
-      if (isAny) this.hasMissedSome = false;
-    } catch (error) {
-      // They stay noticed for the next time.
-      logger.module('batch-close').error('Falha ao reconciliar lotes duplicados.', { error: String(error) });
-    }
+  async settle(batchCloseIds: readonly string[], chargeIds: readonly string[]): Promise<void> {
+    const batches = await this.deps.stores.batchCloses.getMany(batchCloseIds);
+    for (const clientId of new Set([...batches.values()].map((batch) => batch.clientId)))
+      await this.reconcile(clientId);
+    await this.collectPayments(chargeIds);
   }
 
   private async reconcile(clientId: string): Promise<void> {

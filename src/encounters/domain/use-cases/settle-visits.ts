@@ -7,7 +7,7 @@ import { createClientCredit } from '@/finance/model/receivables.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
-import { logger } from '@/platform/log.ts';
+import type { PulledRows } from '@/store/types.ts';
 import { isRootEncounter } from '../model/animal-group.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { stockModeOf } from '../model/inventory-state.ts';
@@ -21,12 +21,6 @@ interface SettlementDependencies extends EncounterSurroundings {
   /** Moves what was paid on a charge that gives way. */
   moveMoney(from: Charge, toChargeId: string): Promise<void>;
   getDeviceId(): string;
-  written: Record<'encounters' | 'charges' | 'encounterItems' | 'inventoryMovements', WrittenRows>;
-}
-
-/** Which records were written since somebody last asked. */
-interface WrittenRows {
-  take(): string[];
 }
 
 /**
@@ -41,36 +35,26 @@ export class VisitSettlement {
   }
 
   /** Call it once everything that belongs to the visits has arrived. */
-  async settleNoticed(): Promise<void> {
-    const { transaction } = this.deps;
-    try {
-      const visits = await this.findVisits();
-      for (const id of visits) await transaction.run(() => this.settle(id));
-    } catch (error) {
-      logger.module('visits').error('Falha ao conferir atendimentos.', { error: String(error) });
-    }
+  async settle(pulled: PulledRows): Promise<void> {
+    for (const id of await this.findVisits(pulled))
+      await this.deps.transaction.run(() => this.settleVisit(id));
   }
 
-  private async findVisits(): Promise<Set<string>> {
-    const { stores, written } = this.deps;
-    const read = async <Row>(
-      rows: WrittenRows,
-      store: { getMany(ids: string[]): Promise<Map<string, Row>> },
-    ) => [...(await store.getMany(rows.take())).values()];
-    const charges = await read(written.charges, stores.charges);
+  private async findVisits(pulled: PulledRows): Promise<Set<string>> {
+    const { stores } = this.deps;
+    const charges = [...(await stores.charges.getMany(pulled('charges'))).values()];
     const batches = await stores.batchCloses.getMany(charges.flatMap((charge) => charge.batchCloseId ?? []));
+    const lines = await stores.encounterItems.getMany(pulled('encounterItems'));
+    const movements = await stores.inventoryMovements.getMany(pulled('inventoryMovements'));
     return new Set([
-      ...written.encounters.take(),
+      ...pulled('encounters'),
       ...charges.flatMap((charge) => charge.encounterId ?? []),
       ...[...batches.values()].flatMap(({ encounterIds }) => encounterIds),
-      ...(await read(written.encounterItems, stores.encounterItems)).map(({ encounterId }) => encounterId),
-      ...(await read(written.inventoryMovements, stores.inventoryMovements)).map(
-        ({ encounterId }) => encounterId,
-      ),
+      ...[...lines.values(), ...movements.values()].map(({ encounterId }) => encounterId),
     ]);
   }
 
-  private async settle(id: string): Promise<void> {
+  private async settleVisit(id: string): Promise<void> {
     const { stores, vaccinations } = this.deps;
     const stored = await stores.encounters.getById(id);
     if (!stored || stored.deletedAt || !isRootEncounter(stored)) return;
