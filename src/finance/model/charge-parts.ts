@@ -25,11 +25,11 @@ export const CHARGE_PARTS: RecordParts = {
   ],
 };
 
-/** Whoever corrects the client's name says nothing about the money. */
+/** What is used and what is left follows from the uses. */
 export const CREDIT_PARTS: RecordParts = {
-  entries: [],
+  entries: ['uses'],
   texts: [],
-  together: [['amount', 'usedAmount', 'availableAmount', 'status', 'appliedToChargeId', 'appliedAt']],
+  together: [['appliedToChargeId', 'appliedAt']],
 };
 
 export const BATCH_PARTS: RecordParts = {

@@ -1,6 +1,7 @@
+import { sumMoney } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { roundTo } from '@/lib/values.ts';
-import type { ClientCredit } from './receivables.ts';
+import type { ClientCredit, Payment } from './receivables.ts';
 
 const USED_UP_BELOW = 0.005;
 
@@ -9,45 +10,69 @@ export function roundCreditAmount(amount: number): number {
   return roundTo(amount, 2);
 }
 
-/** Takes what the credit can give, at most `amount`. */
+/** Takes what the credit can give, at most `amount`, for the payment. */
 export function consumeClientCredit(
   credit: ClientCredit,
   amount: number,
-  chargeId: string,
+  { id, chargeId }: Pick<Payment, 'id' | 'chargeId'>,
   now: string,
 ): ClientCredit {
   const taken = roundCreditAmount(Math.max(0, Math.min(amount, credit.availableAmount)));
-  const usedAmount = roundCreditAmount(credit.usedAmount + taken);
-  const availableAmount = Math.max(0, roundCreditAmount(credit.amount - usedAmount));
-  const consumed = { ...credit, usedAmount, availableAmount, updatedAt: now };
-  return availableAmount <= USED_UP_BELOW
+  const consumed = { ...withUse(credit, id, taken), updatedAt: now };
+  return consumed.availableAmount <= USED_UP_BELOW
     ? { ...consumed, status: 'applied', appliedToChargeId: chargeId, appliedAt: now }
     : { ...consumed, status: 'available' };
 }
 
-/** Gives back what a reversed payment had taken, to the credits changed last, each at most what it gave. */
+/** Gives back what the reversed payment had taken; what no credit names, to those changed last. */
 export function returnToClientCredits(
   credits: readonly ClientCredit[],
-  amount: number,
+  { id, amount, reversalId }: Pick<Payment, 'id' | 'amount'> & { reversalId: string },
   now: string,
 ): ClientCredit[] {
   let left = roundCreditAmount(amount);
+  const takenFrom = ({ uses = {} }: ClientCredit) => uses[id] ?? 0;
   return credits
-    .filter((credit) => credit.status !== 'cancelled' && credit.usedAmount > 0)
-    .sort((a, b) => compareCodeUnits(b.updatedAt, a.updatedAt))
+    .filter((credit) => takenFrom(credit) > 0 || (credit.status !== 'cancelled' && credit.usedAmount > 0))
+    .sort((a, b) => takenFrom(b) - takenFrom(a) || compareCodeUnits(b.updatedAt, a.updatedAt))
     .flatMap((credit) => {
-      const returned = Math.min(left, credit.usedAmount);
+      const returned = Math.min(left, takenFrom(credit) || credit.usedAmount);
       if (returned <= 0) return [];
       left = roundCreditAmount(left - returned);
-      const usedAmount = roundCreditAmount(credit.usedAmount - returned);
+      const remaining = withUse(credit, reversalId, -returned);
       return {
-        ...withAmounts(credit, credit.amount, usedAmount),
-        status: 'available' as const,
+        ...remaining,
+        status: statusOfCredit(remaining),
         appliedToChargeId: null,
         appliedAt: null,
         updatedAt: now,
       };
     });
+}
+
+function withUse(credit: ClientCredit, paymentId: string, amount: number): ClientCredit {
+  const uses = { ...credit.uses, [paymentId]: amount };
+  return { ...withAmounts(credit, credit.amount, roundCreditAmount(credit.usedAmount + amount)), uses };
+}
+
+/**
+ * Two people used one credit without knowing of each other, or one took its money back: each use counts, and each once.
+ * The credit may then have given more than it had.
+ */
+export function addUpUses(
+  merged: ClientCredit,
+  { own, servers }: Record<'own' | 'servers', ClientCredit>,
+): ClientCredit {
+  if (!merged.uses) return merged;
+  // Earlier programs noted no uses, only their sum.
+  const { usedAmount, uses } = merged.usedAmount === own.usedAmount ? own : servers;
+  const unnamed = usedAmount - sumUses(uses);
+  const added = withAmounts(merged, merged.amount, roundCreditAmount(unnamed + sumUses(merged.uses)));
+  return { ...added, status: statusOfCredit(added) };
+}
+
+function sumUses(uses: ClientCredit['uses'] = {}): number {
+  return sumMoney(Object.values(uses));
 }
 
 /**

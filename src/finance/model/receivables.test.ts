@@ -103,9 +103,9 @@ it('closes a credit with its last cent, not before, and never gives more than it
     now: NOW,
   });
 
-  const almostUsed = consumeClientCredit(credit, 99.99, 'ch2', NOW);
+  const almostUsed = consumeClientCredit(credit, 99.99, { id: 'p2', chargeId: 'ch2' }, NOW);
   expect(almostUsed).toMatchObject({ availableAmount: 0.01, status: 'available', appliedToChargeId: null });
-  expect(consumeClientCredit(almostUsed, 500, 'ch3', NOW)).toMatchObject({
+  expect(consumeClientCredit(almostUsed, 500, { id: 'p3', chargeId: 'ch3' }, NOW)).toMatchObject({
     usedAmount: 100,
     availableAmount: 0,
     status: 'applied',

@@ -1,6 +1,6 @@
 import { createId } from '@/lib/ids.ts';
 import { codeOr, convertedNumberOr, textFields, textOr } from '@/lib/stored-values.ts';
-import { optionalString, storedFields } from '@/lib/values.ts';
+import { isPlainObject, optionalString, type PlainObject, storedFields } from '@/lib/values.ts';
 import type { InstallmentStatus, PaymentMethod } from './receivable-labels.ts';
 import type { Supersession } from './supersession.ts';
 
@@ -66,6 +66,8 @@ export interface ClientCredit {
   amount: number;
   usedAmount: number;
   availableAmount: number;
+  /** By payment, what it took, and by reversal, what it gave back, less than 0. Earlier programs noted none. */
+  uses?: Record<string, number>;
   status: 'available' | 'applied' | 'cancelled';
   reason: string;
   /** The charge that used up the last of it. */
@@ -204,6 +206,7 @@ export function normalizeClientCredit(value: unknown): ClientCredit {
     amount: convertedNumberOr(stored.amount, 0),
     usedAmount: convertedNumberOr(stored.usedAmount, 0),
     availableAmount: convertedNumberOr(stored.availableAmount, 0),
+    ...(isPlainObject(stored.uses) && { uses: readUses(stored.uses) }),
     status: codeOr(stored.status, 'available'),
     reason: textOr(stored.reason),
     appliedToChargeId: optionalString(stored.appliedToChargeId),
@@ -211,4 +214,8 @@ export function normalizeClientCredit(value: unknown): ClientCredit {
     createdAt: textOr(stored.createdAt, now),
     updatedAt: textOr(stored.updatedAt, now),
   };
+}
+
+function readUses(uses: PlainObject): Record<string, number> {
+  return Object.fromEntries(Object.entries(uses).map(([id, amount]) => [id, convertedNumberOr(amount, 0)]));
 }

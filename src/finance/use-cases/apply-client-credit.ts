@@ -11,7 +11,7 @@ import {
 } from '../model/charge-balance.ts';
 import { consumeClientCredit, sumAvailableClientCredit } from '../model/client-credit-rules.ts';
 import { deriveChargeStatus } from '../model/receivable-rules.ts';
-import { type ClientCredit, createPayment } from '../model/receivables.ts';
+import { type ClientCredit, createPayment, type Payment } from '../model/receivables.ts';
 import { isFinancialRecordSuperseded } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import { answerStored, refuseWith } from './finance-answers.ts';
@@ -64,12 +64,9 @@ export class ApplyClientCreditUseCase {
     const appliedAmount = roundMoney(Math.min(requested, open, availableAmount));
     if (appliedAmount <= 0) refuse('Nenhum valor de haver a aplicar.');
 
-    const credits = consumeOldestFirst(available, appliedAmount, before.id, now);
+    const [oldest] = available.toSorted((a, b) => compareCodeUnits(a.createdAt, b.createdAt));
     const payment = createPayment({
-      id: nameUse(
-        before.id,
-        available.find(({ id }) => id === credits[0]?.id),
-      ),
+      id: nameUse(before.id, oldest),
       chargeId: before.id,
       amount: appliedAmount,
       method: 'client_credit',
@@ -77,6 +74,7 @@ export class ApplyClientCreditUseCase {
       ...paymentActor(user),
       now,
     });
+    const credits = consumeOldestFirst(available, payment, now);
     const paid = { ...before, paidAmount: roundMoney(paidAmount + appliedAmount), updatedAt: now };
     const installments = spreadOverInstallments(payable, paid.totalAmount, paid.paidAmount, now, now);
     const charge = await this.ledger.write({
@@ -110,17 +108,16 @@ function nameUse(chargeId: string, credit: ClientCredit | undefined): string {
 
 function consumeOldestFirst(
   available: readonly ClientCredit[],
-  amount: number,
-  chargeId: string,
+  payment: Payment,
   now: string,
 ): ClientCredit[] {
-  let leftCents = toCents(amount);
+  let leftCents = toCents(payment.amount);
   return available
     .toSorted((a, b) => compareCodeUnits(a.createdAt, b.createdAt))
     .flatMap((credit) => {
       const takenCents = Math.min(toCents(credit.availableAmount), leftCents);
       if (takenCents <= 0) return [];
       leftCents -= takenCents;
-      return consumeClientCredit(credit, fromCents(takenCents), chargeId, now);
+      return consumeClientCredit(credit, fromCents(takenCents), payment, now);
     });
 }

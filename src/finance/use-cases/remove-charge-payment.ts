@@ -62,7 +62,7 @@ export class RemoveChargePaymentUseCase {
       now,
     });
     const payments = [...records.payments, reversal];
-    const changedCredits = await this.settleCredits(records, reversed, payments, now);
+    const changedCredits = await this.settleCredits(records, reversed, payments, reversal);
     const credits = replaceById(records.credits, changedCredits);
     const after = balanceOfCharge({ ...records, payments, credits }, now);
     if (after.installments.length === 0 && records.installments.length === 0) {
@@ -116,11 +116,15 @@ export class RemoveChargePaymentUseCase {
     { charge, credits }: ChargeRecords,
     reversed: Payment,
     payments: readonly Payment[],
-    now: string,
+    { id: reversalId, createdAt: now }: Payment,
   ): Promise<ClientCredit[]> {
     const returned =
       reversed.method === 'client_credit'
-        ? returnToClientCredits(await this.clientCredits.listByClient(charge.clientId), reversed.amount, now)
+        ? returnToClientCredits(
+            await this.clientCredits.listByClient(charge.clientId),
+            { ...reversed, reversalId },
+            now,
+          )
         : [];
     const fromCharge = replaceById(credits, returned);
     const uncovered = uncoveredCreditOf({ charge, payments, credits: fromCharge });

@@ -6,6 +6,7 @@ import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { normalizeEncounterItem } from '@/encounters/domain/model/item.ts';
 import { normalizePrescription } from '@/encounters/domain/model/prescription.ts';
 import { batchCloseFromServer } from '@/finance/model/batch-close.ts';
+import { addUpUses } from '@/finance/model/client-credit-rules.ts';
 import { notaFiscalFromServer, notaFiscalItemFromServer } from '@/finance/model/fiscal-readers.ts';
 import { addUpSettlements } from '@/finance/model/payable-parts.ts';
 import { normalizePayableTitle } from '@/finance/model/payable-title.ts';
@@ -95,7 +96,12 @@ export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): Syn
     ...[
       receive({ table: 'installments', store: stores.installments, read: installmentFromServer }),
       receive({ table: 'batchCloses', store: stores.batchCloses, read: batchCloseFromServer }),
-      receive({ table: 'clientCredits', store: stores.clientCredits, read: normalizeClientCredit }),
+      receive({
+        table: 'clientCredits',
+        store: stores.clientCredits,
+        read: normalizeClientCredit,
+        complete: addUpUses,
+      }),
     ].map((records) => ({ ...records, onPulledDeletion: 'ignore' as const })),
     receive({ table: 'notasFiscais', store: stores.notasFiscais, read: notaFiscalFromServer }),
     {
