@@ -5,6 +5,7 @@ import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost } from './item-costs.ts';
+import { invoiceLineNumber } from './lot-lines.ts';
 import { isStockUnit } from './purchase-units.ts';
 import type { Supplier } from './supplier.ts';
 
@@ -59,9 +60,11 @@ export function createProductFromPurchaseItem(line: CreatingLine): Product {
 /** Two devices that enter the same NF-e make one product of its line, not two of the same name. */
 export function createdProductId(
   { origin, accessKey }: Pick<PurchaseDocument, 'origin' | 'accessKey'>,
-  { lineNumber }: Pick<PurchaseDocumentItem, 'lineNumber'>,
+  item: Pick<PurchaseDocumentItem, 'lineNumber'>,
 ): string {
-  return origin === 'xml_nfe' && accessKey ? `product_${accessKey}_${lineNumber}` : createId('product');
+  return origin === 'xml_nfe' && accessKey
+    ? `product_${accessKey}_${invoiceLineNumber(item)}`
+    : createId('product');
 }
 
 /** "PRD-202603" and six digits of the time; the lines of one invoice come within one millisecond. */

@@ -1,5 +1,6 @@
 import { groupBy } from '@/lib/group-by.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
+import { invoiceLineNumber } from './lot-lines.ts';
 import { collapsePurchaseTextWhitespace } from './values.ts';
 
 /** What the line still lacks and nobody has accepted it without. */
@@ -17,8 +18,10 @@ export function describeMissingTraces(items: readonly PurchaseDocumentItem[]): s
     listMissingTraces(item).map((need) => ({ name: nameLine(item), need })),
   );
   return [...groupBy(missing, ({ name }) => name)].map(([name, entries]) => {
-    const needs = entries.map(({ need }) => `exige ${need}`).join(' e ');
-    const absent = entries.length > 1 ? 'campos obrigatórios ausentes' : 'campo obrigatório ausente';
+    // Several lots of one line may lack the same.
+    const wanted = [...new Set(entries.map(({ need }) => need))];
+    const needs = wanted.map((need) => `exige ${need}`).join(' e ');
+    const absent = wanted.length > 1 ? 'campos obrigatórios ausentes' : 'campo obrigatório ausente';
     return `${name} — ${needs}: ${absent}.`;
   });
 }
@@ -26,7 +29,8 @@ export function describeMissingTraces(items: readonly PurchaseDocumentItem[]): s
 function nameLine(item: PurchaseDocumentItem): string {
   const description = firstText(item.description, item.rawDescription, item.selectedProductName);
   const selected = firstText(item.selectedProductName, item.canonicalProductName, item.suggestionProductName);
-  const line = `Linha ${item.lineNumber} — ${description || `Item ${item.lineNumber}`}`;
+  const number = invoiceLineNumber(item);
+  const line = `Linha ${number} — ${description || `Item ${number}`}`;
   return selected && selected !== description ? `${line} — ${selected}` : line;
 }
 

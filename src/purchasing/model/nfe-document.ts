@@ -13,6 +13,7 @@ import {
 } from './document.ts';
 import { createEmptyPurchaseDocumentItem, type PurchaseDocumentItem } from './document-item.ts';
 import { allocatePurchaseCosts } from './item-costs.ts';
+import { divideLine } from './lot-lines.ts';
 import { INVALID_NFE, readNumber, toIsoDateTimeOrNow } from './nfe-elements.ts';
 import { readTraceability } from './nfe-traceability.ts';
 import { describeWay, isSameUnit } from './purchase-units.ts';
@@ -28,7 +29,7 @@ export function readNfe(file: XmlElement | null): PurchaseDocument {
   const issued = readText(findElement(invoice, 'ide'), 'dhEmi', 'dEmi');
   const issuedAt = toIsoDateTimeOrNow(issued);
   const supplierPayload = readSupplier(findElement(invoice, 'emit'));
-  const lines = findElements(invoice, 'det').map((det, place) => readLine(det, place, accessKey, issued));
+  const lines = findElements(invoice, 'det').flatMap((det, place) => readLine(det, place, accessKey, issued));
   const totals = readTotals(invoice, lines);
   return {
     ...createEmptyPurchaseDocument('xml_nfe'),
@@ -105,7 +106,8 @@ function readTotals(invoice: XmlElement, lines: readonly PurchaseDocumentItem[])
   };
 }
 
-function readLine(det: XmlElement, place: number, accessKey: string, issued: string): PurchaseDocumentItem {
+/** A line of the file, or one for each of its lots: what expires in June must not hold back what expires a year later. */
+function readLine(det: XmlElement, place: number, accessKey: string, issued: string): PurchaseDocumentItem[] {
   const product = findElement(det, 'prod');
   const taxes = findElement(det, 'imposto');
   const text = (...names: readonly string[]) => readText(product, ...names);
@@ -114,13 +116,13 @@ function readLine(det: XmlElement, place: number, accessKey: string, issued: str
   const quantity = number('qCom');
   const description = text('xProd');
   const gtins = { commercial: normalizeGtin(text('cEAN')), tributary: normalizeGtin(text('cEANTrib')) };
-  const traceability = readTraceability({ det, lineNumber, quantity, accessKey, issued });
-  return createEmptyPurchaseDocumentItem({
+  const taxedQuantity = number('qTrib');
+  const lots = readTraceability({ det, lineNumber, quantity, taxedQuantity, accessKey, issued });
+  const line = createEmptyPurchaseDocumentItem({
     lineNumber,
     supplierItemCode: text('cProd'),
     description,
     rawDescription: description,
-    xmlComplement: description + traceability.remark,
     ean: gtins.commercial || gtins.tributary,
     eanTributary: gtins.tributary,
     ncm: text('NCM'),
@@ -137,17 +139,24 @@ function readLine(det: XmlElement, place: number, accessKey: string, issued: str
       ['vIPI', 'vII', 'vICMSST'].reduce((sum, name) => sum + readNumber(taxes, name), 0),
       2,
     ),
-    ...traceability.fields,
     rawPayload: {
       supplierItemCode: text('cProd'),
       eanCommercial: gtins.commercial,
       eanTributary: gtins.tributary,
       unitTrib: text('uTrib', 'uCom') || 'UN',
-      quantityTrib: number('qTrib'),
+      quantityTrib: taxedQuantity,
       totalTributeEstimate: readNumber(taxes, 'vTotTrib'),
-      ...traceability.payload,
     },
   });
+  return divideLine(
+    line,
+    lots.map(({ count }) => count),
+  ).map((item, each) => ({
+    ...item,
+    xmlComplement: description + (lots[each]?.remark ?? ''),
+    ...lots[each]?.fields,
+    rawPayload: { ...item.rawPayload, ...lots[each]?.payload },
+  }));
 }
 
 /** An invoice is taxed by the piece and billed by the box: the two quantities tell how many are in one. */

@@ -1,3 +1,4 @@
+import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import { findElements, readText, type XmlElement } from '@/lib/xml-elements.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { beginsWithDate } from './nfe-elements.ts';
@@ -16,6 +17,8 @@ interface LineOfFile {
   det: XmlElement;
   lineNumber: number;
   quantity: number;
+  /** As taxes count it. */
+  taxedQuantity: number;
   accessKey: string;
   /** When the invoice was issued, in the file's words. */
   issued: string;
@@ -23,9 +26,25 @@ interface LineOfFile {
 
 const TEN_YEARS_MS = 10 * 31_557_600_000;
 
-/** The lots of a line. Where the supplier only filled in something, the line gets a number that says so. */
-export function readTraceability({ det, lineNumber, quantity, accessKey, issued }: LineOfFile) {
+/**
+ * The lots of a line, and how much of it each is. They stand together, under their earliest expiry, where the file
+ * doesn't tell how much came of each.
+ */
+export function readTraceability(line: LineOfFile) {
+  const { det, quantity, taxedQuantity, issued } = line;
   const groups = findElements(det, 'rastro').map(readGroup);
+  const valid = groups.filter((group) => !isPlaceholderRastro(group, issued, quantity));
+  const total = sumQuantities(valid.map(({ qLote }) => parseDecimal(qLote)));
+  const isCounted = [quantity, taxedQuantity].map(roundQuantity).includes(total);
+  if (valid.length < 2 || !isCounted) return [{ count: 1, ...describeTraces(groups, line) }];
+  return valid.map((group) => ({ count: parseDecimal(group.qLote), ...describeTraces([group], line) }));
+}
+
+/** Where the supplier only filled in something, the line gets a number that says so. */
+function describeTraces(
+  groups: readonly RastroGroup[],
+  { lineNumber, quantity, accessKey, issued }: LineOfFile,
+) {
   const isPlaceholder = (group: RastroGroup) => isPlaceholderRastro(group, issued, quantity);
   const valid = groups.filter((group) => !isPlaceholder(group));
   const isMadeUp = groups.length > 0 && valid.length === 0;

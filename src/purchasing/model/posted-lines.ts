@@ -11,6 +11,7 @@ import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost } from './item-costs.ts';
 import { correctPostedLine } from './line-correction.ts';
+import { invoiceLineNumber } from './lot-lines.ts';
 import {
   buildPurchaseCorrectionMovement,
   buildPurchaseInMovement,
@@ -172,8 +173,8 @@ function correctLine(
   }
   work.warnings.push(
     isCorrected
-      ? `Item ${item.lineNumber} recebeu rastreabilidade NF-e em movimento de estoque já aplicado sem duplicar entrada.`
-      : `Item ${item.lineNumber} já possuía movimento aplicado; a finalização permaneceu idempotente.`,
+      ? `Item ${invoiceLineNumber(item)} recebeu rastreabilidade NF-e em movimento de estoque já aplicado sem duplicar entrada.`
+      : `Item ${invoiceLineNumber(item)} já possuía movimento aplicado; a finalização permaneceu idempotente.`,
   );
   return correction?.coveredDeficit ?? 0;
 }
@@ -187,7 +188,7 @@ function enterLine(work: Work, item: PurchaseDocumentItem, product: Product): nu
   work.moved.push(buildPurchaseInMovement({ document, item, product, batchNumber: lot.batchNumber, now }));
   if (item.expiryDate || item.lotNumber) {
     work.warnings.push(
-      `Item ${item.lineNumber} possui informação de lote/validade e exige rastreabilidade operacional.`,
+      `Item ${invoiceLineNumber(item)} possui informação de lote/validade e exige rastreabilidade operacional.`,
     );
   }
   return received.coveredDeficit;

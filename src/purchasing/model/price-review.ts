@@ -11,6 +11,7 @@ import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PriceReviewSaleUnit, PurchaseDocumentItem } from './document-item.ts';
 import { recomputePurchaseItemCosts } from './item-costs.ts';
+import { invoiceLineNumber } from './lot-lines.ts';
 import { applyMarkup, computeMarkupPercent } from './values.ts';
 
 const DEFAULT_MARKUP = 30;
@@ -137,7 +138,7 @@ function reviewItem(item: PurchaseDocumentItem, product: Product, maySuggest: bo
   return normalizeProductSaleUnits(product).map((unit) => ({
     ...figures,
     ...reviewSaleUnit(unit, product, nextUnitCost, maySuggest),
-    itemLineNumber: item.lineNumber,
+    itemLineNumber: invoiceLineNumber(item),
     productId: product.id,
     productName: item.selectedProductName || product.name,
     reason: '',

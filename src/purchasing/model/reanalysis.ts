@@ -1,6 +1,7 @@
 import { isNonBlankText } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
+import { invoiceLineNumber } from './lot-lines.ts';
 
 /** A known invoice whose file was read once more: its lines stay as they were reviewed, and learn their lots. */
 export function mergeReanalyzedTraceability(
@@ -21,8 +22,17 @@ export function mergeReanalyzedTraceability(
     accessKey: fresh.accessKey || document.accessKey,
     fileEvidence: fresh.fileEvidence ?? document.fileEvidence,
     updatedAt: new Date().toISOString(),
-    items: document.items.map((item) => mergeItemTraceability(item, findFresh(item))),
+    items: document.items.map((item) =>
+      countLots(document, item) < countLots(fresh, item)
+        ? item
+        : mergeItemTraceability(item, findFresh(item)),
+    ),
   };
+}
+
+/** A line that was stored with all its lots as one: the number of the first would become that of all the goods. */
+function countLots({ items }: PurchaseDocument, line: PurchaseDocumentItem): number {
+  return items.filter((item) => invoiceLineNumber(item) === invoiceLineNumber(line)).length;
 }
 
 export function mergeItemTraceability(

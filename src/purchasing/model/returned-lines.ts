@@ -7,6 +7,7 @@ import { numberOr } from '@/lib/stored-values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { chooseLot, isOwnLot } from './line-correction.ts';
+import { invoiceLineNumber } from './lot-lines.ts';
 import { buildPurchaseReversalMovement, purchaseMovementKey } from './purchase-movements.ts';
 import { buildPurchaseBatch, withLots } from './received-lots.ts';
 
@@ -65,7 +66,7 @@ function requireGoods(
   lot: ProductBatch | undefined,
   quantity: number,
 ): void {
-  const refused = `Não foi possível estornar o item ${item.lineNumber}:`;
+  const refused = `Não foi possível estornar o item ${invoiceLineNumber(item)}:`;
   if (!lot) refuse(`${refused} lote de origem não encontrado no produto "${name}".`);
   if (lot.quantity + STOCK_QUANTITY_EPSILON >= quantity) return;
   refuse(

@@ -5,6 +5,7 @@ import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { readXml } from '@tests/support/xml.ts';
 import { expect, it } from 'vitest';
 import type { Product } from '@/catalog/model/product-record.ts';
+import { sumMoney } from '@/lib/money.ts';
 import { NFE_XML_MAX_BYTES, NfeXmlAnalyzer } from './analyze-nfe.ts';
 
 const BOTTLE = '7891000100103';
@@ -138,10 +139,37 @@ it('leaves a barcode that two products bear to a person', async () => {
   expect(items[0]).toMatchObject({ productId: '', resolutionStatus: 'DIVERGENTE' });
 });
 
-it('takes lots as they are printed, and makes up a number where the supplier filled in nothing', async () => {
+it.each([
+  ['pieces', 10, 14],
+  ['boxes', 0.8, 1.2],
+])(
+  'makes a line of each lot, counted in %s, worth together what the line is',
+  async (_unit, first, second) => {
+    const clinic = await openTestClinic();
+    const lots = [
+      { number: 'L1', quantity: first, expiry: '2026-06-30' },
+      { number: 'L2', quantity: second, expiry: '2027-12-31' },
+    ];
+    const lines = [{ ...BOX, unitCost: 50.01, lots }, BOX];
+    const { items, totals } = await analyzeNfe(clinic, { lines });
+    expect(items.map(({ lineNumber, lotNumber, expiryDate }) => [lineNumber, lotNumber, expiryDate])).toEqual(
+      [
+        [1, 'L1', '2026-06-30'],
+        [1001, 'L2', '2027-12-31'],
+        [2, '', ''],
+      ],
+    );
+    const pieces = first < 1 ? [9.6, 14.4] : [10, 14];
+    expect(items.map(({ quantityStock }) => quantityStock)).toEqual([...pieces, 24]);
+    expect(sumMoney(items.map(({ grossTotal }) => grossTotal))).toBe(340.02);
+    expect(totals.productsAmount).toBe(340.02);
+  },
+);
+
+it('leaves lots together that do not add up, and makes up a number where the supplier filled in nothing', async () => {
   const lots = [
     { number: 'L1', quantity: 1, expiry: '2028-01-31' },
-    { number: 'L2', quantity: 1, expiry: '2027-06-30' },
+    { number: 'L2', quantity: 3, expiry: '2027-06-30' },
   ];
   expect(await analyzeLine({ ...BOX, lots })).toMatchObject({
     lotNumber: 'L1 / L2',

@@ -7,6 +7,8 @@ import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { applyPurchaseItemEdit } from '../model/item-edit.ts';
+import { editPurchaseItems } from '../model/lot-lines.ts';
+import { mergeReanalyzedTraceability } from '../model/reanalysis.ts';
 
 const SORO = '7891000100103';
 const user = BUYER;
@@ -129,6 +131,55 @@ it('first covers what was used before it was entered, and misses it again after 
   ]);
   await reverse(document);
   expect(await lots()).toEqual([['NEGATIVE-soro', -5]]);
+});
+
+it('puts two lots of one line on the shelf as two, of one product, and takes them back', async () => {
+  const { clinic, finalized, reopened, reverse } = await openClinic();
+  const line = {
+    name: 'VACINA',
+    unit: 'CX',
+    quantity: 3,
+    unitCost: 100,
+    taxed: { unit: 'DOSE', quantity: 30 },
+  };
+  const lots = [
+    { number: 'L1', quantity: 10, expiry: '2026-06-30' },
+    { number: 'L2', quantity: 20, expiry: '2027-12-31' },
+  ];
+  const analyzed = await analyzeNfe(clinic, { lines: [{ ...line, lots }] });
+  const create = { resolutionStatus: 'CRIADO_DO_DOCUMENTO', stockUnit: 'FR' } as const;
+  const items = editPurchaseItems(editPurchaseItems(analyzed.items, 1, create), 0, { lotNumber: 'L9' });
+  const document = await finalized({ ...analyzed, items });
+  const [productId = ''] = document.items.map((item) => item.productId);
+  const read = async () => {
+    const { stockUnit, batches } = (await clinic.products.getById(productId)) ?? aProduct();
+    return [
+      stockUnit,
+      ...batches.map(({ batchNumber, quantity, expiryDate }) => [batchNumber, quantity, expiryDate]),
+    ];
+  };
+  const [first, second] = [
+    ['L9', 10, '2026-06-30'],
+    ['L2', 20, '2027-12-31'],
+  ];
+  expect(await read()).toEqual(['FR', first, second]);
+  await finalized(withItem(await reopened(document), 1, { expiryDate: '2028-01-31' }));
+  expect(await read()).toEqual(['FR', first, ['L2', 20, '2028-01-31']]);
+  expect(await reverse(document)).toMatchObject({ success: true });
+  expect(await read()).toEqual(['FR']);
+});
+
+it('gives no line that was stored with all its lots the number of the first when its file is read again', async () => {
+  const { clinic } = await openClinic();
+  const lots = [
+    { number: 'L1', quantity: 10, expiry: '2026-06-30' },
+    { number: 'L2', quantity: 20, expiry: '2027-12-31' },
+  ];
+  const fresh = await analyzeNfe(clinic, { lines: [{ name: 'SORO', quantity: 30, unitCost: 1, lots }] });
+  const [line] = withItem(fresh, 0, { lotNumber: 'L1 / L2', quantityPurchase: 30 }).items;
+  const stored = { ...fresh, items: line ? [line] : [] };
+  expect(mergeReanalyzedTraceability(stored, fresh).items).toEqual(stored.items);
+  expect(mergeReanalyzedTraceability(fresh, fresh).items).toEqual(fresh.items);
 });
 
 it('keeps apart what two suppliers sent under one invoice number, until both name the lot', async () => {

@@ -1,6 +1,7 @@
 import { KeptWork } from '@/app/kept-work.ts';
 import type { PurchaseDocument, PurchaseDocumentOrigin } from '@/purchasing/model/document.ts';
-import { applyPurchaseItemEdit, type PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
+import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
+import { editPurchaseItems } from '@/purchasing/model/lot-lines.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { evaluatePurchaseOrderLink } from '@/purchasing/model/order-matching.ts';
 import type { AlertTone } from '@/ui/index.ts';
@@ -79,6 +80,6 @@ export function editDocument(change: (document: PurchaseDocument) => PurchaseDoc
 export function editItem(place: number, edit: PurchaseItemEdit): void {
   editDocument((document) => ({
     ...document,
-    items: document.items.map((item, each) => (each === place ? applyPurchaseItemEdit(item, edit) : item)),
+    items: editPurchaseItems(document.items, place, edit),
   }));
 }

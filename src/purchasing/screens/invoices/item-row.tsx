@@ -6,6 +6,7 @@ import {
   type PurchaseDocumentItem,
 } from '@/purchasing/model/document-item.ts';
 import { isPendingItem } from '@/purchasing/model/entry-history.ts';
+import { invoiceLineNumber } from '@/purchasing/model/lot-lines.ts';
 import { Badge, Button, IconButton, StatusMark } from '@/ui/index.ts';
 import { formatInvoiceAmount, formatInvoiceQuantity } from './entry-figures.ts';
 import { ItemTraces } from './item-traces.tsx';
@@ -27,12 +28,12 @@ interface ItemRowProps extends ItemActions {
 }
 
 export const ItemRow = memo(function ItemRow({ item, place, ...actions }: ItemRowProps) {
-  const { lineNumber, ean, eanTributary, purchaseUnit, packagingDescription } = item;
+  const { ean, eanTributary, purchaseUnit, packagingDescription } = item;
   return (
     <tr className={isPendingItem(item) ? 'is-pending' : undefined}>
       <td>
         <div className="invoice-line__item">
-          <span className="invoice-line__number">{lineNumber}</span>
+          <span className="invoice-line__number">{invoiceLineNumber(item)}</span>
           <div>
             <b className="invoice-line__name">{item.description}</b>
             <p>

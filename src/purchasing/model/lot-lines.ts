@@ -1,0 +1,59 @@
+import { sumQuantities } from '@/catalog/model/quantity.ts';
+import { fromCents, toCents } from '@/lib/money.ts';
+import type { PurchaseDocumentItem } from './document-item.ts';
+import { applyPurchaseItemEdit, type PurchaseItemEdit } from './item-edit.ts';
+
+/** No invoice has as many lines: its second lot makes 1003 of line 3, on every device that reads the file. */
+const NUMBERS_PER_LOT = 1000;
+
+const AMOUNTS = [
+  'grossTotal',
+  'itemDiscountAmount',
+  'itemFreightAmount',
+  'itemOtherAmount',
+  'taxAmount',
+] as const;
+
+/** The line's number on the invoice, which all its lots have in common. */
+export function invoiceLineNumber({ lineNumber }: Pick<PurchaseDocumentItem, 'lineNumber'>): number {
+  return lineNumber % NUMBERS_PER_LOT || lineNumber;
+}
+
+/**
+ * The line as one for each of its lots, of which so many came. Together they are worth what it is, to the cent. Ten
+ * pieces of two boxes are a fraction of a box, and stay ten.
+ */
+export function divideLine(line: PurchaseDocumentItem, counts: readonly number[]): PurchaseDocumentItem[] {
+  const total = sumQuantities(counts);
+  return counts.map((count, place) => {
+    const before = sumQuantities(counts.slice(0, place));
+    const shareOf = (quantity: number) => (quantity * count) / total;
+    const divided = {
+      ...line,
+      lineNumber: line.lineNumber + place * NUMBERS_PER_LOT,
+      quantityPurchase: shareOf(line.quantityPurchase),
+      quantityTributary: shareOf(line.quantityTributary),
+    };
+    for (const field of AMOUNTS) {
+      const upTo = (part: number) => Math.round((toCents(line[field]) * part) / total);
+      divided[field] = fromCents(upTo(before + count) - upTo(before));
+    }
+    return divided;
+  });
+}
+
+/** What one lot of a line turns out to be, and how it is counted, holds for the others too. */
+export function editPurchaseItems(
+  items: readonly PurchaseDocumentItem[],
+  place: number,
+  edit: PurchaseItemEdit,
+): PurchaseDocumentItem[] {
+  const edited = items[place];
+  const isOfProduct = [edit.resolutionStatus, edit.stockUnit, edit.conversionFactor].some(
+    (value) => value !== undefined,
+  );
+  return items.map((item, each) => {
+    const isLot = edited !== undefined && invoiceLineNumber(item) === invoiceLineNumber(edited);
+    return each === place || (isLot && isOfProduct) ? applyPurchaseItemEdit(item, edit) : item;
+  });
+}
