@@ -1,8 +1,13 @@
 import { searchedBy } from '@/lib/search-text.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
+import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseDocument, PurchaseDocumentOrigin } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
-import { isPurchaseDocumentEffective, type PurchaseDocumentStatus } from './document-status.ts';
+import {
+  hasDownstreamImpact,
+  isPurchaseDocumentEffective,
+  type PurchaseDocumentStatus,
+} from './document-status.ts';
 import { listMissingTraces } from './missing-lots.ts';
 
 /** A stored invoice as lists need it: ten years of them with their files would fill a phone's memory. */
@@ -13,6 +18,7 @@ export interface PurchaseHistoryEntry {
   name: string;
   invoiceNumber: string;
   supplierName: string;
+  supplierDocumentDigits: string;
   origin: PurchaseDocumentOrigin;
   status: PurchaseDocumentStatus;
   updatedAt: string;
@@ -45,6 +51,7 @@ export function toHistoryEntry(document: PurchaseDocument): PurchaseHistoryEntry
     name: invoiceNumber || internalDocumentNumber || documentKey,
     invoiceNumber,
     supplierName: document.supplierPayload.legalName,
+    supplierDocumentDigits: document.supplierDocumentDigits,
     origin: document.origin,
     status,
     updatedAt: document.updatedAt,
@@ -78,6 +85,31 @@ export function filterHistory(
       (!origin || entry.origin === origin) &&
       (!status || entry.status === status),
   );
+}
+
+/**
+ * Another entry that counts, of the same supplier and number: the paper of an invoice whose file came later would be
+ * stocked and owed twice. Numbers can repeat, so it is only worth a look.
+ */
+export function findSameNumber(
+  document: PurchaseDocument,
+  history: readonly PurchaseHistoryEntry[],
+): PurchaseHistoryEntry | undefined {
+  const { documentKey, supplierDocumentDigits } = document;
+  const number = normalizeInvoiceNumber(document.invoiceNumber);
+  if (hasDownstreamImpact(document) || !number || !supplierDocumentDigits) return undefined;
+  return history.find(
+    (entry) =>
+      entry.supplierDocumentDigits === supplierDocumentDigits &&
+      entry.id !== documentKey &&
+      !isOneOf(['ESTORNADO_COMPENSATORIAMENTE', 'CANCELADO'], entry.status) &&
+      normalizeInvoiceNumber(entry.invoiceNumber) === number,
+  );
+}
+
+/** "000.048.213", as it is printed, is the 48213 of the file. */
+function normalizeInvoiceNumber(number: string): string {
+  return number.replace(/[\s.]/g, '').replace(/^0+/, '').toUpperCase();
 }
 
 /** Over all invoices, with the one that is being worked on as it now stands. */

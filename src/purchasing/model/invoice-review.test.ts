@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 import { createdProductToForm, describeCreation } from './created-product-form.ts';
 import { createEmptyPurchaseDocument, type PurchaseDocument } from './document.ts';
 import { createEmptyPurchaseDocumentItem } from './document-item.ts';
+import { findSameNumber, toHistoryEntry } from './entry-history.ts';
 import { collectFinalizeBlockers } from './finalize-blockers.ts';
 import { applyPurchaseItemEdit } from './item-edit.ts';
 import { createManualEntryItem } from './manual-entry-form.ts';
@@ -47,6 +48,20 @@ it.each([
   const order = normalizePurchaseOrder({ ...createEmptyPurchaseOrder(), id: 'o', items: [ordered] });
   const link = evaluatePurchaseOrderLink({ ...invoice, purchaseOrderLink }, order);
   expect(link).toMatchObject({ status, divergenceReason });
+});
+
+it.each([
+  ['the same number, as it is printed on paper', { invoiceNumber: '000.048.213' }, true],
+  ['another number', { invoiceNumber: '482130' }, false],
+  ['the same number of another supplier', { supplierDocumentDigits: '2' }, false],
+  ['an entry that was reversed', { status: 'ESTORNADO_COMPENSATORIAMENTE' }, false],
+] as const)('warns of %s until the invoice is final', (_case, known, isWarned) => {
+  const named = anInvoice({ documentKey: 'a', invoiceNumber: '48213', supplierDocumentDigits: '1' });
+  const history = [named, { ...named, documentKey: 'b', status: 'FINALIZADO', ...known } as const].map(
+    toHistoryEntry,
+  );
+  expect(findSameNumber(named, history)?.id).toBe(isWarned ? 'b' : undefined);
+  expect(findSameNumber({ ...named, status: 'FINALIZADO' }, history)).toBeUndefined();
 });
 
 it('lets three instalments of a hundred be a cent short, and no more', () => {

@@ -61,7 +61,12 @@ export function postPurchaseLines(posting: PurchasePosting): PostedLines {
     refuse(STOCK_ALREADY_POSTED);
   }
   const items = posting.document.items.map((item) => postLine(work, item));
-  return { items, products: [...work.changed.values()], movements: work.moved, warnings: work.warnings };
+  return {
+    items,
+    products: [...work.changed.values()],
+    movements: work.moved,
+    warnings: [...new Set(work.warnings)],
+  };
 }
 
 interface Work extends PurchasePosting {

@@ -1,7 +1,10 @@
 import { useCallback, useState } from 'react';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
+import { findSameNumber } from '@/purchasing/model/entry-history.ts';
 import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
 import { DocumentHead } from './document-head.tsx';
+import { EntryAlert } from './entry-alert.tsx';
+import { ORIGIN_LABELS } from './entry-figures.ts';
 import { editItem } from './entry-work.ts';
 import { ItemLinkDialog } from './item-link-dialog.tsx';
 import { ItemsTable } from './items-table.tsx';
@@ -22,6 +25,7 @@ export function InvoiceUnderReview({ document, entry }: InvoiceUnderReviewProps)
   const create = useCallback((place: number) => setDialog({ kind: 'create', place }), []);
   const mayConvert = entry.may('editConversion');
   const item = dialog && document.items[dialog.place];
+  const twin = findSameNumber(document, entry.history.records ?? []);
   const ofItem = {
     products: entry.products,
     mayConvert,
@@ -36,6 +40,12 @@ export function InvoiceUnderReview({ document, entry }: InvoiceUnderReviewProps)
   return (
     <>
       <DocumentHead document={document} pendingCount={entry.pendingCount} />
+      {twin && (
+        <EntryAlert
+          tone="warning"
+          text={`Este fornecedor já tem outra entrada com o número ${twin.invoiceNumber} (${ORIGIN_LABELS[twin.origin]}). Confira se não é a mesma nota: o estoque e as contas entrariam duas vezes.`}
+        />
+      )}
       <ItemsTable
         items={document.items}
         mayLink={entry.may('resolveItem')}
