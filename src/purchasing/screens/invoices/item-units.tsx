@@ -22,6 +22,7 @@ export function ItemUnits({ item, place, mayConvert }: ItemUnitsProps) {
   const { purchaseUnit, stockUnit, quantityPurchase, lineNumber } = item;
   const conversionFactor = countedFactor(item.conversionFactor);
   const [typed, setTyped] = useState('');
+  const [timesCorrected, setTimesCorrected] = useState(0);
   const tooSmall = conversionFactor === 1 && describeSmallFactor(typed);
   const isActive = isConversionActive(item);
   const ofOne = `1 ${purchaseUnit} = ${format(conversionFactor)} ${stockUnit} · `;
@@ -33,6 +34,8 @@ export function ItemUnits({ item, place, mayConvert }: ItemUnitsProps) {
           {format(quantityPurchase)} {purchaseUnit}
         </span>
         <DecimalField
+          // Drawn anew, it reads the 1 that counts.
+          key={timesCorrected}
           aria-label={`Quantidade de unidades de estoque por ${purchaseUnit} do item ${lineNumber}`}
           title={`Informe quantas unidades de estoque existem em 1 ${purchaseUnit}. Exemplo: 1 CX = 100 UN.`}
           value={conversionFactor}
@@ -41,6 +44,7 @@ export function ItemUnits({ item, place, mayConvert }: ItemUnitsProps) {
           aria-invalid={tooSmall ? true : undefined}
           onInput={({ currentTarget }) => setTyped(currentTarget.value)}
           onFocus={({ target }) => target.select()}
+          onBlur={() => tooSmall && setTimesCorrected(timesCorrected + 1)}
           onChange={(factor) => editItem(place, { conversionFactor: factor })}
         />
         <Input

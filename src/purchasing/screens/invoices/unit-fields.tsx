@@ -18,7 +18,7 @@ export function UnitFields({ field, mayConvert }: UnitFieldsProps) {
       <TextField
         {...factor}
         error={factor.error ?? describeSmallFactor(factor.value)}
-        className="c2"
+        className="c2 invoice-factor"
         label="Fator"
         inputMode="decimal"
         disabled={disabled}
