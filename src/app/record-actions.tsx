@@ -10,6 +10,7 @@ import {
   Menu,
   type MenuItem,
 } from '@/ui/index.ts';
+import { toButton } from './record-foot.tsx';
 import { useIsPhone } from './window-width.ts';
 
 interface RecordActionsProps {
@@ -86,13 +87,5 @@ export function RecordActions(props: RecordActionsProps) {
       {cancel}
       {harmless.map(toButton)}
     </FootBar>
-  );
-}
-
-function toButton({ label, tone, disabled, onSelect }: MenuItem) {
-  return (
-    <Button key={label} tone={tone} disabled={disabled} onClick={() => onSelect()}>
-      {label}
-    </Button>
   );
 }

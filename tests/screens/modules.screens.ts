@@ -205,10 +205,9 @@ function isPhone(page: Page): boolean {
 /** On a phone, what is seldom needed stands in a menu. */
 async function press(page: Page, name: string): Promise<void> {
   const button = page.getByRole('button', { name, exact: true });
-  await button
-    .or(page.getByRole('button', { name: 'Mais ações' }))
-    .first()
-    .click();
+  const menu = page.getByRole('button', { name: 'Mais ações' });
+  await button.or(menu).first().waitFor();
+  await ((await button.isVisible()) ? button : menu).first().click();
   const item = page.getByRole('menuitem', { name, exact: true });
   if (await item.isVisible()) await item.click();
 }

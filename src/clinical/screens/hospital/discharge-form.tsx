@@ -33,7 +33,6 @@ export function DischargeForm({ screen, stay }: { screen: HospitalState; stay: H
         helper="Inclua diagnóstico final, condutas, medicações para casa, retorno e orientações ao proprietário."
       />
       <Button
-        tone="primary"
         disabled={!screen.canDischarge}
         title={screen.canDischarge ? undefined : 'Sem permissão para registrar alta.'}
         onClick={save}

@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react';
+import { RecordFoot } from '@/app/record-foot.tsx';
 import { RecordPage } from '@/app/record-page.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
 import {
@@ -8,7 +9,7 @@ import {
 } from '@/clinical/model/reproduction.ts';
 import { expectedFoalingDay, gestationOf } from '@/clinical/model/reproduction-list.ts';
 import { formatDateBR, pluralize } from '@/lib/formats.ts';
-import { Button, type Figure, FigureRow, FootBar, RecordDetail, SurfaceCard } from '@/ui/index.ts';
+import { Button, type Figure, FigureRow, RecordDetail, SurfaceCard } from '@/ui/index.ts';
 import { FichasTable } from './fichas-table.tsx';
 import { FichaSearch } from './fichas-worklist.tsx';
 import { FoalingSection } from './foaling-section.tsx';
@@ -48,12 +49,8 @@ export function MareSeason({ screen, ficha }: SeasonProps) {
         <ProtocolsSection screen={screen} ficha={ficha} />
         <FoalingSection screen={screen} ficha={ficha} />
         <SeasonNotes key={screen.restored} screen={screen} ficha={ficha} />
-        <FootBar
-          end={
-            <Button tone="danger" onClick={() => screen.askDeletion(ficha)}>
-              Excluir
-            </Button>
-          }
+        <RecordFoot
+          seldom={[{ label: 'Excluir', tone: 'danger', onSelect: () => screen.askDeletion(ficha) }]}
         >
           <Button tone="ghost" onClick={screen.close}>
             ← Lista
@@ -63,7 +60,7 @@ export function MareSeason({ screen, ficha }: SeasonProps) {
               Registrar cobertura
             </Button>
           )}
-        </FootBar>
+        </RecordFoot>
       </RecordDetail>
     </RecordPage>
   );

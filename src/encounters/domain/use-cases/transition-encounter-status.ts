@@ -1,8 +1,6 @@
 import type { Charge } from '@/finance/model/charge.ts';
 import { type ChargeRecords, hasReceivedMoney } from '@/finance/model/charge-balance.ts';
 import { listEffectivePayments, sumEffectivePayments } from '@/finance/model/receivable-rules.ts';
-import type { PermissionCode } from '@/identity/model/permission-catalog.ts';
-import { can } from '@/identity/model/permission-checks.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, type PlainObject } from '@/lib/values.ts';
 import type { Encounter } from '../model/encounter.ts';
@@ -18,6 +16,7 @@ import {
   isEncounterStatusTransitionAllowed,
   isStatusRevertTransition,
 } from '../model/status.ts';
+import { mayStepBack } from '../model/status-rights.ts';
 import { describeStatusDeficit } from '../model/stock-alert-texts.ts';
 import { summarizeAlerts } from '../model/stock-reconciliation.ts';
 import { answerStored, type EncounterActor } from './encounter-records.ts';
@@ -250,21 +249,15 @@ function describeReclassification({ encounter, target }: Transition, charge: Cha
   };
 }
 
-const REVERT_PERMISSIONS: readonly PermissionCode[] = ['atendimentos.status.revert', 'atendimentos.reopen'];
-
 function refuseForbidden(from: EncounterStatus, input: StatusTransitionInput): void {
   const { target, reason, userPermissions: permissions } = input;
   if (!isEncounterStatusTransitionAllowed(from, target)) {
     refuse(`Transição inválida: ${from} → ${target}.`, { code: 'INVALID_TRANSITION' });
   }
   if (!isStatusRevertTransition(from, target)) return;
-  const isReclassification = from === 'batch_pending';
-  const sufficient: readonly PermissionCode[] = isReclassification
-    ? [...REVERT_PERMISSIONS, 'atendimentos.batchpending.reclassify']
-    : REVERT_PERMISSIONS;
-  if (!sufficient.some((code) => can({ permissions }, code))) {
+  if (!mayStepBack(from, permissions)) {
     refuse(
-      isReclassification
+      from === 'batch_pending'
         ? 'Você não tem permissão para reclassificar um atendimento em lote pendente.'
         : 'Você não tem permissão para regredir o status deste atendimento.',
       { code: 'PERMISSION_DENIED' },

@@ -38,11 +38,12 @@ export function describeSyncIndicator({ isSaving, isOnline, status, summary }: S
     const detail = 'Revisão humana necessária antes de sobrescrever dados.';
     return { label: 'Conflito de sync', detail, tone: 'danger' };
   }
-  if (failed > 0 || status === 'error' || status === 'degraded') {
+  if (failed > 0 || status === 'error') {
     const label = failed > 0 ? pluralize(failed, 'falha', 'falhas') : 'Erro de sync';
     return { label, detail: 'Abrir centro de sincronização para reenfileirar ou auditar.', tone: 'danger' };
   }
-  if (pending > 0 || status === 'pending') {
+  // A clinic without an account on the server has nothing that failed; but a file may still be waiting.
+  if (pending > 0 || status === 'pending' || status === 'degraded') {
     const detail = 'Operação salva localmente e aguardando confirmação remota.';
     return { label: pluralize(Math.max(1, pending), 'pendente', 'pendentes'), detail, tone: 'warning' };
   }

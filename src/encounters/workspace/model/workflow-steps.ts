@@ -18,6 +18,7 @@ export function buildWorkflowSteps(
   form: EncounterForm,
   items: readonly EncounterItem[],
   total: number,
+  isNumbered: boolean,
 ): WorkflowStep[] {
   const { encounterDate, clientId, animalIds } = form;
   const animals = pluralize(animalIds.length, 'animal vinculado', 'animais vinculados');
@@ -28,7 +29,11 @@ export function buildWorkflowSteps(
     {
       id: 'enc-identificacao',
       title: 'Identificação',
-      detail: encounterDate ? 'Data definida — nº gerado ao salvar' : 'Data e hora obrigatórias',
+      detail: !encounterDate
+        ? 'Data e hora obrigatórias'
+        : isNumbered
+          ? 'Data definida'
+          : 'Data definida — nº gerado ao salvar',
       state: encounterDate ? 'done' : 'pending',
     },
     {

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { RecordFoot } from '@/app/record-foot.tsx';
 import { LEGACY_ROLE_LABELS } from '@/identity/model/permissions.ts';
 import type { User } from '@/identity/model/user.ts';
 import { formatDateTimeBR, MISSING_VALUE } from '@/lib/formats.ts';
@@ -9,7 +10,7 @@ import {
   EmptyState,
   Fact,
   Facts,
-  FootBar,
+  type MenuItem,
   RecordDetail,
   SurfaceCard,
 } from '@/ui/index.ts';
@@ -131,17 +132,14 @@ function Trail({ user, currentUserId }: { user: User; currentUserId: string }) {
 
 function Actions({ user, canManage, currentUserId, onEdit, onToggleActive }: UserActions & { user: User }) {
   if (!canManage) return null;
+  const activation: MenuItem = {
+    label: user.isActive ? 'Inativar usuário' : 'Ativar usuário',
+    tone: user.isActive ? 'danger' : undefined,
+    onSelect: () => onToggleActive(user),
+  };
   return (
-    <FootBar
-      end={
-        user.id !== currentUserId && (
-          <Button tone={user.isActive ? 'danger' : 'secondary'} onClick={() => onToggleActive(user)}>
-            {user.isActive ? 'Inativar usuário' : 'Ativar usuário'}
-          </Button>
-        )
-      }
-    >
+    <RecordFoot seldom={user.id === currentUserId ? [] : [activation]}>
       <Button onClick={() => onEdit(user)}>Editar cadastro</Button>
-    </FootBar>
+    </RecordFoot>
   );
 }

@@ -141,7 +141,7 @@ export function useOpenEncounter(options: OpenEncounterOptions): OpenEncounter {
       [encounter, items, discountAmount, discountType, kmRidden, kmRate],
     ),
     saveDraft,
-    reopen: () => reopening.ask(encounter),
+    reopen: reopening.isOffered(encounter) ? () => reopening.ask(encounter) : undefined,
     close,
     leave() {
       if (draft.saving) return;

@@ -4,6 +4,7 @@ import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { encountersUseCases } from '@/container/encounters.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
+import { mayReopen } from '@/encounters/domain/model/status-rights.ts';
 import { showToast } from '@/ui/index.ts';
 
 type ClosedVisit = Pick<Encounter, 'id' | 'encounterNumber' | 'status'>;
@@ -35,6 +36,7 @@ export function useReopen(onReopened: (encounterId: string) => void) {
 
   return {
     dialog: confirmation.dialog,
+    isOffered: ({ status }: Pick<Encounter, 'status'>) => mayReopen(status, userPermissions),
     ask(visit: ClosedVisit) {
       if (isFinalizedEncounterStatus(visit.status)) confirmation.ask(REOPEN, () => reopen(visit));
       else {

@@ -1,5 +1,4 @@
 import { useIsPhone } from '@/app/window-width.ts';
-import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { ActionBar, Button, Menu } from '@/ui/index.ts';
 import { AttachmentsButton } from '../attachments/attachments-button.tsx';
 import { CancelButton } from '../closing/cancel-button.tsx';
@@ -16,7 +15,7 @@ export function DocumentActions({ open }: { open: OpenEncounter }) {
       <PrintMenu open={open} />
       <AttachmentsButton open={open} />
       <PrescriptionButton open={open} />
-      {isFinalizedEncounterStatus(open.encounter.status) && (
+      {open.reopen && (
         <Button tone="danger" onClick={open.reopen}>
           Reabrir
         </Button>

@@ -13,7 +13,7 @@ import { EncounterHead } from './encounter-head.tsx';
 import { FinancialSummary } from './financial-summary.tsx';
 import { IdentificationSection } from './identification-section.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
-import { scrollToSection, useActiveSection } from './sections.ts';
+import { useSections } from './sections.ts';
 import { VitalSignsBlock } from './vital-signs-block.tsx';
 import './encounter-editor.css';
 
@@ -21,8 +21,8 @@ import './encounter-editor.css';
 export function EncounterEditor({ open }: { open: OpenEncounter }) {
   const { encounter, form, items, animals, totals, isClosed } = open;
   const { animalIds, animalNames, clientName } = form.form;
-  const steps = buildWorkflowSteps(form.form, items, totals.total);
-  const active = useActiveSection(steps.map(({ id }) => id));
+  const steps = buildWorkflowSteps(form.form, items, totals.total, encounter.encounterNumber !== '');
+  const sections = useSections(steps.map(({ id }) => id));
   const identities = useMemo(
     () => buildAnimalIdentities({ animalIds, animalNames, animals, clientName }),
     [animalIds, animalNames, animals, clientName],
@@ -34,8 +34,8 @@ export function EncounterEditor({ open }: { open: OpenEncounter }) {
         <Steps
           label="Navegação assistida da ficha clínica"
           steps={steps}
-          current={active}
-          onSelect={scrollToSection}
+          current={sections.active}
+          onSelect={sections.open}
         />
       </div>
       {isClosed && form.hasChanges && (

@@ -34,7 +34,7 @@ export function EncounterFoot({ open, steps }: EncounterFootProps) {
     <FootBar className="encounter-foot">
       <div className="encounter-foot__state">
         {isPhone ? (
-          <StatusMark tone={sync.tone}>
+          <StatusMark tone={pending ? 'warning' : sync.tone}>
             <span className="sr">{sync.label}</span>
           </StatusMark>
         ) : (

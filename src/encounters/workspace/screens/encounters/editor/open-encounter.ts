@@ -23,7 +23,8 @@ export interface OpenEncounter {
    */
   saveDraft: (boosters?: Readonly<Record<string, string>>) => Promise<Encounter | null>;
   /** Asks whether a billed visit is to be corrected. What was typed before it was closed comes back with it. */
-  reopen: () => void;
+  /** Absent for those who may not. */
+  reopen: (() => void) | undefined;
   /** Back to the list; asks first if something would be lost. */
   leave: () => void;
   /** Back to the list once the work on the visit is done and stored. */

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 const BELOW_TOP_BAR_PX = 96;
 
@@ -12,12 +12,13 @@ export function scrollToSection(id: string): void {
   section.focus({ preventScroll: true });
 }
 
-/** The section that is being read: the last one whose top has reached the head of the page. */
-export function useActiveSection(ids: readonly string[]): string {
+/** The section that is being read, and the way to another. */
+export function useSections(ids: readonly string[]) {
   const known = ids.join(' ');
   const [active, setActive] = useState(ids[0] ?? '');
+  const chosen = useRef('');
   useEffect(() => {
-    const track = () => setActive(findActive(known.split(' ')));
+    const track = () => setActive(findActive(known.split(' '), chosen.current));
     track();
     // The page scrolls within the frame, whose events don't reach the window.
     document.addEventListener('scroll', track, { capture: true, passive: true });
@@ -27,15 +28,30 @@ export function useActiveSection(ids: readonly string[]): string {
       window.removeEventListener('resize', track);
     };
   }, [known]);
-  return active;
+  function open(id: string) {
+    chosen.current = id;
+    setActive(id);
+    scrollToSection(id);
+  }
+  return { active, open };
 }
 
-function findActive(ids: readonly string[]): string {
+/** The last one whose top has reached the head of the page. */
+function findActive(ids: readonly string[], chosen: string): string {
   const topBar = getComputedStyle(document.documentElement).getPropertyValue('--topbar-height');
   const threshold = (Number.parseFloat(topBar) || 0) + BELOW_TOP_BAR_PX;
   const reached = ids.filter((id) => {
     const section = document.getElementById(id);
     return section && section.getBoundingClientRect().top <= threshold;
   });
+  // The last ones never get there: the page ends before.
+  const isLater = ids.indexOf(chosen) >= reached.length;
+  if (isLater && isAtEnd(document.getElementById(chosen))) return chosen;
   return reached.at(-1) ?? ids[0] ?? '';
+}
+
+function isAtEnd(section: HTMLElement | null): boolean {
+  let page = section?.parentElement;
+  while (page && !/auto|scroll/.test(getComputedStyle(page).overflowY)) page = page.parentElement;
+  return Boolean(page && page.scrollTop + page.clientHeight >= page.scrollHeight - 2);
 }

@@ -12,7 +12,15 @@ import {
   validateItemForm,
 } from '@/encounters/workspace/model/item-form.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { ActionBar, Button, FormErrorSummary, InlineEmptyState, Modal, Segments } from '@/ui/index.ts';
+import {
+  ActionBar,
+  Button,
+  FormErrorSummary,
+  InlineEmptyState,
+  Modal,
+  Segments,
+  showToast,
+} from '@/ui/index.ts';
 import type { OpenEncounter } from '../editor/open-encounter.ts';
 import { CatalogSearch } from './catalog-search.tsx';
 import { DuplicateItemDialog } from './duplicate-item-dialog.tsx';
@@ -98,6 +106,7 @@ export function AddItemDialog({ open, onClose }: AddItemDialogProps) {
     );
     setDuplicate(null);
     if (!stored) return;
+    if (option) showToast(`Adicionado: ${option.name} — ${total}.`, 'success');
     tellStockAlerts(stored.stockAlerts);
     beginAnew();
     setAddedCount(addedCount + 1);
@@ -115,7 +124,7 @@ export function AddItemDialog({ open, onClose }: AddItemDialogProps) {
       footer={
         <ActionBar>
           <Button tone="ghost" onClick={onClose}>
-            Cancelar
+            {addedCount > 0 ? 'Fechar' : 'Cancelar'}
           </Button>
           <Button tone="primary" disabled={!option || Object.keys(errors).length > 0} onClick={add}>
             Adicionar{option && ` ${option.name}`} — {total}

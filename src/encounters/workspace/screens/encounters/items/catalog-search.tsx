@@ -22,6 +22,12 @@ import { InlineEmptyState, Input, joinClassNames } from '@/ui/index.ts';
 /** Nobody reads on from here: another letter finds the rest. */
 const MAX_SHOWN = 60;
 
+const EMPTY_CATALOG: Readonly<Record<EncounterItemType, string>> = {
+  product: 'Nenhum produto cadastrado. Cadastre em Catálogo › Produtos.',
+  service: 'Nenhum serviço cadastrado. Cadastre em Catálogo › Serviços.',
+  exam: 'Nenhum exame cadastrado. Cadastre em Catálogo › Exames.',
+};
+
 interface CatalogSearchProps {
   type: EncounterItemType;
   search: string;
@@ -112,7 +118,9 @@ export function CatalogSearch({ type, search, onSearch, chosenId, onChoose }: Ca
         ))}
       </div>
       {found?.length === 0 && (
-        <InlineEmptyState>Nenhum item encontrado para a busca informada.</InlineEmptyState>
+        <InlineEmptyState>
+          {options?.length === 0 ? EMPTY_CATALOG[type] : 'Nenhum item encontrado para a busca informada.'}
+        </InlineEmptyState>
       )}
       {found && found.length > MAX_SHOWN && (
         <p className="erp-desc">

@@ -7,7 +7,6 @@ import { useModuleNavigation } from '@/app/navigation.ts';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
 import { setAdmissionIntent } from '@/clinical/widgets/admission-intent.ts';
 import { encounterItemsRepository } from '@/container/index.ts';
-import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { computeVisitTotals } from '@/encounters/domain/model/visit-totals.ts';
 import type { EncounterRow } from '@/encounters/domain/widgets/live-encounters.ts';
 import { EncounterStatusBadge } from '@/encounters/domain/widgets/status-badge.tsx';
@@ -70,7 +69,7 @@ export function EncountersTable({ list, reopening, lastId, onOpen, onCreate }: E
       actions={(row) => (
         <>
           <AdmitAction row={row} registries={registries} />
-          {isFinalizedEncounterStatus(row.status) && (
+          {reopening.isOffered(row) && (
             <Button size="sm" onClick={() => reopening.ask(row)}>
               Reabrir
             </Button>
