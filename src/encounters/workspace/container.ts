@@ -36,6 +36,11 @@ export function buildEncounterWorkspace(foundation: Foundation, surroundings: Wo
     base64ToBlob,
   };
   const visits = surroundings.encountersUseCases;
+  const transaction = writingTo(
+    ...(['encounters', 'encounterItems', 'animals', 'vaccineRecords', 'products'] as const),
+    ...(['inventoryMovements', 'charges', 'installments', 'payments', 'clientCredits'] as const),
+    ...(['batchCloses', 'appState'] as const),
+  );
   return {
     encounterWorkspace: {
       saveEncounter: new SaveEncounterUseCase({
@@ -43,23 +48,10 @@ export function buildEncounterWorkspace(foundation: Foundation, surroundings: Wo
         visits,
         files,
         audit: foundation.createAuditService(),
-        transaction: writingTo(
-          'encounters',
-          'encounterItems',
-          'animals',
-          'vaccineRecords',
-          'products',
-          'inventoryMovements',
-          'charges',
-          'installments',
-          'payments',
-          'clientCredits',
-          'batchCloses',
-          'appState',
-        ),
+        transaction,
       }),
       optionLists: new VisitOptionLists(stores, surroundings.animalsUseCases.animalOptionLists),
-      finalizeVisit: new FinalizeVisitUseCase({ stores, visits }),
+      finalizeVisit: new FinalizeVisitUseCase({ stores, visits, transaction }),
       returnVisits: new ReturnVisits(stores, surroundings.agenda),
       attachFile: new AttachFileUseCase(files),
       issuePrescription: new IssuePrescriptionUseCase({

@@ -90,6 +90,25 @@ it('stops where somebody added a line after the review', async () => {
   expect(booked).toBe(0);
 });
 
+it('charges a line that comes in while the visit is finalised, or refuses it', async () => {
+  // Wherever between two readings of the store it comes.
+  for (let delay = 0; delay < 30; delay += 1) {
+    clinic = await openTestClinic();
+    await clinic.encounters.upsert(anEncounter({ id: 'visit' }));
+    await addLine('line', 100);
+    const item = anEncounterItem({ id: 'late', encounterId: 'visit', unitPrice: 20, totalPrice: 20 });
+    const [{ result }, added] = await Promise.all([
+      finalize(100, {}),
+      waitTurns(delay).then(() => encountersUseCases.mutateEncounterItem.addItem({ item })),
+    ]);
+    expect([result.success, added.success], `after ${delay} turns`).not.toEqual([true, true]);
+  }
+});
+
+async function waitTurns(count: number): Promise<void> {
+  for (let turn = 0; turn < count; turn += 1) await new Promise((resolve) => setImmediate(resolve));
+}
+
 it('bills the owners of a single animal, each for their share', async () => {
   const share = (clientId: string, percent: number) => ({ clientId, clientName: clientId, percent });
   await clinic.animals.upsert(anAnimal({ id: 'star', ownerShares: [share('ana', 60), share('rui', 40)] }));
