@@ -1,3 +1,4 @@
+import { expect } from 'vitest';
 import { isRootEncounter } from '@/encounters/domain/model/animal-group.ts';
 import { computeBillableTotal } from '@/encounters/domain/model/batch-amounts.ts';
 import {
@@ -15,6 +16,8 @@ import {
   createFinalizeForm,
   splitIntoLines,
 } from '@/encounters/workspace/model/finalize-plan.ts';
+import { hasReceivedMoney } from '@/finance/model/charge-balance.ts';
+import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { sumMoney } from '@/lib/money.ts';
@@ -41,11 +44,15 @@ export class ClinicMonth {
   private readonly clinic: ClinicContainer;
   private readonly random: SeededRandom;
   private readonly reception: Reception;
+  private readonly mostVisits: number;
   private visits = 0;
+  /** By the last review that somebody agreed to. */
+  private promised: number | undefined;
 
-  constructor(clinic: ClinicContainer, random: SeededRandom) {
+  constructor(clinic: ClinicContainer, random: SeededRandom, mostVisits = Number.POSITIVE_INFINITY) {
     this.clinic = clinic;
     this.random = random;
+    this.mostVisits = mostVisits;
     this.reception = new Reception(clinic, random);
   }
 
@@ -64,6 +71,7 @@ export class ClinicMonth {
     { share: 4, name: 'send to batch', happen: () => this.sendToBatch() },
     { share: 4, name: 'close batch', happen: () => this.closeBatch(this.random.pick(OWNERS).clientId) },
     { share: 4, name: 'correct', happen: () => this.correct() },
+    { share: 1, name: 'give up', happen: () => this.giveUp() },
     { share: 8, name: 'pay', happen: () => this.pay() },
     { share: 3, name: 'use credit', happen: () => this.receive('useCredit') },
     { share: 3, name: 'give back', happen: () => this.receive('reverse') },
@@ -71,8 +79,10 @@ export class ClinicMonth {
     { share: 2, name: 'pay expense', happen: () => this.payExpense() },
   ] as const;
 
-  async step(): Promise<void> {
-    const { name, happen } = this.random.pickByShare(this.events);
+  /** Any of the events, or one that concerns the visits. */
+  async step({ ofVisits = false } = {}): Promise<void> {
+    const events = this.events.filter(({ name }) => !ofVisits || !name.endsWith('expense'));
+    const { name, happen } = this.random.pickByShare(events);
     await this.tell(name, happen);
   }
 
@@ -82,14 +92,39 @@ export class ClinicMonth {
     for (const { clientId } of OWNERS) await this.tell('close batch', () => this.closeBatch(clientId));
   }
 
+  /** Whatever holds money, Finance can give it back. Tells what is left. */
+  async giveEverythingBack(): Promise<string[]> {
+    const { payments, financeiroUseCases } = this.clinic;
+    // A client's credit first, then the payments that made it.
+    for (const isCredit of [true, false]) {
+      const standing = listEffectivePayments(await payments.list());
+      for (const { id: paymentId, chargeId } of standing.filter(
+        ({ method }) => (method === 'client_credit') === isCredit,
+      ))
+        await financeiroUseCases.removeChargePayment.execute({ chargeId, paymentId, user });
+    }
+    const charges = (await this.clinic.charges.list()).filter(({ supersededAt }) => !supersededAt);
+    const held = await financeiroUseCases.receivables.readRecords(charges);
+    return [
+      ...held.filter(hasReceivedMoney).map(({ charge }) => `${charge.id} keeps its money`),
+      ...(await this.clinic.clientCredits.list())
+        .filter(({ availableAmount }) => availableAmount > 0)
+        .map(({ id }) => `${id} stays`),
+    ];
+  }
+
   /** Money is noted where it changes hands, not where a corrected batch takes it over. */
   private async tell(name: string, happen: () => Promise<unknown>): Promise<void> {
+    this.promised = undefined;
     const before = new Set((await this.clinic.payments.list()).map(({ id }) => id));
     this.told.push(`${name}: ${JSON.stringify(await happen())}`);
     const added = (await this.clinic.payments.list()).filter(({ id }) => !before.has(id));
-    for (const { amount, method, notes } of added) {
-      if (method !== 'client_credit' && !notes.includes('Reaproveitado')) this.book.receive(amount);
-    }
+    const received = added.filter(
+      ({ method, notes }) => method !== 'client_credit' && !notes.includes('Reaproveitado'),
+    );
+    for (const { amount } of received) this.book.receive(amount);
+    if (this.promised === undefined) return;
+    expect(sumMoney(received.map(({ amount }) => amount)), this.told.join('\n')).toBe(this.promised);
   }
 
   private anyOf<Option>(options: readonly Option[]): Option | undefined {
@@ -107,10 +142,12 @@ export class ClinicMonth {
 
   private async visit() {
     const { random } = this;
+    if (this.visits >= this.mostVisits) return 'nothing';
     this.visits += 1;
     const id = `visit-${this.visits}`;
-    const isShared = random.chance(0.2);
-    const { clientId, clientName } = isShared ? OWNERS[0] : random.pick(OWNERS);
+    const isOfOne = this.mostVisits < OWNERS.length;
+    const isShared = !isOfOne && random.chance(0.2);
+    const { clientId, clientName } = isShared || isOfOne ? OWNERS[0] : random.pick(OWNERS);
     const animalIds = isShared ? [SHARED] : [`horse-${clientId}`, ...(random.chance(0.2) ? ['foal'] : [])];
     await this.clinic.encounters.upsert(
       anEncounter({
@@ -159,7 +196,10 @@ export class ClinicMonth {
     const plan = buildFinalizePlan(form, reviewed, splitIntoLines(form, reviewed), new Date().toISOString());
     const terms = { encounterId: visit.id, reviewed, plan, form, kmRate: 0 };
     const answer = await clinic.encounterWorkspace.finalizeVisit.execute({ ...by, ...terms });
-    if (answer.success) this.book.bill(visit.id, total, [visit.id]);
+    if (answer.success) {
+      this.promised = plan.receivedNow;
+      this.book.bill(visit.id, total, [visit.id], reviewed.settlementInterest);
+    }
     return [visit.id, reviewed, plan.receivedNow, answer.success || answer.message];
   }
 
@@ -200,7 +240,10 @@ export class ClinicMonth {
     const { netAmount } = review;
     const terms = toBatchTerms(form, installments, review);
     const answer = await batchClose.execute({ ...by, ...terms, encounterIds });
-    if (answer.success) this.book.bill(answer.batchCloseId, netAmount, encounterIds);
+    if (answer.success) {
+      this.promised = review.receivedNowAmount;
+      this.book.bill(answer.batchCloseId, netAmount, encounterIds, review.before.settlementInterest);
+    }
     return [encounterIds, netAmount, form.reuseReopenedPayments, answer.success || answer.message];
   }
 
@@ -220,6 +263,19 @@ export class ClinicMonth {
     return [visit.id, answer.success || answer.message];
   }
 
+  /** Nothing was done after all. */
+  private async giveUp() {
+    const visit = this.anyOf(await this.list('in_progress'));
+    if (!visit) return 'nothing';
+    const { mutateEncounterItem, cancelEncounter } = this.clinic.encountersUseCases;
+    for (const item of await this.clinic.encounterItems.listByEncounter(visit.id))
+      await mutateEncounterItem.deleteItem({ ...by, item });
+    await this.clinic.encounters.upsert({ ...visit, kmRidden: 0 });
+    const answer = await cancelEncounter.execute({ ...by, encounterId: visit.id, reason: 'Engano' });
+    this.book.bill(visit.id, 0, [visit.id]);
+    return [visit.id, answer.success ? answer.creditAmount : answer.message];
+  }
+
   private async pickReceivable() {
     for await (const page of this.clinic.financeiroUseCases.receivables.pages()) return this.anyOf(page);
     return undefined;
@@ -235,13 +291,14 @@ export class ClinicMonth {
       chargeId: id,
       amount,
       settlementDiscountAmount,
-      overpaymentAction: 'create_credit',
+      overpaymentAction: this.random.chance(0.1) ? 'apply_as_interest' : 'create_credit',
       method: 'pix',
       receivedAt: todayLocalDate(),
       notes: '',
       user,
     });
-    if (answer.success) this.book.letOff(batchCloseId ?? encounterId ?? '', settlementDiscountAmount);
+    if (answer.success)
+      this.book.change(batchCloseId ?? encounterId ?? '', answer.interestAmount - settlementDiscountAmount);
     return [id, remaining, amount, settlementDiscountAmount, answer.success || answer.message];
   }
 

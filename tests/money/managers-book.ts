@@ -3,8 +3,8 @@ import { sumCents, toCents } from '@/lib/money.ts';
 interface Bill {
   visitIds: readonly string[];
   total: number;
-  /** With payments: nobody asks for it again, however often the bill is corrected. */
-  letOff: number;
+  /** By payments: interest, or below 0 what they let off. */
+  change: number;
 }
 
 interface Expense {
@@ -20,21 +20,24 @@ export class ManagersBook {
   /** By visit or batch. */
   private readonly bills = new Map<string, Bill>();
 
-  /** In place of the bills that its visits had before. */
-  bill(id: string, total: number, visitIds: readonly string[]): void {
+  /**
+   * In place of the bills that its visits had before. What those let off nobody asks for again, however often a bill is
+   * corrected; of their interest, `interestKept` is what the client was told.
+   */
+  bill(id: string, total: number, visitIds: readonly string[], interestKept = 0): void {
     let letOff = 0;
     for (const [earlier, bill] of this.bills) {
       if (!bill.visitIds.some((visitId) => visitIds.includes(visitId))) continue;
-      letOff += bill.letOff;
+      letOff += Math.max(0, -bill.change);
       this.bills.delete(earlier);
     }
-    this.bills.set(id, { visitIds, total, letOff });
+    this.bills.set(id, { visitIds, total, change: interestKept - Math.min(total, letOff) });
   }
 
-  letOff(billId: string, amount: number): void {
+  change(billId: string, amount: number): void {
     const bill = this.bills.get(billId);
     if (!bill) throw new Error(`Nobody was billed for ${billId}.`);
-    bill.letOff += amount;
+    bill.change += amount;
   }
 
   /** Below 0 where it was given back. */
@@ -44,10 +47,19 @@ export class ManagersBook {
 
   /** In cents. Some of what came in may be the clients' credit. */
   addUp(creditAmount: number) {
-    const asked = sumCents([...this.bills.values()].map(({ total, letOff }) => Math.max(0, total - letOff)));
+    const bills = [...this.bills.values()];
+    const asked = sumCents(bills.flatMap(({ total, change }) => [total, change]));
+    const hasInterest = bills.some(({ change }) => change > 0);
     const received = sumCents(this.received);
     const paidOut = sumCents(this.expenses.map(({ paid }) => paid));
     const owedToSuppliers = sumCents(this.expenses.map(({ owed }) => owed)) - paidOut;
-    return { asked, received, open: asked - received + toCents(creditAmount), paidOut, owedToSuppliers };
+    return {
+      asked,
+      hasInterest,
+      received,
+      open: asked - received + toCents(creditAmount),
+      paidOut,
+      owedToSuppliers,
+    };
   }
 }

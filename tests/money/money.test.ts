@@ -22,3 +22,20 @@ it.each(SEEDS)('every screen and paper agrees with the money that changed hands,
   await month.closeEverything();
   expect(await findWrongFigures(clinic, month.book), month.told.join('\n')).toEqual([]);
 });
+
+it.each(SEEDS)(
+  'two visits of one client keep every real, whatever is done to them, seed %i',
+  async (seed) => {
+    const clinic = await openTestClinic('2026-03-05T13:00:00.000Z');
+    const random = new SeededRandom(seed);
+    const month = new ClinicMonth(clinic, random, 2);
+    await month.begin();
+    for (let step = 0; step < STEPS; step += 1) {
+      await month.step({ ofVisits: true });
+      vi.setSystemTime(Date.now() + random.between(1, 16) * HOUR_MS);
+    }
+    await month.closeEverything();
+    expect(await findWrongFigures(clinic, month.book), month.told.join('\n')).toEqual([]);
+    expect(await month.giveEverythingBack(), month.told.join('\n')).toEqual([]);
+  },
+);

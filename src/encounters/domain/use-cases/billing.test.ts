@@ -133,6 +133,7 @@ it('bills a corrected visit on its live charge as well', async () => {
 });
 
 it('remembers a payment through the batch queue, and refuses to cancel the visit that holds it', async () => {
+  await clinic.encounterItems.upsert(anEncounterItem({ encounterId: 'visit', totalPrice: 100 }));
   await finalize(100, paidNow);
   await move('in_progress');
   await sendEncounterToBatch.execute({ ...by, encounterId: 'visit' });
@@ -157,10 +158,32 @@ it('stores what an old charge held before payments were recorded', async () => {
   expect(await clinic.payments.list()).toMatchObject([{ id: 'payment_opening_old', amount: 90 }]);
 });
 
+it('makes credit of what an emptied visit holds when it is cancelled, and lets Finance give it back', async () => {
+  const line = anEncounterItem({ encounterId: 'visit', totalPrice: 100 });
+  await clinic.encounterItems.upsert(line);
+  await finalize(100, paidNow);
+  await move('in_progress');
+  expect(await cancel()).toMatchObject({ code: 'CHARGE_PAID_BLOCKS_CANCEL' });
+  await clinic.encounterItems.upsert({ ...line, deletedAt: TEST_NOW });
+  const terms = { encounterId: 'visit', reason: 'Engano', actor: by.actor };
+  expect(await cancelEncounter.execute({ ...terms, userPermissions: [] })).toMatchObject({
+    code: 'PERMISSION_DENIED',
+  });
+  expect(await cancel()).toMatchObject({ creditAmount: 100, encounter: { status: 'cancelled' } });
+  expect(await money()).toEqual({ billed: 0, paid: 0, open: 0, credit: 100 });
+
+  const [payment] = await clinic.payments.list();
+  const given = { chargeId: payment?.chargeId ?? '', paymentId: payment?.id ?? '', user };
+  const { removeChargePayment } = clinicContainer.financeiroUseCases;
+  expect(await removeChargePayment.execute(given)).toMatchObject({ success: true });
+  expect(await money()).toEqual({ billed: 0, paid: 0, open: 0, credit: 0 });
+});
+
 it('refuses to cancel a visit whose earlier bill was paid before payments were recorded', async () => {
   await clinic.charges.upsert(
     aCharge({ id: 'old', total: 90, paidAmount: 90, idempotencyKey: '', status: 'cancelled' }),
   );
+  await clinic.encounterItems.upsert(anEncounterItem({ encounterId: 'visit', totalPrice: 90 }));
   const raw = { reopenedFinancialContext: { previousChargeId: 'old' } };
   await clinic.encounters.upsert(anEncounter({ id: 'visit', raw }));
   expect(await cancel()).toMatchObject({ code: 'CHARGE_PAID_BLOCKS_CANCEL' });

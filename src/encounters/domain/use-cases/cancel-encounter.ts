@@ -3,11 +3,13 @@ import { hasReceivedMoney } from '@/finance/model/charge-balance.ts';
 import { hasEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, isOneOf } from '@/lib/values.ts';
+import { computeBillableTotal } from '../model/batch-amounts.ts';
 import type { Encounter } from '../model/encounter.ts';
 import type { EncounterItem } from '../model/item.ts';
 import { readEncounterItemStockState } from '../model/item-stock-state.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import { isEncounterStatusTransitionAllowed, targetStockModeForStatus } from '../model/status.ts';
+import { EncounterBilling } from './encounter-billing.ts';
 import { answerStored, type EncounterActor, requirePermission } from './encounter-records.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 import type { VisitVaccinations } from './visit-vaccinations.ts';
@@ -19,12 +21,17 @@ export interface CancelEncounterInput {
   userPermissions: readonly string[];
 }
 
-/** Ends a visit that isn't billed: its stock goes back to the shelf. While it holds money it can't be cancelled. */
+/**
+ * Ends a visit that isn't billed: its stock goes back to the shelf. While it costs something and holds money it can't be
+ * cancelled.
+ */
 export class CancelEncounterUseCase {
   private readonly deps: EncounterSurroundings & { vaccinations: VisitVaccinations };
+  private readonly billing: EncounterBilling;
 
   constructor(deps: EncounterSurroundings & { vaccinations: VisitVaccinations }) {
     this.deps = deps;
+    this.billing = new EncounterBilling(deps);
   }
 
   execute(input: CancelEncounterInput) {
@@ -32,7 +39,9 @@ export class CancelEncounterUseCase {
       this.deps.transaction.run(async () => {
         const encounter = await this.deps.encounterRecords.find(input.encounterId);
         refuseForbidden(encounter, input);
-        return { encounter: await this.cancel(encounter, await this.findUnpaidCharges(encounter), input) };
+        const unpaid = await this.findUnpaidCharges(encounter);
+        const creditAmount = await this.creditPayments(encounter, input);
+        return { encounter: await this.cancel(encounter, unpaid, input), creditAmount };
       }),
     );
   }
@@ -85,15 +94,36 @@ export class CancelEncounterUseCase {
         );
       }
     }
-    const reopened = own.length === 0 ? await charges.findReopened(encounter) : undefined;
-    if (reopened && hasReceivedMoney(reopened)) {
+    if (active?.batchCloseId) await this.refuseSharedBatch(encounter, active.batchCloseId);
+    return owed;
+  }
+
+  /**
+   * What was paid before the visit was reopened lies on a charge that is out of use. Emptied since, the visit can't be
+   * billed again, and nobody could give the money back: it becomes the client's credit.
+   */
+  private async creditPayments(encounter: Encounter, input: CancelEncounterInput): Promise<number> {
+    const { stores, charges } = this.deps;
+    const reopened = await charges.findReopened(encounter);
+    if (!reopened || !hasReceivedMoney(reopened)) return 0;
+    const items = await stores.encounterItems.listByEncounter(encounter.id);
+    if (reopened.charge.batchCloseId || computeBillableTotal(encounter, items) > 0) {
       refuse(
         'Este atendimento foi reaberto com pagamento registrado. Finalize-o de novo e estorne o pagamento no módulo Financeiro antes de cancelar.',
         { code: 'CHARGE_PAID_BLOCKS_CANCEL' },
       );
     }
-    if (active?.batchCloseId) await this.refuseSharedBatch(encounter, active.batchCloseId);
-    return owed;
+    const denial = 'Você não tem permissão para transformar em haver o que foi pago neste atendimento.';
+    requirePermission(input.userPermissions, 'atendimentos.finalize.execute', denial);
+    const now = new Date().toISOString();
+    const nothing = { installments: [], grossAmount: 0, discountAmount: 0, netAmount: 0, notes: '' };
+    const terms = { paymentMethod: 'other', settlementMode: 'manual' } as const;
+    const kept = await charges.keepOpeningPayment(reopened, now);
+    const { credit } = await this.billing.billOnKept(
+      { ...nothing, ...terms, encounter, actor: input.actor, now },
+      kept,
+    );
+    return credit?.amount ?? 0;
   }
 
   /** Cancelled with one visit, the charge of a batch would no longer ask for the others. */

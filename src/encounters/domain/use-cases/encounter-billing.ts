@@ -105,23 +105,15 @@ export class EncounterBilling {
 
   /** Bills a corrected visit on the charge that already holds money, or that its reopening put aside. */
   async rebuildWithExistingCharge(bill: RepeatedBill, kept: ChargeRecords) {
-    const { stores, charges, encounterRecords } = this.deps;
-    const { encounter, now, actor } = bill;
-    const rebuilt = buildRefinalization({ ...bill, kept });
-    const { charge, credit, financialSnapshot } = rebuilt;
+    const { stores, encounterRecords } = this.deps;
+    const { encounter, now } = bill;
+    const { charge, financialSnapshot, amounts } = await this.billOnKept(bill, kept);
     const items = await stores.encounterItems.listByEncounter(encounter.id);
     const alerts = await this.consumeStock(encounter, items, now);
     const completed = await encounterRecords.storeWithChildren(
       EncounterLifecycle.markCompleted(encounter, { now, financialSnapshot }),
     );
-    await charges.store({ ...rebuilt, credits: credit ? [credit] : [] });
-    const amounts = {
-      previousAmount: kept.charge.totalAmount,
-      newAmount: charge.totalAmount,
-      remainingAmount: rebuilt.remainingAmount,
-    };
-    const preservedPayments = listEffectivePayments(kept.payments).map(({ id, amount }) => ({ id, amount }));
-    await encounterRecords.audit(actor, now, {
+    await encounterRecords.audit(bill.actor, now, {
       entityName: 'encounter',
       entityId: encounter.id,
       eventType: 'encounter_refinalized',
@@ -130,10 +122,30 @@ export class EncounterBilling {
         chargeId: charge.id,
         discountAmount: encounter.discountAmount,
         discountType: encounter.discountType,
-        preservedPayments,
+        preservedPayments: listEffectivePayments(kept.payments).map(({ id, amount }) => ({ id, amount })),
         stockAlerts: summarizeAlerts(alerts),
       },
     });
+    return {
+      chargeId: charge.id,
+      installmentCount: bill.installments.length,
+      stockAlerts: alerts.map(describeStatusDeficit),
+      encounter: completed,
+    };
+  }
+
+  /** Stores the bill alone. What was paid above it becomes the client's credit. */
+  async billOnKept(bill: RepeatedBill, kept: ChargeRecords) {
+    const { charges, encounterRecords } = this.deps;
+    const { encounter, now, actor } = bill;
+    const rebuilt = buildRefinalization({ ...bill, kept });
+    const { charge, credit } = rebuilt;
+    await charges.store({ ...rebuilt, credits: credit ? [credit] : [] });
+    const amounts = {
+      previousAmount: kept.charge.totalAmount,
+      newAmount: charge.totalAmount,
+      remainingAmount: rebuilt.remainingAmount,
+    };
     await encounterRecords.audit(actor, now, {
       entityName: 'charge',
       entityId: charge.id,
@@ -164,12 +176,7 @@ export class EncounterBilling {
         },
       });
     }
-    return {
-      chargeId: charge.id,
-      installmentCount: bill.installments.length,
-      stockAlerts: alerts.map(describeStatusDeficit),
-      encounter: completed,
-    };
+    return { ...rebuilt, amounts };
   }
 
   private async consumeStock(encounter: Encounter, items: readonly EncounterItem[], now: string) {

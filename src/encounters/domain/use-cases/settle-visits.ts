@@ -1,6 +1,6 @@
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import type { Charge } from '@/finance/model/charge.ts';
-import { balanceOfCharge, hasReceivedMoney } from '@/finance/model/charge-balance.ts';
+import { balanceOfCharge, settleCharge } from '@/finance/model/charge-balance.ts';
 import { statusOfCredit } from '@/finance/model/client-credit-rules.ts';
 import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
 import { createClientCredit } from '@/finance/model/receivables.ts';
@@ -70,7 +70,8 @@ export class VisitSettlement {
     const { charges, encounterRecords } = this.deps;
     const active = await charges.findActive(visit);
     const bill = active ? await charges.complete(active) : await charges.findReopened(visit);
-    if (!bill || !hasReceivedMoney(bill)) return visit;
+    // Emptied before it was cancelled, its money became the client's credit.
+    if (!bill || settleCharge(bill).paidAmount <= 0) return visit;
     if (!active)
       await charges.store({ ...bill, charge: takenUp(bill.charge), installments: [], payments: [] });
     return encounterRecords.storeWithChildren(EncounterLifecycle.closeAgain(visit, bill.charge));

@@ -2,6 +2,7 @@ import { useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { useKeptRefusal } from '@/app/kept-refusal.ts';
 import { encountersUseCases } from '@/container/encounters.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { Button, ConfirmDialog, showToast } from '@/ui/index.ts';
 import type { OpenEncounter } from '../editor/open-encounter.ts';
 
@@ -25,7 +26,7 @@ export function CancelButton({ open }: { open: OpenEncounter }) {
         }),
       'Não foi possível cancelar o atendimento.',
     );
-    if (cancelled) showToast('Atendimento cancelado.', 'success');
+    if (cancelled) showToast(describeCancelled(cancelled.creditAmount), 'success');
     return cancelled !== null;
   }
 
@@ -43,6 +44,11 @@ export function CancelButton({ open }: { open: OpenEncounter }) {
       <ConfirmDialog {...confirmation.dialog} errorMessage={refusal} />
     </>
   );
+}
+
+function describeCancelled(creditAmount: number): string {
+  if (creditAmount === 0) return 'Atendimento cancelado.';
+  return `Atendimento cancelado. ${formatCurrencyBRL(creditAmount)} já recebidos viraram haver do cliente.`;
 }
 
 const CANCEL = {
