@@ -22,6 +22,8 @@ import { meetThreeDevices } from './three-devices.ts';
 /** All of them take some minutes: VISIT_TEST_PAIRS=1000. */
 const PAIRS = Number(process.env['VISIT_TEST_PAIRS'] ?? 40);
 const SEED = Number(process.env['VISIT_TEST_SEED'] ?? Math.floor(Math.random() * 1e6));
+/** Only pairs in whose names this stands: VISIT_TEST_ONLY='open: cancel'. */
+const ONLY = process.env['VISIT_TEST_ONLY'] ?? '';
 
 type Program = Parameters<Parameters<Device['run']>[0]>[0];
 type Clinic = Program['container'];
@@ -244,6 +246,9 @@ async function findWrong({ container: clinic }: Program, visit: string): Promise
   if (isClosed && bills.some(({ clientId }) => clientId !== encounter.clientId))
     found.push('billed to another');
 
+  const isChanged = visit.includes('vaccinateMore') && !visit.includes('dropVaccine');
+  if (isChanged && !lines.some(({ quantity }) => quantity === 3)) found.push('a quantity is lost');
+
   const used = status === 'cancelled' ? [] : lines.filter(({ type }) => type === 'product');
   const stock = (await clinic.products.getById(visit))?.stockQuantity;
   if (stock !== 0 - sumMoney(used.map(({ quantity }) => quantity))) found.push(`${stock} in stock`);
@@ -284,7 +289,8 @@ it.each(['office', 'stable'])(
   'whatever two people do to one visit, it is billed once and its money and stock add up, the %s sending first',
   async (first) => {
     const random = new SeededRandom(SEED);
-    const cases = ALL.map((each) => ({ ...each, place: random.next() }))
+    const cases = ALL.filter(({ visit }) => visit.includes(ONLY))
+      .map((each) => ({ ...each, place: random.next() }))
       .sort((a, b) => a.place - b.place)
       .slice(0, PAIRS);
     const { a: office, b: stable, syncAll } = await meetThreeDevices();

@@ -8,6 +8,8 @@ import { openCertificate } from './certificate.ts';
 
 interface Invoice {
   cnpj: string;
+  chargeId: string;
+  isCancelled: boolean;
   number: string;
   verificationCode: string;
   protocol: string;
@@ -46,16 +48,21 @@ async function inspect({ central, certificates }: Fiscal, form: FormData) {
 
 async function transmit(fiscal: Fiscal, body: PlainObject) {
   const { central, invoices } = fiscal;
-  const noteId = readStringField(asPlainObject(body['nota']), 'id');
+  const note = asPlainObject(body['nota']);
+  const noteId = readStringField(note, 'id');
+  const chargeId = readStringField(note, 'chargeId');
   const companyCnpj = onlyDigits(readStringField(asPlainObject(body['company']), 'cnpj'));
   if (!noteId || !companyCnpj) {
     throw new Refusal('Informe o CNPJ no perfil da empresa.', 200, { retryable: false });
   }
   await checkPassword(fiscal, invoices.get(noteId)?.cnpj ?? companyCnpj, body);
 
+  refuseSecondInvoice(invoices, { noteId, chargeId, companyCnpj });
   // A note sent again after a lost reply keeps its number.
   const invoice = invoices.get(noteId) ?? {
     cnpj: companyCnpj,
+    chargeId,
+    isCancelled: false,
     number: String(invoices.size + 1),
     verificationCode: central.newId().slice(0, 8).toUpperCase(),
     protocol: central.newId(),
@@ -72,8 +79,25 @@ async function transmit(fiscal: Fiscal, body: PlainObject) {
   };
 }
 
+/** Two devices that haven't heard of each other each send one. */
+function refuseSecondInvoice(
+  invoices: Table<Invoice>,
+  { noteId, chargeId, companyCnpj }: Record<'noteId' | 'chargeId' | 'companyCnpj', string>,
+): void {
+  const [standing] = [...invoices.entries()].flatMap(([id, invoice]) =>
+    id !== noteId && invoice.chargeId === chargeId && invoice.cnpj === companyCnpj && !invoice.isCancelled
+      ? invoice.number
+      : [],
+  );
+  if (chargeId && standing)
+    throw new Refusal(`Esta cobrança já tem a NFS-e ${standing}, emitida em outro aparelho.`, 200, {
+      retryable: false,
+    });
+}
+
 async function cancel(fiscal: Fiscal, body: PlainObject) {
-  const invoice = fiscal.invoices.get(readStringField(body, 'notaFiscalId'));
+  const noteId = readStringField(body, 'notaFiscalId');
+  const invoice = fiscal.invoices.get(noteId);
   if (
     !invoice ||
     invoice.number !== body['nfseNumero'] ||
@@ -82,6 +106,7 @@ async function cancel(fiscal: Fiscal, body: PlainObject) {
     throw new Refusal('Número ou código de verificação não confere com a nota transmitida.');
   }
   await checkPassword(fiscal, invoice.cnpj, body);
+  fiscal.invoices.put(noteId, { ...invoice, isCancelled: true });
   return { success: true, protocolo: invoice.cancellationProtocol };
 }
 

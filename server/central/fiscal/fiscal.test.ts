@@ -15,7 +15,11 @@ it('numbers and cancels notes for whoever has the certificate’s password', asy
     form.set('password', password);
     return device.call('/fiscal/certificate/inspect', form);
   };
-  const note = { nota: { id: 'nf_1' }, company: { cnpj: '11.222.333/0001-81' }, certificatePassword };
+  const note = {
+    nota: { id: 'nf_1', chargeId: 'ch1' },
+    company: { cnpj: '11.222.333/0001-81' },
+    certificatePassword,
+  };
   const transmit = (changes = {}) => device.call('/fiscal/nfse/transmit', { ...note, ...changes });
   const refused = { success: false, error: expect.any(String) };
 
@@ -32,10 +36,14 @@ it('numbers and cancels notes for whoever has the certificate’s password', asy
   expect(await transmit()).toEqual(authorized);
   expect(await transmit({ nota: { id: 'nf_2' } })).toMatchObject({ nfseNumero: '2' });
 
+  const second = { nota: { id: 'nf_3', chargeId: 'ch1' } };
+  expect(await transmit(second)).toMatchObject({ ...refused, retryable: false });
+
   const { nfseNumero, codigoVerificacao } = authorized;
   const cancellation = { notaFiscalId: 'nf_1', nfseNumero, codigoVerificacao, certificatePassword };
   const cancel = (changes = {}) => device.call('/fiscal/nfse/cancel', { ...cancellation, ...changes });
   expect(await cancel({ codigoVerificacao: 'X' })).toMatchObject(refused);
   expect(await cancel({ certificatePassword: 'errada' })).toMatchObject(refused);
   expect(await cancel()).toMatchObject({ success: true, protocolo: expect.any(String) });
+  expect(await transmit(second)).toMatchObject({ nfseNumero: '3' });
 });

@@ -124,6 +124,25 @@ it('keeps an invoice that was authorised while another window was sending it too
   expect(await clinic.notasFiscais.getById(id)).toMatchObject({ status: 'authorized', nfseNumero: '1' });
 });
 
+it('leaves a charge with the invoice that another device sent first, and says so', async () => {
+  const { certificate } = clinic.notaFiscalUseCases;
+  await certificate.importCertificate(new File([pfx], 'a1.pfx'), certificatePassword);
+  const elsewhere = await draftFor('ch1');
+  await transmit(elsewhere.id);
+  const known = await clinic.notasFiscais.getById(elsewhere.id);
+  await getDatabase().notasFiscais.clear();
+
+  const { id } = await draftFor('ch1');
+  const message = 'Esta cobrança já tem a NFS-e 1, emitida em outro aparelho.';
+  expect(await transmit(id)).toMatchObject({ success: false, message });
+  expect(await clinic.notasFiscais.getById(id)).toMatchObject({
+    status: 'rejected',
+    motivoRejeicao: message,
+  });
+  if (known) await clinic.notasFiscais.upsert(known);
+  expect(await transmit(id)).toMatchObject(alreadyInvoiced);
+});
+
 it('keeps the rate that another window saved', async () => {
   const { saveFiscalConfig } = clinic.notaFiscalUseCases;
   await saveFiscalConfig.execute({ aliquotaIss: '3,00' });

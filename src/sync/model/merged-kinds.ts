@@ -14,8 +14,8 @@ const STANDING_WHOLE = [
   ...NEVER_REPLACED,
   // Written once.
   ...['inventorymovements', 'payments', 'notasfiscais', 'notasfiscaisitems'],
-  // All of one bill are written together, and a line's stock follows from the whole line.
-  ...['installments', 'encounteritems'],
+  // All of one bill are written together.
+  'installments',
   // They have ways of their own: sales are counted lot by lot, invoices count their revisions.
   ...['products', 'xmlimports'],
 ];

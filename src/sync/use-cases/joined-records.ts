@@ -161,8 +161,9 @@ class Joining<Entity extends SharedRecord> {
 
   private merge(versions: JoinedVersions<Entity>): Entity {
     const merged = mergeVersions(versions.own, versions.servers, this.parts);
-    // Whoever edits a record without knowing of its deletion brings it back.
-    const { deletedAt = null } = laterOf(versions);
+    // Whoever edits a record without knowing of its deletion brings it back, unless that touched another part.
+    const isOfPart = this.parts.together.some((names) => names.includes('deletedAt'));
+    const { deletedAt = null } = isOfPart ? merged : laterOf(versions);
     return this.complete({ ...merged, deletedAt }, versions);
   }
 

@@ -1,6 +1,7 @@
 import { FICHA_PARTS } from '@/clinical/model/reproduction-parts.ts';
 import { STAY_PARTS } from '@/clinical/model/stay-parts.ts';
 import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
+import { ITEM_PARTS } from '@/encounters/domain/model/item-parts.ts';
 import { BATCH_PARTS, CHARGE_PARTS, CREDIT_PARTS } from '@/finance/model/charge-parts.ts';
 import { PAYABLE_PARTS } from '@/finance/model/payable-parts.ts';
 import { ANIMAL_PARTS, CLIENT_PARTS } from '@/patients/model/patient-parts.ts';
@@ -12,6 +13,7 @@ const PARTS_OF_KINDS: Readonly<Record<string, RecordParts>> = {
   clients: CLIENT_PARTS,
   animals: ANIMAL_PARTS,
   encounters: ENCOUNTER_PARTS,
+  encounterItems: ITEM_PARTS,
   hospitalizations: STAY_PARTS,
   reproducao: FICHA_PARTS,
   purchaseOrders: ORDER_PARTS,
