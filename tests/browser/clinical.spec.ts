@@ -1,8 +1,9 @@
 import { type Browser, expect, type Locator, type Page, test } from '@playwright/test';
-import { aClient, anAnimal } from '@tests/support/records.ts';
+import { aClient, anAnimal, aProduct } from '@tests/support/records.ts';
 import { joinClinic, openDevice, openWindow, registerClinic, synchronize } from './clinic-devices.ts';
 import { button, press } from './page-parts.ts';
 import { readPrinted } from './print-windows.ts';
+import { beginVisit, registerClientAndHorse } from './visit-steps.ts';
 
 const OWNER = { clientId: 'client_haras', clientName: 'Haras Serra do Cipó' };
 
@@ -14,6 +15,13 @@ async function openClinic(browser: Browser, address: string | undefined): Promis
   await colleague.push('clients', { ...aClient({ id, name }) });
   await colleague.push('animals', { ...anAnimal({ ...OWNER, name: 'Estrela' }) });
   await colleague.push('animals', { ...anAnimal({ ...OWNER, id: 'animal_lua', name: 'Lua' }) });
+  const influenza = aProduct({
+    id: 'influenza',
+    name: 'Influenza Equina',
+    category: 'Vacinas',
+    salePrice: 90,
+  });
+  await colleague.push('products', { ...influenza });
   await synchronize(page);
   return page;
 }
@@ -202,4 +210,58 @@ test('an appointment and an admission come back as they were begun, and ask only
   await press(dialog, 'Cancelar');
   await press(page.getByRole('alertdialog'), 'Cancelar');
   await expect(dialog.getByLabel('Motivo da internação')).toHaveValue('Cólica');
+});
+
+test('a vaccination follows its visit and its horse: the corrected day, the new name, the cancellation', async ({
+  browser,
+  baseURL,
+}) => {
+  test.slow();
+  const page = await openClinic(browser, baseURL);
+  const dialog = page.getByRole('dialog');
+  await beginVisit(page);
+  await registerClientAndHorse(page, 'Sítio do Vale', 'Relâmpago');
+  // A draught horse.
+  await page.getByLabel('Peso Atual (kg)').fill('1.050 kg');
+  await page.getByLabel('E.C.C. (1–9)').fill('5/9');
+  await expect(page.getByLabel('Peso Atual (kg)')).toHaveValue('1050');
+  await press(page, 'Incluir item');
+  await dialog.getByRole('option', { name: /Influenza/ }).click();
+  await dialog.getByRole('button', { name: /^Adicionar / }).click();
+  await press(dialog, 'Cancelar');
+  await page.getByLabel('Data e Hora').fill('10/03/2026 14:00');
+  await press(page, 'Salvar');
+  await dialog.getByLabel('Próxima vacinação').fill('10/03/2027');
+  await press(dialog, 'Salvar atendimento e vacina');
+  await expect(page.getByText(/vacina lançada no histórico/)).toBeVisible();
+  await expect(page.getByLabel('E.C.C. (1–9)')).toHaveValue('5');
+
+  await page.getByLabel('Data e Hora').fill('09/03/2026 14:00');
+  await press(page, 'Salvar');
+  await expect(page.getByRole('button', { name: 'Salvar', exact: true })).toBeEnabled();
+  const row = page.getByRole('table', { name: 'Registros vacinais' }).getByRole('row', { name: /Influenza/ });
+  await press(page, 'Abrir módulo Vacinas');
+  await expect(row).toContainText('09/03/2026');
+
+  await press(page, 'Abrir módulo Animais');
+  await press(page, 'Abrir ficha de Relâmpago');
+  await press(dialog, 'Editar cadastro');
+  await dialog.getByLabel('Nome').fill('Trovoada');
+  await press(dialog, '3. Foto e revisão');
+  await press(dialog, 'Salvar animal');
+  await expect(dialog).toBeHidden();
+  await press(page, 'Abrir módulo Vacinas');
+  await page.getByPlaceholder('Vacina, animal ou lote').fill('trovoada');
+  await expect(row).toContainText('Trovoada');
+  const booklet = await readPrinted(page, () => press(page, 'Carteira do animal'));
+  expect(booklet).toContain('Trovoada');
+  expect(booklet).not.toContain('Relâmpago');
+
+  await press(page, 'Abrir módulo Atendimentos');
+  await press(page, /^Abrir ficha/);
+  await press(page, 'Cancelar atendimento');
+  await press(page.getByRole('alertdialog'), 'Cancelar atendimento');
+  await expect(page.getByText('Atendimento cancelado.')).toBeVisible();
+  await press(page, 'Abrir módulo Vacinas');
+  await expect(page.getByText('Nenhum registro vacinal encontrado')).toBeVisible();
 });
