@@ -103,6 +103,7 @@ test('two phones look after one mare, one of them without a network, and its vis
 
   for (const phone of [stable, night]) {
     await expect(phone.getByText('Total acumulado: R$ 48,00')).toBeVisible();
+    await expect(phone.getByText(/^Flunixina.* Confira se foi feita duas vezes/)).toBeVisible();
   }
   const report = await readPrinted(stable, () => press(stable, 'Imprimir relatório'));
   expect(report).toContain('38.4');

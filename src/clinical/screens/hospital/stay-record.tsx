@@ -53,7 +53,7 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
         .filter(({ category }) => category === 'alert')
         .map(({ id, text, author, occurredAt }) => (
           <InlineEmptyState key={id} tone="warning" className="stay-alert">
-            {joinPresent([text, author, formatDateTimeBR(occurredAt)])}
+            {text} ({joinPresent([author, formatDateTimeBR(occurredAt)])})
           </InlineEmptyState>
         ))}
       <div className="stay-columns">
