@@ -1,7 +1,15 @@
 import type { UserSnapshot } from '@/identity/model/user.ts';
-import { transactionOver } from '@/store/transactions.ts';
+import { asPlainObject } from '@/lib/values.ts';
+import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation, PersistedValues } from '@/store/types.ts';
+import { joinedRecords } from '@/sync/use-cases/joined-records.ts';
+import { KindWriter } from '@/sync/use-cases/kind-writer.ts';
 import { eachOf, type SyncedEntity, takenInBy } from '@/sync/use-cases/synced-entity.ts';
+import type { RecordStore } from '@/sync/use-cases/table-records.ts';
+import { keepLogos } from './model/company-parts.ts';
+import { type CompanyProfile, normalizeCompanyProfile } from './model/company-profile.ts';
+import { addKnownLogos, buildCompanySyncPayload, isOutdatedProfile } from './model/company-sync.ts';
+import { buildCompanyChange } from './use-cases/company-change.ts';
 import { CompanyProfileStore } from './use-cases/company-profile-store.ts';
 import { LegalAcceptances } from './use-cases/legal-acceptances.ts';
 
@@ -19,8 +27,15 @@ export function buildSyncedAdminRecords(
     companyProfile: new CompanyProfileStore({
       values,
       audit: createAuditService(),
-      outbox,
-      transaction: transactionOver('company', 'auditEvents', 'outbox'),
+      records: new KindWriter(
+        {
+          table: 'company',
+          store: companyIn(values),
+          buildChange: (profile, _stored, baseRevision) => buildCompanyChange(profile, baseRevision),
+        },
+        { stores, outbox, transactionOver },
+      ),
+      transaction: writingTo('company'),
       getCurrentUser,
     }),
     legalAcceptances: new LegalAcceptances({
@@ -33,19 +48,54 @@ export function buildSyncedAdminRecords(
 
 export type SyncedAdminRecords = ReturnType<typeof buildSyncedAdminRecords>;
 
-export function listAdminSyncedEntities({
-  companyProfile,
-  legalAcceptances,
-}: SyncedAdminRecords): SyncedEntity[] {
+/** Before anybody saved it, it is an empty one: two people may fill it in at once. */
+async function readProfile(values: PersistedValues): Promise<CompanyProfile> {
+  const stored = await values.readStored('oeq.empresa');
+  return normalizeCompanyProfile({ updatedAt: '', ...asPlainObject(stored) });
+}
+
+function companyIn(values: PersistedValues): RecordStore<CompanyProfile> {
+  return {
+    getById: () => readProfile(values),
+    upsert: (profile) => values.persist('oeq.empresa', profile),
+  };
+}
+
+interface PulledAdminRecords extends SyncedAdminRecords {
+  values: PersistedValues;
+}
+
+export function listAdminSyncedEntities(
+  { stores, createOutboxService }: Foundation,
+  { values, companyProfile, legalAcceptances }: PulledAdminRecords,
+): SyncedEntity[] {
+  const joined = joinedRecords(
+    {
+      table: 'company',
+      store: companyIn(values),
+      read: normalizeCompanyProfile,
+      complete: keepLogos,
+      readShared: buildCompanySyncPayload,
+      buildChange: buildCompanyChange,
+    },
+    { stores, outbox: createOutboxService() },
+  );
   return [
-    takenInBy(
-      eachOf((record) => companyProfile.applyPulledCompanyProfile(record)),
-      {
-        pulledAs: ['company'],
-        tables: ['company', 'auditEvents'],
-        whileUnsent: 'apply',
+    {
+      ...joined,
+      onPulledDeletion: 'ignore',
+      storePulled: eachOf(async (record) => {
+        const own = await readProfile(values);
+        if (isOutdatedProfile(record, own)) return;
+        await joined.storePulled([addKnownLogos(record, own)]);
+        // Screens read it without waiting.
+        await companyProfile.readCompanyProfile();
+      }),
+      async join(record) {
+        await joined.join?.(addKnownLogos(record, await readProfile(values)));
+        await companyProfile.readCompanyProfile();
       },
-    ),
+    },
     takenInBy(
       eachOf((record) => legalAcceptances.applyRemoteLegalAcceptance(record)),
       {

@@ -35,7 +35,10 @@ export function createFoundationContainer() {
     ...pageServices,
     values,
     company: admin.companyProfile,
-    ownEntities: [...listAdminSyncedEntities(admin), ...listClinicalSyncedEntities(agenda)],
+    ownEntities: [
+      ...listAdminSyncedEntities(foundation, { ...admin, values }),
+      ...listClinicalSyncedEntities(foundation),
+    ],
     forgetDismissedKey: () => identity.dismissedDevice.forgetKey(),
     settlements: [
       (pulled) => batchCloseReconciliation.settle(pulled('batchCloses'), pulled('charges')),

@@ -35,7 +35,7 @@ export async function openAdminDevice() {
     texts,
     openWindow,
     async pull(aggregateType: string, record: object): Promise<void> {
-      const entities = listAdminSyncedEntities(window);
+      const entities = listAdminSyncedEntities(stores.foundation, window);
       const entity = entities.find(({ pulledAs }) => pulledAs.includes(aggregateType));
       await entity?.storePulled([{ ...record }]);
     },

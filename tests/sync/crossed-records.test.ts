@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { SeededRandom } from '../support/clinic/random.ts';
 import { findDifferences, readRecords } from './agreement.ts';
 import { ANIMALS } from './crossed-records/animals.ts';
+import { APPOINTMENTS } from './crossed-records/appointments.ts';
 import { CREDITS, USED_CREDITS } from './crossed-records/credits.ts';
 import type { CrossedPair, Crossing } from './crossed-records/crossing.ts';
 import type { Device } from './installation/device.ts';
@@ -15,6 +16,7 @@ const ONLY = process.env['RECORD_TEST_ONLY'] ?? '';
 
 /** A line for each kind of record, and for each state of it in which people do other things. */
 const CROSSINGS: Readonly<Record<string, Crossing>> = {
+  appointment: APPOINTMENTS,
   animal: ANIMALS,
   credit: CREDITS,
   'used credit': USED_CREDITS,

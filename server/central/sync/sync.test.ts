@@ -21,6 +21,7 @@ describe('a change of a record that the office stored at 11 o’clock', () => {
   it.each([
     ['on the stored revision, though older', 'stable', 'clients', EARLIER, '1', 'stored'],
     ['on another revision, though newer', 'stable', 'clients', LATER, '7', 'conflict'],
+    ['as a new one, of an appointment too', 'stable', 'agendaAppointments', LATER, '0', 'conflict'],
     ['without a base, as new', 'stable', 'clients', STORED, null, 'stored'],
     ['without a base, older', 'stable', 'clients', EARLIER, null, 'conflict'],
     ['without a base, older, by the same device', 'office', 'clients', EARLIER, null, 'kept'],

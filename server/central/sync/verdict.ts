@@ -11,7 +11,7 @@ export interface StoredVersion {
 /** "keep": the event is acknowledged, but the stored record stands and is fed to all devices again. */
 export type Verdict = 'store' | 'keep' | 'conflict';
 
-/** A refused change of these would wait on its device for ever: nobody is asked about it there. */
+/** Refused without a base, a change of these would wait for ever at an earlier version of the program, which asks nobody. */
 const NEVER_IN_CONFLICT = new Set([
   'company',
   'hospitalizations',

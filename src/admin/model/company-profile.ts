@@ -8,6 +8,7 @@ import {
   parseLocaleDecimal,
   storedFields,
 } from '@/lib/values.ts';
+import type { PartStamps } from '@/sync/model/version-stamps.ts';
 import { type CompanyLogo, normalizeCompanyLogo } from './company-logo.ts';
 
 export const COMPANY_PROFILE_SCHEMA_VERSION = 3;
@@ -61,6 +62,7 @@ export interface CompanyProfile {
   attachmentMaxSizeMb: number;
   createdAt: string;
   updatedAt: string;
+  fieldHlc?: PartStamps;
 }
 
 export function nameCompany({ tradeName, legalName }: CompanyProfile): string {

@@ -1,5 +1,8 @@
+import { textOr } from '@/lib/stored-values.ts';
+import { asPlainObject, type PlainObject, pickFields } from '@/lib/values.ts';
+import { hasSeenAny } from '@/sync/model/version-stamps.ts';
 import { type CompanyLogo, normalizeCompanyLogo } from './company-logo.ts';
-import { isCompanyLogoPendingUpload } from './company-logos.ts';
+import { COMPANY_LOGO_SLOTS, isCompanyLogoPendingUpload } from './company-logos.ts';
 import type { CompanyProfile } from './company-profile.ts';
 
 export const LOGO_SYNC_MAX_COMBINED_BYTES = 1_500_000;
@@ -15,8 +18,22 @@ export function buildCompanySyncPayload(profile: CompanyProfile): object {
   return byteLength > LOGO_SYNC_MAX_COMBINED_BYTES ? rest : payload;
 }
 
-export function shouldApplyRemoteProfile(localTime: string, remoteTime: string): boolean {
-  return remoteTime !== '' && (localTime === '' || localTime < remoteTime);
+/** Earlier versions of the program know the later profile alone. */
+export function isOutdatedProfile(pulled: PlainObject, own: CompanyProfile): boolean {
+  const updatedAt = textOr(pulled['updatedAt']);
+  return updatedAt === '' || (updatedAt <= own.updatedAt && !hasSeenAny(pulled));
+}
+
+/** A profile says nothing of a logo that it leaves out, or that nobody can fetch yet. */
+export function addKnownLogos(pulled: PlainObject, own: CompanyProfile): PlainObject {
+  const isStamped = hasSeenAny(pulled);
+  const unsaid = COMPANY_LOGO_SLOTS.filter((slot) =>
+    isStamped
+      ? pulled[slot] !== null && normalizeCompanyLogo(pulled[slot]) === null
+      : mergePulledLogo(pulled[slot], own[slot]) === own[slot],
+  );
+  const stamps = { ...asPlainObject(pulled['fieldHlc']), ...pickFields(asPlainObject(own.fieldHlc), unsaid) };
+  return { ...pulled, ...pickFields(own, unsaid), ...(isStamped && { fieldHlc: stamps }) };
 }
 
 /** `pulled` is the slot of the server's record: absent when the record left its logos out, null when removed. */

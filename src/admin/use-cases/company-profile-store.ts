@@ -1,25 +1,20 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
 import { actorOf } from '@/identity/model/security-event.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
-import { textOr } from '@/lib/stored-values.ts';
-import { type PlainObject, type Stored, storedFields } from '@/lib/values.ts';
-import { getStoredTenantId } from '@/platform/device-values.ts';
+import type { PlainObject } from '@/lib/values.ts';
 import type { PersistedValues, TransactionRunner } from '@/store/types.ts';
-import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import type { OutboxWriter } from '@/sync/model/outbox.ts';
-import { DEFAULT_TENANT_ID } from '@/sync/model/outbox-change.ts';
+import type { RecordWriter } from '@/sync/model/record-writer.ts';
 import { COMPANY_PROFILE_ID } from '../model/company-logos.ts';
 import {
   type CompanyProfile,
   createDefaultCompanyProfile,
   normalizeCompanyProfile,
 } from '../model/company-profile.ts';
-import { buildCompanySyncPayload, mergePulledLogo, shouldApplyRemoteProfile } from '../model/company-sync.ts';
 
 export interface CompanyProfileStoreDependencies {
   values: PersistedValues;
   audit: AuditWriter;
-  outbox: OutboxWriter;
+  records: RecordWriter<CompanyProfile>;
   transaction: TransactionRunner;
   getCurrentUser: () => UserSnapshot | null;
 }
@@ -74,38 +69,16 @@ export class CompanyProfileStore {
     this.deps.values.hold('oeq.empresa', profile);
   }
 
-  /** Takes over the profile of another device when it is newer than the one stored here. */
-  async applyPulledCompanyProfile(record: object): Promise<void> {
-    const { values, transaction } = this.deps;
-    const pulled = storedFields<CompanyProfile>(record);
-    const applied = await transaction.run(async () => {
-      const stored = storedFields<CompanyProfile>(await values.readStored('oeq.empresa'));
-      if (!shouldApplyRemoteProfile(timeOf(stored), timeOf(pulled))) return null;
-      const own = normalizeCompanyProfile(stored);
-      const profile: CompanyProfile = {
-        ...normalizeCompanyProfile(pulled),
-        logoA: mergePulledLogo(pulled.logoA, own.logoA),
-        logoB: mergePulledLogo(pulled.logoB, own.logoB),
-      };
-      await values.persist('oeq.empresa', profile);
-      return profile;
-    });
-    if (applied) values.hold('oeq.empresa', applied);
-  }
-
   private async write(
     change: (stored: CompanyProfile) => CompanyProfile,
     savedAt: string,
   ): Promise<CompanyProfile> {
-    const { values, transaction } = this.deps;
+    const { values, records, transaction } = this.deps;
     const profile = await transaction.run(async () => {
-      const previous = await values.readStored('oeq.empresa');
-      const edited = change(normalizeCompanyProfile(previous));
-      const updatedAt = timeOfEdit({ updatedAt: timeOf(storedFields(previous)) }, edited.updatedAt);
-      const changed = { ...edited, updatedAt };
-      await values.persist('oeq.empresa', changed);
+      const previous = normalizeCompanyProfile(await values.readStored('oeq.empresa'));
+      const changed = await records.change(COMPANY_PROFILE_ID, (stored = previous) => change(stored));
       await values.persist('oeq.empresa.savedAt', savedAt);
-      await this.recordChange(normalizeCompanyProfile(previous), normalizeCompanyProfile(changed));
+      await this.recordChange(previous, changed);
       return changed;
     });
     values.hold('oeq.empresa', profile);
@@ -114,7 +87,7 @@ export class CompanyProfileStore {
   }
 
   private async recordChange(previous: CompanyProfile, profile: CompanyProfile): Promise<void> {
-    const { audit, outbox, getCurrentUser } = this.deps;
+    const { audit, getCurrentUser } = this.deps;
     const user = getCurrentUser();
     await audit.capture({
       entityName: 'company',
@@ -128,21 +101,7 @@ export class CompanyProfileStore {
       sensitivity: 'confidential',
       retentionClass: 'regulated',
     });
-    await outbox.enqueue({
-      type: 'company.updated',
-      aggregateType: 'company',
-      aggregateId: COMPANY_PROFILE_ID,
-      eventType: 'company.updated',
-      payload: {
-        record: buildCompanySyncPayload(profile),
-        metadata: { tenantId: getStoredTenantId() ?? DEFAULT_TENANT_ID },
-      },
-    });
   }
-}
-
-function timeOf({ updatedAt }: Stored<CompanyProfile>): string {
-  return textOr(updatedAt).trim();
 }
 
 function auditImage({ tradeName, legalName, city, stateCode, updatedAt }: CompanyProfile): PlainObject {

@@ -1,5 +1,6 @@
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { storedFields } from '@/lib/values.ts';
+import type { PartStamps } from '@/sync/model/version-stamps.ts';
 
 export const AGENDA_TYPE_LABELS = {
   consultation: 'Consulta',
@@ -48,6 +49,9 @@ export interface AgendaAppointment extends AppointmentDetails {
   originServiceIds: string[];
   createdAt: string;
   updatedAt: string;
+  /** Deleted ones are on no list. */
+  deletedAt?: string | null;
+  fieldHlc?: PartStamps;
 }
 
 export function agendaStatusTone(status: string): 'info' | 'success' | 'neutral' | 'danger' | 'warning' {
@@ -118,4 +122,14 @@ export function normalizeAgendaAppointments(value: unknown): AgendaAppointment[]
       originServiceIds: stored.originServiceIds ?? [],
     }))
     .sort((a, b) => compareCodeUnits(a.startAt, b.startAt));
+}
+
+/** An encounter has one return visit: earlier versions gave each device's own id to it. */
+export function findEarlierVersion(
+  stored: readonly AgendaAppointment[],
+  { id, originEncounterId }: AgendaAppointment,
+): AgendaAppointment | undefined {
+  const isSameReturn = (appointment: AgendaAppointment) =>
+    Boolean(originEncounterId) && appointment.originEncounterId === originEncounterId;
+  return stored.find(isSameReturn) ?? stored.find((appointment) => appointment.id === id);
 }

@@ -26,11 +26,9 @@ const CHANGED_FIELDS = [
 ] as const satisfies readonly (keyof AgendaAppointment)[];
 
 /** What the other devices are told of an appointment. A later change takes the place of one that still waits. */
-export function buildAppointmentChange(
-  operation: 'upsert' | 'delete',
-  record: AgendaAppointment & { deletedAt?: string },
-): OutboxEnqueueInput {
+export function buildAppointmentChange(record: AgendaAppointment, baseRevision: string): OutboxEnqueueInput {
   const { id, updatedAt, deletedAt } = record;
+  const operation = deletedAt ? 'delete' : 'upsert';
   const tenantId = getStoredTenantId();
   const dedupeKey = `${AGENDA_APPOINTMENTS_AGGREGATE_TYPE}:${id}:${operation}`;
   return {
@@ -39,6 +37,7 @@ export function buildAppointmentChange(
     aggregateId: id,
     eventType: operation,
     dedupeKey,
+    baseRevision,
     payload: {
       record,
       ...(deletedAt && { deletedAt }),

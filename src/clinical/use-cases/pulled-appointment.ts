@@ -1,10 +1,16 @@
 import { keyOr, numberOr, readFields, textOr } from '@/lib/stored-values.ts';
-import { firstNonBlankText, optionalString, type PlainObject, storedFields } from '@/lib/values.ts';
+import {
+  firstNonBlankText,
+  isNonBlankText,
+  optionalString,
+  type PlainObject,
+  storedFields,
+} from '@/lib/values.ts';
 import { AGENDA_STATUS_LABELS, AGENDA_TYPE_LABELS, type AgendaAppointment } from '../model/appointment.ts';
 
 /** What another device sent, made whole: the list drops entries that no screen could show. */
 export function readPulledAppointment(record: PlainObject): AgendaAppointment {
-  const sent = storedFields<AgendaAppointment & { deletedAt: string }>(record);
+  const sent = storedFields<AgendaAppointment>(record);
   const updatedAt = firstNonBlankText(sent.updatedAt, sent.deletedAt) || new Date().toISOString();
   return {
     ...readFields(sent, ['id', 'title', 'clientId', 'clientName'], readText),
@@ -17,6 +23,7 @@ export function readPulledAppointment(record: PlainObject): AgendaAppointment {
     durationMinutes: numberOr(sent.durationMinutes, 60),
     createdAt: textOr(sent.createdAt, updatedAt),
     updatedAt,
+    ...(isNonBlankText(sent.deletedAt) && { deletedAt: sent.deletedAt }),
   };
 }
 

@@ -7,7 +7,7 @@ import { normalizeEntityTypeName } from './conflict.ts';
  */
 
 /** Nobody's version may give way unseen: a refused change is tried again until it is given up. */
-const NEVER_REPLACED = ['company', 'prescriptions', 'agendaappointments', 'legalacceptances'];
+const NEVER_REPLACED = ['prescriptions', 'legalacceptances'];
 
 /** The later version stands whole. */
 const STANDING_WHOLE = [

@@ -10,6 +10,8 @@ export interface RecordParts {
   readonly together: readonly (readonly string[])[];
   /** What people write in words: nobody's gives way to somebody else's unread. */
   readonly texts: readonly string[];
+  /** Stamped from the first version on, where two devices may make a record under one id. */
+  readonly everStamped?: readonly string[];
 }
 
 /** For records whose every field is one part, and where the later text simply stands. */
@@ -121,7 +123,9 @@ export function stampParts(
   if (stored) return addStamp(stored.fieldHlc ?? {}, stamp, listChangedParts(stored, changed, parts));
   // Most fields of a new record need none: it is the same everywhere, unless two devices made it under one id.
   const written = listChangedParts({}, changed, parts).filter(
-    (name) => (name.includes('.') || isText(name, parts)) && readPart(changed, name) !== '',
+    (name) =>
+      parts.everStamped?.includes(name) ||
+      ((name.includes('.') || isText(name, parts)) && readPart(changed, name) !== ''),
   );
   return addStamp({}, stamp, written);
 }

@@ -1,3 +1,5 @@
+import { COMPANY_PARTS } from '@/admin/model/company-parts.ts';
+import { APPOINTMENT_PARTS } from '@/clinical/model/appointment-parts.ts';
 import { FICHA_PARTS } from '@/clinical/model/reproduction-parts.ts';
 import { STAY_PARTS } from '@/clinical/model/stay-parts.ts';
 import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
@@ -14,6 +16,8 @@ const PARTS_OF_KINDS: Readonly<Record<string, RecordParts>> = {
   animals: ANIMAL_PARTS,
   encounters: ENCOUNTER_PARTS,
   encounterItems: ITEM_PARTS,
+  agendaAppointments: APPOINTMENT_PARTS,
+  company: COMPANY_PARTS,
   hospitalizations: STAY_PARTS,
   reproducao: FICHA_PARTS,
   purchaseOrders: ORDER_PARTS,

@@ -25,6 +25,7 @@ const PROFILE_TABLES = [
   'appState',
   'auditEvents',
   'outbox',
+  'syncRecords',
 ] as const satisfies StoreName[];
 
 export interface CompanyProfileStore {
