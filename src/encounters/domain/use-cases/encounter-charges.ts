@@ -63,7 +63,13 @@ export class EncounterCharges {
     return charge && !charge.supersededAt ? this.complete(charge) : undefined;
   }
 
-  /** The same for several visits: each charge once, however many of them it billed. */
+  /** Whether the batch from which a visit was reopened still bills it: then it can't be billed alone. */
+  async isBilledInBatch(encounter: Encounter): Promise<boolean> {
+    const previous = (await this.findReopened(encounter))?.charge;
+    return previous?.source === 'batch_finalize' && previous.status !== 'cancelled';
+  }
+
+  /** What several reopened visits had: each charge once, however many of them it billed. */
   async findAllReopened(encounters: readonly Encounter[]): Promise<ChargeRecords[]> {
     const found = await Promise.all(encounters.map((encounter) => this.findReopened(encounter)));
     const bills = found.filter((records) => records !== undefined);

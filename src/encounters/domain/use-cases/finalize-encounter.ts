@@ -101,8 +101,7 @@ export class FinalizeEncounterUseCase {
         'Você não tem permissão para finalizar individualmente um atendimento em lote pendente.';
       requirePermission(permissions, 'atendimentos.status.revert', message);
     }
-    const previous = (await this.deps.charges.findReopened(encounter))?.charge;
-    if (previous?.source === 'batch_finalize' && previous.status !== 'cancelled') {
+    if (await this.deps.charges.isBilledInBatch(encounter)) {
       refuse(
         'Este atendimento já possui financeiro de lote ativo preservado por auditoria. Não gere uma nova cobrança individual sem antes executar uma compensação financeira explícita do lote.',
         { code: 'REOPENED_BATCH_FINANCIAL_ACTIVE' },

@@ -17,6 +17,11 @@ export class LoadAlreadyPaidUseCase {
     return kept ? readPaidBefore(kept) : NOTHING_PAID;
   }
 
+  async isBilledInBatch(encounterId: string): Promise<boolean> {
+    const encounter = await this.deps.stores.encounters.getById(encounterId);
+    return encounter !== undefined && this.deps.charges.isBilledInBatch(encounter);
+  }
+
   async ofBatch(encounterIds: readonly string[]): Promise<PaidBefore> {
     const { stores, charges } = this.deps;
     const encounters = await stores.encounters.getMany([...encounterIds]);

@@ -1,4 +1,12 @@
-import { ActionBar, Button, ConfirmDialog, FormErrorSummary, Modal, Segments } from '@/ui/index.ts';
+import {
+  ActionBar,
+  Button,
+  ConfirmDialog,
+  FormErrorSummary,
+  InlineEmptyState,
+  Modal,
+  Segments,
+} from '@/ui/index.ts';
 import { FinalizeReview } from './finalize-review.tsx';
 import { FinalizeTerms } from './finalize-terms.tsx';
 import type { Closing, ClosingMode } from './use-closing.ts';
@@ -18,6 +26,7 @@ interface FinalizeDialogProps {
 /** Ends a visit: it is billed now, or with its client's others. Show it only while it is open. */
 export function FinalizeDialog({ closing, mode }: FinalizeDialogProps) {
   const finalizing = useFinalizing(closing, mode);
+  const { isOnlyForBatch, isReady } = finalizing;
   const isBatch = finalizing.mode === 'batch';
   return (
     <Modal
@@ -35,13 +44,13 @@ export function FinalizeDialog({ closing, mode }: FinalizeDialogProps) {
           onChange={finalizing.setMode}
         />
       }
-      aside={<FinalizeReview finalizing={finalizing} />}
+      aside={!isOnlyForBatch && <FinalizeReview finalizing={finalizing} />}
       footer={
         <ActionBar>
           <Button tone="ghost" onClick={closing.cancelFinalizing}>
             Cancelar
           </Button>
-          <Button tone="primary" disabled={!finalizing.isReady} onClick={finalizing.review}>
+          <Button tone="primary" disabled={!isReady || isOnlyForBatch} onClick={finalizing.review}>
             {isBatch ? 'Revisar marcação do lote' : 'Revisar finalização'}
           </Button>
         </ActionBar>
@@ -53,6 +62,10 @@ export function FinalizeDialog({ closing, mode }: FinalizeDialogProps) {
           O atendimento será encerrado agora, mas a geração financeira ficará pendente para a tela de
           fechamento em lote.
         </p>
+      ) : isOnlyForBatch ? (
+        <InlineEmptyState tone="warning">
+          Este atendimento foi cobrado em lote. Feche-o de novo em Fechamento em Lote.
+        </InlineEmptyState>
       ) : (
         <FinalizeTerms finalizing={finalizing} />
       )}

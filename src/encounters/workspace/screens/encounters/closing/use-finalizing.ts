@@ -37,15 +37,23 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
   const by = { actor: { id: userId, login: user?.login }, userPermissions };
   const confirmation = useConfirmation();
   const { refusal, refuse, attempt } = useKeptRefusal();
-  const [mode, setMode] = useState(initialMode);
+  const [chosenMode, setMode] = useState<ClosingMode>();
   const [form, setForm] = useState(createFinalizeForm);
   const [edited, setEdited] = useState<EditedPlan | null>(null);
 
   const { total } = totals;
-  const paid = useLiveQuery(
-    useCallback(() => encountersUseCases.loadAlreadyPaid.execute(encounter.id, total), [encounter.id, total]),
+  const earlier = useLiveQuery(
+    useCallback(async () => {
+      const { loadAlreadyPaid } = encountersUseCases;
+      return {
+        before: await loadAlreadyPaid.execute(encounter.id, total),
+        isBilledInBatch: await loadAlreadyPaid.isBilledInBatch(encounter.id),
+      };
+    }, [encounter.id, total]),
   );
-  const bill = { total, ...(paid.result ?? NOTHING_PAID) };
+  const { before = NOTHING_PAID, isBilledInBatch = false } = earlier.result ?? {};
+  const mode = chosenMode ?? (isBilledInBatch ? 'batch' : initialMode);
+  const bill = { total, ...before };
   const identity = identifyFinalizePlan(form, bill);
   const lines = edited?.identity === identity ? edited.lines : splitIntoLines(form, bill);
   const plan = buildFinalizePlan(form, bill, lines, new Date().toISOString());
@@ -112,7 +120,9 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
     },
     bill,
     /** Until then nobody can say what is still owed. */
-    isReady: paid.result !== undefined,
+    isReady: earlier.result !== undefined,
+    /** The visit can't be billed alone. */
+    isOnlyForBatch: mode === 'normal' && isBilledInBatch,
     totals,
     plan,
     refusal,
