@@ -31,6 +31,14 @@ export function computeBillableTotal(
   return computeEncounterTotals(subtotal, discountAmount, discountType, kmRidden, kmRate).total;
 }
 
+/** An animal's part of a shared visit that has no lines of its own: its master bills it. */
+export function isBilledByMaster(
+  encounter: Pick<Encounter, 'id' | 'groupMeta'>,
+  items: readonly unknown[],
+): boolean {
+  return items.length === 0 && isChildEncounter(encounter);
+}
+
 /** In reais; below it two ways of rounding differ. */
 export const SMALLEST_UNBILLED_AMOUNT = 0.1;
 

@@ -8,6 +8,7 @@ import { isChargeActive } from '@/finance/model/receivable-rules.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { sumMoney } from '@/lib/money.ts';
 import type { Encounter } from '../model/encounter.ts';
+import { loadBatchPendingRows } from '../screens/batch-closing/load-batch-pending-rows.ts';
 import type { BatchCloseInput } from './batch-close.ts';
 
 const { batchClose, transitionEncounterStatus, finalizeEncounter, sendEncounterToBatch } =
@@ -206,6 +207,8 @@ it('closes a shared visit once, whether its animals are listed or not', async ()
   });
   const groupMeta = { ...child.groupMeta, kind: 'child', masterEncounterId: 'shared' } as const;
   await clinic.encounters.upsert({ ...child, groupMeta });
+  const listed = await loadBatchPendingRows(0);
+  expect(listed.map(({ encounter }) => encounter.id).sort()).toEqual(['a', 'b', 'shared']);
   expect(await close(['shared::animal::x', 'shared'], 80)).toMatchObject({ success: true, closedCount: 1 });
   expect(await clinic.encounters.getById(child.id)).toMatchObject({ status: 'batch_finalized' });
 });

@@ -15,6 +15,7 @@ import {
   type BatchDiscount,
   computeBatchAmounts,
   computeBillableTotal,
+  isBilledByMaster,
 } from '../model/batch-amounts.ts';
 import { type BatchBill, type BatchedEncounter, buildBatchBill, overpaymentOf } from '../model/batch-bill.ts';
 import type { BatchTerms } from '../model/batch-receipt.ts';
@@ -140,8 +141,8 @@ export class BatchCloseUseCase {
       encounters.map(async (encounter) => {
         const items = await this.deps.stores.encounterItems.listByEncounter(encounter.id);
         // Its master writes it. Listed as well, it would make another batch of the same visits.
-        const isCovered = items.length === 0 && isChildEncounter(encounter);
-        return isCovered ? [] : [{ encounter, total: computeBillableTotal(encounter, items, kmRate) }];
+        if (isBilledByMaster(encounter, items)) return [];
+        return [{ encounter, total: computeBillableTotal(encounter, items, kmRate) }];
       }),
     );
     return visits.flat();

@@ -1,5 +1,5 @@
 import { encounterItemsRepository, encountersRepository } from '@/container/index.ts';
-import { computeBillableTotal } from '@/encounters/domain/model/batch-amounts.ts';
+import { computeBillableTotal, isBilledByMaster } from '@/encounters/domain/model/batch-amounts.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 
@@ -12,11 +12,12 @@ export interface BatchPendingRow {
 /** The visits that wait for their batch, oldest first. The index finds these few among all of the clinic's. */
 export async function loadBatchPendingRows(companyKmRate: number): Promise<BatchPendingRow[]> {
   const encounters = await encountersRepository.listByStatus('batch_pending');
-  const rows = encounters.map(async (encounter) => {
+  const rows = encounters.map(async (encounter): Promise<BatchPendingRow[]> => {
     const items = await encounterItemsRepository.listByEncounter(encounter.id);
-    return { encounter, total: computeBillableTotal(encounter, items, companyKmRate) };
+    if (isBilledByMaster(encounter, items)) return [];
+    return [{ encounter, total: computeBillableTotal(encounter, items, companyKmRate) }];
   });
-  return (await Promise.all(rows)).sort((a, b) =>
-    compareCodeUnits(a.encounter.encounterDate, b.encounter.encounterDate),
-  );
+  return (await Promise.all(rows))
+    .flat()
+    .sort((a, b) => compareCodeUnits(a.encounter.encounterDate, b.encounter.encounterDate));
 }
