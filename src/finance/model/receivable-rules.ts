@@ -97,7 +97,7 @@ export function toReceivedAtTimestamp(received: string | null | undefined, fallb
 
 /**
  * Spreads all that was paid on a charge over its installments, the first ones first whatever their due dates.
- * Money beyond their sum belongs to none of them.
+ * Money beyond their sum belongs to none of them. Whatever was paid of an installment before keeps its date.
  */
 export function distributePaidAmountOverInstallments(
   installments: readonly Installment[],
@@ -112,10 +112,11 @@ export function distributePaidAmountOverInstallments(
       if (installment.status === 'cancelled') return { ...installment, updatedAt: now };
       const shareCents = Math.min(toCents(installment.totalDue), remainingCents);
       remainingCents -= shareCents;
+      const isUnchanged = shareCents === toCents(installment.paidAmount);
       const filled = {
         ...installment,
         paidAmount: fromCents(shareCents),
-        paidAt: shareCents > 0 ? paidAt : null,
+        paidAt: shareCents > 0 ? (isUnchanged && installment.paidAt) || paidAt : null,
         updatedAt: now,
       };
       return { ...filled, status: deriveInstallmentStatus(filled, now) };

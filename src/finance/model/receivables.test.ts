@@ -74,6 +74,14 @@ it('fills the earliest installments first and passes over a cancelled one', () =
   ]);
 });
 
+it('leaves an installment that an earlier payment paid its date', () => {
+  const three = [1, 2, 3].map((installmentNumber) => anInstallment({ installmentNumber }));
+  const [january, march] = ['2026-01-05T15:00:00.000Z', '2026-03-09T15:00:00.000Z'];
+  const once = distributePaidAmountOverInstallments(three, 100, january, NOW);
+  const twice = distributePaidAmountOverInstallments(once, 250, march, NOW);
+  expect(twice.map(({ paidAt }) => paidAt)).toEqual([january, march, march]);
+});
+
 it('counts neither a reversal nor the payment it took back', () => {
   const payments = [
     { id: 'p1', amount: 80 },

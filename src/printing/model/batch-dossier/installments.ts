@@ -14,7 +14,7 @@ ${installments.map(
   (installment) => html`<div class="batch-installment-card">
 <strong>${positionOf(installment)}</strong><strong class="print-num">${formatCurrencyBRL(installment.totalDue)}</strong>
 <span>Venc.: ${formatDueDate(installment.dueAt)}</span>
-<span class="print-num">${statusOf(installment)}${installment.paidAt && ` · Pago em ${formatDossierDate(installment.paidAt)}`}</span>
+<span class="print-num">${statusOf(installment)}${installment.status === 'paid' && ` · Pago em ${formatDossierDate(installment.paidAt)}`}</span>
 </div>`,
 )}
 </div>
@@ -31,7 +31,7 @@ ${installments.map(
   (installment) => html`<tr>
 <td>${positionOf(installment)}</td><td>${formatDueDate(installment.dueAt)}</td>
 <td class="print-num">${formatCurrencyBRL(installment.totalDue)}</td>
-<td>${statusOf(installment)}</td><td>${formatDossierDate(installment.paidAt)}</td>
+<td>${statusOf(installment)}</td><td>${formatDossierDate(installment.status === 'paid' ? installment.paidAt : null)}</td>
 </tr>`,
 )}
 </tbody>
