@@ -23,7 +23,7 @@ export function buildEncountersUseCases({ stores, createRecordWriters }: Foundat
   const records = createRecordWriters();
   const tables = [
     ...(['encounters', 'encounterItems', 'charges', 'installments', 'payments', 'clientCredits'] as const),
-    ...(['batchCloses', 'products', 'inventoryMovements'] as const),
+    ...(['batchCloses', 'products', 'inventoryMovements', 'vaccineRecords'] as const),
   ];
   const transaction = writingTo(...tables);
   const shared: EncounterSurroundings = {
@@ -33,6 +33,7 @@ export function buildEncountersUseCases({ stores, createRecordWriters }: Foundat
     encounterRecords: new EncounterRecords(stores, records),
     charges: new EncounterCharges(stores, records, new ChargeLedger(stores, records, transaction)),
     inventory: new EncounterInventoryReconciler(stores, records, new StockLedger(stores, records)),
+    vaccinations: new VisitVaccinations(stores, records),
   };
   return {
     encountersUseCases: {
@@ -42,7 +43,7 @@ export function buildEncountersUseCases({ stores, createRecordWriters }: Foundat
       }),
       persistEncounterDraft: new PersistEncounterDraftUseCase({
         ...shared,
-        transaction: writingTo('encounters', 'vaccineRecords'),
+        transaction: writingTo('encounters', 'encounterItems', 'vaccineRecords'),
       }),
       applyEncounterItemInventory: new ApplyEncounterItemInventoryUseCase(shared),
       mutateEncounterItem: new MutateEncounterItemUseCase(shared),
@@ -50,11 +51,7 @@ export function buildEncountersUseCases({ stores, createRecordWriters }: Foundat
       loadAlreadyPaid: new LoadAlreadyPaidUseCase(shared),
       transitionEncounterStatus: new TransitionEncounterStatusUseCase(shared),
       batchClose: new BatchCloseUseCase(shared),
-      cancelEncounter: new CancelEncounterUseCase({
-        ...shared,
-        vaccinations: new VisitVaccinations(stores, records),
-        transaction: writingTo(...tables, 'vaccineRecords'),
-      }),
+      cancelEncounter: new CancelEncounterUseCase(shared),
       sendEncounterToBatch: new SendEncounterToBatchUseCase(shared),
     },
   };

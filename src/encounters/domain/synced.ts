@@ -31,12 +31,12 @@ export function buildBatchCloseReconciliation({ stores, createRecordWriters }: F
     transaction,
     encounterRecords: new EncounterRecords(stores, records),
     charges: new EncounterCharges(stores, records, new ChargeLedger(stores, records, transaction)),
+    vaccinations: new VisitVaccinations(stores, records),
   };
   const reconciliation = new BatchCloseReconciliation(shared);
   const settlement = new VisitSettlement({
     ...shared,
     inventory: new EncounterInventoryReconciler(stores, records, new StockLedger(stores, records)),
-    vaccinations: new VisitVaccinations(stores, records),
     moveMoney: (from, toChargeId) => reconciliation.moveMoney(from, toChargeId),
     getDeviceId: getOrCreateDeviceId,
   });

@@ -12,7 +12,6 @@ import { isEncounterStatusTransitionAllowed, targetStockModeForStatus } from '..
 import { EncounterBilling } from './encounter-billing.ts';
 import { answerStored, type EncounterActor, requirePermission } from './encounter-records.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
-import type { VisitVaccinations } from './visit-vaccinations.ts';
 
 export interface CancelEncounterInput {
   encounterId: string;
@@ -26,10 +25,10 @@ export interface CancelEncounterInput {
  * cancelled.
  */
 export class CancelEncounterUseCase {
-  private readonly deps: EncounterSurroundings & { vaccinations: VisitVaccinations };
+  private readonly deps: EncounterSurroundings;
   private readonly billing: EncounterBilling;
 
-  constructor(deps: EncounterSurroundings & { vaccinations: VisitVaccinations }) {
+  constructor(deps: EncounterSurroundings) {
     this.deps = deps;
     this.billing = new EncounterBilling(deps);
   }

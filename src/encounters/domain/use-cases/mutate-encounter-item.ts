@@ -12,12 +12,14 @@ import { describeItemDeficit } from '../model/stock-alert-texts.ts';
 import { lineTotal } from '../model/visit-totals.ts';
 import type { EncounterInventoryReconciler } from './encounter-inventory.ts';
 import { type EncounterActor, type EncounterRecords, requirePermission } from './encounter-records.ts';
+import type { VisitVaccinations } from './visit-vaccinations.ts';
 
 interface MutateItemDependencies {
   stores: Pick<Stores, 'encounterItems'>;
   records: Pick<RecordWriters, 'encounterItems'>;
   encounterRecords: EncounterRecords;
   inventory: EncounterInventoryReconciler;
+  vaccinations: VisitVaccinations;
   transaction: TransactionRunner;
 }
 
@@ -96,7 +98,10 @@ export class MutateEncounterItemUseCase {
         if (!isOpenEncounterStatus(encounter.status)) {
           refuse('Este atendimento já foi encerrado e não aceita mudanças nos itens.');
         }
-        return change(encounter);
+        const outcome = await change(encounter);
+        // An animal whose line is gone counted as vaccinated until the visit was saved.
+        await this.deps.vaccinations.settle(encounter, new Date().toISOString());
+        return outcome;
       }),
     );
   }

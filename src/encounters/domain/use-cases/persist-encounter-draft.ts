@@ -13,6 +13,7 @@ import {
 } from '../model/responsible-change.ts';
 import { isOpenEncounterStatus } from '../model/status.ts';
 import type { EncounterActor, EncounterRecords } from './encounter-records.ts';
+import type { VisitVaccinations } from './visit-vaccinations.ts';
 
 export interface PersistEncounterDraftInput extends Partial<ResponsibleChangeRights> {
   /** As typed. */
@@ -20,7 +21,6 @@ export interface PersistEncounterDraftInput extends Partial<ResponsibleChangeRig
   /** As the form last loaded it: only what differs from this is stored. */
   editedFrom: Encounter;
   vaccineRecordsToUpsert?: readonly VaccineRecord[] | undefined;
-  staleVaccineRecordIds?: readonly string[] | undefined;
   actor: EncounterActor;
 }
 
@@ -28,7 +28,8 @@ interface PersistEncounterDraftDependencies {
   stores: Pick<Stores, 'encounters' | 'vaccineRecords' | 'syncRecords'>;
   records: Pick<RecordWriters, 'encounters' | 'vaccineRecords'>;
   encounterRecords: EncounterRecords;
-  /** Over encounters and vaccine records. */
+  vaccinations: VisitVaccinations;
+  /** Over encounters, their lines and vaccine records. */
   transaction: TransactionRunner;
 }
 
@@ -47,7 +48,7 @@ export class PersistEncounterDraftUseCase {
 
   private async persist(input: PersistEncounterDraftInput): Promise<Encounter> {
     const { stores, records } = this.deps;
-    const { encounter: typed, vaccineRecordsToUpsert = [], staleVaccineRecordIds = [] } = input;
+    const { encounter: typed, vaccineRecordsToUpsert = [] } = input;
     const now = new Date().toISOString();
     const stored = await stores.encounters.getById(typed.id);
     const encounter = mergeTyped(input, stored, now);
@@ -62,10 +63,11 @@ export class PersistEncounterDraftUseCase {
     const [saved] = await Promise.all([
       records.encounters.change(typed.id, () => encounter),
       this.deleteChildren(stored, now),
-      this.deleteVaccineRecords(staleVaccineRecordIds, now),
       ...vaccineRecordsToUpsert.map((record) => records.vaccineRecords.change(record.id, () => record)),
     ]);
-    await this.audit(input, { stored, saved, isKnownToServer, changesResponsible, now });
+    const vaccineRecordsDeleted = await this.deps.vaccinations.settle(saved, now);
+    const save = { stored, saved, vaccineRecordsDeleted, isKnownToServer, changesResponsible, now };
+    await this.audit(input, save);
     return saved;
   }
 
@@ -80,20 +82,11 @@ export class PersistEncounterDraftUseCase {
     }
   }
 
-  private async deleteVaccineRecords(ids: readonly string[], now: string): Promise<void> {
-    const { stores, records } = this.deps;
-    for (const record of await Promise.all(ids.map((id) => stores.vaccineRecords.getById(id)))) {
-      if (!record) continue;
-      const deletion = { deletedAt: now, wentWithVisit: true };
-      await records.vaccineRecords.change(record.id, () => ({ ...record, ...deletion }));
-    }
-  }
-
   private async audit(input: PersistEncounterDraftInput, save: Save): Promise<void> {
     const { encounterRecords } = this.deps;
     const { stored, saved, isKnownToServer, now } = save;
     const { encounterNumber, status } = saved;
-    const { vaccineRecordsToUpsert = [], staleVaccineRecordIds = [] } = input;
+    const { vaccineRecordsToUpsert = [] } = input;
     const record = (eventType: string, payload: PlainObject) =>
       encounterRecords.audit(input.actor, now, {
         entityName: 'encounter',
@@ -105,7 +98,7 @@ export class PersistEncounterDraftUseCase {
       status,
       staleChildEncounterIds: stored?.groupMeta.childEncounterIds ?? [],
       vaccineRecordsUpserted: vaccineRecordsToUpsert.map(({ id }) => id),
-      vaccineRecordsDeleted: staleVaccineRecordIds,
+      vaccineRecordsDeleted: save.vaccineRecordsDeleted,
     });
     await record(isKnownToServer ? 'encounter_updated' : 'encounter_created', {
       encounterNumber,
@@ -139,6 +132,7 @@ export class PersistEncounterDraftUseCase {
 interface Save {
   stored: Encounter | undefined;
   saved: Encounter;
+  vaccineRecordsDeleted: readonly string[];
   /** Until the server knows a visit, whoever saves it is still creating it. */
   isKnownToServer: boolean;
   changesResponsible: boolean;

@@ -14,10 +14,8 @@ import { stockModeOf } from '../model/inventory-state.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import { isFinalizedEncounterStatus } from '../model/status.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
-import type { VisitVaccinations } from './visit-vaccinations.ts';
 
 interface SettlementDependencies extends EncounterSurroundings {
-  vaccinations: VisitVaccinations;
   /** Moves what was paid on a charge that gives way. */
   moveMoney(from: Charge, toChargeId: string): Promise<void>;
   getDeviceId(): string;

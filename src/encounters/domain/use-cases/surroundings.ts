@@ -2,6 +2,7 @@ import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts'
 import type { EncounterCharges } from './encounter-charges.ts';
 import type { EncounterInventoryReconciler } from './encounter-inventory.ts';
 import type { EncounterRecords } from './encounter-records.ts';
+import type { VisitVaccinations } from './visit-vaccinations.ts';
 
 /** What every operation that moves a visit on works with. */
 export interface EncounterSurroundings {
@@ -10,6 +11,7 @@ export interface EncounterSurroundings {
   encounterRecords: EncounterRecords;
   inventory: EncounterInventoryReconciler;
   charges: EncounterCharges;
-  /** Over visits, their lines, stock and money. Whatever decides what is written is read inside it. */
+  vaccinations: VisitVaccinations;
+  /** Over visits, their lines, stock, money and vaccinations. Whatever decides what is written is read inside it. */
   transaction: TransactionRunner;
 }

@@ -15,8 +15,8 @@ export class VisitVaccinations {
     this.records = records;
   }
 
-  /** Takes out of the animals' histories what wasn't given after all, and brings back what was. */
-  async settle({ id, status, animalIds }: Encounter, now: string): Promise<void> {
+  /** Takes out of the animals' histories what wasn't given after all, and brings back what was. Tells what went. */
+  async settle({ id, status, animalIds }: Encounter, now: string): Promise<string[]> {
     const { encounterItems, vaccineRecords } = this.stores;
     const lines = status === 'cancelled' ? [] : await encounterItems.listByEncounter(id);
     const given = lines.flatMap((line) =>
@@ -26,10 +26,13 @@ export class VisitVaccinations {
         .map((animalId) => buildVaccineEncounterRecordId(id, line.id, animalId)),
     );
     const ownPrefix = buildVaccineEncounterRecordId(id, '', '').slice(0, -1);
-    for (const { id: recordId } of await vaccineRecords.listByEncounter(id))
-      if (recordId.startsWith(ownPrefix) && !given.includes(recordId)) await this.mark(recordId, now);
+    const recorded = (await vaccineRecords.listByEncounter(id)).map((record) => record.id);
+    // One entered by hand stays.
+    const stale = recorded.filter((recordId) => recordId.startsWith(ownPrefix) && !given.includes(recordId));
+    for (const recordId of stale) await this.mark(recordId, now);
     for (const record of (await vaccineRecords.getMany(given)).values())
       if (record.deletedAt && record.wentWithVisit) await this.mark(record.id, null);
+    return stale;
   }
 
   private mark(id: string, deletedAt: string | null): Promise<void> {

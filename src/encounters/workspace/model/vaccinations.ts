@@ -80,22 +80,6 @@ export function toVaccineRecord(
   return buildVaccineRecordFromEncounterItem({ ...vaccination, encounter, currentUser });
 }
 
-/**
- * Those of lines that are gone, and of animals that weren't treated after all. A vaccination entered by hand, or with
- * a vaccine that is no longer sold, stays in the animal's history.
- */
-export function listStaleVaccineRecords({ encounter, items, records }: VaccinatingVisit): string[] {
-  const standing = new Set(
-    items.flatMap((item) =>
-      listTreated(item, encounter).map((animalId) =>
-        buildVaccineEncounterRecordId(encounter.id, item.id, animalId),
-      ),
-    ),
-  );
-  const ownPrefix = buildVaccineEncounterRecordId(encounter.id, '', '').slice(0, -1);
-  return records.map(({ id }) => id).filter((id) => id.startsWith(ownPrefix) && !standing.has(id));
-}
-
 /** A line without an animal of its own is for all of the visit. */
 function listTreated({ animalId }: EncounterItem, { animalIds }: Encounter): string[] {
   return animalId ? animalIds.filter((id) => id === animalId) : animalIds;

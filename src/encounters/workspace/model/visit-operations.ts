@@ -24,7 +24,6 @@ export interface VisitOperations {
         encounter: Encounter;
         editedFrom: Encounter;
         vaccineRecordsToUpsert?: readonly VaccineRecord[];
-        staleVaccineRecordIds?: readonly string[];
         actor: Actor;
       },
     ): Answer<{ encounter: Encounter }>;

@@ -76,7 +76,6 @@ it('keeps a vaccination although its vaccine is no longer sold, until its line i
     actor,
     userPermissions: ['atendimentos.item.delete'],
   });
-  await save();
   expect(await listVaccinations()).toEqual([]);
 });
 

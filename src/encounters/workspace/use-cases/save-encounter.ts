@@ -7,7 +7,6 @@ import { answer, orRefuse, refuse } from '@/lib/refusal.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { type EncounterForm, layFormOver } from '../model/encounter-form.ts';
 import {
-  listStaleVaccineRecords,
   listVaccinations,
   toVaccineRecord,
   type VaccinatingVisit,
@@ -123,7 +122,6 @@ export class SaveEncounterUseCase {
         },
         editedFrom,
         vaccineRecordsToUpsert,
-        staleVaccineRecordIds: listStaleVaccineRecords(visit),
       }),
     );
     orRefuse(await applyEncounterItemInventory.execute({ encounterId }));
