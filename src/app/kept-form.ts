@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { randomId } from '@/lib/ids.ts';
-import { asPlainObject, isNonBlankText, storedFields } from '@/lib/values.ts';
+import { asPlainObject, isNonBlankText, pickFields, storedFields } from '@/lib/values.ts';
 import { forgetForm, keepForm, keptFormPrefix, listKeptForms } from '@/platform/kept-forms.ts';
 import { readPersistentString } from '@/platform/string-store.ts';
 import { showToast } from '@/ui/index.ts';
@@ -19,7 +19,7 @@ interface KeptForm {
   /** The record that is edited; none for a new one. */
   id?: string | undefined;
   changes: object;
-  /** The changed fields, and of a new record all others, as the form was opened with them. */
+  /** What the form held before anything was typed. */
   opened?: object;
   /** There is something to come back to, although no field was changed. */
   isBegun?: boolean;
@@ -69,11 +69,12 @@ function describeTyped({ id, changes, opened }: KeptForm): string {
 
 /**
  * Opens a form that was left behind, with the record that it edits and what was typed, for `useFormDraft`. Give no
- * `getById` while something else is open. `open` answers false if it refused, and has then said why.
+ * `getById` while something else is open; it gives null for a record that is gone and can be begun anew. `open` answers
+ * false if it refused, and has then said why.
  */
 export function useFormLeftBehind<Entity>(
   name: string,
-  getById: ((id: string) => Promise<Entity | undefined>) | undefined,
+  getById: ((id: string) => Promise<Entity | null | undefined>) | undefined,
   open: (edited: Entity | undefined, typed: unknown) => unknown,
 ): void {
   const prefix = useKeyPrefix(name);
@@ -101,9 +102,12 @@ export function useFormLeftBehind<Entity>(
     navigator.locks.request(key, () => new Promise(() => {})).catch(() => {});
     // Kept again with the next change; otherwise a form that was meanwhile saved elsewhere would open for ever.
     forgetForm(key);
-    if (id && !edited) return;
+    if (id && edited === undefined) return;
+    const typed = asPlainObject(changes);
+    // A new record is still of the day and the patient that it was begun with, though nobody typed them.
+    const begun = edited ? pickFields(asPlainObject(opened), Object.keys(typed)) : opened;
     // At once: another form that was left behind on this screen would take its place, and its text with it.
-    const isOpen = await flushSync(() => open(edited, withBeginning(asPlainObject(changes), opened)));
+    const isOpen = await flushSync(() => open(edited ?? undefined, withBeginning(typed, begun)));
     if (isOpen === false) return;
     showToast(
       hadPhoto ? `${RESTORED_FORM_MESSAGE} Escolha a foto de novo.` : RESTORED_FORM_MESSAGE,

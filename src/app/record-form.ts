@@ -1,6 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
 import { refuseErrors } from '@/lib/refusal.ts';
-import { pickFields } from '@/lib/values.ts';
 import { type FormDraft, useFormDraft } from './form-draft.ts';
 import { useKeptForm } from './kept-form.ts';
 import { attempt, type Done, type FailureText } from './outcomes.ts';
@@ -63,8 +62,7 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
   const form = viewed ?? draft.form;
   const hasChanges = !viewed && (draft.hasChanges || isBegun);
   const kept = omit(changes, unkept);
-  // A new record comes back on the day and with the patient that it was begun with, though nobody typed them.
-  const before = id ? pickFields(opened, Object.keys(kept) as (keyof Form)[]) : omit(opened, unkept);
+  const before = omit(opened, unkept);
   const forget = useKeptForm(name, hasChanges ? { id, changes: kept, opened: before, isBegun } : null);
   const [saving, setSaving] = useState(false);
   const isSaving = useRef(false);

@@ -200,6 +200,32 @@ test('an appointment and an admission come back as they were begun, and ask only
   await page.reload();
   await expect(dialog.getByLabel('Título')).toHaveValue('Retorno da cólica');
   await expect(dialog.getByLabel('Data')).toHaveValue(day);
+  await dialog.getByLabel('Cliente').selectOption({ label: OWNER.clientName });
+  await dialog.getByLabel('Horário').fill('0930');
+  await press(dialog, 'Continuar');
+  await press(dialog, 'Salvar agendamento');
+
+  // Deleted in another window before its half-typed note is back.
+  const details = page.getByTitle('Abrir detalhes de Retorno da cólica').first();
+  await press(page, 'Próxima semana');
+  await details.click();
+  await press(detailsOf(page), 'Editar');
+  await press(dialog, 'Continuar');
+  await dialog.getByLabel('Observações').fill('Levar a sonda.');
+  const other = await openWindow(page.context());
+  await other.goto('/#agenda');
+  await press(other, 'Próxima semana');
+  await other.getByTitle('Abrir detalhes de Retorno da cólica').first().click();
+  await press(detailsOf(other), 'Excluir');
+  await press(other.getByRole('alertdialog'), /^(Excluir|Confirmar)/);
+  await expect(other.getByTitle('Abrir detalhes de Retorno da cólica')).toHaveCount(0);
+  await page.reload();
+  await expect(dialog.getByLabel('Data')).toHaveValue(day);
+  await press(dialog, 'Continuar');
+  await press(dialog, 'Salvar agendamento');
+  await press(page, 'Próxima semana');
+  await details.click();
+  await expect(detailsOf(page)).toContainText('Levar a sonda.');
 
   await page.goto('/#internacao');
   await press(page, 'Nova internação');

@@ -46,7 +46,7 @@ export function useAgendaState() {
 
   const { settle, settlingClass } = useSettling();
 
-  const getById = async (id: string) => records?.find((appointment) => appointment.id === id);
+  const getById = async (id: string) => records?.find((appointment) => appointment.id === id) ?? null;
   useFormLeftBehind('appointment', form || !records ? undefined : getById, (appointment, typed) =>
     setForm({ appointment, typed }),
   );
