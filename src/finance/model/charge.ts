@@ -92,6 +92,9 @@ export interface EncounterFinancialSnapshot {
   amountReceivedNow: number;
   openAmount: number;
   receiveNow: boolean;
+  /** What payments let off or took on top since. Only documents know it, which say what is owed now. */
+  settlementDiscount?: number;
+  settlementInterest?: number;
   paymentMethod: PaymentMethod;
   paymentCondition: string;
   billingType: BillingType;

@@ -1,6 +1,7 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Charge, EncounterFinancialSnapshot, OwnerSplitEntry } from '@/finance/model/charge.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
+import type { PaidBefore } from '@/finance/model/paid-before.ts';
 import { isChargeActive } from '@/finance/model/receivable-rules.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 
@@ -9,10 +10,15 @@ import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
  * money that was given back would be confirmed: these give the visit with what is owed and held now.
  */
 
-export type Debt = Pick<ChargeBalance, 'openAmount' | 'paidAmount'>;
+export type Debt = Pick<ChargeBalance, 'openAmount' | 'paidAmount'> & SettlementTerms;
+type SettlementTerms = Pick<PaidBefore, 'settlementDiscount' | 'settlementInterest'>;
 
 /** Billed alone. `balances` are those of all charges that count for the visit. */
-export function withOwnDebt(encounter: Encounter, balances: readonly ChargeBalance[]): Encounter {
+export function withOwnDebt(
+  encounter: Encounter,
+  balances: readonly ChargeBalance[],
+  { settlementDiscount, settlementInterest }: SettlementTerms,
+): Encounter {
   const { financialSnapshot: billed } = encounter;
   if (!billed) return encounter;
   const openAmount = sumMoney(balances.map((balance) => balance.openAmount));
@@ -23,6 +29,8 @@ export function withOwnDebt(encounter: Encounter, balances: readonly ChargeBalan
     financialSnapshot: {
       ...billed,
       openAmount,
+      settlementDiscount,
+      settlementInterest,
       amountReceivedNow: receivedThen(billed, sumMoney(balances.map((balance) => balance.paidAmount))),
       ...(ownerSplit && { ownerSplit: ownerSplit.flatMap((owner) => withShareOf(owner, ofOwners)) }),
     },
@@ -33,9 +41,9 @@ export function withOwnDebt(encounter: Encounter, balances: readonly ChargeBalan
 export function withBatchDebt(encounter: Encounter, share: Debt | undefined): Encounter {
   const { financialSnapshot: billed } = encounter;
   if (!billed || !share) return encounter;
-  const { openAmount, paidAmount } = share;
+  const { paidAmount, ...debt } = share;
   const amountReceivedNow = receivedThen(billed, paidAmount);
-  return { ...encounter, financialSnapshot: { ...billed, openAmount, amountReceivedNow } };
+  return { ...encounter, financialSnapshot: { ...billed, ...debt, amountReceivedNow } };
 }
 
 function receivedThen({ amountReceivedNow }: EncounterFinancialSnapshot, stillHeld: number): number {

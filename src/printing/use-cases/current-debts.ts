@@ -1,11 +1,12 @@
 import { distributeAcrossEncounters } from '@/encounters/domain/model/batch-installments.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { OPEN_ENCOUNTER_STATUSES } from '@/encounters/domain/model/status.ts';
+import { countPaidBefore } from '@/finance/model/paid-before.ts';
 import { findRedundantEncounterCharges } from '@/finance/model/receivable-rules.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
 import { type Debt, withBatchDebt, withOwnDebt } from '../model/current-debt.ts';
-import type { PrintRecords } from './print-records.ts';
+import type { ChargeAccount, PrintRecords } from './print-records.ts';
 
 /** Gives visits with what their clients owe now, for a document that says so. */
 export class CurrentDebts {
@@ -24,9 +25,9 @@ export class CurrentDebts {
     return status === 'batch_finalized' ? this.withShareOfBatch(encounter) : this.withOwnCharges(encounter);
   }
 
-  /** The visits of one batch, with the balance of its charge, if it has one. */
-  async withCurrentDebts(visits: readonly Encounter[], balance: Debt | null): Promise<Encounter[]> {
-    const shares = balance ? shareDebt(visits, balance) : new Map<string, Debt>();
+  /** The visits of one batch, with what its charge says, if it has one. */
+  async withCurrentDebts(visits: readonly Encounter[], account: ChargeAccount | null): Promise<Encounter[]> {
+    const shares = account ? shareDebt(visits, debtOf(account)) : new Map<string, Debt>();
     return Promise.all(
       visits.map((visit) => {
         // Taken out of the batch again, it has an account of its own.
@@ -45,6 +46,7 @@ export class CurrentDebts {
     return withOwnDebt(
       encounter,
       accounts.map(({ balance }) => balance),
+      countPaidBefore(accounts.map(({ records }) => records)),
     );
   }
 
@@ -54,23 +56,35 @@ export class CurrentDebts {
     const batch = closed && (await this.records.resolveCurrentBatchClose(closed));
     const charge = batch?.chargeId && (await charges.getById(batch.chargeId));
     if (!charge) return encounter;
-    const [{ balance }, visits] = await Promise.all([
+    const [account, visits] = await Promise.all([
       this.records.loadAccount(charge),
       Promise.all(batch.encounterIds.map((id) => encounters.getById(id))),
     ]);
     const shares = shareDebt(
       visits.filter((visit) => visit !== undefined),
-      balance,
+      debtOf(account),
     );
     return withBatchDebt(encounter, shares.get(encounter.id));
   }
 }
 
-function shareDebt(visits: readonly Encounter[], { openAmount, paidAmount }: Debt): Map<string, Debt> {
+function debtOf({ balance, records }: ChargeAccount): Debt {
+  const { settlementDiscount, settlementInterest } = countPaidBefore([records]);
+  const { openAmount, paidAmount } = balance;
+  return { openAmount, paidAmount, settlementDiscount, settlementInterest };
+}
+
+function shareDebt(visits: readonly Encounter[], debt: Debt): Map<string, Debt> {
   const totals = visits.map(({ financialSnapshot }) => financialSnapshot?.totalAmount ?? 0);
-  const open = distributeAcrossEncounters(openAmount, totals);
-  const paid = distributeAcrossEncounters(paidAmount, totals);
-  return new Map(
-    visits.map(({ id }, index) => [id, { openAmount: open[index] ?? 0, paidAmount: paid[index] ?? 0 }]),
-  );
+  const open = distributeAcrossEncounters(debt.openAmount, totals);
+  const paid = distributeAcrossEncounters(debt.paidAmount, totals);
+  const discount = distributeAcrossEncounters(debt.settlementDiscount, totals);
+  const interest = distributeAcrossEncounters(debt.settlementInterest, totals);
+  const shareOf = (index: number): Debt => ({
+    openAmount: open[index] ?? 0,
+    paidAmount: paid[index] ?? 0,
+    settlementDiscount: discount[index] ?? 0,
+    settlementInterest: interest[index] ?? 0,
+  });
+  return new Map(visits.map(({ id }, index) => [id, shareOf(index)]));
 }

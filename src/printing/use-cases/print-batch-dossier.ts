@@ -75,7 +75,7 @@ export class BatchDossierPrinting {
     ]);
     const visits = await debts.withCurrentDebts(
       details.map(({ encounter }) => encounter),
-      account?.balance ?? null,
+      account ?? null,
     );
     return {
       batchClose,

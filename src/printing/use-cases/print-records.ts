@@ -1,7 +1,7 @@
 import type { BatchClose } from '@/finance/model/batch-close.ts';
 import { sortedUniqueIds } from '@/finance/model/batch-close-identity.ts';
 import type { Charge } from '@/finance/model/charge.ts';
-import { balanceOfCharge, type ChargeBalance } from '@/finance/model/charge-balance.ts';
+import { balanceOfCharge, type ChargeBalance, type ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { isChargeActive } from '@/finance/model/receivable-rules.ts';
 import type { ClientCredit } from '@/finance/model/receivables.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
@@ -13,6 +13,7 @@ import type { EncounterPrintDetail } from '../model/batch-dossier/dossier-facts.
 const MAX_BATCH_REPLACEMENT_HOPS = 5;
 
 export interface ChargeAccount {
+  records: ChargeRecords;
   balance: ChargeBalance;
   /** All of the payer's. */
   credits: readonly ClientCredit[];
@@ -85,9 +86,10 @@ export class PrintRecords {
       this.stores.payments.listByCharge(charge.id),
       this.stores.clientCredits.listByClient(charge.clientId),
     ]);
-    const balance = balanceOfCharge({ charge, installments, payments, credits });
+    const records = { charge, installments, payments, credits };
+    const balance = balanceOfCharge(records);
     // On a charge that was cancelled, all installments are part of what happened.
-    return { balance: isChargeActive(charge) ? balance : { ...balance, installments }, credits };
+    return { records, balance: isChargeActive(charge) ? balance : { ...balance, installments }, credits };
   }
 
   private async followReplacements(asked: BatchClose): Promise<BatchClose> {

@@ -143,6 +143,17 @@ it('confirms no money that was given back', async () => {
   expect(printedBeside('Recebido no ato')).toBe('R$ 50,00');
 });
 
+it('says why less was received than the visit costs', async () => {
+  const visit = await aBilledVisit();
+  const charge = aCharge({ id: 'charge', encounterId: visit.id, total: 290, netAmount: 300 });
+  await clinic.charges.upsert(charge);
+  await clinic.installments.upsert(anInstallment({ amount: 300, discountAmount: 10, totalDue: 290 }));
+  await clinic.payments.upsert(aPayment({ amount: 290 }));
+  await print(visit);
+  expect(printedBeside('Desconto na baixa')).toBe('− R$ 10,00');
+  expect(printedBeside('Total')).toBe('R$ 300,00');
+});
+
 it('names each owner who still has a charge, with what it lacks', async () => {
   const visit = await aBilledVisit();
   const owners = ['Ana', 'Bia', 'Caio'].map((clientName) => ({

@@ -16,6 +16,8 @@ interface FinancialSummary {
   total: number;
   receivedNow: number;
   open: number;
+  settlementDiscount: number;
+  settlementInterest: number;
 }
 
 export function buildFinancialSummarySection(
@@ -26,18 +28,18 @@ export function buildFinancialSummarySection(
   const { discountType, discountAmount, financialSnapshot } = encounter;
   const summary = summarize(encounter, items, kmRate);
   if (!summary) return null;
-  const { subtotal, discount, travel, total, receivedNow, open } = summary;
+  const { subtotal, discount, travel, total, receivedNow, open, settlementDiscount, settlementInterest } =
+    summary;
   const discountLabel = discountType === 'percent' ? `Desconto (${discountAmount}%)` : 'Desconto (R$)';
   return html`<section class="print-section">
 <h2>Resumo Financeiro</h2>
 <table class="print-financial-table"><tbody>
 ${amountRow('Subtotal', subtotal)}
-${
-  discount > 0 &&
-  html`<tr><th class="print-discount">${discountLabel}</th><td class="print-num print-discount">− ${formatCurrencyBRL(discount)}</td></tr>`
-}
+${discount > 0 && discountRow(discountLabel, discount)}
 ${travel > 0 && amountRow('Deslocamento', travel)}
 ${receivedNow > 0 && amountRow('Recebido no ato', receivedNow)}
+${settlementDiscount > 0 && discountRow('Desconto na baixa', settlementDiscount)}
+${settlementInterest > 0 && amountRow('Juros na baixa', settlementInterest)}
 ${open > 0 && amountRow('Saldo em aberto', open)}
 <tr class="print-total-row"><th>Total</th><td class="print-num">${formatCurrencyBRL(total)}</td></tr>
 </tbody></table>
@@ -78,11 +80,17 @@ function summarize(
     total,
     receivedNow: numberOr(billed?.amountReceivedNow, 0),
     open: numberOr(billed?.openAmount, 0),
+    settlementDiscount: billed?.settlementDiscount ?? 0,
+    settlementInterest: billed?.settlementInterest ?? 0,
   };
 }
 
 function amountRow(label: string, amount: number): Markup {
   return html`<tr><th>${label}</th><td class="print-num">${formatCurrencyBRL(amount)}</td></tr>`;
+}
+
+function discountRow(label: string, amount: number): Markup {
+  return html`<tr><th class="print-discount">${label}</th><td class="print-num print-discount">− ${formatCurrencyBRL(amount)}</td></tr>`;
 }
 
 function buildOwnerSplitBlock(owners: readonly OwnerSplitEntry[]): Markup | null {
