@@ -28,6 +28,14 @@ export function searchedBy<Entity extends object>(textsOf: TextsOf<Entity>) {
   };
 }
 
+/** For a choice: who searches for a farm's name doesn't mean the people of a town that is called so. */
+export function putNamedFirst<Entity>(
+  found: readonly Entity[],
+  isNamed: (record: Entity) => boolean,
+): Entity[] {
+  return [...found.filter(isNamed), ...found.filter((record) => !isNamed(record))];
+}
+
 /** Folds what a record is found by only once: all records at each letter would hold up the typing. */
 export function foldOnce<Entity extends object>(textsOf: TextsOf<Entity>): (record: Entity) => string {
   const folded = new WeakMap<Entity, string>();

@@ -7,6 +7,7 @@ export { DialogForm, type DialogFormProps } from './dialogs/dialog-form.tsx';
 export { Modal, type ModalProps, type ModalSize } from './dialogs/modal.tsx';
 export { useModalFocusTrap } from './dialogs/use-modal-focus-trap.ts';
 export { CheckboxCard, type CheckboxCardProps } from './fields/checkbox-card.tsx';
+export { Combobox, type ComboboxProps, type Offer } from './fields/combobox.tsx';
 export { DateField, type DateFieldProps } from './fields/date-field.tsx';
 export { Field, type FieldProps } from './fields/field.tsx';
 export { FormErrorSummary, type FormErrorSummaryProps } from './fields/form-error-summary.tsx';

@@ -1,7 +1,7 @@
 import { test as base, expect, type Locator, type Page } from '@playwright/test';
 import { openDevice, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { enterNewClinic } from './first-access.ts';
-import { button, toast } from './page-parts.ts';
+import { button, choose, toast } from './page-parts.ts';
 
 const test = base.extend({
   page: async ({ page }, use) => {
@@ -35,7 +35,7 @@ async function openForm(page: Page): Promise<Locator> {
 async function register(page: Page, name: string, photo?: ReturnType<typeof picture>): Promise<void> {
   const form = await openForm(page);
   await form.getByLabel('Nome').fill(name);
-  await form.getByLabel('Proprietário').selectOption('Ana Paula Teles');
+  await choose(form.getByLabel('Proprietário'), 'ana teles');
   await button(form, '3. Foto e revisão').click();
   if (photo) {
     await form.locator('input[type=file]').setInputFiles(photo);
@@ -75,10 +75,10 @@ function widthOf(image: Locator): Promise<number> {
 test('the owners of a horse share its bills, and what is wrong leads back to its field', async ({ page }) => {
   const form = await openForm(page);
   await form.getByLabel('Nome').fill('Estrela');
-  await form.getByLabel('Proprietário').selectOption('Ana Paula Teles');
+  await choose(form.getByLabel('Proprietário'), 'ana teles');
   await button(form, 'Dividir entre vários proprietários').click();
-  await expect(form.getByLabel('Proprietário 1', { exact: true })).toHaveValue(/^client/);
-  await form.getByLabel('Proprietário 2', { exact: true }).selectOption('Haras Serra do Cipó');
+  await expect(form.getByLabel('Proprietário 1', { exact: true })).toHaveValue('Ana Paula Teles');
+  await choose(form.getByLabel('Proprietário 2', { exact: true }), 'haras');
   await form.getByLabel('Percentual do proprietário 1').fill('60');
   await form.getByLabel('Percentual do proprietário 2').fill('39.5');
   await expect(form.getByText('Total: 99.5% (deve ser 100%)')).toBeVisible();

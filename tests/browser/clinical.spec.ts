@@ -1,7 +1,7 @@
 import { type Browser, expect, type Locator, type Page, test } from '@playwright/test';
 import { aClient, anAnimal, aProduct } from '@tests/support/records.ts';
 import { joinClinic, openDevice, openWindow, registerClinic, synchronize } from './clinic-devices.ts';
-import { button, press } from './page-parts.ts';
+import { button, choose, offersOf, press } from './page-parts.ts';
 import { readPrinted } from './print-windows.ts';
 import { beginVisit, registerClientAndHorse } from './visit-steps.ts';
 
@@ -36,7 +36,7 @@ test('two windows change one appointment, and both changes stay', async ({ brows
   await press(first, 'Novo agendamento');
   const form = first.getByRole('dialog', { name: 'Novo agendamento' });
   await form.getByLabel('Título').fill('Retorno da cólica');
-  await form.getByLabel('Cliente').selectOption({ label: OWNER.clientName });
+  await choose(form.getByLabel('Cliente'), 'cipo haras');
   await form.getByLabel('Horário').fill('0930');
   await press(form, 'Continuar');
   await form.getByRole('checkbox', { name: 'Estrela' }).check();
@@ -71,7 +71,17 @@ test('a vaccination is registered, printed, removed and brought back', async ({ 
   await page.goto('/#vacinas');
   await press(page, 'Registrar vacina');
   const form = page.getByRole('dialog', { name: 'Registrar vacina' });
-  await form.getByLabel('Animal').selectOption({ label: `Estrela — ${OWNER.clientName}` });
+  const animal = form.getByLabel('Animal');
+  const offers = offersOf(animal);
+  await animal.fill('cipo estrela');
+  await expect(offers).toHaveText(['EstrelaEquino · Haras Serra do Cipó']);
+  await animal.press('Escape');
+  await expect(offers).toHaveCount(0);
+  await animal.fill('estrel');
+  // Scanners press it at once. It chooses, and doesn't go on to the next step.
+  await animal.press('Enter');
+  await expect(animal).toHaveValue('Estrela');
+  await expect(animal).toHaveAccessibleDescription(OWNER.clientName);
   await form.getByLabel('Vacina').fill('Tétano');
   const booster = form.getByLabel('Próximo reforço');
   await booster.fill('31/02/2020');
@@ -105,7 +115,7 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   await press(page.getByRole('alertdialog'), 'Descartar');
   await expect(page.getByText('Nova Ficha Reprodutiva')).toBeHidden();
   await press(page, 'Nova ficha');
-  await page.getByLabel('Égua').selectOption({ label: `Estrela — ${OWNER.clientName}` });
+  await choose(page.getByLabel('Égua'), 'estrela');
   await press(page, 'Criar ficha');
 
   await press(page, 'Registrar cobertura');
@@ -143,7 +153,7 @@ test('a half-typed cover and exam come back to their mares, whatever other windo
   await page.goto('/#reproducao');
   for (const mare of ['Estrela', 'Lua']) {
     await press(page, 'Nova ficha');
-    await page.getByLabel('Égua').selectOption({ label: `${mare} — ${OWNER.clientName}` });
+    await choose(page.getByLabel('Égua'), mare);
     await press(page, 'Criar ficha');
     await press(page, '← Lista');
   }

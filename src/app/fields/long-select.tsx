@@ -1,34 +1,22 @@
-import { memo, useDeferredValue } from 'react';
-import type { SelectOption } from '@/ui/index.ts';
-import { OptionSelect, type OptionSelectProps } from './option-select.tsx';
+import { X } from 'lucide-react';
+import { Combobox, type ComboboxProps } from '@/ui/index.ts';
 
-export interface LongSelectProps extends Omit<OptionSelectProps, 'options'> {
-  /** Keep them over several renders: they are drawn anew only when they change. */
-  options: readonly SelectOption[];
-  /** For a value that is not, or no longer, offered. */
-  unofferedLabel: string;
+export interface LongSelectProps extends Omit<ComboboxProps, 'chosen' | 'onChoose' | 'onType' | 'children'> {
+  /** Empty for none. */
+  value: string;
+  onChange: (value: string) => void;
 }
 
-const NONE: readonly SelectOption[] = [];
-
-/** A choice among thousands: all at once, its options would hold up the form that opens with them. */
-export function LongSelect({ options, unofferedLabel, value, ...select }: LongSelectProps) {
-  const offered = useDeferredValue(options, NONE);
-  const isOffered = value === '' || offered.some((option) => option.value === value);
-  const chosen = options.find((option) => option.value === value);
+/** A choice among thousands: whoever types part of a name, in any way, finds it. What is required can't be emptied. */
+export function LongSelect({ value, onChange, ...combobox }: LongSelectProps) {
+  const { required, readOnly, label, 'aria-label': name = label } = combobox;
   return (
-    <OptionSelect {...select} value={value}>
-      {!isOffered && <option value={value}>{chosen?.label ?? unofferedLabel}</option>}
-      <Options options={offered} />
-    </OptionSelect>
+    <Combobox {...combobox} chosen={value} onChoose={onChange}>
+      {value !== '' && !required && !readOnly && (
+        <button type="button" aria-label={`Limpar ${name}`} title="Limpar" onClick={() => onChange('')}>
+          <X className="icon" aria-hidden="true" />
+        </button>
+      )}
+    </Combobox>
   );
 }
-
-/** Not drawn anew at each letter typed beside them. */
-const Options = memo(function Options({ options }: { options: readonly SelectOption[] }) {
-  return options.map(({ value, label }) => (
-    <option key={value} value={value}>
-      {label}
-    </option>
-  ));
-});

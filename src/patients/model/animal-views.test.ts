@@ -33,10 +33,7 @@ it('shows animals that are known by copied names alone', () => {
 });
 
 it('hides dead animals until somebody looks for them', () => {
-  const animals = [
-    anAnimal({ id: 'alive', normalizedSearch: 'estrela' }),
-    anAnimal({ id: 'dead', status: 'obito', normalizedSearch: 'egua baia' }),
-  ];
+  const animals = [anAnimal({ id: 'alive' }), anAnimal({ id: 'dead', status: 'obito', breed: 'Égua Baia' })];
   const find = (filters: object) =>
     filterAnimals(animals, { ...DEFAULT_ANIMAL_FILTERS, ...filters }).map(({ id }) => id);
   expect([find({}), find({ search: ' ÉGUA' }), find({ status: 'obito' })]).toEqual([

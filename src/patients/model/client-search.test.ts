@@ -1,6 +1,6 @@
 import { aClient } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
-import { countClients, prepareClientSearch, searchClients } from './client-search.ts';
+import { countClients, offerClients, prepareClientSearch, searchClients } from './client-search.ts';
 
 const clients = prepareClientSearch([
   aClient({ id: 'ana', name: 'Ana São João', document: '52998224725', city: 'Jaguariúna' }),
@@ -34,4 +34,16 @@ it.each([
 
 it('counts the clients that are listed', () => {
   expect(countClients(clients)).toEqual({ total: 3, active: 2, withDocument: 2 });
+});
+
+it('offers a farm before the clients of the town that is called so, however many they are', () => {
+  const townspeople = Array.from({ length: 9 }, (_, at) =>
+    aClient({ id: `p${at}`, name: `Ana ${at}`, city: 'São João da Boa Vista' }),
+  );
+  const farms = [
+    aClient({ id: 'trade', name: 'Agropecuária Ltda.', tradeName: 'Haras Boa Vista' }),
+    aClient({ id: 'name', name: 'Rancho Boa Vista' }),
+  ];
+  const offered = offerClients(prepareClientSearch([...townspeople, ...farms]), 'vista boa ');
+  expect(offered.map(({ id }) => id)).toEqual(['trade', 'name', 'p0', 'p1', 'p2', 'p3', 'p4', 'p5']);
 });

@@ -1,4 +1,4 @@
-import { findsWords } from '@/lib/search-text.ts';
+import { findsWords, putNamedFirst, searchedBy } from '@/lib/search-text.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import { type Client, hasClientName } from './client.ts';
@@ -36,6 +36,16 @@ export function searchClients(clients: readonly SearchableClient[], search: stri
   return clients
     .filter((entry) => isFound(entry.text) || (digits !== '' && entry.digits.includes(digits)))
     .map(({ client }) => client);
+}
+
+const isNamed = searchedBy(({ name, tradeName }: Client) => [name, tradeName]);
+
+/** More would only be scrolled past. */
+const OFFERED_CLIENTS = 8;
+
+/** What a picker offers: a farm comes before the clients of a town that is called so. */
+export function offerClients(clients: readonly SearchableClient[], search: string): Client[] {
+  return putNamedFirst(searchClients(clients, search), isNamed(search)).slice(0, OFFERED_CLIENTS);
 }
 
 export interface ClientMetrics {

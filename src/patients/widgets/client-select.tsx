@@ -1,31 +1,44 @@
 import { useMemo } from 'react';
 import { LongSelect, type LongSelectProps } from '@/app/fields/long-select.tsx';
-import { groupBy } from '@/lib/group-by.ts';
+import { joinPresent } from '@/lib/formats.ts';
 import { formatDocument } from '@/lib/input-masks.ts';
-import { type Client, clientDisplayName, hasClientName } from '@/patients/model/client.ts';
+import { firstNonBlankText } from '@/lib/values.ts';
+import { type Client, clientDisplayName } from '@/patients/model/client.ts';
+import { offerClients, prepareClientSearch } from '@/patients/model/client-search.ts';
 
-export interface ClientSelectProps extends Omit<LongSelectProps, 'options' | 'unofferedLabel'> {
+export interface ClientSelectProps
+  extends Omit<LongSelectProps, 'text' | 'beside' | 'find' | 'nothingFound'> {
   /** In the order in which they are offered. The value is a client's id, or empty. */
   clients: readonly Client[];
+  /** By which the record itself knows the chosen client. */
+  chosenName?: string;
 }
 
-/** One of the clinic's clients. */
-export function ClientSelect({ clients, ...select }: ClientSelectProps) {
-  const options = useMemo(() => describeClients(clients), [clients]);
-  // Also stands for a deleted client, whose animals would seem to have no owner yet.
-  return <LongSelect {...select} options={options} unofferedLabel="Desconhecido" />;
-}
-
-function describeClients(clients: readonly Client[]) {
-  const named = clients.filter(hasClientName);
-  return [...groupBy(named, clientDisplayName)].flatMap(([name, namesakes]) =>
-    namesakes.map((client) => ({
-      value: client.id,
-      label: namesakes.length > 1 ? [name, whatTellsApart(client)].filter(Boolean).join(' · ') : name,
-    })),
+/** One of the clinic's clients, found by name, city, document or phone. */
+export function ClientSelect({ clients, chosenName, ...select }: ClientSelectProps) {
+  const find = useMemo(() => {
+    const searchable = prepareClientSearch(clients);
+    return (search: string) => offerClients(searchable, search).map(describeClient);
+  }, [clients]);
+  const chosen = clients.find(({ id }) => id === select.value);
+  // One that was deleted since has a name too, or its animals would seem to have no owner yet.
+  const names = [chosenName, chosen && clientDisplayName(chosen), select.value && 'Desconhecido'];
+  return (
+    <LongSelect
+      {...select}
+      text={firstNonBlankText(...names)}
+      beside={chosen?.city.trim()}
+      find={find}
+      nothingFound="Nenhum cliente encontrado."
+    />
   );
 }
 
-function whatTellsApart({ city, document, type }: Client): string {
-  return city.trim() || formatDocument(document, type);
+function describeClient(client: Client) {
+  const { id, city, document, type } = client;
+  return {
+    value: id,
+    name: clientDisplayName(client),
+    detail: joinPresent([city, formatDocument(document, type)]),
+  };
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo } from 'react';
 import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { OptionSelect } from '@/app/fields/option-select.tsx';
@@ -10,9 +10,8 @@ import { placeIn } from '@/clinical/model/admission-form.ts';
 import { TRIAGE_LEVEL_LABELS } from '@/clinical/model/hospitalization-record.ts';
 import { usersRepository } from '@/container/index.ts';
 import { formatDateTimeBR } from '@/lib/formats.ts';
-import { findsWords } from '@/lib/search-text.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import type { Animal } from '@/patients/model/animal.ts';
+import { AnimalSelect } from '@/patients/widgets/animal-select.tsx';
 import { ANIMALS } from '@/patients/widgets/live-patients.ts';
 import {
   ActionBar,
@@ -49,25 +48,31 @@ export function AdmissionDialog({ screen, typed }: { screen: HospitalState; type
       }
     >
       <FormErrorSummary errors={form.errors} />
-      {form.form.animalId ? <ChosenPatient form={form} /> : <PatientSearch form={form} />}
+      <Patient form={form} />
       <AdmissionFields screen={screen} form={form} />
       <ConfirmDialog {...form.confirmation.dialog} />
     </Modal>
   );
 }
 
-function ChosenPatient({ form }: { form: AdmissionFormState }) {
-  const { animalName, clientName, encounterId, encounterNumber } = form.form;
+const NONE: readonly never[] = [];
+
+function Patient({ form }: { form: AdmissionFormState }) {
+  const animals = useLiveRecords(ANIMALS).records ?? NONE;
+  const active = useMemo(() => animals.filter(({ status }) => status === 'ativo'), [animals]);
+  const { animalId, animalName, encounterId, encounterNumber } = form.form;
   return (
     <section className="admission-patient">
-      <p>
-        <b>{animalName}</b>
-        <span>{clientName || 'Não informado'}</span>
-        <Button size="sm" onClick={() => form.selectAnimal(null)}>
-          Trocar animal
-        </Button>
-      </p>
-      {encounterId ? (
+      <AnimalSelect
+        {...form.field('animalId')}
+        label="Animal"
+        required
+        placeholder="Nome, microchip, espécie ou proprietário"
+        animals={active}
+        chosenName={animalName}
+        onChange={(chosen) => form.selectAnimal(active.find(({ id }) => id === chosen) ?? null)}
+      />
+      {encounterId && (
         <p>
           <span>
             Atendimento vinculado: <b>{encounterNumber || encounterId}</b>
@@ -76,9 +81,8 @@ function ChosenPatient({ form }: { form: AdmissionFormState }) {
             Desvincular
           </Button>
         </p>
-      ) : (
-        <LinkableEncounters form={form} />
       )}
+      {animalId && !encounterId && <LinkableEncounters form={form} />}
     </section>
   );
 }
@@ -111,62 +115,6 @@ function LinkableEncounters({ form }: { form: AdmissionFormState }) {
   );
 }
 
-const MAX_RESULTS = 8;
-
-function PatientSearch({ form }: { form: AdmissionFormState }) {
-  const { records: animals } = useLiveRecords(ANIMALS);
-  const [search, setSearch] = useState('');
-  const isBlank = search.trim() === '';
-  const found = isBlank ? [] : findAnimals(animals ?? [], search);
-  return (
-    <section className="admission-patient">
-      <TextField
-        label="Buscar animal"
-        required
-        autoFocus
-        autoComplete="off"
-        placeholder="Nome, microchip, espécie ou proprietário"
-        error={form.errors.animalId}
-        value={search}
-        onChange={setSearch}
-      />
-      {isBlank && (
-        <InlineEmptyState>
-          Digite para buscar o animal no cadastro de Animais — o proprietário é preenchido automaticamente.
-        </InlineEmptyState>
-      )}
-      {!isBlank && found.length === 0 && (
-        <InlineEmptyState>Nenhum animal ativo encontrado para “{search}”.</InlineEmptyState>
-      )}
-      <ul>
-        {found.map((animal) => (
-          <li key={animal.id}>
-            <b>{animal.name}</b>
-            <span>
-              {animal.species || 'Espécie não informada'} ·{' '}
-              {animal.clientName || 'Proprietário não informado'}
-            </span>
-            <Button
-              size="sm"
-              aria-label={`Selecionar ${animal.name} de ${animal.clientName}`}
-              onClick={() => form.selectAnimal(animal)}
-            >
-              Selecionar
-            </Button>
-          </li>
-        ))}
-      </ul>
-    </section>
-  );
-}
-
-function findAnimals(animals: readonly Animal[], search: string): Animal[] {
-  const isFound = findsWords(search);
-  return animals
-    .filter(({ status, normalizedSearch }) => status === 'ativo' && isFound(normalizedSearch))
-    .slice(0, MAX_RESULTS);
-}
-
 const listUsers = () => usersRepository.list();
 
 function AdmissionFields({ screen, form }: { screen: HospitalState; form: AdmissionFormState }) {
@@ -176,7 +124,7 @@ function AdmissionFields({ screen, form }: { screen: HospitalState; form: Admiss
   const vets = new Map(
     users
       .filter(({ isActive, crmv }) => isActive && isNonBlankText(crmv))
-      .map(({ fullName, crmv }) => [fullName, `${fullName} — ${crmv}`]),
+      .map(({ fullName, crmv }) => [fullName, crmv]),
   );
   return (
     <FormGrid>

@@ -83,6 +83,7 @@ export function NewFicha({ screen, typed }: { screen: ReproductionState; typed: 
             label="Proprietário"
             placeholder="Selecione"
             clients={clients}
+            chosenName={form.form.proprietarioNome}
             onChange={selectOwner}
           />
           <TextField

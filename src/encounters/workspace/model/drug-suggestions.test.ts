@@ -28,7 +28,7 @@ const products = [
 
 it('offers active products by name or active ingredient, from the second letter', () => {
   const offer = (typed: string) => suggestDrugs(products, typed, 'Equino').map(({ label }) => label);
-  expect(offer('flu')).toEqual(['Banamine · 50 mg/mL', 'Flumax · 100 mg/mL']);
+  expect(offer('flu')).toEqual(['Flumax · 100 mg/mL', 'Banamine · 50 mg/mL']);
   expect(offer('BANA')).toEqual(['Banamine · 50 mg/mL']);
   expect(offer('b')).toEqual([]);
 });

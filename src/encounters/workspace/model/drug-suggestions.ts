@@ -2,7 +2,7 @@ import { filterPosologiesBySpecies, formatDoseRange, getDoseUnit } from '@/catal
 import type { Posology, Product } from '@/catalog/model/product-record.ts';
 import { PHARMACEUTICAL_FORM_LABELS } from '@/catalog/model/product-vocabulary.ts';
 import { joinPresent } from '@/lib/formats.ts';
-import { searchedBy } from '@/lib/search-text.ts';
+import { putNamedFirst, searchedBy } from '@/lib/search-text.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { PrescribedMedicine } from './prescription-form.ts';
 import { formatDecimalComma } from './prescription-numbers.ts';
@@ -24,6 +24,7 @@ export interface DrugSuggestion {
   posologies: Posology[];
 }
 
+const isNamed = searchedBy(({ name }: Product) => [name]);
 const findsDrug = searchedBy(({ name, principioAtivo }: Product) => [name, principioAtivo]);
 
 export function suggestDrugs(
@@ -34,8 +35,8 @@ export function suggestDrugs(
 ): DrugSuggestion[] {
   if (typed.trim().length < MIN_QUERY_LENGTH) return [];
   const isFound = findsDrug(typed);
-  return products
-    .filter((product) => product.status === 'ATIVO' && isFound(product))
+  const found = products.filter((product) => product.status === 'ATIVO' && isFound(product));
+  return putNamedFirst(found, isNamed(typed))
     .slice(0, limit)
     .map((product) => toSuggestion(products, product, species));
 }

@@ -1,11 +1,9 @@
 import { useMemo, useState } from 'react';
 import { formatDocument } from '@/lib/input-masks.ts';
 import type { Client } from '@/patients/model/client.ts';
-import { prepareClientSearch, searchClients } from '@/patients/model/client-search.ts';
+import { offerClients, prepareClientSearch } from '@/patients/model/client-search.ts';
 import { Button, InlineEmptyState, SearchInput } from '@/ui/index.ts';
 import { type CountedClient, describeMergeImpact, nameOf } from './use-link-counts.ts';
-
-const SHOWN_CANDIDATES = 8;
 
 interface MergeCandidatesProps {
   base: CountedClient;
@@ -16,10 +14,12 @@ interface MergeCandidatesProps {
 
 export function MergeCandidates({ base, candidates, chosen, onChoose }: MergeCandidatesProps) {
   const [search, setSearch] = useState('');
-  const searchable = useMemo(() => prepareClientSearch(candidates), [candidates]);
-  const shown = searchClients(searchable, search)
-    .filter((client) => client.id !== base.client.id)
-    .slice(0, SHOWN_CANDIDATES);
+  const baseId = base.client.id;
+  const others = useMemo(
+    () => prepareClientSearch(candidates.filter(({ id }) => id !== baseId)),
+    [candidates, baseId],
+  );
+  const shown = offerClients(others, search);
   return (
     <>
       <section className="client-merge">

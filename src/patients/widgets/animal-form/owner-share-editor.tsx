@@ -69,6 +69,7 @@ function OwnerShare({ row, place, form, onChange, onRemove }: OwnerShareProps) {
     <div className="owner-shares__row">
       <ClientSelect
         aria-label={`Proprietário ${place + 1}`}
+        required
         placeholder="Selecione o proprietário"
         clients={form.clients}
         value={row.clientId}

@@ -6,7 +6,7 @@ import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
 import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
 import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
 import { formatCostInput, formatNumberInput } from '@/lib/money-input.ts';
-import { searchedBy } from '@/lib/search-text.ts';
+import { putNamedFirst, searchedBy } from '@/lib/search-text.ts';
 import {
   EMPTY_ITEM_FORM,
   itemFormToLine,
@@ -24,6 +24,7 @@ import { usePurchaseSuggestions } from './use-purchase-suggestions.ts';
 const SHOWN_PRODUCTS = 40;
 const SEARCH_ID = 'purchase-order-product-search';
 
+const isNamed = searchedBy(({ name }: Product) => [name]);
 const findsProduct = searchedBy(({ name, code, ean, supplierName }: Product) => [
   name,
   code,
@@ -41,7 +42,7 @@ export function AddOrderProductDialog({ opened, onClose }: AddOrderProductDialog
   const [search, setSearch] = useState('');
   const available = useAvailableProducts(opened);
   const listed = useMemo(
-    () => available.filter(findsProduct(search)).slice(0, SHOWN_PRODUCTS),
+    () => putNamedFirst(available.filter(findsProduct(search)), isNamed(search)).slice(0, SHOWN_PRODUCTS),
     [available, search],
   );
   const { suggestions, suggestFor } = usePurchaseSuggestions(listed);

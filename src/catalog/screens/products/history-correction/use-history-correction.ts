@@ -10,7 +10,7 @@ import {
 } from '@/encounters/domain/model/misnamed-items.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
-import { searchedBy } from '@/lib/search-text.ts';
+import { putNamedFirst, searchedBy } from '@/lib/search-text.ts';
 
 export type CorrectionStep = 'list' | 'choose-target' | 'confirm' | 'result';
 
@@ -93,6 +93,7 @@ export type HistoryCorrectionState = ReturnType<typeof useHistoryCorrection>;
 
 const MAX_TARGETS = 20;
 
+const isNamed = searchedBy(({ name }: Product) => [name]);
 const findsProduct = searchedBy(({ name, code, ean }: Product) => [name, code, ean]);
 
 function findTargets(
@@ -100,10 +101,10 @@ function findTargets(
   candidate: MisidentifiedProductCandidate | undefined,
   search: string,
 ): Product[] {
-  return products
+  const found = products
     .filter(({ id, status }) => id !== candidate?.productId && status === 'ATIVO')
-    .filter(findsProduct(search))
-    .slice(0, MAX_TARGETS);
+    .filter(findsProduct(search));
+  return putNamedFirst(found, isNamed(search)).slice(0, MAX_TARGETS);
 }
 
 function estimateItems(candidate: MisidentifiedProductCandidate | undefined, filter: string) {

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import {
@@ -8,13 +8,13 @@ import {
 } from '@/encounters/workspace/model/animal-selection.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { buildAnimalIdentities } from '@/patients/model/animal-identity.ts';
-import { type Client, clientDisplayName } from '@/patients/model/client.ts';
+import { type Client, clientDisplayName, sortClientsForSelection } from '@/patients/model/client.ts';
 import { AnimalFormDialog } from '@/patients/widgets/animal-form/animal-form-dialog.tsx';
 import { AnimalIdentityChip } from '@/patients/widgets/animal-identity/animal-identity-chip.tsx';
 import { ClientCreateDialog } from '@/patients/widgets/client-create/client-create-dialog.tsx';
+import { ClientSelect } from '@/patients/widgets/client-select.tsx';
 import { ANIMALS, CLIENTS } from '@/patients/widgets/live-patients.ts';
 import { Button, ConfirmDialog, runAfterTwoFrames, Section, showToast } from '@/ui/index.ts';
-import { ClientCombobox } from './client-combobox.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
 import { scrollToSection } from './sections.ts';
 import { SelectAnimalsDialog } from './select-animals-dialog.tsx';
@@ -26,9 +26,9 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
   const { form, isClosed } = open;
   const { clientId, clientName, animalIds, animalNames } = form.form;
   const clients = useLiveRecords(CLIENTS).records ?? NONE;
+  const offered = useMemo(() => sortClientsForSelection(clients), [clients]);
   const allAnimals = useLiveRecords(ANIMALS).records ?? NONE;
   const confirmation = useConfirmation();
-  const [search, setSearch] = useState('');
   const [dialog, setDialog] = useState<'animals' | 'new-animal' | 'new-client' | null>(null);
   const close = () => setDialog(null);
   const active = activeAnimalsOfClient(allAnimals, clientId);
@@ -50,6 +50,12 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
     else change();
   }
 
+  function chooseById(id: string) {
+    const client = clients.find((known) => known.id === id);
+    const hasAnimals = activeAnimalsOfClient(allAnimals, id).length > 0;
+    if (client) choose(client, () => hasAnimals && setDialog('animals'));
+  }
+
   function select(ids: readonly string[], animals = allAnimals) {
     form.update((current) => buildAnimalSelection(current, animals, ids));
   }
@@ -66,17 +72,17 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
     <Section title="Cliente / Proprietário">
       <div className="encounter-client">
         <div className="erp-beside">
-          <ClientCombobox
-            {...{ clients, clientId, clientName, search }}
+          <ClientSelect
+            aria-label="Cliente / Proprietário"
+            required
             readOnly={isClosed}
+            // A new visit begins with it.
             autoFocus={!clientName && !isClosed}
-            onSearch={setSearch}
-            onChoose={(client) =>
-              choose(
-                client,
-                () => activeAnimalsOfClient(allAnimals, client.id).length > 0 && setDialog('animals'),
-              )
-            }
+            placeholder="Pesquisar cliente pelo nome, documento ou cidade"
+            clients={offered}
+            value={clientId}
+            chosenName={clientName}
+            onChange={chooseById}
           />
           {!isClosed && (
             <Button tone="ghost" onClick={() => setDialog('new-client')}>

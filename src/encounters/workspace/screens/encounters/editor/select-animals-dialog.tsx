@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
-import { searchedBy } from '@/lib/search-text.ts';
+import { putNamedFirst, searchedBy } from '@/lib/search-text.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { formatAnimalDescriptor, toAnimalIdentity } from '@/patients/model/animal-identity.ts';
 import { AnimalAvatar } from '@/patients/widgets/animal-identity/animal-avatar.tsx';
@@ -18,6 +18,7 @@ interface SelectAnimalsDialogProps {
   onClose: () => void;
 }
 
+const isNamed = searchedBy(({ name }: Animal) => [name]);
 const findsAnimal = searchedBy(({ name, breed, species }: Animal) => [name, breed, species]);
 
 /** Which of the client's animals are seen. Show it only while it is open: each opening begins with those of the visit. */
@@ -25,7 +26,7 @@ export function SelectAnimalsDialog(props: SelectAnimalsDialogProps) {
   const { clientName, animals, selectedIds, onConfirm, onRegister, onClose } = props;
   const [chosen, setChosen] = useState<readonly string[]>(selectedIds);
   const [search, setSearch] = useState('');
-  const shown = animals.filter(findsAnimal(search));
+  const shown = putNamedFirst(animals.filter(findsAnimal(search)), isNamed(search));
   return (
     <Modal
       open

@@ -62,7 +62,7 @@ export function MedicineFields(props: MedicineFieldsProps) {
         className="c6"
         label="Fármaco ou nome comercial"
         required
-        suggestions={suggestDrugs(products, medicine.drugName, species).map(({ label }) => label)}
+        suggestions={(typed) => suggestDrugs(products, typed, species).map(({ label }) => label)}
         helper="Digite para buscar no catálogo, ou escreva livremente."
         onChange={rename}
       />
