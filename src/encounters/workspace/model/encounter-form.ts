@@ -197,6 +197,8 @@ export function layFormOver(
     editedFrom: applyForm(stored, opened),
     encounter: {
       ...applyForm(stored, typed),
+      // Corrected elsewhere meanwhile, it is also the day of the vaccinations.
+      ...(typed.encounterDate === opened.encounterDate && { encounterDate: stored.encounterDate }),
       attachments: [
         ...stored.attachments.filter(({ id }) => typed[fileField(id)] !== null),
         ...listFiles(typed).filter(({ id }) => !files.has(id) && !opened[fileField(id)]),

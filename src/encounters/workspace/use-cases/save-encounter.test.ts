@@ -18,8 +18,8 @@ beforeEach(async () => {
   await clinic.animals.upsert(anAnimal({ id: 'a', name: 'Estrela' }));
 });
 
-async function save(typed: Partial<EncounterForm> = {}, boosters?: Record<string, string>) {
-  const opened = encounterToForm((await clinic.encounters.getById('visit')) ?? draft);
+async function save(typed: Partial<EncounterForm> = {}, boosters?: Record<string, string>, seen?: Encounter) {
+  const opened = encounterToForm(seen ?? (await clinic.encounters.getById('visit')) ?? draft);
   return saveEncounter.execute({
     encounterId: 'visit',
     edited: { opened, typed: Object.assign({}, opened, typed) },
@@ -85,7 +85,10 @@ it('moves a vaccination with its visit, unless somebody corrected its day by han
   const appliedOn = async () => (await clinic.vaccineRecords.getById(id))?.appliedAt.slice(0, 10);
   await save({ encounterDate: '2026-03-10T23:30' }, { [id]: booster });
   expect(await appliedOn()).toBe('2026-03-10');
+  const seenElsewhere = await clinic.encounters.getById('visit');
   await save({ encounterDate: '2026-03-09T08:00' });
+  expect(await appliedOn()).toBe('2026-03-09');
+  await save({ 'clinicalRecord.diagnosis': 'Saudável' }, undefined, seenElsewhere);
   expect(await appliedOn()).toBe('2026-03-09');
   await clinic.vaccineRecords.upsert({
     ...((await clinic.vaccineRecords.getById(id)) ?? expect.fail()),
