@@ -5,6 +5,7 @@ import { ANIMALS } from './crossed-records/animals.ts';
 import { APPOINTMENTS } from './crossed-records/appointments.ts';
 import { CREDITS, USED_CREDITS } from './crossed-records/credits.ts';
 import type { CrossedPair, Crossing } from './crossed-records/crossing.ts';
+import { PRODUCTS } from './crossed-records/products.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
 
@@ -16,6 +17,7 @@ const ONLY = process.env['RECORD_TEST_ONLY'] ?? '';
 
 /** A line for each kind of record, and for each state of it in which people do other things. */
 const CROSSINGS: Readonly<Record<string, Crossing>> = {
+  product: PRODUCTS,
   appointment: APPOINTMENTS,
   animal: ANIMALS,
   credit: CREDITS,

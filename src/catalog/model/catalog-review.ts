@@ -4,11 +4,12 @@ import { firstNonBlankText } from '@/lib/values.ts';
 import type { CATALOG_EVENT_WORDS } from '@/sync/model/catalog-requeue.ts';
 import { normalizeEntityTypeName } from '@/sync/model/conflict.ts';
 import type { SyncRecord } from '@/sync/model/sync-record.ts';
+import type { StampedVersion } from '@/sync/model/version-stamps.ts';
 import { EXAM_STATUS_LABELS, EXAM_TYPE_LABELS, type Exam, type ServiceRecord } from './billables.ts';
 import type { Product } from './product-record.ts';
 
 export type CatalogEntityName = keyof typeof CATALOG_EVENT_WORDS;
-export type ReviewedRecord = Product | ServiceRecord | Exam;
+export type ReviewedRecord = (Product | ServiceRecord | Exam) & StampedVersion;
 
 /** A product, service or exam of which a person must check price, code and status before it is sent again. */
 export interface CatalogConflictReview {

@@ -1,3 +1,4 @@
+import type { PartStamps } from '@/sync/model/version-stamps.ts';
 import type { LotPolicy } from './lot-policy.ts';
 import type {
   EntrySource,
@@ -219,4 +220,6 @@ export interface Product extends LotPolicy {
   createdAt: string;
   updatedAt: string;
   deletedAt?: string;
+  /** When each part was last edited; sales and purchases leave them alone. */
+  fieldHlc?: PartStamps;
 }

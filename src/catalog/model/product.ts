@@ -59,6 +59,7 @@ export function normalizeProduct(value: unknown): Product {
     ...presentFields({
       deletedAt: textOrAbsent(stored.deletedAt),
       stockMarks: isPlainObject(stored.stockMarks) ? readMarks(stored.stockMarks) : undefined,
+      fieldHlc: isPlainObject(stored.fieldHlc) ? readMarks(stored.fieldHlc) : undefined,
     }),
   };
   return ensureLegacyBaselineBatch(product, times.updatedAt, 'normalize');

@@ -1,5 +1,6 @@
 import { aProduct } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
+import { dateEdits } from '@/sync/use-cases/product-edits.ts';
 import { normalizeProductBatch } from './batches.ts';
 import type { Product } from './product-record.ts';
 import { mergeProducts } from './shared-stock.ts';
@@ -13,7 +14,12 @@ const at = (time: string, change: Partial<Product>): Product => ({
   updatedAt: `2026-03-10T${time}:00.000Z`,
 });
 const merge = (own: Product, servers: Product, sent = {}) =>
-  mergeProducts(own, servers, { version, sent }, 'phone');
+  mergeProducts(
+    dateEdits(own, version, 'phone'),
+    dateEdits(servers, version, 'office'),
+    { version, sent },
+    'phone',
+  );
 
 it.each([
   ['both use it', at('11:00', { batches: [lot(7)] }), at('12:00', { batches: [lot(8)] }), 5, 10, ''],
@@ -70,4 +76,12 @@ it('lays the later of two edits over the earlier one, and dates nothing anew', (
     ...{ salePrice: 15, notes: 'Na geladeira' },
     updatedAt: '2026-03-10T12:00:00.001Z',
   });
+});
+
+it('keeps the later price, though the device with the earlier one sold the product since', () => {
+  const [morning, afternoon] = [at('09:00', { salePrice: 12 }), at('15:00', { salePrice: 15 })];
+  const { fieldHlc = {} } = dateEdits(morning, version, 'phone');
+  const sold = at('18:00', { salePrice: 12, batches: [lot(7)], fieldHlc });
+  expect(merge(sold, afternoon)).toMatchObject({ salePrice: 15, stockQuantity: 7 });
+  expect(merge(afternoon, sold)).toMatchObject({ salePrice: 15, stockQuantity: 7 });
 });

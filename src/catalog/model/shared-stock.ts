@@ -1,7 +1,7 @@
-import { presentFields, readFields } from '@/lib/stored-values.ts';
-import { pickFields } from '@/lib/values.ts';
+import { presentFields } from '@/lib/stored-values.ts';
 import { justAfter } from '@/sync/model/edit-time.ts';
-import { layChangesOver, type RecordParts } from '@/sync/model/record-parts.ts';
+import { listChangedParts, mergeVersions, type RecordParts } from '@/sync/model/record-parts.ts';
+import { latestStamp } from '@/sync/model/version-stamps.ts';
 import { normalizeProductBatch } from './batches.ts';
 import { resolveBatchLocationId } from './locations.ts';
 import { hasAssetRemoteUrl } from './product-assets.ts';
@@ -25,8 +25,6 @@ export interface ProductAtServer {
   sent: Readonly<Record<string, LotQuantities>>;
 }
 
-/** Whoever sells a product has not edited it. */
-const WRITTEN_WITH_STOCK = ['batches', 'stockQuantity', 'stockMarks', 'updatedAt', 'syncStatus'];
 const QUANTITIES_OF_LOT = ['quantity', 'quantityInitial', 'reservedQuantity', 'updatedAt'];
 
 /**
@@ -82,51 +80,80 @@ export function withKnownAddress(asset: ProductAsset, known: readonly ProductAss
 
 /** Prices and costs follow from each other. */
 const PRODUCT_PARTS: RecordParts = {
-  entries: ['posologies'],
+  entries: ['saleUnits', 'assets', 'eanAliases', 'commercialAliases', 'packagings', 'posologies'],
   texts: [],
   together: [
-    ['salePrice', 'markupPercent', 'saleUnits'],
+    ['salePrice', 'markupPercent'],
     ['baseCost', 'realCost', 'avgCost', 'lastCost'],
     ['unit', 'purchaseUnit', 'stockUnit', 'conversionFactor'],
   ],
 };
 
-/** A sale never brings back an old price. What the later of two edits didn't touch is the earlier one's. */
-function chooseEdited(own: Product, servers: Product, version: Product): Product {
-  const isEdited = (product: Product) => !isSameBut(WRITTEN_WITH_STOCK, asEdited(product), asEdited(version));
-  if (!isEdited(own)) return servers;
-  if (!isEdited(servers)) return own;
-  const later = laterOf(own, servers);
-  // The default unit bears the product's name: whoever changed that said nothing about prices.
-  const isRenamed = isSameUnits(later.saleUnits, version.saleUnits);
-  const typed = isRenamed ? { ...later, saleUnits: version.saleUnits } : later;
-  const laid = layChangesOver(later === own ? servers : own, { opened: version, typed }, PRODUCT_PARTS);
-  const saleUnits = laid.saleUnits.map((unit) => {
-    const named = isRenamed && later.saleUnits.find(({ id }) => id === unit.id);
-    return named ? { ...unit, ...pickFields(named, NAMES_OF_UNIT) } : unit;
+/** What somebody edited. Selling a product is no edit, nor is an upload, which only tells where a picture lies. */
+export function listEditedParts(before: Product, after: Product): string[] {
+  const [earlier, later] = [before, after].map((product) => {
+    const { batches: _lots, stockQuantity: _sum, stockMarks: _marks, ...edited } = toParts(product);
+    const assets = Object.entries(edited.assets).map(([id, { kind, isPrimary, sortOrder }]) => [
+      id,
+      { kind, isPrimary, sortOrder },
+    ]);
+    return { ...edited, assets: Object.fromEntries(assets) };
   });
-  // Whoever edits a record without knowing of its deletion brings it back.
-  const { deletedAt: _deletion, ...kept } = laid;
-  return { ...kept, saleUnits, ...presentFields({ deletedAt: later.deletedAt }) };
+  return listChangedParts(earlier ?? {}, later ?? {}, PRODUCT_PARTS);
 }
 
-const NAMES_OF_UNIT = ['displayName', 'code', 'saleUnit'] as const;
-
-function isSameUnits(units: Product['saleUnits'], others: Product['saleUnits']): boolean {
-  const figures = (list: Product['saleUnits']) =>
-    list.map((unit) => ({ ...unit, ...readFields({}, [...NAMES_OF_UNIT, 'updatedAt'], () => '') }));
-  return JSON.stringify(figures(units)) === JSON.stringify(figures(others));
+/** A sale never brings back an old price: each part is as it was last edited. */
+function chooseEdited(own: Product, servers: Product, version: Product): Product {
+  const isEdited = listEditedParts(version, own).length > 0;
+  const merged = isEdited ? mergeEdits(own, servers) : servers;
+  const [deleted] = [own, servers].filter(({ deletedAt }) => deletedAt);
+  const [living] = [own, servers].filter(({ deletedAt }) => !deletedAt);
+  if (!deleted || !living) return merged;
+  // Whoever deleted the product knew neither of this edit nor of these goods.
+  const isBack =
+    living.stockQuantity > version.stockQuantity ||
+    latestEdit(living) > (deleted.fieldHlc?.['deletedAt'] ?? '');
+  if (isBack !== Boolean(merged.deletedAt)) return merged;
+  const { deletedAt: _outdated, ...kept } = merged;
+  return { ...kept, ...presentFields({ deletedAt: isBack ? undefined : deleted.deletedAt }) };
 }
 
-/** An upload tells where a picture lies; nobody edited anything. */
-function asEdited(product: Product): object {
-  const pictures = product.assets.map(({ id, kind, isPrimary, sortOrder }) => [
-    id,
-    kind,
-    isPrimary,
-    sortOrder,
-  ]);
-  return { ...product, assets: pictures };
+function latestEdit({ fieldHlc = {} }: Product): string {
+  return latestStamp(Object.values(fieldHlc));
+}
+
+function mergeEdits(own: Product, servers: Product): Product {
+  const { saleUnits, assets, eanAliases, ...merged } = mergeVersions(
+    toParts(own),
+    toParts(servers),
+    PRODUCT_PARTS,
+  );
+  return {
+    ...merged,
+    saleUnits: Object.values(saleUnits),
+    assets: Object.values(assets),
+    eanAliases: Object.values(eanAliases),
+  };
+}
+
+/**
+ * Lists as tables, in which each field of an entry counts for itself: a new name of the product names its usual sale
+ * unit as well, and says nothing about the price there.
+ */
+function toParts({ saleUnits, assets, eanAliases, ...fields }: Product) {
+  return {
+    ...fields,
+    saleUnits: byKey(saleUnits, ({ id }) => id),
+    assets: byKey(assets, ({ id }) => id),
+    eanAliases: byKey(eanAliases, ({ code }) => code),
+  };
+}
+
+function byKey<Entry>(
+  entries: readonly Entry[],
+  keyOfEntry: (entry: Entry) => string,
+): Record<string, Entry> {
+  return Object.fromEntries(entries.map((entry) => [keyOfEntry(entry), entry]));
 }
 
 /** A date or a cost that was corrected here; the quantity stays the server's. */

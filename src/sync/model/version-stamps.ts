@@ -27,6 +27,16 @@ export function addStamp(
   return { ...stamps, ...Object.fromEntries(parts.map((part) => [part, stamp])), [deviceOf(stamp)]: stamp };
 }
 
+/** What the device changed counts as changed once more. */
+export function renewStamps(stamps: PartStamps, stamp: string): Record<string, string> {
+  const ofDevice = Object.entries(stamps).filter(([, earlier]) => deviceOf(earlier) === deviceOf(stamp));
+  return addStamp(
+    stamps,
+    stamp,
+    ofDevice.map(([part]) => part),
+  );
+}
+
 export function hasSeen(stamps: PartStamps, stamp: string): boolean {
   return (stamps[deviceOf(stamp)] ?? '') >= stamp;
 }

@@ -1,10 +1,12 @@
 import type { CatalogEntityName, ReviewedRecord } from '@/catalog/model/catalog-review.ts';
+import { stampAfter } from '@/platform/clock.ts';
 import type { Stores, TransactionOver } from '@/store/types.ts';
 import { CATALOG_EVENT_WORDS, requeueOperation } from '../model/catalog-requeue.ts';
 import { timeOfEdit } from '../model/edit-time.ts';
 import type { OutboxEnqueueInput, OutboxWriter } from '../model/outbox.ts';
 import { toWaitingSyncRecord } from '../model/quarantine.ts';
 import type { SyncRecord } from '../model/sync-record.ts';
+import { latestStamp, type PartStamps, renewStamps, type StampedVersion } from '../model/version-stamps.ts';
 import type { RecordStore } from './table-records.ts';
 
 export interface CatalogRequeueDependencies {
@@ -43,8 +45,9 @@ export class CatalogRequeue {
       const waiting = {
         ...record,
         syncStatus: `pending_${operation}`,
+        updatedAt: record.updatedAt || now,
         // What a person chose stands over whatever the server got meanwhile.
-        updatedAt: isChosen ? timeOfEdit(record, now) : record.updatedAt || now,
+        ...(isChosen && { updatedAt: timeOfEdit(record, now), fieldHlc: renewed(record) }),
       } as const;
       await this.storeOf(entityName).upsert(waiting);
       await outbox.enqueue(requeueEvent(entityName, operation, waiting, syncRecord, correlationPrefix));
@@ -57,6 +60,10 @@ export class CatalogRequeue {
     const { products, serviceRecords, exams } = this.deps.stores;
     return { products, services: serviceRecords, exams }[entityName];
   }
+}
+
+function renewed({ fieldHlc = {} }: StampedVersion): PartStamps {
+  return renewStamps(fieldHlc, stampAfter(latestStamp(Object.values(fieldHlc))));
 }
 
 function requeueEvent(

@@ -3,6 +3,7 @@ import { getOrCreateDeviceId, getStoredTenantId } from '@/platform/device-values
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import { fichasIn, keyOf, purchaseDocumentsIn, staysIn } from './keyed-records.ts';
 import { KindWriter, type RecordKind, type SharedRecord, type WriterSurroundings } from './kind-writer.ts';
+import { stampEdits } from './product-edits.ts';
 
 /** The kinds of record that people change and all devices share: a line each, with what is peculiar to it. */
 export function createRecordWriters(surroundings: WriterSurroundings & { stores: Stores }): RecordWriters {
@@ -36,7 +37,7 @@ export function createRecordWriters(surroundings: WriterSurroundings & { stores:
       name: 'reproducao',
       event: { create: 'upsert' },
     }),
-    products: write({ table: 'products', store: stores.products }),
+    products: write({ table: 'products', store: stores.products, finish: stampEdits }),
     serviceRecords: write({
       table: 'serviceRecords',
       store: stores.serviceRecords,

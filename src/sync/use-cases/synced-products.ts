@@ -13,6 +13,7 @@ import type { Stores } from '@/store/types.ts';
 import { justAfter } from '../model/edit-time.ts';
 import type { FollowUpWriter, OutboxItemStatus } from '../model/outbox.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
+import { dateEdits } from './product-edits.ts';
 import { listWaitingChanges } from './record-queue.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 import { markSyncedIn, recordsOf } from './table-records.ts';
@@ -87,8 +88,10 @@ export function syncedProducts(
       // Of what an earlier program changed, the later version stands whole.
       const earlier = own.updatedAt > servers.updatedAt ? servers : own;
       const atServer = (await products.readAtServer(servers.id)) ?? { version: earlier, sent: {} };
-      const merged = mergeProducts(own, servers, atServer, getOrCreateDeviceId());
-      if (merged === servers) return products.putVersion(servers);
+      const dated = dateEdits(servers, atServer.version, 'another-device');
+      const ownDated = dateEdits(own, atServer.version, getOrCreateDeviceId());
+      const merged = mergeProducts(ownDated, dated, atServer, getOrCreateDeviceId());
+      if (merged === dated) return products.putVersion(servers);
       const waiting = { ...merged, syncStatus: 'pending_update' };
       await products.putVersion(waiting, { version: servers, sent: {} });
       const changes = await listWaitingChanges(queue, 'products', servers.id);
