@@ -20,7 +20,7 @@ import {
   purchaseMovementKey,
 } from './purchase-movements.ts';
 import { registerPurchasePackaging } from './purchase-packaging.ts';
-import { isStockUnit } from './purchase-units.ts';
+import { isSameUnit, isStockUnit } from './purchase-units.ts';
 import { buildPurchaseBatch, receiveGoods } from './received-lots.ts';
 import type { Supplier } from './supplier.ts';
 import { normalizeGtinDigits, trimmedOr } from './values.ts';
@@ -210,8 +210,9 @@ function learnCosts(
   const purchaseUnit = trimmedOr(item.purchaseUnit, product.purchaseUnit);
   const stockUnit = trimmedOr(item.stockUnit, product.stockUnit);
   // Bought loose for once: the next box is a box again. And no piece holds twelve of itself, whatever came as one.
-  const isBoughtLoose =
-    isStockUnit(purchaseUnit, stockUnit) || (conversionFactor === 1 && product.conversionFactor > 1);
+  const isBottleOfBox =
+    conversionFactor === 1 && product.conversionFactor > 1 && !isSameUnit(purchaseUnit, product.purchaseUnit);
+  const isBoughtLoose = isBottleOfBox || isStockUnit(purchaseUnit, stockUnit);
   const heldCost = before.avgCost > 0 ? before.avgCost : before.realCost;
   return {
     ...product,

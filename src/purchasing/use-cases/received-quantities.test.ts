@@ -93,7 +93,7 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly num
   [
     'boxes called "UN" without a barcode, then loose pieces',
     undefined,
-    [boxes('UN'), boxes('UN'), pieces(5)],
+    [boxes('UNID'), boxes('UN'), pieces(5)],
     [24, 48, 53],
   ],
   [
