@@ -17,7 +17,16 @@ const NFE = writeNfe({
       taxed: { unit: 'UN', quantity: 24 },
       lots: [{ number: 'L1', quantity: 24, expiry: '2031-12-31' }],
     },
-    { name: 'LUVA ESTERIL 7,5', unit: 'PAR', quantity: 10, unitCost: 6 },
+    {
+      name: 'LUVA ESTERIL 7,5',
+      unit: 'PAR',
+      quantity: 10,
+      unitCost: 6,
+      lots: [
+        { number: 'A', quantity: 4, expiry: '2031-06-30' },
+        { number: 'B', quantity: 6, expiry: '2032-12-31' },
+      ],
+    },
   ],
   installments: [
     { due: '2031-04-05', amount: 100 },
@@ -83,7 +92,7 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await chooseFile(office, NFE.slice(0, -40));
   await expect(office.getByText('XML NF-e inválido.')).toBeVisible();
   await chooseFile(office, NFE);
-  const [soro, glove] = [1, 2].map((place) =>
+  const [soro, glove, otherLot] = [1, 2, 3].map((place) =>
     office
       .getByRole('table', { name: /^Itens da entrada/ })
       .getByRole('row')
@@ -93,6 +102,7 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await glove?.getByRole('button', { name: 'Criar produto' }).click();
   await office.getByLabel('Nome', { exact: true }).fill('Luva estéril 7,5');
   await press(office, 'Confirmar criação');
+  await expect(otherLot ?? office.locator('none')).toContainText('Luva estéril 7,5');
 
   // A look at the catalog meanwhile loses nothing.
   await open(office, 'Produtos');

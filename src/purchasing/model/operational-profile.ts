@@ -90,7 +90,7 @@ function isCountedByFile(item: PurchaseDocumentItem, stockUnit: string): boolean
 function isCountedByLine(
   item: PurchaseDocumentItem,
   product: Product,
-  { packagingId, purchaseUnit }: OperationalProfile,
+  { packagingId, purchaseUnit, conversionFactor }: OperationalProfile,
   code: string,
 ): boolean {
   const packaging = product.packagings.find(({ id }) => id === packagingId);
@@ -102,8 +102,9 @@ function isCountedByLine(
     item.quantityPurchase === item.quantityTributary && isStockUnit(item.purchaseUnit, stockUnit);
   // Typed from paper, a line has its code from the catalog, not from the goods.
   if (isLoose && (isTaxedCode || (isOwnCode && !item.eanTributary))) return true;
-  // A box with a code of its own that the catalog hasn't met: it may hold more than the known one.
-  return isTaxedCode && normalizeGtin(packaging?.gtin) !== code && isCountedByFile(item, stockUnit);
+  // A box with a code of its own that the catalog hasn't met may hold more than the known one.
+  const isOtherBox = isTaxedCode && conversionFactor > 1 && normalizeGtin(packaging?.gtin) !== code;
+  return isOtherBox && isCountedByFile(item, stockUnit);
 }
 
 function stockUnitOf({ stockUnit, unit }: Product): string {

@@ -12,7 +12,7 @@ import type { PurchaseDocument } from './document.ts';
 import type { PriceReviewSaleUnit, PurchaseDocumentItem } from './document-item.ts';
 import { recomputePurchaseItemCosts } from './item-costs.ts';
 import { invoiceLineNumber } from './lot-lines.ts';
-import { applyMarkup, computeMarkupPercent } from './values.ts';
+import { applyMarkup, computeMarkupPercent, countedFactor } from './values.ts';
 
 const DEFAULT_MARKUP = 30;
 
@@ -154,7 +154,7 @@ function describePurchase(item: PurchaseDocumentItem) {
     documentUnit: item.purchaseUnit,
     documentUnitCost: roundTo(quantityPurchase > 0 ? documentTotalCost / quantityPurchase : xmlUnitCost, 4),
     documentTotalCost,
-    conversionFactor: item.conversionFactor,
+    conversionFactor: countedFactor(item.conversionFactor),
     stockQuantity: item.quantityStock,
     stockUnit: item.stockUnit,
   };
