@@ -210,7 +210,7 @@ test('an appointment and an admission come back as they were begun, and ask only
   await page.reload();
   await expect(dialog.getByLabel('Título')).toHaveValue('Retorno da cólica');
   await expect(dialog.getByLabel('Data')).toHaveValue(day);
-  await dialog.getByLabel('Cliente').selectOption({ label: OWNER.clientName });
+  await choose(dialog.getByLabel('Cliente'), 'cipo haras');
   await dialog.getByLabel('Horário').fill('0930');
   await press(dialog, 'Continuar');
   await press(dialog, 'Salvar agendamento');
