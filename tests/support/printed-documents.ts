@@ -3,6 +3,7 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { createBatchClose } from '@/finance/model/batch-close.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
+import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
 import { buildBatchCloseDossierHtml } from '@/printing/model/batch-dossier/dossier-page.ts';
 import { buildEncounterPrintHtml } from '@/printing/model/encounter-document/encounter-page.ts';
 import type { EncounterPrintInput } from '@/printing/model/encounter-document/encounter-print-input.ts';
@@ -122,6 +123,7 @@ function printDossier(visits: readonly Visit[]): string {
     printedBy: { fullName: 'Marina Prado Leite', crmv: 'CRMV-SP 23456' },
     kmRate: 2.8,
     creditGenerated: 0,
+    settlement: NOTHING_PAID,
   });
 }
 

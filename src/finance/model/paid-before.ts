@@ -3,14 +3,18 @@ import { balanceOfCharge, type ChargeRecords } from './charge-balance.ts';
 import { chargeInterest, grantDiscount } from './charge-settlement.ts';
 import type { Installment } from './receivables.ts';
 
+/** By what the payments of a bill changed it. */
+export interface SettlementTerms {
+  /** Let off: nobody asks for it again. */
+  settlementDiscount: number;
+  /** Taken on top of the bill: it stays the clinic's. */
+  settlementInterest: number;
+}
+
 /** What a bill that is made anew has from the time before it was corrected. */
-export interface PaidBefore {
+export interface PaidBefore extends SettlementTerms {
   /** Money that didn't become the client's credit. */
   alreadyPaid: number;
-  /** Let off with a payment: nobody asks for it again. */
-  settlementDiscount: number;
-  /** Taken with a payment on top of the bill: it stays the clinic's. */
-  settlementInterest: number;
 }
 
 export const NOTHING_PAID: PaidBefore = { alreadyPaid: 0, settlementDiscount: 0, settlementInterest: 0 };

@@ -1,7 +1,7 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Charge, EncounterFinancialSnapshot, OwnerSplitEntry } from '@/finance/model/charge.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
-import type { PaidBefore } from '@/finance/model/paid-before.ts';
+import type { SettlementTerms } from '@/finance/model/paid-before.ts';
 import { isChargeActive } from '@/finance/model/receivable-rules.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 
@@ -11,7 +11,6 @@ import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
  */
 
 export type Debt = Pick<ChargeBalance, 'openAmount' | 'paidAmount'> & SettlementTerms;
-type SettlementTerms = Pick<PaidBefore, 'settlementDiscount' | 'settlementInterest'>;
 
 /** Billed alone. `balances` are those of all charges that count for the visit. */
 export function withOwnDebt(

@@ -1,6 +1,7 @@
 import { type CompanyProfile, resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
 import type { BatchClose } from '@/finance/model/batch-close.ts';
 import { sumCreditsFromCharge } from '@/finance/model/client-credit-rules.ts';
+import { countPaidBefore } from '@/finance/model/paid-before.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { printHtmlDocument, showPrintPreparing } from '@/platform/printing.ts';
 import type { Stores } from '@/store/types.ts';
@@ -85,6 +86,7 @@ export class BatchDossierPrinting {
       balance: account?.balance ?? null,
       company,
       kmRate: resolveCompanyKmRate(company),
+      settlement: countPaidBefore(account ? [account.records] : []),
       creditGenerated: charge && account ? sumCreditsFromCharge(account.credits, charge.id) : 0,
     };
   }

@@ -3,6 +3,7 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import type { BatchClose } from '@/finance/model/batch-close.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
+import type { SettlementTerms } from '@/finance/model/paid-before.ts';
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
 import { isFiniteNumber, isNonBlankText, storedFields } from '@/lib/values.ts';
 import { resolveOperationalNumber } from '../document-names.ts';
@@ -32,6 +33,8 @@ export interface BatchCloseDossierInput {
   kmRate: number;
   /** What the client paid above the charge. */
   creditGenerated: number;
+  /** What its payments let off, or took on top. */
+  settlement: SettlementTerms;
 }
 
 export interface DossierFinancials {

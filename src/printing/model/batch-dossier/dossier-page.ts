@@ -113,7 +113,8 @@ ${buildEncounterSections(printed)}
 </section>`;
 }
 
-function buildFinalSummary({ batchClose, balance, financials, creditGenerated }: Dossier): Markup {
+function buildFinalSummary(dossier: Dossier): Markup {
+  const { batchClose, balance, financials, creditGenerated, settlement } = dossier;
   const { gross, discount, net, paid, remaining } = financials;
   const credit = toCents(Math.max(0, creditGenerated));
   const row = (label: string, value: string) =>
@@ -128,6 +129,8 @@ ${
 ${batchClose.discountReason && html`<tr><th>Motivo do desconto</th><td>${batchClose.discountReason}</td></tr>`}`
 }
 <tr class="print-total-row"><th>Valor real com desconto</th><td class="print-num">${formatCurrencyBRL(net)}</td></tr>
+${settlement.settlementDiscount > 0 && row('Desconto na baixa', `− ${formatCurrencyBRL(settlement.settlementDiscount)}`)}
+${settlement.settlementInterest > 0 && row('Juros na baixa', formatCurrencyBRL(settlement.settlementInterest))}
 ${row('Recebido', formatCurrencyBRL(fromCents(toCents(paid) + credit)))}
 ${
   credit > 0 &&
