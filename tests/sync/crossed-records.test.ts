@@ -5,7 +5,9 @@ import { ANIMALS } from './crossed-records/animals.ts';
 import { APPOINTMENTS } from './crossed-records/appointments.ts';
 import { CREDITS, USED_CREDITS } from './crossed-records/credits.ts';
 import type { CrossedPair, Crossing } from './crossed-records/crossing.ts';
+import { NEW_ORDERS, SENT_ORDERS } from './crossed-records/orders.ts';
 import { PRODUCTS } from './crossed-records/products.ts';
+import { SALES } from './crossed-records/sales.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
 
@@ -18,6 +20,9 @@ const ONLY = process.env['RECORD_TEST_ONLY'] ?? '';
 /** A line for each kind of record, and for each state of it in which people do other things. */
 const CROSSINGS: Readonly<Record<string, Crossing>> = {
   product: PRODUCTS,
+  sale: SALES,
+  'new order': NEW_ORDERS,
+  'sent order': SENT_ORDERS,
   appointment: APPOINTMENTS,
   animal: ANIMALS,
   credit: CREDITS,

@@ -1,5 +1,5 @@
 import { listCrossedTexts, type RecordParts } from '@/sync/model/record-parts.ts';
-import { addStamp } from '@/sync/model/version-stamps.ts';
+import { stampJoinedPart } from '@/sync/model/version-stamps.ts';
 import type { AgendaAppointment } from './appointment.ts';
 
 /** The office may move a visit while the vet in the stable notes that the client has confirmed it. */
@@ -38,8 +38,7 @@ function keepBothNotes(merged: AgendaAppointment, { own, servers }: AppointmentV
   return {
     ...merged,
     notes: longer.includes(shorter) ? longer : `${longer}\n${shorter}`,
-    // The same on every device. With the stamp of one of the two, both would count as that one alone.
-    fieldHlc: addStamp(fieldHlc, `${fieldHlc['notes']}+`, ['notes']),
+    fieldHlc: stampJoinedPart(fieldHlc, 'notes'),
   };
 }
 

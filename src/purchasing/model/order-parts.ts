@@ -1,11 +1,13 @@
-import { keepEveryEntry, type RecordParts } from '@/sync/model/record-parts.ts';
-import type { PurchaseOrder } from './order.ts';
+import { keepEveryEntry, listCrossedTexts, type RecordParts } from '@/sync/model/record-parts.ts';
+import { stampJoinedPart } from '@/sync/model/version-stamps.ts';
+import type { PurchaseOrder, PurchaseOrderItem } from './order.ts';
 import { resolvePurchaseItemReceiptStatus, rollUpPurchaseOrderStatus } from './order-status.ts';
 import { recalculatePurchaseOrderTotals } from './order-totals.ts';
 
 /** Goods may arrive in the stable while the office writes to the supplier. */
 export const ORDER_PARTS: RecordParts = {
   entries: ['items', 'auditTrail'],
+  lines: ['items'],
   texts: ['notes', 'internalNotes'],
   together: [
     ['supplierId', 'supplierName', 'supplierDocumentDigits'],
@@ -21,28 +23,47 @@ export const ORDER_PARTS: RecordParts = {
   ],
 };
 
+interface OrderVersions {
+  own: PurchaseOrder;
+  servers: PurchaseOrder;
+}
+
 /** Totals and the state of the delivery follow from the lines, which may have come from either. */
-export function addUpLines(
-  merged: PurchaseOrder,
-  { own, servers }: { own: PurchaseOrder; servers: PurchaseOrder },
-): PurchaseOrder {
-  const items = merged.items.map((item) => {
-    if (item.status !== 'cancelled') return item;
-    const versions = [...own.items, ...servers.items].filter(({ id }) => id === item.id);
-    // What arrived has arrived, though somebody cancelled the order without knowing of it.
-    const quantityReceived = Math.max(...versions.map((version) => version.quantityReceived));
-    if (merged.status === 'cancelled' && quantityReceived === item.quantityReceived) return item;
-    return {
-      ...item,
-      quantityReceived,
-      status: resolvePurchaseItemReceiptStatus(item.quantityOrdered, quantityReceived),
-    };
-  });
-  const isReceived = merged.status === 'cancelled' && items.every(({ status }) => status === 'received');
-  const isEnded = (merged.status === 'cancelled' && !isReceived) || merged.status === 'closed';
+export function addUpLines(joined: PurchaseOrder, versions: OrderVersions): PurchaseOrder {
+  const merged = keepDeliveries(joined, versions);
+  const isCancelled = merged.status === 'cancelled' && !merged.items.every(isReceived);
+  const items = merged.items.map((item) => withStatus(item, isCancelled));
+  const isEnded = isCancelled || merged.status === 'closed';
   return {
     ...recalculatePurchaseOrderTotals({ ...merged, items }),
     status: isEnded ? merged.status : rollUpPurchaseOrderStatus(items, merged.status),
-    auditTrail: keepEveryEntry(merged.auditTrail, servers.auditTrail, own.auditTrail),
+    auditTrail: keepEveryEntry(merged.auditTrail, versions.servers.auditTrail, versions.own.auditTrail),
+  };
+}
+
+/** What arrived has arrived, though somebody else counted less without knowing of it. */
+function keepDeliveries(merged: PurchaseOrder, { own, servers }: OrderVersions): PurchaseOrder {
+  const crossed = listCrossedTexts(own, servers, { ...ORDER_PARTS, texts: ['items'] });
+  let fieldHlc = merged.fieldHlc ?? {};
+  const items = merged.items.map((item) => {
+    const part = `items.${item.id}.quantityReceived`;
+    if (!crossed.includes(part)) return item;
+    const versions = [...own.items, ...servers.items].filter(({ id }) => id === item.id);
+    fieldHlc = stampJoinedPart(fieldHlc, part);
+    return { ...item, quantityReceived: Math.max(...versions.map((version) => version.quantityReceived)) };
+  });
+  return { ...merged, items, fieldHlc };
+}
+
+function isReceived({ quantityOrdered, quantityReceived }: PurchaseOrderItem): boolean {
+  return resolvePurchaseItemReceiptStatus(quantityOrdered, quantityReceived) === 'received';
+}
+
+/** As a cancellation leaves the lines; those of an order that goes on can be received. */
+function withStatus(item: PurchaseOrderItem, isCancelled: boolean): PurchaseOrderItem {
+  if (isCancelled) return { ...item, status: isReceived(item) ? 'received' : 'cancelled' };
+  return {
+    ...item,
+    status: resolvePurchaseItemReceiptStatus(item.quantityOrdered, item.quantityReceived),
   };
 }

@@ -1,5 +1,6 @@
 import { createId } from '@/lib/ids.ts';
 import type { RecordSyncStatus } from '@/sync/model/record-sync-status.ts';
+import type { PartStamps } from '@/sync/model/version-stamps.ts';
 import type { PurchaseOrderItemStatus, PurchaseOrderStatus } from './order-status.ts';
 
 export const PURCHASE_ORDER_SCHEMA_VERSION = 1;
@@ -35,6 +36,7 @@ export interface PurchaseOrder {
   auditTrail: PurchaseOrderAuditEntry[];
   syncStatus: RecordSyncStatus;
   deletedAt?: string;
+  fieldHlc?: PartStamps;
   createdAt: string;
   updatedAt: string;
 }

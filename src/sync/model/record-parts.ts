@@ -6,6 +6,8 @@ import { addStamp, hasSeen, latestStamp, type PartStamps, type StampedVersion } 
 export interface RecordParts {
   /** Lists and tables of which each entry is a part: an encounter's attachments, its notes. */
   readonly entries: readonly string[];
+  /** Those lists of which each field of an entry counts for itself. */
+  readonly lines?: readonly string[];
   /** Fields that only make sense together. */
   readonly together: readonly (readonly string[])[];
   /** What people write in words: nobody's gives way to somebody else's unread. */
@@ -134,23 +136,27 @@ export function stampParts(
 export function listChangedParts(
   before: object,
   after: object,
-  { entries }: Pick<RecordParts, 'entries'>,
+  { entries, lines = [] }: Pick<RecordParts, 'entries' | 'lines'>,
 ): string[] {
   const [earlier, later] = [asPlainObject(before), asPlainObject(after)];
   return listChanges(earlier, later).flatMap((field) =>
-    entries.includes(field) ? listChangedEntries(field, earlier[field], later[field]) : [field],
+    entries.includes(field)
+      ? listChangedEntries(field, earlier[field], later[field], lines.includes(field))
+      : [field],
   );
 }
 
-/** Tables count key by key, all the way down; an entry of a list counts as a whole. */
-function listChangedEntries(path: string, before: unknown, after: unknown): string[] {
+/** Tables count key by key, all the way down; an entry of a list counts as a whole, unless it is a line. */
+function listChangedEntries(path: string, before: unknown, after: unknown, isOfLines = false): string[] {
   const known = before ?? after;
   if (!isPlainObject(known) && !Array.isArray(known)) return [path];
   const [earlier, later] = [byId(before), byId(after)];
   return [
     path,
     ...listChanges(earlier, later).flatMap((id) =>
-      Array.isArray(known) ? [`${path}.${id}`] : listChangedEntries(`${path}.${id}`, earlier[id], later[id]),
+      Array.isArray(known) && !isOfLines
+        ? [`${path}.${id}`]
+        : listChangedEntries(`${path}.${id}`, earlier[id], later[id]),
     ),
   ];
 }
@@ -169,26 +175,33 @@ function textOf(value: unknown): string {
 function combine<Entity extends object>(
   first: Entity,
   second: Entity,
-  { entries, together }: RecordParts,
+  { entries, lines, together }: RecordParts,
   takesFirst: TakesFirst,
 ): Entity {
   const [one, other] = [asPlainObject(first), asPlainObject(second)];
   const combined = pick({ ...other, ...one }, (field) => {
-    if (entries.includes(field)) return combineEntries(field, one[field], other[field], takesFirst);
+    const isOfLines = lines?.includes(field);
+    if (entries.includes(field))
+      return combineEntries(field, one[field], other[field], { takesFirst, isOfLines });
     const group = together.find((names) => names.includes(field)) ?? [field];
     return (takesFirst(group) ? one : other)[field];
   });
   return combined as Entity;
 }
 
-function combineEntries(path: string, first: unknown, second: unknown, takesFirst: TakesFirst): unknown {
+function combineEntries(
+  path: string,
+  first: unknown,
+  second: unknown,
+  { takesFirst, isOfLines = false }: { takesFirst: TakesFirst; isOfLines?: boolean | undefined },
+): unknown {
   const [one, other] = [byId(first), byId(second)];
   const isList = Array.isArray(first ?? second);
   // Those of `second` in its order: two devices that merge the same versions must end with the same list.
   const combined = pick({ ...other, ...one }, (id) => {
     const entry = `${path}.${id}`;
-    const isTable = !isList && isPlainObject(one[id]) && isPlainObject(other[id]);
-    if (isTable) return combineEntries(entry, one[id], other[id], takesFirst);
+    const isTable = (!isList || isOfLines) && isPlainObject(one[id]) && isPlainObject(other[id]);
+    if (isTable) return combineEntries(entry, one[id], other[id], { takesFirst });
     return (takesFirst([entry]) ? one : other)[id];
   });
   return isList ? Object.values(combined) : combined;

@@ -27,6 +27,14 @@ export function addStamp(
   return { ...stamps, ...Object.fromEntries(parts.map((part) => [part, stamp])), [deviceOf(stamp)]: stamp };
 }
 
+/**
+ * For a part that was made of both versions: with the stamp of one of them it would count as that one alone. The new one
+ * is the same on every device.
+ */
+export function stampJoinedPart(stamps: PartStamps, part: string): Record<string, string> {
+  return addStamp(stamps, `${stamps[part] ?? ''}+`, [part]);
+}
+
 /** What the device changed counts as changed once more. */
 export function renewStamps(stamps: PartStamps, stamp: string): Record<string, string> {
   const ofDevice = Object.entries(stamps).filter(([, earlier]) => deviceOf(earlier) === deviceOf(stamp));
