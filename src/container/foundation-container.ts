@@ -45,7 +45,7 @@ export function createFoundationContainer() {
       (pulled) => visitSettlement.settle(pulled),
       buildInvoiceSettlement(foundation),
       buildCreditSettlement(foundation),
-      buildClientSettlement(foundation),
+      buildClientSettlement(foundation, agenda),
     ],
   });
   const identity = buildIdentityUseCases(foundation, {

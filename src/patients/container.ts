@@ -1,8 +1,5 @@
-import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { httpFetch } from '@/platform/http.ts';
 import * as blobStore from '@/store/blob-store.ts';
-import { getDatabase } from '@/store/database.ts';
-import { encounterMapper } from '@/store/mappers.ts';
 import { type PersistedValues, STORAGE_KEYS } from '@/store/persisted-values.ts';
 import { writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
@@ -10,6 +7,7 @@ import { getSyncTabId, readLeaderLease } from '@/sync/use-cases/leader-lease.ts'
 import { fetchBlobWithDeviceHeaders } from '@/sync/use-cases/uploads/file-requests.ts';
 import { normalizeAnimalCatalogs } from './model/animal-catalogs.ts';
 import type { AppointmentMover } from './model/appointment-mover.ts';
+import { RECORDS_OF_CLIENTS } from './synced.ts';
 import { AnimalOptionLists } from './use-cases/animal-option-lists.ts';
 import { AnimalPictures } from './use-cases/animal-pictures.ts';
 import { AnonymizeClientUseCase } from './use-cases/anonymize-client.ts';
@@ -17,6 +15,7 @@ import { ChangeAnimalStatusUseCase } from './use-cases/change-animal-status.ts';
 import { ClientDeletion } from './use-cases/client-deletion.ts';
 import { ClientRenames } from './use-cases/client-renames.ts';
 import { CountClientLinksUseCase } from './use-cases/count-client-links.ts';
+import { ErasedNames } from './use-cases/erased-names.ts';
 import { LoadClientDataExportUseCase } from './use-cases/load-client-data-export.ts';
 import { LookupAddressByCepUseCase } from './use-cases/lookup-address-by-cep.ts';
 import { MergeClientsUseCase } from './use-cases/merge-clients.ts';
@@ -49,23 +48,13 @@ function buildClientsUseCases(foundation: Foundation, surroundings: PatientsSurr
   const { stores } = foundation;
   const { agenda, conflicts, isSyncRunning } = surroundings;
   const auditService = foundation.createAuditService();
-  const merging = writingTo(
-    'clients',
-    'animals',
-    'encounters',
-    'charges',
-    'installments',
-    'batchCloses',
-    'clientCredits',
-    'notasFiscais',
-  );
+  const merging = writingTo(...RECORDS_OF_CLIENTS);
   const records = foundation.createRecordWriters(auditService);
   // What only follows from another change needs no entry of its own in the audit trail.
   const unaudited = {
     stores,
     records: foundation.createRecordWriters(),
     transaction: merging,
-    listAllEncounters,
   };
   const countClientLinks = new CountClientLinksUseCase(stores);
   const persistClient = new PersistClientUseCase(records);
@@ -91,7 +80,9 @@ function buildClientsUseCases(foundation: Foundation, surroundings: PatientsSurr
     }),
     loadClientDataExport: new LoadClientDataExportUseCase(stores),
     anonymizeClient: new AnonymizeClientUseCase({
-      ...unaudited,
+      records: unaudited.records,
+      agenda,
+      erasedNames: new ErasedNames(unaudited),
       waitingCopies: new WaitingCopies(stores.outbox, conflicts),
       transaction: writingTo('clients', 'animals', 'encounters', 'appState'),
     }),
@@ -119,11 +110,6 @@ function buildAnimalsUseCases(foundation: Foundation, { values }: PatientsSurrou
       write: (catalogs) => values.writePersistedValue(STORAGE_KEYS.catalogs, catalogs),
     }),
   };
-}
-
-async function listAllEncounters(clientId: string): Promise<Encounter[]> {
-  const rows = await getDatabase().encounters.where('clientId').equals(clientId).toArray();
-  return rows.map(encounterMapper.toEntity);
 }
 
 /** Only the page that syncs knows whether a pull is running. */

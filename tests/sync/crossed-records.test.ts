@@ -2,7 +2,11 @@ import { expect, it } from 'vitest';
 import { SeededRandom } from '../support/clinic/random.ts';
 import { findDifferences, readRecords } from './agreement.ts';
 import { ANIMALS } from './crossed-records/animals.ts';
+
 import { APPOINTMENTS } from './crossed-records/appointments.ts';
+
+import { CLIENTS, NEW_CLIENTS } from './crossed-records/clients.ts';
+
 import { CREDITS, USED_CREDITS } from './crossed-records/credits.ts';
 import type { CrossedPair, Crossing } from './crossed-records/crossing.ts';
 import { NEW_ORDERS, SENT_ORDERS } from './crossed-records/orders.ts';
@@ -24,6 +28,8 @@ const CROSSINGS: Readonly<Record<string, Crossing>> = {
   'new order': NEW_ORDERS,
   'sent order': SENT_ORDERS,
   appointment: APPOINTMENTS,
+  client: CLIENTS,
+  'new client': NEW_CLIENTS,
   animal: ANIMALS,
   credit: CREDITS,
   'used credit': USED_CREDITS,

@@ -60,7 +60,11 @@ export class AgendaAppointments {
   ): Promise<number> {
     let count = 0;
     await this.write(async (writer, listed) => {
-      const moved = listed.filter((appointment) => appointment.clientId === sourceId);
+      const moved = listed.filter(
+        (appointment) =>
+          appointment.clientId === sourceId &&
+          (clientId !== sourceId || appointment.clientName !== clientName),
+      );
       count = moved.length;
       for (const { id } of moved)
         await writer.carryOver(id, (stored) => ({ ...stored, clientId, clientName }));

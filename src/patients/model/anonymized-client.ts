@@ -1,4 +1,5 @@
 import { readFields } from '@/lib/stored-values.ts';
+import { asPlainObject, isPlainObject } from '@/lib/values.ts';
 import { CLIENT_ADDRESS_FIELDS, type Client } from './client.ts';
 
 /** Clients may ask for their personal data to be erased; their medical and fiscal records have to stay. */
@@ -27,5 +28,17 @@ export function withoutPersonalData<Copy extends object>({ raw: _raw, ...client 
     recurringProcedure: '',
     notes: '',
     normalizedSearch: ANONYMIZED_CLIENT_NAME.toLowerCase(),
+  };
+}
+
+/** A visit of the client. What it was billed with names them as well. */
+export function withoutClientName<Visit extends object>(visit: Visit) {
+  const clientName = ANONYMIZED_CLIENT_NAME;
+  const { financialSnapshot } = asPlainObject(visit);
+  const isBilled = isPlainObject(financialSnapshot);
+  return {
+    ...visit,
+    clientName,
+    ...(isBilled && { financialSnapshot: { ...financialSnapshot, clientName } }),
   };
 }

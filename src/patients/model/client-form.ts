@@ -83,7 +83,7 @@ export function applyClientForm(stored: Client | undefined, changes: Partial<Cli
     updatedAt: now,
     ...stored,
     // Deleted while somebody was typing: what they typed would vanish with the record.
-    ...(stored?.deletedAt && { deletedAt: null }),
+    ...(stored?.deletedAt && { deletedAt: null, mergedIntoId: null }),
     ...client,
     type: form.type,
     status: form.status,

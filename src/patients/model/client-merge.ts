@@ -1,4 +1,8 @@
+import { isOneOf, pickFields } from '@/lib/values.ts';
+import { latestStamp } from '@/sync/model/version-stamps.ts';
 import { CLIENT_ADDRESS_FIELDS, type Client } from './client.ts';
+import { clientSearchText } from './client-form.ts';
+import { CLIENT_PARTS } from './patient-parts.ts';
 
 /** Name, type, status and the commercial terms stay those of the surviving client. */
 export const CLIENT_MERGE_BACKFILL_FIELDS = [
@@ -34,4 +38,27 @@ export function backfillClient(
     backfilledFields.push('whatsapp');
   }
   return { client: backfilledFields.length > 0 ? client : target, backfilledFields };
+}
+
+/**
+ * What somebody wrote about the client who went without knowing of the merge, for the one who stays: what they lack, and
+ * whatever was written after it. Gives the client itself when there is nothing.
+ */
+export function takeLaterEdits(target: Client, source: Client): Client {
+  const stampOf = ({ fieldHlc = {} }: Client, fields: readonly string[]) =>
+    latestStamp(fields.map((field) => fieldHlc[field] ?? ''));
+  const mergedAt = stampOf(source, ['mergedIntoId']);
+  const groups = CLIENT_PARTS.together.map((names) =>
+    CLIENT_MERGE_BACKFILL_FIELDS.filter((field) => isOneOf(names, field)),
+  );
+  const others = CLIENT_MERGE_BACKFILL_FIELDS.filter((field) => !groups.flat().includes(field));
+  const taken = [...groups, ...others.map((field) => [field])].filter((fields) => {
+    const writtenAt = stampOf(source, fields);
+    const isLacking = fields.every((field) => isBlankValue(target[field]));
+    const isSame = fields.every((field) => target[field] === source[field]);
+    return !isSame && writtenAt > stampOf(target, fields) && (isLacking || writtenAt > mergedAt);
+  });
+  if (taken.length === 0) return target;
+  const completed = { ...target, ...pickFields(source, taken.flat()) };
+  return { ...completed, normalizedSearch: clientSearchText(completed) };
 }

@@ -64,6 +64,8 @@ export interface Client {
   fieldHlc?: Record<string, string>;
   /** Null once a deletion was undone. */
   deletedAt?: string | null;
+  /** Who has all of this client's since both were found to be one person. */
+  mergedIntoId?: string | null;
   /** Where an imported or rebuilt client came from. */
   raw?: PlainObject;
   createdAt: string;

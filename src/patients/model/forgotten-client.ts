@@ -1,6 +1,6 @@
 import type { PlainObject } from '@/lib/values.ts';
 import { normalizeAnimal } from './animal.ts';
-import { ANONYMIZED_CLIENT_NAME, withoutPersonalData } from './anonymized-client.ts';
+import { ANONYMIZED_CLIENT_NAME, withoutClientName, withoutPersonalData } from './anonymized-client.ts';
 import { isOwnedBy, withOwner } from './owner-shares.ts';
 
 /**
@@ -13,7 +13,7 @@ export function forgetClient(kind: string, record: PlainObject, clientId: string
     case 'clients':
       return record['id'] === clientId ? withoutPersonalData(record) : null;
     case 'encounters':
-      return record['clientId'] === clientId ? { ...record, clientName: owner.name } : null;
+      return record['clientId'] === clientId ? withoutClientName(record) : null;
     case 'animals': {
       const animal = normalizeAnimal(record);
       return isOwnedBy(animal, clientId) ? { ...withOwner(animal, clientId, owner) } : null;

@@ -3,7 +3,8 @@ import type { RecordParts } from '@/sync/model/record-parts.ts';
 /** The office may note a client's new address while the vet in the stable corrects the phone number. */
 export const CLIENT_PARTS: RecordParts = {
   entries: [],
-  texts: ['notes'],
+  // Two people may know two numbers, and nobody can tell which one still rings.
+  texts: ['notes', 'phone', 'email', 'document'],
   together: [
     ['type', 'document', 'documentDigits'],
     ['phone', 'whatsapp'],

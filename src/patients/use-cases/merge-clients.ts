@@ -1,6 +1,7 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import { isAnonymizedClient } from '../model/anonymized-client.ts';
 import type { AppointmentMover } from '../model/appointment-mover.ts';
 import { type Client, clientDisplayName } from '../model/client.ts';
 import { type BackfilledField, backfillClient } from '../model/client-merge.ts';
@@ -97,8 +98,12 @@ export class MergeClientsUseCase {
       animals: await stores.animals.listOwnedBy(source.id),
     });
     const { client, backfilledFields } = backfillClient(target, source);
-    if (backfilledFields.length > 0) await records.clients.change(target.id, () => client);
-    await records.clients.change(source.id, () => ({ ...source, status: 'inativo', deletedAt: now }));
+    // Even with nothing to fill: whoever deletes the client elsewhere doesn't know that this one holds two.
+    await records.clients.change(target.id, () => client);
+    // An erased client is nobody any more: what is opened for them elsewhere doesn't concern the other one.
+    const mergedIntoId = isAnonymizedClient(source) ? null : target.id;
+    const ended = { status: 'inativo', deletedAt: now, mergedIntoId } as const;
+    await records.clients.change(source.id, () => ({ ...source, ...ended }));
     return { moved, backfilledFields };
   }
 

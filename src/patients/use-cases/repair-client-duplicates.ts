@@ -1,4 +1,3 @@
-import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { createId } from '@/lib/ids.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import type { Animal } from '../model/animal.ts';
@@ -13,8 +12,6 @@ import type { CountClientLinksUseCase } from './count-client-links.ts';
 
 export interface RepairClientDuplicatesDependencies {
   stores: Stores;
-  /** Those without a number and deleted ones included: one left behind would bring the removed client back. */
-  listAllEncounters: (clientId: string) => Promise<Encounter[]>;
   countLinks: CountClientLinksUseCase;
   records: RecordWriters;
   transaction: TransactionRunner;
@@ -35,8 +32,10 @@ export class RepairClientDuplicatesUseCase {
 
   constructor(deps: RepairClientDuplicatesDependencies) {
     this.deps = deps;
-    const { stores, records, listAllEncounters } = deps;
-    this.links = new ClientLinkMover({ stores, records, listEncounters: listAllEncounters });
+    const { stores, records } = deps;
+    // One left behind would bring the removed client back.
+    const listEncounters = (clientId: string) => stores.encounters.listAllByClient(clientId);
+    this.links = new ClientLinkMover({ stores, records, listEncounters });
   }
 
   /** Takes the clients as just loaded, so that nothing is read while there is nothing to repair. */

@@ -11,4 +11,9 @@ export class ClientsRepository extends EntityRepository<'clients', Client> {
   protected override isListed(client: Client): boolean {
     return isNotDeleted(client);
   }
+
+  /** Entries of the same person; no index knows them, and hardly anybody asks. */
+  async listMergedInto(id: string): Promise<Client[]> {
+    return this.toEntities(await this.table.filter(({ mergedIntoId }) => mergedIntoId === id).toArray());
+  }
 }

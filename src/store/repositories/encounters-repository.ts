@@ -20,6 +20,11 @@ export class EncountersRepository extends EntityRepository<'encounters', Encount
     return (await this.listWhere('clientId', clientId)).filter(isNotDeleted);
   }
 
+  /** Those without a number and deleted ones included. */
+  async listAllByClient(clientId: string): Promise<Encounter[]> {
+    return this.listWhere('clientId', clientId);
+  }
+
   async listByAnimal(animalId: string): Promise<Encounter[]> {
     return (await this.listWhere('animalIds', animalId)).filter(isNotDeleted);
   }

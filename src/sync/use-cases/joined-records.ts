@@ -29,6 +29,8 @@ export interface JoinedKind<Entity> {
   read(record: PlainObject): Entity;
   /** Adds to the merged parts what follows from both versions, or from other fields. */
   complete?(merged: Entity, versions: JoinedVersions<Entity>): Entity;
+  /** Whether nobody has to choose between the texts of two versions, though they crossed. */
+  isDecided?(versions: JoinedVersions<Entity>): boolean;
   /** What other devices read of the record, if not all: where it says more than the server's, the server gets it. */
   readShared?(record: Entity): object;
   /** Adds to a merged version that is sent what each change leaves in the record. */
@@ -37,9 +39,11 @@ export interface JoinedKind<Entity> {
   buildChange?(merged: Entity, baseRevision: string): OutboxEnqueueInput;
 }
 
-interface JoinedVersions<Entity> {
+export interface JoinedVersions<Entity> {
   own: Entity;
   servers: Entity;
+  /** Whether both tell whose changes they have seen: those of earlier programs don't. */
+  areStamped: boolean;
 }
 
 interface JoinSurroundings {
@@ -89,7 +93,7 @@ class Joining<Entity extends SharedRecord> {
     // Merged, the record would count as having seen the text about which somebody has yet to decide.
     if (waiting.some(({ status }) => status === 'conflict')) return;
     const versions = this.readVersions(own, record, wasRefused || waiting.length > 0);
-    if (listCrossedTexts(versions.own, versions.servers, this.parts).length > 0) {
+    if (this.listUndecided(versions).length > 0) {
       // The server refuses it, and then both are put before the user.
       if (waiting.length === 0) await this.queue(own);
       return;
@@ -105,14 +109,19 @@ class Joining<Entity extends SharedRecord> {
     const own = await this.findOwn(record);
     if (!own) return undefined;
     const versions = this.readVersions(own, record, true);
-    const crossed = listCrossedTexts(versions.own, versions.servers, this.parts);
+    const crossed = this.listUndecided(versions);
     if (crossed.length === 0) return undefined;
+    const isChosen = (part: string) =>
+      crossed.includes(part) ||
+      this.parts.together.some(
+        (names) => names.includes(part) && names.some((name) => crossed.includes(name)),
+      );
     const yielding = (version: Entity): Entity => {
-      const kept = Object.entries(version.fieldHlc ?? {}).filter(([part]) => !crossed.includes(part));
+      const kept = Object.entries(version.fieldHlc ?? {}).filter(([part]) => !isChosen(part));
       return { ...version, fieldHlc: Object.fromEntries(kept) };
     };
-    const local = this.merge({ own: versions.own, servers: yielding(versions.servers) });
-    const remote = this.merge({ own: yielding(versions.own), servers: versions.servers });
+    const local = this.merge({ ...versions, servers: yielding(versions.servers) });
+    const remote = this.merge({ ...versions, own: yielding(versions.own) });
     return {
       localRecord: asPlainObject({ ...local, updatedAt: own.updatedAt }),
       remoteRecord: asPlainObject({ ...remote, updatedAt: versions.servers.updatedAt }),
@@ -122,7 +131,7 @@ class Joining<Entity extends SharedRecord> {
   async sendChosen(version: PlainObject): Promise<void> {
     const own = await this.findOwn(version);
     if (!own) return;
-    const versions = { own, servers: this.readBeside(own, version) };
+    const versions = { own, servers: this.readBeside(own, version), areStamped: true };
     // What an earlier program held is two whole versions: whoever chose one chose all of it.
     const isWhole = !hasSeenAny(versions.servers);
     await this.send(isWhole ? this.complete(versions.servers, versions) : this.merge(versions), versions);
@@ -152,11 +161,19 @@ class Joining<Entity extends SharedRecord> {
     const { parts } = this;
     const servers = this.readBeside(own, record);
     // Earlier programs stamped less, or nothing: what they wrote would lose every tie, or never get here.
-    if (!isUnsent) return { own: hasSeenAny(servers) ? own : { ...own, fieldHlc: {} }, servers };
+    const areStamped = hasSeenAny(own) && hasSeenAny(servers);
+    if (!isUnsent) return { own: hasSeenAny(servers) ? own : { ...own, fieldHlc: {} }, servers, areStamped };
     return {
+      areStamped,
       own: dateChanges(own, servers, parts, getOrCreateDeviceId()),
       servers: dateChanges(servers, own, parts, 'another-device'),
     };
+  }
+
+  private listUndecided(versions: JoinedVersions<Entity>): string[] {
+    return this.kind.isDecided?.(versions)
+      ? []
+      : listCrossedTexts(versions.own, versions.servers, this.parts);
   }
 
   private merge(versions: JoinedVersions<Entity>): Entity {

@@ -15,9 +15,9 @@ import {
   normalizeClientCredit,
   normalizePayment,
 } from '@/finance/model/receivables.ts';
-import { anonymizeClientRecord, isAnonymizedClient } from '@/patients/model/anonymized-client.ts';
 import { normalizeClient } from '@/patients/model/client.ts';
 import { clientSearchText } from '@/patients/model/client-form.ts';
+import { isErasedBlindly, joinClientVersions } from '@/patients/model/client-versions.ts';
 import { addUpLines } from '@/purchasing/model/order-parts.ts';
 import { normalizePurchaseOrder } from '@/purchasing/model/order-reader.ts';
 import type { Supplier } from '@/purchasing/model/supplier.ts';
@@ -50,9 +50,8 @@ export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): Syn
       table: 'clients',
       store: stores.clients,
       read: normalizeClient,
-      // Whoever edited the client elsewhere didn't know of the erasure.
-      complete: (merged, { own, servers }) =>
-        [own, servers].some(isAnonymizedClient) ? anonymizeClientRecord(merged) : merged,
+      complete: joinClientVersions,
+      isDecided: isErasedBlindly,
       finish: (client) => ({ ...client, normalizedSearch: clientSearchText(client) }),
     }),
     syncedAnimals(stores, outbox),

@@ -1,13 +1,12 @@
+import { isOneOf } from '@/lib/values.ts';
 import { type AnimalForm, animalToForm } from '@/patients/model/animal-form.ts';
 import { anAnimal } from '../../support/records.ts';
 import { addClient, BY, type Crossing, done, findLostWords, openVisit, type Work } from './crossing.ts';
 
 /** The former owner, the buyer, and who has all of the former owner's since they were found to be one person. */
-const [seller, buyer, heir] = ['seller', 'buyer', 'heir'].map((role) => (id: string) => `${role} ${id}`) as [
-  (id: string) => string,
-  (id: string) => string,
-  (id: string) => string,
-];
+const seller = (id: string) => `seller ${id}`;
+const buyer = (id: string) => `buyer ${id}`;
+const heir = (id: string) => `heir ${id}`;
 
 const EDITS = {
   rename: () => ({ name: 'Aurora' }),
@@ -16,6 +15,9 @@ const EDITS = {
   note: () => ({ notes: 'Alergia a penicilina' }),
   otherNote: () => ({ notes: 'Morde' }),
   sell: (id) => ({ clientId: buyer(id) }),
+  share: (id) => ({
+    ownerShares: [seller(id), buyer(id)].map((clientId) => ({ clientId, percent: '50' })),
+  }),
 } satisfies Record<string, (id: string) => Partial<AnimalForm>>;
 
 const edit =
@@ -25,6 +27,8 @@ const edit =
     const changes = EDITS[name](id);
     await done(container.animalsUseCases.saveAnimal.execute({ ...BY, id, changes, clients }));
   };
+
+const OF_OWNERS = ['sell', 'share'];
 
 export const ANIMALS: Crossing = {
   async begin(program, id) {
@@ -55,11 +59,16 @@ export const ANIMALS: Crossing = {
     const owner = await container.clients.getById(animal.clientId);
     if (!owner || owner.deletedAt) found.push('the animal belongs to nobody');
     if (owner?.name !== animal.clientName) found.push(`${animal.clientName} is not the owner's name`);
-    if (did.includes('sell') && animal.clientId !== buyer(id))
+    // Of two who say whose it is, the later one holds.
+    const isShared = stable === 'share' || (office === 'share' && stable !== 'sell');
+    if (isShared !== Boolean(animal.ownerShares)) found.push(`it is ${isShared ? 'not ' : ''}shared`);
+    if (did.includes('sell') && !isShared && animal.clientId !== buyer(id))
       found.push(`sold, it belongs to ${animal.clientId}`);
     if (did.includes('die') && animal.status !== 'obito') found.push('it lives');
 
-    const edits = did.map((work) => (work === 'sell' ? {} : (EDITS[work as keyof typeof EDITS]?.(id) ?? {})));
+    const edits = did.map((work) =>
+      isOneOf(OF_OWNERS, work) ? {} : (EDITS[work as keyof typeof EDITS]?.(id) ?? {}),
+    );
     return [...found, ...findLostWords(animalToForm(animal), edits, isAsked)];
   },
 };
