@@ -1,7 +1,7 @@
 import { createId } from '@/lib/ids.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { derivePayableStatus } from './payable-status.ts';
-import type { PayableTitle } from './payable-title.ts';
+import type { PayableSettlement, PayableTitle } from './payable-title.ts';
 import { toReceivedAtTimestamp } from './receivable-rules.ts';
 
 /** What a person types to settle a title. */
@@ -53,11 +53,16 @@ export function buildSettledPayableTitle(
 ): PayableTitle {
   const amount = parsePayableAmount(form.amount);
   const paidAmount = fromCents(toCents(title.paidAmount) + toCents(amount));
+  const paidAt = toReceivedAtTimestamp(form.receivedAt, now);
+  const settlement: PayableSettlement = {
+    ...{ id: createId('settlement'), amount, paidAt, method: form.method },
+    previousPaidAt: title.lastPaymentAt,
+  };
   return {
     ...title,
     paidAmount,
-    settlements: [...(title.settlements ?? []), { id: createId('settlement'), amount }],
-    lastPaymentAt: toReceivedAtTimestamp(form.receivedAt, now),
+    settlements: [...(title.settlements ?? []), settlement],
+    lastPaymentAt: paidAt,
     lastPaymentMethod: form.method || null,
     lastPaymentNotes: form.notes.trim(),
     status: derivePayableStatus(title.netAmount, paidAmount, title.dueAt, now),

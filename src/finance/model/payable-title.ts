@@ -62,7 +62,7 @@ export interface PayableTitle {
   netAmount: number;
   paidAmount: number;
   /** What was paid, one by one: of two devices' sums only the later one would count. Earlier payments lack here. */
-  settlements?: readonly { id: string; amount: number }[];
+  settlements?: readonly PayableSettlement[];
   lastPaymentAt: string | null;
   lastPaymentMethod: string | null;
   lastPaymentNotes: string;
@@ -71,6 +71,16 @@ export interface PayableTitle {
   createdAt: string;
   updatedAt: string;
   deletedAt?: string | null;
+}
+
+export interface PayableSettlement {
+  id: string;
+  amount: number;
+  /** Earlier programs kept the day and method of the last payment alone. */
+  paidAt?: string;
+  method?: string;
+  /** The last payment before this one: where the title lists it without a day, it stays in its month. */
+  previousPaidAt?: string | null;
 }
 
 /** What every new title begins with: nothing of it is paid yet. */

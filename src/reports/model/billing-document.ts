@@ -3,7 +3,7 @@ import { formatCount, formatCurrencyBRL, MISSING_VALUE } from '@/lib/formats.ts'
 import { html, type Markup } from '@/lib/markup.ts';
 import { buildOfficePage } from '@/printing/model/office-page.ts';
 import { listRevenueByType } from './billing-csv.ts';
-import { CASH_SOURCE_LABELS } from './cash-book.ts';
+import { CASH_SOURCE_LABELS, nameMethod } from './cash-book.ts';
 import type { DayRange } from './day-keys.ts';
 import { formatDay, formatMoment, formatPercent, formatPeriod } from './figure-texts.ts';
 import { BASIS_LABELS, ITEM_TYPE_LABELS, type ManagementReport } from './report.ts';
@@ -137,8 +137,8 @@ function buildCashBookEntries({ cashBook: { entries } }: ManagementReport): Mark
       return [
         formatDay(entry.dateKey),
         entry.counterpartyName,
-        withNote(CASH_SOURCE_LABELS[entry.sourceType], entry.sourceDocument),
-        entry.paymentMethod,
+        withNote(CASH_SOURCE_LABELS[entry.sourceType], entry.documentLabel),
+        nameMethod(entry),
         entry.direction === 'in' ? amount : MISSING_VALUE,
         entry.direction === 'out' ? amount : MISSING_VALUE,
         formatCurrencyBRL(entry.runningBalance),

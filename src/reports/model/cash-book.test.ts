@@ -1,5 +1,6 @@
 import { aCharge, aPayment } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
+import { buildSettledPayableTitle } from '@/finance/model/payable-settlement.ts';
 import { normalizePayableTitle, type PayableTitle } from '@/finance/model/payable-title.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
 import { buildCashBook, type CashBookInput } from './cash-book.ts';
@@ -43,6 +44,25 @@ it('carries the balance on from what came before, day by day', () => {
     totalOutflow: 130,
     closingBalance: -10,
   });
+});
+
+it('keeps a payment to a supplier in its month, whatever is paid on the bill later', () => {
+  const now = '2026-03-10T12:00:00.000Z';
+  const bill = normalizePayableTitle({ id: 'bill', netAmount: 1000, paidAmount: 0 });
+  const pay = (title: PayableTitle, amount: string, receivedAt: string) =>
+    buildSettledPayableTitle(title, { amount, receivedAt, method: 'pix', notes: '' }, now);
+  const february = { startDate: '2026-02-01', endDate: '2026-02-28' };
+  const spent = (title: PayableTitle) =>
+    [february, undefined].map(
+      (period) => book({ payableTitles: [title], ...(period && { period }) }).summary.totalOutflow,
+    );
+  expect(spent(pay(pay(bill, '500', '2026-02-10'), '300', '2026-03-09'))).toEqual([500, 300]);
+  // Paid with an earlier program, which noted the last day alone.
+  const known = { ...bill, paidAmount: 400, lastPaymentAt: '2026-02-10' };
+  expect(spent(pay(known, '300', '2026-03-09'))).toEqual([400, 300]);
+  // Two devices entered the same payment of the whole bill.
+  const settlements = ['a', 'b'].map((id) => ({ id, amount: 1000, paidAt: '2026-03-09' }));
+  expect(spent({ ...bill, paidAmount: 1000, settlements })).toEqual([0, 1000]);
 });
 
 it('leaves out payments of cancelled charges', () => {

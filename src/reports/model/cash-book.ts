@@ -1,9 +1,12 @@
 import { positiveOrZero } from '@/catalog/model/quantity.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Charge } from '@/finance/model/charge.ts';
-import type { PayableTitle } from '@/finance/model/payable-title.ts';
+import { PAYABLE_PAYMENT_METHODS, type PayableTitle } from '@/finance/model/payable-title.ts';
+import { PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
+import { fromCents, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
+import { isNonBlankText } from '@/lib/values.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
 import { isReportedCharge, receivedAmountOf, roundCents, sumAmounts } from './amounts.ts';
 import { competenceDateOf } from './competence.ts';
@@ -31,13 +34,15 @@ export interface CashBookEntry {
   sourceType: CashSource;
   sourceId: string;
   sourceDocument: string;
+  /** What people call that document. */
+  documentLabel: string;
   paymentMethod: string;
   amount: number;
   /** Below 0 for what went out. */
   signedAmount: number;
   runningBalance: number;
   syncStatus: CashSyncStatus;
-  /** Of a supplier's bill only the sum and the last payment are known: a snapshot, not a ledger. */
+  /** Of a supplier's bill earlier programs kept only the sum and the last payment: a snapshot, not a ledger. */
   integrityLevel: 'ledger' | 'snapshot';
 }
 
@@ -72,7 +77,7 @@ type Movement = Omit<CashBookEntry, 'runningBalance' | 'syncStatus'>;
 
 export function buildCashBook(input: CashBookInput): CashBook {
   const { period, payableTitles, outboxItems } = input;
-  const movements = [...listReceipts(input), ...payableTitles.flatMap(toSettlement)];
+  const movements = [...listReceipts(input), ...payableTitles.flatMap(listSettlements)];
   const syncStatusOf = readSyncStatuses(outboxItems);
   const entries = movements
     .filter(({ dateKey }) => isWithin(dateKey, period))
@@ -113,7 +118,7 @@ export function openCashBookWith(earlierBalance: number, periodEntries: readonly
 
 /** What was paid to suppliers before a day. */
 export function sumSettledBefore(titles: readonly PayableTitle[], day: string): number {
-  const earlier = titles.flatMap(toSettlement).filter(({ dateKey }) => dateKey < day);
+  const earlier = titles.flatMap(listSettlements).filter(({ dateKey }) => dateKey < day);
   return sumAmounts(earlier.map(({ amount }) => amount));
 }
 
@@ -144,6 +149,7 @@ function toReceipt(payment: Payment, charge: Charge, encounter: Encounter | unde
       sourceType: isReceipt ? 'receivable_payment' : 'receivable_reversal',
       sourceId: payment.id,
       sourceDocument: encounter?.encounterNumber || charge.id,
+      documentLabel: charge.batchCloseId ? 'Fechamento em lote' : (encounter?.encounterNumber ?? ''),
       paymentMethod: payment.method,
       amount: Math.abs(signedAmount),
       signedAmount,
@@ -152,29 +158,63 @@ function toReceipt(payment: Payment, charge: Charge, encounter: Encounter | unde
   ];
 }
 
-function toSettlement(title: PayableTitle): Movement[] {
-  const amount = roundCents(positiveOrZero(title.paidAmount));
-  const date = title.lastPaymentAt ?? '';
-  const dateKey = dayKeyOf(date);
-  if (amount === 0 || dateKey === '') return [];
+/** Each payment in its own month; what the title doesn't list by day is one, on the last day known of it. */
+function listSettlements(title: PayableTitle): Movement[] {
+  let left = toCents(positiveOrZero(title.paidAmount));
+  const dated = (title.settlements ?? [])
+    .filter(({ paidAt }) => isNonBlankText(paidAt))
+    .toSorted((a, b) => compareCodeUnits(a.paidAt ?? '', b.paidAt ?? '') || compareCodeUnits(a.id, b.id));
+  const movements = dated.flatMap(({ id, amount, paidAt = '', method = '' }) => {
+    // Two devices' payments can exceed what counts as paid: it was one, entered twice.
+    const counted = Math.min(toCents(amount), left);
+    left -= counted;
+    return toSettlement(title, {
+      id: `payable:${title.id}:${id}`,
+      ...{ date: paidAt, paymentMethod: method, amount: fromCents(counted), integrityLevel: 'ledger' },
+    });
+  });
+  const [first] = dated;
+  return [
+    ...movements,
+    ...toSettlement(title, {
+      id: `payable:${title.id}`,
+      date: (first ? first.previousPaidAt : title.lastPaymentAt) || title.lastPaymentAt || '',
+      paymentMethod: title.lastPaymentMethod ?? '',
+      amount: fromCents(left),
+      integrityLevel: 'snapshot',
+    }),
+  ];
+}
+
+type Settled = Pick<Movement, 'id' | 'date' | 'paymentMethod' | 'amount' | 'integrityLevel'>;
+
+function toSettlement(title: PayableTitle, settled: Settled): Movement[] {
+  const dateKey = dayKeyOf(settled.date);
+  if (settled.amount === 0 || dateKey === '') return [];
+  const sourceDocument = title.invoiceNumber || title.sourceKey || title.id;
   return [
     {
-      id: `payable:${title.id}`,
+      ...settled,
       direction: 'out',
-      date,
       dateKey,
       competenceDate: title.issuedAt || title.dueAt,
       counterpartyName: title.supplierName || 'Fornecedor não identificado',
       description: `Baixa de conta a pagar ${title.installmentLabel ?? ''}`.trim(),
       sourceType: 'payable_settlement_snapshot',
       sourceId: title.id,
-      sourceDocument: title.invoiceNumber || title.sourceKey || title.id,
-      paymentMethod: title.lastPaymentMethod || 'não informado',
-      amount,
-      signedAmount: -amount,
-      integrityLevel: 'snapshot',
+      sourceDocument,
+      documentLabel: sourceDocument,
+      paymentMethod: settled.paymentMethod || 'não informado',
+      signedAmount: -settled.amount,
     },
   ];
+}
+
+/** In the words of the forms; files for the accountant keep the codes. */
+export function nameMethod({ sourceType, paymentMethod }: CashBookEntry): string {
+  const labels: Partial<Record<string, string>> =
+    sourceType === 'payable_settlement_snapshot' ? PAYABLE_PAYMENT_METHODS : PAYMENT_METHOD_LABELS;
+  return labels[paymentMethod] ?? paymentMethod;
 }
 
 /** By the clinic's day first: a bare date and an instant of the evening before are in no order as text. */
@@ -202,6 +242,8 @@ function readSyncStatuses(outboxItems: readonly WaitingChange[]) {
     const [before, now] = [known.get(key) ?? 'synced', SYNC_STATUSES[status]];
     if (before === 'synced' || (before === 'pending' && now !== 'synced')) known.set(key, now);
   }
-  return ({ sourceId, integrityLevel }: Movement): CashSyncStatus =>
-    known.get(`${integrityLevel === 'ledger' ? 'payments' : 'payableTitles'}:${sourceId}`) ?? 'synced';
+  return ({ sourceId, sourceType }: Movement): CashSyncStatus => {
+    const kind = sourceType === 'payable_settlement_snapshot' ? 'payableTitles' : 'payments';
+    return known.get(`${kind}:${sourceId}`) ?? 'synced';
+  };
 }

@@ -1,5 +1,10 @@
 import { formatCount, formatCurrencyBRL, MISSING_VALUE } from '@/lib/formats.ts';
-import { CASH_SOURCE_LABELS, type CashBookEntry, type CashSyncStatus } from '@/reports/model/cash-book.ts';
+import {
+  CASH_SOURCE_LABELS,
+  type CashBookEntry,
+  type CashSyncStatus,
+  nameMethod,
+} from '@/reports/model/cash-book.ts';
 import { formatDay, formatMoment, formatPeriod } from '@/reports/model/figure-texts.ts';
 import type { ManagementReport } from '@/reports/model/report.ts';
 import {
@@ -116,10 +121,10 @@ const COLUMNS: readonly Column<CashBookEntry>[] = [
     title: 'Origem',
     width: 12,
     cell: ({ sourceType }) => <b>{CASH_SOURCE_LABELS[sourceType]}</b>,
-    detail: ({ sourceDocument }) => sourceDocument,
+    detail: ({ documentLabel }) => documentLabel,
     spare: true,
   },
-  { id: 'method', title: 'Forma', width: 8, cell: ({ paymentMethod }) => paymentMethod, spare: true },
+  { id: 'method', title: 'Forma', width: 8, cell: nameMethod, spare: true },
   { id: 'in', title: 'Entrada', kind: 'money', cell: (entry) => amountGoing('in', entry) },
   { id: 'out', title: 'Saída', kind: 'money', cell: (entry) => amountGoing('out', entry) },
   {
