@@ -11,6 +11,7 @@ import { mergeSupplierFromDocument } from '../model/invoice-supplier.ts';
 import { planInvoiceTitles } from '../model/invoice-titles.ts';
 import { haveItemsChanged } from '../model/item-changes.ts';
 import { recomputePurchaseDocumentItems } from '../model/item-costs.ts';
+import { describeOverpaidTitle } from '../model/overpaid-titles.ts';
 import { isOffered, type PostedLines, postPurchaseLines } from '../model/posted-lines.ts';
 import type { Supplier } from '../model/supplier.ts';
 import { findDuplicateEntry } from './duplicate-entries.ts';
@@ -80,6 +81,9 @@ export class FinalizePurchaseDocumentUseCase {
     if (duplicate && !document.manualDuplicateCheck?.approvedOverride) {
       refuse(`Entrada manual semanticamente duplicada detectada com o documento ${duplicate.documentKey}.`);
     }
+    const titles = await this.deps.stores.payableTitles.getBySourceKey(document.documentKey);
+    const overpaid = describeOverpaidTitle(document, titles);
+    if (overpaid) refuse(overpaid);
   }
 
   private async post(finalization: Finalization) {

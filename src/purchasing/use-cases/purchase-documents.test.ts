@@ -278,6 +278,25 @@ describe('what the clinic owes', () => {
     ]);
   });
 
+  it('asks for no money twice when a corrected instalment falls below what was paid of it', async () => {
+    const { clinic, finalize, finalized, reopened } = await openClinic();
+    const document = await finalized(await analyzeNfe(clinic, nfe(20)));
+    const [, second] = await clinic.payableTitles.getBySourceKey(document.documentKey);
+    await clinic.payableTitles.upsert({ ...(second ?? never()), paidAmount: 100, status: 'paid' });
+    const open = await reopened(document);
+    const correct = (...amounts: number[]) =>
+      finalize({
+        ...open,
+        installments: open.installments
+          .slice(0, amounts.length)
+          .map((each, place) => ({ ...each, amount: amounts[place] ?? 0 })),
+      });
+    const refused = { success: false, message: expect.stringMatching(/pagos R\$\s100,00 da parcela 002/) };
+    expect(await correct(150, 50)).toMatchObject(refused);
+    expect(await correct(200)).toMatchObject(refused);
+    expect(await correct(50, 150)).toMatchObject({ success: true });
+  });
+
   it('refuses other amounts for an invoice that is final and partly paid', async () => {
     const { clinic, finalized, reprocess } = await openClinic();
     const document = await finalized(await analyzeNfe(clinic, nfe(20)));

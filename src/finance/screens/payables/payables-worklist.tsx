@@ -61,7 +61,7 @@ export function PayablesWorklist({ screen }: { screen: Payables }) {
       selectedKey={isPhone ? undefined : screen.shown?.id}
       summary={(title) => ({
         title: title.supplierName,
-        detail: `${formatCurrencyBRL(payableOpenBalance(title))} · ${formatDueDay(title.dueAt)}`,
+        detail: `${formatCurrencyBRL(payableOpenBalance(title) || title.netAmount)} · ${formatDueDay(title.dueAt)}`,
         status: <PayableStatusBadge {...title} />,
         action: isUnsettled(title.status) && (
           <IconButton

@@ -1,0 +1,25 @@
+import type { PayableTitle } from '@/finance/model/payable-title.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { toCents } from '@/lib/money.ts';
+import type { PurchaseDocument } from './document.ts';
+import { pairTitles } from './invoice-titles.ts';
+
+/**
+ * Why the instalments can't stand as they were corrected: more was paid of one than it asks for by now, while another
+ * is open. The clinic would pay that money twice.
+ */
+export function describeOverpaidTitle(
+  document: PurchaseDocument,
+  titles: readonly PayableTitle[],
+): string | null {
+  const pairs = pairTitles(document, titles);
+  const isOpen = document.installments.some(
+    (installment) => toCents(installment.amount) > toCents(pairs.get(installment)?.paidAmount),
+  );
+  if (!isOpen) return null;
+  const asked = new Map([...pairs].map(([installment, title]) => [title, installment.amount]));
+  const overpaid = titles.find((title) => toCents(title.paidAmount) > toCents(asked.get(title)));
+  if (!overpaid) return null;
+  const paid = formatCurrencyBRL(overpaid.paidAmount);
+  return `Já foram pagos ${paid} da parcela ${overpaid.installmentLabel}. Mantenha nela ao menos esse valor: o que falta do total vai nas outras.`;
+}
