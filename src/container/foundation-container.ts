@@ -41,7 +41,7 @@ export function createFoundationContainer() {
     ],
     forgetDismissedKey: () => identity.dismissedDevice.forgetKey(),
     settlements: [
-      (pulled) => batchCloseReconciliation.settle(pulled('batchCloses'), pulled('charges')),
+      (pulled) => batchCloseReconciliation.settle(pulled('batchCloses')),
       (pulled) => visitSettlement.settle(pulled),
       buildInvoiceSettlement(foundation),
       buildCreditSettlement(foundation),

@@ -6,6 +6,9 @@ import { withItem } from '../support/purchasing-at-work.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
 
+/** Only pairs in whose names this stands: INVOICE_TEST_ONLY='final: reverse'. */
+const ONLY = process.env['INVOICE_TEST_ONLY'] ?? '';
+
 type Program = Parameters<Parameters<Device['run']>[0]>[0];
 type Work = (program: Program, number: string) => Promise<unknown>;
 type Change = (document: PurchaseDocument, number: string) => PurchaseDocument;
@@ -85,8 +88,15 @@ const createProduct: Change = (document) =>
   withItem(document, 0, { productId: '', resolutionStatus: 'CRIADO_DO_DOCUMENTO' });
 const linkOther: Change = (document, number) => withItem(document, 0, { productId: `other ${number}` });
 
+interface State {
+  begin: Work;
+  /** What the office did since, and the stable hasn't heard of. */
+  unheard?: Work;
+  works: Record<string, Work>;
+}
+
 /** What two people may do with one invoice of R$ 200 without knowing of each other. */
-const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
+const STATES: Record<string, State> = {
   read: {
     begin: async () => {},
     works: {
@@ -102,17 +112,23 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
       correctAndReverse: inTurn(correct(count(5)), reverse),
     },
   },
+  renamed: {
+    begin: inTurn(enter(), correct(name('L1'))),
+    unheard: correct(name('L2')),
+    works: { less: correct(count(5)), rename: correct(name('L3')), reverse },
+  },
 };
 
 const ALL = Object.entries(STATES)
-  .flatMap(([state, { begin, works }]) =>
+  .flatMap(([state, { works, ...known }]) =>
     Object.entries(works).flatMap(([first, office]) =>
       Object.entries(works).map(([second, stable]) => {
-        return { title: `${state}: ${first}, ${second}`, begin, office, stable };
+        return { title: `${state}: ${first}, ${second}`, ...known, office, stable };
       }),
     ),
   )
-  .map((each, place) => ({ ...each, number: String(50_000 + place) }));
+  .map((each, place) => ({ ...each, number: String(50_000 + place) }))
+  .filter(({ title }) => title.includes(ONLY));
 
 /** What the clinic's owner would call wrong. */
 async function findWrong({ container }: Program, number: string): Promise<string[]> {
@@ -141,7 +157,7 @@ async function findWrong({ container }: Program, number: string): Promise<string
 it.each(['office', 'stable'])(
   'whatever two people do to one invoice, its goods and its bills are what it says, the %s sending first',
   async (first) => {
-    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    const { a: office, b: stable, sync, syncAll } = await meetThreeDevices();
     await office.run(async (program) => {
       const { records, aProduct } = program;
       for (const { number, begin } of ALL) {
@@ -151,6 +167,10 @@ it.each(['office', 'stable'])(
       }
     });
     await syncAll(office, stable);
+    await office.run(async (program) => {
+      for (const { unheard, number } of ALL) await unheard?.(program, number);
+    });
+    await sync(office);
     // Whatever the stable does is later.
     stable.clockError = 60_000;
     await office.run(async (program) => {
@@ -170,5 +190,5 @@ it.each(['office', 'stable'])(
       expect(found).toEqual({});
     }
   },
-  120_000,
+  600_000,
 );

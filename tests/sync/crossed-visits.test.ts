@@ -249,6 +249,11 @@ async function findWrong({ container: clinic }: Program, visit: string): Promise
   const isChanged = visit.includes('vaccinateMore') && !visit.includes('dropVaccine');
   if (isChanged && !lines.some(({ quantity }) => quantity === 3)) found.push('a quantity is lost');
 
+  const count = (work: string) => visit.split(work).length - 1;
+  const differences = count('payInterest') * 250 - count('payDiscount') * 10;
+  for (const { totalAmount, netAmount = totalAmount } of visit.startsWith('billed') ? bills : [])
+    if (totalAmount !== netAmount + differences) found.push(`owes ${totalAmount}, ${netAmount} billed`);
+
   const used = status === 'cancelled' ? [] : lines.filter(({ type }) => type === 'product');
   const stock = (await clinic.products.getById(visit))?.stockQuantity;
   if (stock !== 0 - sumMoney(used.map(({ quantity }) => quantity))) found.push(`${stock} in stock`);

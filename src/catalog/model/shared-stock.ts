@@ -48,7 +48,7 @@ export function mergeProducts(
     assets.some((asset, place) => asset !== servers.assets[place]) ||
     lots.some((lot, place) => lot !== servers.batches[place]);
   if (!hasNews) return servers;
-  const batches = addStockChanges(lots, changes, own);
+  const batches = addStockChanges(lots, changes, [own, version]);
   const { stockMarks: _outdated, ...fields } = edited;
   return {
     ...fields,
@@ -184,7 +184,7 @@ function listStockChanges(before: LotQuantities, after: LotQuantities): StockCha
 function addStockChanges(
   lots: readonly ProductBatch[],
   changes: readonly StockChange[],
-  changed: Product,
+  [own, before]: readonly [own: Product, before: Product],
 ): ProductBatch[] {
   let batches = [...lots];
   for (const [key, quantity] of changes) {
@@ -194,7 +194,7 @@ function addStockChanges(
       batches = batches.map((other) => (other === lot ? added : other));
     } else {
       // Both may have removed the lot once it was empty, and yet have used the same goods.
-      const removed = findLot(changed.batches, key) ?? lotOf(key, changed);
+      const removed = findLot(own.batches, key) ?? findLot(before.batches, key) ?? lotOf(key, own);
       batches.push({ ...removed, quantity, reservedQuantity: 0 });
     }
   }

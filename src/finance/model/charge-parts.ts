@@ -17,7 +17,7 @@ export const FIELDS_OF_PAYMENT = [
 
 /** A bill may be corrected in the stable while the office takes a payment for it. */
 export const CHARGE_PARTS: RecordParts = {
-  entries: [],
+  entries: ['paymentDifferences'],
   texts: [],
   together: [
     ['grossAmount', 'netAmount', 'discountAmount', 'discountType', 'discountMode', 'discountValue'],

@@ -44,6 +44,8 @@ export interface Charge extends Supersession {
   netAmount?: number;
   /** What is owed: the net amount, until interest or a settlement discount changes it. */
   totalAmount: number;
+  /** What each payment took on top, or let off (below 0). The total has it already; two devices' versions need it. */
+  paymentDifferences?: Readonly<Record<string, number>>;
   paidAmount: number;
   status: ChargeStatus;
   dueAt: string | null;

@@ -123,7 +123,11 @@ export class RegisterChargePaymentUseCase {
       payment.receivedAt,
       now,
     );
-    const settled = { ...before, totalAmount, paidAmount, updatedAt: now };
+    const difference = roundMoney(interestAmount - discountAmount);
+    const paymentDifferences = difference !== 0 && {
+      paymentDifferences: { ...before.paymentDifferences, [payment.id]: difference },
+    };
+    const settled = { ...before, totalAmount, ...paymentDifferences, paidAmount, updatedAt: now };
     const charge = await this.ledger.write({
       charge: { ...settled, status: deriveChargeStatus(settled) },
       installments,

@@ -67,10 +67,10 @@ function joinLots(product: Product, { document, item, now }: SettledLine, moved:
   const besides = product.batches.filter(
     (lot) => resolveBatchLocationId(lot) === resolveBatchLocationId(named),
   );
-  const lots = besides.filter(({ batchNumber, quantity, sourceReferenceId }) =>
-    quantity < 0
-      ? [...earlier, ...moved].includes(batchNumber)
-      : sourceReferenceId === document.documentKey && !others.includes(batchNumber),
+  const lots = besides.filter(
+    ({ batchNumber, quantity, sourceReferenceId }) =>
+      (quantity < 0 && [...earlier, ...moved].includes(batchNumber)) ||
+      (sourceReferenceId === document.documentKey && !others.includes(batchNumber)),
   );
   const quantity = sumQuantities(lots.map((lot) => lot.quantity));
   if (lots.length < 2 || lots.every((lot) => lot.quantity >= 0)) return product;

@@ -1,7 +1,7 @@
 import { type Charge, normalizeCharge } from '@/finance/model/charge.ts';
 import { FIELDS_OF_PAYMENT } from '@/finance/model/charge-parts.ts';
 import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
-import { fromCents, toCents } from '@/lib/money.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import type { Stores } from '@/store/types.ts';
 import type { OutboxWriter } from '../model/outbox.ts';
 import { takeFrom } from '../model/record-parts.ts';
@@ -35,11 +35,18 @@ function withCorrectedTotal(merged: StampedCharge, versions: Versions): StampedC
   const charge = takeFrom(decisive, merged, isSameBill ? FIELDS_OF_PAYMENT : fieldsOf(decisive));
   if (!isSameBill) return charge;
   // Bills of early versions have the total alone.
-  const { netAmount = decisive.netAmount } = merged;
-  if (netAmount === undefined || netAmount === decisive.netAmount) return charge;
-  const correctionCents = toCents(netAmount) - toCents(decisive.netAmount ?? decisive.totalAmount);
+  const { netAmount = decisive.netAmount ?? decisive.totalAmount } = merged;
+  const billedCents = toCents(netAmount) - toCents(decisive.netAmount ?? decisive.totalAmount);
+  const correctionCents = billedCents + toCents(sumUnknownDifferences(merged, decisive));
+  if (correctionCents === 0) return charge;
   const corrected = { ...charge, totalAmount: fromCents(toCents(decisive.totalAmount) + correctionCents) };
   return { ...corrected, status: deriveChargeStatus(corrected) };
+}
+
+/** Two payments crossed: the decisive version's total lacks what the other one let off. */
+function sumUnknownDifferences(merged: Charge, { paymentDifferences: known = {} }: Charge): number {
+  const differences = Object.entries(merged.paymentDifferences ?? {});
+  return sumMoney(differences.filter(([id]) => !(id in known)).map(([, difference]) => difference));
 }
 
 function fieldsOf(charge: StampedCharge) {

@@ -106,6 +106,7 @@ export class Device {
     const { clock, fetch } = this.#surroundings;
     const texts = this.#texts;
     const random = this.#random;
+    let ids = 0;
     const now = () => {
       // Nothing is done in no time.
       clock.now += 1;
@@ -125,7 +126,11 @@ export class Device {
       BroadcastChannel: life.BroadcastChannel,
       crypto: {
         subtle: QUICK_CRYPTOGRAPHY,
-        randomUUID: () => `${random.digits(8)}-0-0-0-0`,
+        randomUUID: () => {
+          // Digits alone would give two of many thousand records one id.
+          ids += 1;
+          return `${random.digits(8)}-0-0-0-${ids}`;
+        },
         getRandomValues: (bytes) => bytes,
       },
       fetch: async (address, init) => {

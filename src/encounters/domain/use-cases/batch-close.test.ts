@@ -241,8 +241,8 @@ it('makes one batch of what two devices closed offline, with the payment that ca
   const visit = await clinic.encounters.getById('a');
   await clinic.encounters.upsert({ ...anEncounter(), ...visit, batchCloseGroupId: 'there' });
 
-  await clinic.batchCloseReconciliation.settle(['there'], []);
-  await clinic.batchCloseReconciliation.settle(['there'], []);
+  await clinic.batchCloseReconciliation.settle(['there']);
+  await clinic.batchCloseReconciliation.settle(['there']);
   expect(await money()).toEqual({ billed: [300], paid: [120], credit: [] });
   const open = (await clinic.installments.list()).filter(({ status }) => status !== 'cancelled');
   expect(open).toMatchObject([{ totalDue: 300, paidAmount: 120, status: 'partial' }]);
@@ -258,7 +258,7 @@ it('lets the last word count where two devices closed the same visits at differe
   await clinic.charges.upsert(aCharge({ id: 'there', batchCloseId: 'there', total: 250 }));
   await clinic.installments.upsert(anInstallment({ id: 'there', chargeId: 'there', amount: 250 }));
 
-  await clinic.batchCloseReconciliation.settle(['there'], []);
+  await clinic.batchCloseReconciliation.settle(['there']);
   expect(await money()).toEqual({ billed: [250], paid: [120], credit: [] });
   expect(await clinic.encounters.getById('a')).toMatchObject({ batchCloseGroupId: 'there' });
 });

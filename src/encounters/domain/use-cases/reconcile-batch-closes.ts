@@ -7,10 +7,9 @@ import {
 } from '@/finance/model/batch-close-duplicates.ts';
 import { type Charge, normalizeCharge } from '@/finance/model/charge.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
-import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
 import { isPaymentReversal, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { normalizeInstallment, type Payment } from '@/finance/model/receivables.ts';
-import { fromCents, toCents } from '@/lib/money.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
@@ -31,11 +30,10 @@ export class BatchCloseReconciliation {
   }
 
   /** Call it once everything that belongs to the batches has arrived. */
-  async settle(batchCloseIds: readonly string[], chargeIds: readonly string[]): Promise<void> {
+  async settle(batchCloseIds: readonly string[]): Promise<void> {
     const batches = await this.deps.stores.batchCloses.getMany(batchCloseIds);
     for (const clientId of new Set([...batches.values()].map((batch) => batch.clientId)))
       await this.reconcile(clientId);
-    await this.collectPayments(chargeIds);
   }
 
   private async reconcile(clientId: string): Promise<void> {
@@ -58,29 +56,9 @@ export class BatchCloseReconciliation {
   }
 
   /**
-   * Somebody may have taken a payment for a visit without knowing that its bill had gone into a batch. Their device
-   * finds out as the bill comes back to it.
+   * Somebody may have taken a payment for a visit without knowing that its bill had been replaced. Their device finds out
+   * as the bill comes back to it.
    */
-  private async collectPayments(chargeIds: readonly string[]): Promise<void> {
-    const { stores, transaction } = this.deps;
-    const charges = await stores.charges.getMany(chargeIds);
-    for (const charge of charges.values()) {
-      if (!charge.supersededAt || (await stores.payments.listByCharge(charge.id)).length === 0) continue;
-      const batches = await stores.batchCloses.listByClient(charge.clientId);
-      const former = batches.find(({ id }) => id === charge.batchCloseId);
-      const visits = former?.encounterIds ?? [charge.encounterId];
-      const standing = batches.find(
-        ({ id, status, encounterIds }) =>
-          id !== former?.id &&
-          isLiveBatchCloseStatus(status) &&
-          encounterIds.some((visit) => visits.includes(visit)),
-      );
-      const chargeId = standing?.chargeId;
-      if (!chargeId) continue;
-      await transaction.run(() => this.moveMoney(charge, chargeId));
-    }
-  }
-
   async moveMoney(charge: Charge, toChargeId: string): Promise<void> {
     // That of a duplicate batch may be the same money.
     const isWhole = !charge.supersededByBatchId;
@@ -140,7 +118,8 @@ export class BatchCloseReconciliation {
     const received = listEffectivePayments(bill.payments).filter(({ id }) => !id.endsWith('_carried'));
     const isOnlyMoney = isWhole || received.length === 0;
     const carried: Payment[] = [];
-    for (const { id } of replaced) {
+    const differences: Record<string, number> = {};
+    for (const { id, paymentDifferences } of replaced) {
       const payments = await stores.payments.listByCharge(id);
       carried.push(...carryReversals(payments, bill.payments));
       for (const payment of listEffectivePayments(payments)) {
@@ -160,11 +139,18 @@ export class BatchCloseReconciliation {
           amount: fromCents(cents),
           notes,
         });
+        const difference = isWhole && paymentDifferences?.[payment.id];
+        if (difference) differences[carriedId] = difference;
       }
     }
     if (carried.length === 0) return;
     for (const payment of carried) await records.payments.change(payment.id, () => payment);
-    const balance = balanceOfCharge({ ...bill, payments: [...bill.payments, ...carried] });
+    const settled = {
+      ...charge,
+      totalAmount: sumMoney([charge.totalAmount, ...Object.values(differences)]),
+      paymentDifferences: { ...charge.paymentDifferences, ...differences },
+    };
+    const balance = balanceOfCharge({ ...bill, charge: settled, payments: [...bill.payments, ...carried] });
     await records.charges.change(charge.id, () => balance.charge);
     for (const installment of balance.installments) {
       await records.installments.change(installment.id, () => installment);

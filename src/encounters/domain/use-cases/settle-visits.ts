@@ -92,8 +92,24 @@ export class VisitSettlement {
       await charges.cancelWith(charge, { supersededAt, cancelledAt: supersededAt }, installments, {});
       await moveMoney(charge, standing.id);
     }
+    if (ofBatch)
+      for (const charge of await this.listReplaced(visit, ofBatch)) await moveMoney(charge, ofBatch.id);
     await this.followClient(visit, standing);
     await this.creditExcess(standing.id, now);
+  }
+
+  /** What billed the visit before its batch, alone or in an earlier one: somebody may still have been paid for it. */
+  private async listReplaced(visit: Encounter, standing: Charge): Promise<Charge[]> {
+    const { stores } = this.deps;
+    const batches = await stores.batchCloses.listByClient(standing.clientId);
+    const ofBatches = batches
+      .filter(({ encounterIds }) => encounterIds.includes(visit.id))
+      .flatMap(({ chargeId }) => chargeId ?? []);
+    const former = [
+      ...(await stores.charges.listByEncounter(visit.id)),
+      ...(await stores.charges.getMany(ofBatches)).values(),
+    ];
+    return former.filter(({ id, supersededAt }) => id !== standing.id && supersededAt);
   }
 
   /** Somebody corrected the visit's client, or merged two, while it was billed or paid elsewhere. */
