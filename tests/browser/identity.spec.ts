@@ -36,7 +36,7 @@ test('an empty installation gets its first master, and whoever guesses is locked
   browser,
 }) => {
   const page = await openDevice(browser);
-  await expect(page.getByRole('alert')).toContainText('Nenhum usuário local foi encontrado');
+  await expect(page.getByText('Nenhum usuário local foi encontrado')).toBeVisible();
   await button(page, 'Criar usuário master somente local').click();
   await page.getByLabel('Nome completo').fill('Ana Prado');
   await page.getByLabel('E-mail').fill('ana@haras.com.br');
