@@ -1,6 +1,6 @@
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { createId } from '@/lib/ids.ts';
-import { sumCents, toCents } from '@/lib/money.ts';
+import { toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Client } from '@/patients/model/client.ts';
 import type { Charge } from './charge.ts';
@@ -13,6 +13,7 @@ import {
   type NotaFiscalStatus,
 } from './fiscal.ts';
 import { calculateNfseTaxes } from './nfse-taxes.ts';
+import { sumSettled } from './paid-before.ts';
 import { isChargeActive } from './receivable-rules.ts';
 
 export const NOTA_FISCAL_STATUS_LABELS = {
@@ -66,8 +67,7 @@ export function findOutdated(
   if (!isChargeActive(charge))
     return 'A cobrança desta nota foi cancelada ou substituída. Emita a nota da cobrança atual.';
   // What a payment let off or added later changes the charge, not what was billed.
-  const letOff = sumCents(installments.map(({ discountAmount }) => discountAmount));
-  const added = sumCents(installments.map(({ feeAmount }) => feeAmount));
+  const { letOff, added } = sumSettled(charge, installments);
   const total = toCents(charge.totalAmount);
   if ([total, total + letOff - added].includes(toCents(totalServicos))) return undefined;
   const [now, then] = [charge.totalAmount, totalServicos].map(formatCurrencyBRL);

@@ -1,4 +1,5 @@
 import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
+import type { Charge } from './charge.ts';
 import { balanceOfCharge, type ChargeRecords } from './charge-balance.ts';
 import { chargeInterest, grantDiscount } from './charge-settlement.ts';
 import type { Installment } from './receivables.ts';
@@ -37,12 +38,27 @@ function readPaidBefore(records: ChargeRecords): PaidBefore {
   const { charge, installments } = records;
   const { paidAmount } = balanceOfCharge(records);
   const difference = toCents(charge.totalAmount) - toCents(charge.netAmount ?? charge.totalAmount);
-  const discounts = sumCents(installments.map(({ discountAmount }) => discountAmount));
-  const fees = sumCents(installments.map(({ feeAmount }) => feeAmount));
+  const { letOff: discounts, added: fees } = sumSettled(charge, installments);
   return {
     alreadyPaid: paidAmount,
     settlementDiscount: fromCents(Math.min(Math.max(0, -difference), discounts)),
     settlementInterest: fromCents(Math.min(Math.max(0, difference), fees, toCents(paidAmount))),
+  };
+}
+
+/** In cents, what payments let off and took on top. The installments are those of the later of two crossed payments. */
+export function sumSettled(
+  { paymentDifferences = {} }: Charge,
+  installments: readonly Installment[],
+): { letOff: number; added: number } {
+  const differences = Object.values(paymentDifferences).map(toCents);
+  const sumOf = (cents: readonly number[]) => cents.reduce((sum, each) => sum + Math.max(0, each), 0);
+  return {
+    letOff: Math.max(
+      sumCents(installments.map(({ discountAmount }) => discountAmount)),
+      sumOf(differences.map((each) => -each)),
+    ),
+    added: Math.max(sumCents(installments.map(({ feeAmount }) => feeAmount)), sumOf(differences)),
   };
 }
 
