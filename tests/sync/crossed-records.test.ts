@@ -12,6 +12,7 @@ import type { CrossedPair, Crossing } from './crossed-records/crossing.ts';
 import { NEW_ORDERS, SENT_ORDERS } from './crossed-records/orders.ts';
 import { PRODUCTS } from './crossed-records/products.ts';
 import { SALES } from './crossed-records/sales.ts';
+import { ADMISSIONS, STAYS } from './crossed-records/stays.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
 
@@ -25,6 +26,8 @@ const ONLY = process.env['RECORD_TEST_ONLY'] ?? '';
 const CROSSINGS: Readonly<Record<string, Crossing>> = {
   product: PRODUCTS,
   sale: SALES,
+  admission: ADMISSIONS,
+  stay: STAYS,
   'new order': NEW_ORDERS,
   'sent order': SENT_ORDERS,
   appointment: APPOINTMENTS,

@@ -76,8 +76,10 @@ export function taskStatusIn(
 
 /** Two people did it at devices that knew nothing of each other: one of the two stays has to end. */
 export function isAdmittedTwice(stay: Hospitalization, stays: readonly Hospitalization[]): boolean {
-  const active = stays.filter(isActiveHospitalization);
-  return active.includes(stay) && active.some((other) => other !== stay && other.animalId === stay.animalId);
+  const isOther = (other: Hospitalization) => other.animalId === stay.animalId && other.id !== stay.id;
+  return (
+    isActiveHospitalization(stay) && stays.some((other) => isOther(other) && isActiveHospitalization(other))
+  );
 }
 
 export function isBedOccupied(bedId: string, stays: readonly Hospitalization[]): boolean {

@@ -108,23 +108,34 @@ export class StayBilling {
       if (posting.status === 'posted') recovered += 1;
       if (posting.status === 'failed') failures.add(posting.error);
     }
-    // A dose given without a network stands among the lines of a visit that was billed before they arrived.
-    if (encounter && completed.length > 0 && (await this.hasUnbilledLines(encounter))) {
-      failures.add(refuseClosed(encounter).error);
-    }
+    const unbilled = await this.findUnbilled(stay);
+    if (unbilled) failures.add(unbilled);
     return { recovered, failures: [...failures], encounterNumber };
   }
 
-  private async hasUnbilledLines(encounter: Encounter): Promise<boolean> {
-    const items = await this.deps.stores.encounterItems.listByEncounter(encounter.id);
-    // Cancelled without knowing of the dose.
-    if (encounter.status === 'cancelled')
-      return items.some(({ id }) => id.startsWith(hospitalizationTaskItemId('')));
-    return findUnbilledAmount(encounter, items) > 0;
+  /** Why doses of the stay are on no bill although its visit is closed: whoever closed it didn't know of them. */
+  async findUnbilled(stay: Hospitalization): Promise<string> {
+    const given = stay.treatmentTasks.filter((task) => task.status === 'completed' && isBillableTask(task));
+    const encounter = given.length > 0 ? await this.findEncounter(stay.encounterId) : undefined;
+    if (!encounter || isOpenEncounterStatus(encounter.status)) return '';
+    const { encounterItems } = this.deps.stores;
+    const lines = await Promise.all(
+      given.map(({ id }) => encounterItems.getById(hospitalizationTaskItemId(id))),
+    );
+    const items = await encounterItems.listByEncounter(encounter.id);
+    const isUnbilled =
+      lines.includes(undefined) ||
+      (encounter.status === 'cancelled'
+        ? lines.some((line) => !line?.deletedAt)
+        : findUnbilledAmount(encounter, items) > 0);
+    return isUnbilled ? refuseClosed(encounter).error : '';
   }
 }
 
-function refuseClosed({ encounterNumber }: Encounter) {
-  const error = `Atendimento ${encounterNumber} não está aberto para lançamentos. Reabra-o para cobrar esta administração.`;
+function refuseClosed({ encounterNumber, status }: Encounter) {
+  const error =
+    status === 'cancelled'
+      ? `Atendimento ${encounterNumber} foi cancelado. Lance em outro atendimento o que foi administrado na internação.`
+      : `Atendimento ${encounterNumber} não está aberto para lançamentos. Reabra-o para cobrar esta administração.`;
   return { status: 'failed', error } as const;
 }

@@ -14,7 +14,10 @@ import { readStay } from './clinical-work.ts';
  */
 const OF_THIS_DEVICE = ['content', 'localBlobKey', 'hlcUpdatedAt', 'atServer', 'stockMarks', 'deviceId'];
 
-/** A deletion names the record and little more: a device that never saw the record dates it anew. */
+/**
+ * A deletion names the record and little more: a device that never saw the record dates it anew. And a dose that two
+ * people gave is one line of the visit, which each device had begun by itself.
+ */
 const OF_LIVING_RECORDS = ['createdAt'];
 
 /** All that the devices of a clinic must agree about, by kind and id. */
@@ -22,7 +25,8 @@ export async function readRecords(container: ClinicContainer): Promise<Record<st
   const records: Record<string, PlainObject> = {};
   const add = (kind: string, record: { id: string }) => {
     const { deletedAt } = asPlainObject(record);
-    records[`${kind} ${record.id}`] = asPlainObject(shared(record, deletedAt ? OF_LIVING_RECORDS : []));
+    const isDatedApart = Boolean(deletedAt) || kind === 'encounterItems';
+    records[`${kind} ${record.id}`] = asPlainObject(shared(record, isDatedApart ? OF_LIVING_RECORDS : []));
   };
   const kinds = Object.keys(container.foundation.createRecordWriters());
   for (const table of getDatabase().tables.filter(({ name }) => kinds.includes(name))) {

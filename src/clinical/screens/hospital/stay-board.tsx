@@ -94,6 +94,13 @@ const StayRow = memo(function StayRow({ stay, now, isShown, isTwice, onOpen }: S
           <span>{stay.ward.name}</span>
         </span>
         <NextTask stay={stay} />
+        {isTwice && (
+          <span className="stay-row__states">
+            <Badge size="sm" tone="danger">
+              Internado duas vezes
+            </Badge>
+          </span>
+        )}
         <span className="stay-row__states">
           <Badge size="sm" tone={triageTone(stay.triageLevel)}>
             {triageLevelLabel(stay.triageLevel)}
@@ -102,11 +109,6 @@ const StayRow = memo(function StayRow({ stay, now, isShown, isTwice, onOpen }: S
             {hospitalizationStatusLabel(stay.status)}
           </Badge>
           <small>Sync: {stay.syncStatus}</small>
-          {isTwice && (
-            <Badge size="sm" tone="danger">
-              Internado duas vezes
-            </Badge>
-          )}
           {late > 0 && (
             <span className="stay-row__late">
               Atrasos

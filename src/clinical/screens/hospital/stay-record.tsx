@@ -6,11 +6,12 @@ import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts
 import type { TreatmentTask } from '@/clinical/model/treatment-task.ts';
 import { formatDateTimeBR, joinPresent } from '@/lib/formats.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
-import { Button, IconButton, InlineEmptyState } from '@/ui/index.ts';
+import { Button, IconButton } from '@/ui/index.ts';
 import { DischargeForm } from './discharge-form.tsx';
 import { DueTasks } from './due-tasks.tsx';
 import { NoteForm } from './note-form.tsx';
 import { ReadingForm } from './reading-form.tsx';
+import { StayAlerts } from './stay-alerts.tsx';
 import { StayCharges } from './stay-charges.tsx';
 import { TaskForm } from './task-form.tsx';
 import { TaskList } from './task-list.tsx';
@@ -49,13 +50,7 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
   return (
     <article className="stay-record">
       <StayHead screen={screen} stay={stay} />
-      {stay.clinicalNotes
-        .filter(({ category }) => category === 'alert')
-        .map(({ id, text, author, occurredAt }) => (
-          <InlineEmptyState key={id} tone="warning" className="stay-alert">
-            {text} ({joinPresent([author, formatDateTimeBR(occurredAt)])})
-          </InlineEmptyState>
-        ))}
+      <StayAlerts stay={stay} stays={screen.stays} />
       <div className="stay-columns">
         <div className="stay-column">
           <DueTasks {...tasks} />

@@ -1,0 +1,130 @@
+import { isAdmittedTwice } from '@/clinical/model/hospitalization.ts';
+import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
+import { DEFAULT_BEDS, DEFAULT_WARDS } from '@/clinical/model/wards.ts';
+import { anEncounter } from '../../support/records.ts';
+import { addClient, BY, type Crossing, done, inTurn, type Program, USER, type Work } from './crossing.ts';
+
+const DOSES = ['morning', 'evening'];
+
+const admit: Work = async ({ container }, animalId) => {
+  // Nobody signs in to these devices.
+  container.authService.getCurrentUserSnapshot = () => USER;
+  const [[ward], [bed]] = [DEFAULT_WARDS, DEFAULT_BEDS];
+  if (!ward || !bed) throw new Error('There is nowhere to put the animal.');
+  await done(
+    container.hospitalizations.admit({
+      ...{
+        animalId,
+        animalName: 'Lua',
+        clientId: `client ${animalId}`,
+        clientName: 'Ana',
+        encounterId: animalId,
+      },
+      ...{ responsibleVet: 'Ana', admissionReason: 'Cólica', suspectedDiagnosis: '', triageLevel: 'routine' },
+      ...{ isolationRequired: false, ward, bed, admittedAt: '2026-03-01T12:00:00.000Z' },
+    }),
+  );
+};
+
+async function listStays({ container }: Program, animalId: string): Promise<Hospitalization[]> {
+  container.authService.getCurrentUserSnapshot = () => USER;
+  const found: Hospitalization[] = [];
+  for await (const stays of container.hospitalizations.pages())
+    found.push(...stays.filter((stay) => stay.animalId === animalId));
+  return found;
+}
+
+async function findStay(program: Program, animalId: string): Promise<Hospitalization> {
+  const [stay] = await listStays(program, animalId);
+  if (!stay) throw new Error('The animal is not in its stall.');
+  return stay;
+}
+
+/** As the button does: the dose goes onto the visit's bill. */
+const give =
+  (title: string): Work =>
+  async (program, id) => {
+    const { hospitalizations, stayBilling } = program.container;
+    const stay = await findStay(program, id);
+    const taskId = stay.treatmentTasks.find((task) => task.title === title)?.id ?? '';
+    await done(hospitalizations.completeTask(stay.id, taskId, { completedBy: 'Ana' }));
+    const after = await findStay(program, id);
+    const task = after.treatmentTasks.find((each) => each.id === taskId);
+    if (task) await stayBilling.postTask(after, task);
+  };
+
+const bill: Work = async ({ container }, encounterId) => {
+  const items = await container.encounterItems.listByEncounter(encounterId);
+  const installments = [
+    { amount: items.reduce((sum, item) => sum + item.totalPrice, 0), dueAt: '2026-04-10' },
+  ];
+  const terms = { paymentMethod: 'bank_transfer', settlementMode: 'manual', notes: '' } as const;
+  const { finalizeEncounter } = container.encountersUseCases;
+  await done(finalizeEncounter.execute({ ...BY, ...terms, encounterId, installments }));
+};
+
+export const STAYS: Crossing = {
+  async begin(program, id) {
+    await addClient(program, `client ${id}`, 'Ana');
+    const visit = { id, clientId: `client ${id}`, clientName: 'Ana', encounterNumber: id };
+    await program.records.encounters.change(id, () => anEncounter({ ...visit, animalIds: [id] }));
+    await admit(program, id);
+    const tasks = [...DOSES, 'first'].map((title) => ({
+      ...{ type: 'medication', title, instructions: '', assignedTo: '', dueAt: '2026-03-10T15:00:00.000Z' },
+      ...{ billable: true, inventoryTracked: false, unitPrice: 10 },
+    })) as Parameters<typeof program.container.hospitalizations.addTasks>[1];
+    await done(program.container.hospitalizations.addTasks((await findStay(program, id)).id, tasks));
+    await give('first')(program, id);
+  },
+  works: {
+    ...Object.fromEntries(DOSES.map((title) => [title, give(title)])),
+    cancel: ({ container }, encounterId) =>
+      done(container.encountersUseCases.cancelEncounter.execute({ ...BY, encounterId, reason: 'Engano' })),
+    bill,
+    async discharge(program, id) {
+      const { id: stayId } = await findStay(program, id);
+      await done(program.container.hospitalizations.discharge(stayId, 'Bem'));
+    },
+    async note(program, id) {
+      const { id: stayId } = await findStay(program, id);
+      await done(program.container.hospitalizations.addNote(stayId, { author: 'Ana', text: 'Comeu' }));
+    },
+  },
+  async findWrong(program, { id, office, stable }) {
+    const found: string[] = [];
+    const did = [office, stable];
+    const { container } = program;
+    const stay = await findStay(program, id);
+    const given = stay.treatmentTasks
+      .filter(({ status }) => status === 'completed')
+      .map(({ title }) => title);
+    for (const title of ['first', ...did.filter((work) => DOSES.includes(work))])
+      if (!given.includes(title)) found.push(`the dose of the ${title} would be given again`);
+    if (stay.chargeCaptures.length !== given.length)
+      found.push(`${stay.chargeCaptures.length} doses captured instead of ${given.length}`);
+    if (did.includes('discharge') && stay.status !== 'discharged') found.push('it is back in its stall');
+    if (did.includes('note') && !JSON.stringify(stay.clinicalNotes).includes('Comeu')) found.push('no note');
+
+    const visit = await container.encounters.getById(id);
+    const charges = (await container.charges.listByEncounter(id)).filter(
+      ({ status }) => status !== 'cancelled',
+    );
+    const billed = charges.reduce((sum, { totalAmount }) => sum + totalAmount, 0);
+    const isOpen = visit?.status === 'in_progress';
+    if (!isOpen && billed !== given.length * 10 && !(await container.stayBilling.findUnbilled(stay)))
+      found.push(`of ${given.length} doses R$ ${billed} were billed, and nobody is told`);
+    return found;
+  },
+};
+
+/** Two people take in one animal: one of the stays has to end. */
+export const ADMISSIONS: Crossing = {
+  begin: (program, id) => addClient(program, `client ${id}`, 'Ana'),
+  works: { admit, admitAndDischarge: inTurn(admit, STAYS.works['discharge'] ?? admit) },
+  async findWrong(program, { id, office, stable }) {
+    const stays = await listStays(program, id);
+    const isTwice = office === 'admit' && stable === 'admit';
+    if (stays.length !== 2) return [`${stays.length} stays instead of both`];
+    return stays.every((stay) => isAdmittedTwice(stay, stays) === isTwice) ? [] : ['nobody is told'];
+  },
+};
