@@ -2,15 +2,13 @@ import { expect, it } from 'vitest';
 import { SeededRandom } from '../support/clinic/random.ts';
 import { findDifferences, readRecords } from './agreement.ts';
 import { ANIMALS } from './crossed-records/animals.ts';
-
 import { APPOINTMENTS } from './crossed-records/appointments.ts';
-
 import { CLIENTS, NEW_CLIENTS } from './crossed-records/clients.ts';
-
 import { CREDITS, USED_CREDITS } from './crossed-records/credits.ts';
 import type { CrossedPair, Crossing } from './crossed-records/crossing.ts';
 import { NEW_ORDERS, SENT_ORDERS } from './crossed-records/orders.ts';
 import { PRODUCTS } from './crossed-records/products.ts';
+import { SERVICES, SUPPLIERS, VACCINATIONS } from './crossed-records/registries.ts';
 import { SALES } from './crossed-records/sales.ts';
 import { ADMISSIONS, STAYS } from './crossed-records/stays.ts';
 import type { Device } from './installation/device.ts';
@@ -36,6 +34,9 @@ const CROSSINGS: Readonly<Record<string, Crossing>> = {
   animal: ANIMALS,
   credit: CREDITS,
   'used credit': USED_CREDITS,
+  supplier: SUPPLIERS,
+  service: SERVICES,
+  vaccination: VACCINATIONS,
 };
 
 const ALL = Object.entries(CROSSINGS).flatMap(([kind, crossing]) =>

@@ -14,6 +14,6 @@ export const CLIENT_PARTS: RecordParts = {
 
 export const ANIMAL_PARTS: RecordParts = {
   entries: [],
-  texts: ['notes'],
+  texts: ['notes', 'microchip', 'passport'],
   together: [['clientId', 'clientName', 'ownerShares']],
 };

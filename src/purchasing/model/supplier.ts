@@ -1,5 +1,6 @@
 import { keyOr, numberOr, textFields, textOr } from '@/lib/stored-values.ts';
 import { asPlainObject, storedFields } from '@/lib/values.ts';
+import type { RecordParts } from '@/sync/model/record-parts.ts';
 
 const SUPPLIER_SCHEMA_VERSION = 1;
 
@@ -36,6 +37,16 @@ export interface SupplierPayload {
   source: 'manual' | 'xml';
   notes: string;
 }
+
+/** As with clients, nobody can tell which of two numbers still rings. */
+export const SUPPLIER_PARTS: RecordParts = {
+  entries: [],
+  texts: ['notes', 'phone', 'email', 'document'],
+  together: [
+    ['document', 'documentDigits'],
+    ['zipCode', 'street', 'streetNumber', 'complement', 'district', 'city', 'stateCode'],
+  ],
+};
 
 export interface Supplier extends SupplierPayload {
   id: string;

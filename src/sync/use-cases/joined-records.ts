@@ -13,7 +13,7 @@ import {
   readPart,
 } from '../model/record-parts.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
-import { addStamp, hasSeenAny, keepStamps } from '../model/version-stamps.ts';
+import { addStamp, hasSeenAllOf, hasSeenAny, keepStamps } from '../model/version-stamps.ts';
 import type { SharedRecord } from './kind-writer.ts';
 import { partsOf } from './parts-of-kinds.ts';
 import { listWaitingChanges } from './record-queue.ts';
@@ -31,6 +31,8 @@ export interface JoinedKind<Entity> {
   complete?(merged: Entity, versions: JoinedVersions<Entity>): Entity;
   /** Whether nobody has to choose between the texts of two versions, though they crossed. */
   isDecided?(versions: JoinedVersions<Entity>): boolean;
+  /** Whoever deletes such a record without knowing of an edit doesn't know what would be lost: it stays. */
+  outlastsDeletion?: boolean;
   /** What other devices read of the record, if not all: where it says more than the server's, the server gets it. */
   readShared?(record: Entity): object;
   /** Adds to a merged version that is sent what each change leaves in the record. */
@@ -39,7 +41,7 @@ export interface JoinedKind<Entity> {
   buildChange?(merged: Entity, baseRevision: string): OutboxEnqueueInput;
 }
 
-export interface JoinedVersions<Entity> {
+interface JoinedVersions<Entity> {
   own: Entity;
   servers: Entity;
   /** Whether both tell whose changes they have seen: those of earlier programs don't. */
@@ -181,7 +183,8 @@ class Joining<Entity extends SharedRecord> {
     // Whoever edits a record without knowing of its deletion brings it back, unless that touched another part.
     const isOfPart = this.parts.together.some((names) => names.includes('deletedAt'));
     const { deletedAt = null } = isOfPart ? merged : laterOf(versions);
-    return this.complete({ ...merged, deletedAt }, versions);
+    const isKept = this.kind.outlastsDeletion && isDeletedBlindly(versions);
+    return this.complete({ ...merged, deletedAt: isKept ? null : deletedAt }, versions);
   }
 
   private complete(merged: Entity, versions: JoinedVersions<Entity>): Entity {
@@ -212,6 +215,11 @@ class Joining<Entity extends SharedRecord> {
     const change = this.kind.buildChange?.(record, baseRevision);
     await outbox.enqueue(change ?? buildRecordUpsert(this.name, record, baseRevision));
   }
+}
+
+function isDeletedBlindly<Entity extends SharedRecord>({ own, servers, areStamped }: JoinedVersions<Entity>) {
+  const [deleted, living] = own.deletedAt ? [own, servers] : [servers, own];
+  return areStamped && Boolean(deleted.deletedAt) && !living.deletedAt && !hasSeenAllOf(deleted, living);
 }
 
 function laterOf<Entity extends SharedRecord>({ own, servers }: JoinedVersions<Entity>): Entity {

@@ -8,6 +8,7 @@ import { BATCH_PARTS, CHARGE_PARTS, CREDIT_PARTS } from '@/finance/model/charge-
 import { PAYABLE_PARTS } from '@/finance/model/payable-parts.ts';
 import { ANIMAL_PARTS, CLIENT_PARTS } from '@/patients/model/patient-parts.ts';
 import { ORDER_PARTS } from '@/purchasing/model/order-parts.ts';
+import { SUPPLIER_PARTS } from '@/purchasing/model/supplier.ts';
 import { type RecordParts, WHOLE_FIELDS } from '../model/record-parts.ts';
 
 /** What counts for itself when two versions meet, where that isn't simply each field. */
@@ -21,6 +22,8 @@ const PARTS_OF_KINDS: Readonly<Record<string, RecordParts>> = {
   hospitalizations: STAY_PARTS,
   reproducao: FICHA_PARTS,
   purchaseOrders: ORDER_PARTS,
+  suppliers: SUPPLIER_PARTS,
+  vaccineRecords: { ...WHOLE_FIELDS, texts: ['notes'] },
   payableTitles: PAYABLE_PARTS,
   charges: CHARGE_PARTS,
   clientCredits: CREDIT_PARTS,

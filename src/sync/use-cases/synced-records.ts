@@ -52,6 +52,7 @@ export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): Syn
       read: normalizeClient,
       complete: joinClientVersions,
       isDecided: isErasedBlindly,
+      outlastsDeletion: true,
       finish: (client) => ({ ...client, normalizedSearch: clientSearchText(client) }),
     }),
     syncedAnimals(stores, outbox),
@@ -66,11 +67,12 @@ export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): Syn
         name: 'services',
         store: stores.serviceRecords,
         read: asSent<ServiceRecord>,
+        outlastsDeletion: true,
       }),
       // Other versions name the kind after its table.
       pulledAs: ['services', 'serviceRecords'],
     },
-    receive({ table: 'exams', store: stores.exams, read: asSent<Exam> }),
+    receive({ table: 'exams', store: stores.exams, read: asSent<Exam>, outlastsDeletion: true }),
     receive({
       table: 'inventoryMovements',
       store: stores.inventoryMovements,
@@ -83,7 +85,7 @@ export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): Syn
       complete: addUpLines,
     }),
     syncedPurchaseDocuments(stores.xmlImportsKV, outbox),
-    receive({ table: 'suppliers', store: stores.suppliers, read: asSent<Supplier> }),
+    receive({ table: 'suppliers', store: stores.suppliers, read: asSent<Supplier>, outlastsDeletion: true }),
     receive({
       table: 'payableTitles',
       store: stores.payableTitles,

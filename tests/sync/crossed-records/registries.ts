@@ -1,0 +1,80 @@
+import { normalizeServiceRecord } from '@/catalog/model/billables.ts';
+import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
+import { normalizeSupplier } from '@/purchasing/model/supplier.ts';
+import type { RecordWriter } from '@/sync/model/record-writer.ts';
+import { type Crossing, findLostWords, type Program } from './crossing.ts';
+
+interface Registered {
+  id: string;
+  notes: string;
+  deletedAt?: string | null;
+}
+
+interface Registry<Entity> {
+  writer(program: Program): RecordWriter<Entity>;
+  create(known: Registered): Entity;
+  find(program: Program, id: string): Promise<Entity | undefined>;
+  /** What people correct in it beside the notes. */
+  edits: Readonly<Record<string, object>>;
+  /** Where the later notes simply stand. */
+  isCatalog?: boolean;
+}
+
+/** A record that people register, correct and delete, and nothing else. */
+function crossRegistry<Entity extends Registered>(registry: Registry<Entity>): Crossing {
+  const { writer, create, find } = registry;
+  const edits: Readonly<Record<string, object>> = {
+    ...registry.edits,
+    ...{
+      note: { notes: 'Só às quartas' },
+      ...(!registry.isCatalog && { otherNote: { notes: 'Pedir nota' } }),
+    },
+  };
+  const change = (program: Program, id: string, typed: object) =>
+    writer(program).change(id, (stored) => ({ ...(stored ?? create({ id, notes: '' })), ...typed }));
+  return {
+    begin: (program, id) => change(program, id, {}),
+    works: {
+      ...Object.fromEntries(
+        Object.entries(edits).map(([name, typed]) => [name, (program, id) => change(program, id, typed)]),
+      ),
+      remove: (program, id) => change(program, id, { deletedAt: new Date().toISOString() }),
+    },
+    async findWrong(program, { id, office, stable, isAsked }) {
+      const record = await find(program, id);
+      if (!record) return ['it is gone'];
+      const typed = [office, stable].flatMap((name) => edits[name] ?? []);
+      const isDeleted = typed.length === 0;
+      return [
+        ...(Boolean(record.deletedAt) === isDeleted ? [] : [`it is ${isDeleted ? 'back' : 'deleted'}`]),
+        ...findLostWords(record, typed, isAsked),
+      ];
+    },
+  };
+}
+
+export const SUPPLIERS = crossRegistry({
+  writer: ({ records }) => records.suppliers,
+  create: normalizeSupplier,
+  find: ({ container }, id) => container.suppliers.getById(id),
+  edits: { phone: { phone: '3133334444' }, otherPhone: { phone: '3133335555' }, move: { city: 'Itu' } },
+});
+
+export const SERVICES = crossRegistry({
+  writer: ({ records }) => records.serviceRecords,
+  create: (known) => normalizeServiceRecord({ name: 'Consulta', salePrice: 100, ...known }),
+  find: ({ container }, id) => container.serviceRecords.getById(id),
+  isCatalog: true,
+  edits: { raise: { salePrice: 120 }, rename: { name: 'Consulta a campo' } },
+});
+
+const vaccinations = crossRegistry({
+  writer: ({ records }) => records.vaccineRecords,
+  create: normalizeVaccineRecord,
+  find: ({ container }, id) => container.vaccineRecords.getById(id),
+  edits: { lot: { batchNumber: 'L-7' }, booster: { nextBoosterAt: '2027-03-10T15:00:00.000Z' } },
+});
+
+/** Deleted, a vaccination is gone: what follows from its visit alone must not bring it back. */
+const { remove: _remove, ...corrections } = vaccinations.works;
+export const VACCINATIONS: Crossing = { ...vaccinations, works: corrections };
