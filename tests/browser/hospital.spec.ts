@@ -45,8 +45,15 @@ async function admitFromVisit(page: Page): Promise<void> {
   await press(page, 'Internar paciente de ATD-2026-00041');
   const dialog = page.getByRole('dialog', { name: 'Nova internação' });
   await expect(dialog).toContainText('Atendimento vinculado: ATD-2026-00041');
-  await dialog.getByLabel('Veterinário responsável').fill('Ana Prado');
+  // Nothing is typed yet.
+  await press(dialog, 'Cancelar');
+  await expect(dialog).toBeHidden();
+  await page.goto('/#atendimentos');
+  await press(page, 'Internar paciente de ATD-2026-00041');
   await dialog.getByLabel('Motivo da internação').fill('Cólica');
+  await page.reload();
+  await expect(dialog).toContainText('Atendimento vinculado: ATD-2026-00041');
+  await dialog.getByLabel('Veterinário responsável').fill('Ana Prado');
   await dialog.getByRole('button', { name: 'Admitir' }).click();
   await expect(page.getByText('Internação registrada no atendimento ATD-2026-00041.')).toBeVisible();
 }
