@@ -5,10 +5,15 @@ import type { ManualEntryItemInput } from './manual-entry-form.ts';
 import { countedFactor, foldKey } from './values.ts';
 
 /** "Flunixina meglumina — Vetnil · 7896017919317 · PRD-104" */
-export function productOptionLabel({ canonicalName, name, code, ean, manufacturer }: Product): string {
+export function productOptionLabel(product: Product): string {
+  return offerProduct(product).value;
+}
+
+/** For a list of products: choosing one types its label. */
+export function offerProduct({ canonicalName, name, code, ean, manufacturer }: Product) {
   const [title = ''] = trimmed([canonicalName, name, code]);
-  const extras = trimmed([manufacturer, ean, code]);
-  return extras.length > 0 ? `${title} — ${extras.join(' · ')}` : title;
+  const detail = trimmed([manufacturer, ean, code]).join(' · ');
+  return { value: detail ? `${title} — ${detail}` : title, name: title, detail };
 }
 
 /** All that a product can be found by, each once, whatever its case. */

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { Button } from '../buttons/button.tsx';
 import { CheckboxCard } from '../fields/checkbox-card.tsx';
+import { Combobox } from '../fields/combobox.tsx';
 import { DateField } from '../fields/date-field.tsx';
 import { Field } from '../fields/field.tsx';
 import { HiddenFileInput } from '../fields/hidden-file-input.tsx';
@@ -16,8 +17,16 @@ import { Sample } from './sample.tsx';
 
 const HEART_RATE = { scale: [14, 70], normal: [24, 48] } as const;
 
+const OWNERS = [
+  { value: 'ana', name: 'Ana Paula Teles', detail: 'Itabirito · 312.884.906-11' },
+  { value: 'haras', name: 'Haras Serra do Cipó Ltda', detail: 'Santana do Riacho · 18.442.907/0001-63' },
+];
+const findOwners = (search: string) =>
+  OWNERS.filter(({ name }) => name.toLowerCase().includes(search.toLowerCase()));
+
 export function FieldSamples() {
   const [search, setSearch] = useState('haras');
+  const [ownerId, setOwnerId] = useState('ana');
   const [limit, setLimit] = useState('12.000,00');
   const [dueDate, setDueDate] = useState('2026-03-12');
   const [hasWhatsApp, setHasWhatsApp] = useState(true);
@@ -57,6 +66,15 @@ export function FieldSamples() {
               placeholder="Nome, documento, telefone ou cidade"
             />
           </Field>
+          <Combobox
+            label="Proprietário"
+            text={OWNERS.find(({ value }) => value === ownerId)?.name ?? ''}
+            beside="Itabirito"
+            chosen={ownerId}
+            find={findOwners}
+            onChoose={setOwnerId}
+            nothingFound="Nenhum cliente encontrado."
+          />
           <CheckboxCard className="c3" checked={hasWhatsApp} onChange={setHasWhatsApp}>
             WhatsApp
           </CheckboxCard>

@@ -121,11 +121,9 @@ function AdmissionFields({ screen, form }: { screen: HospitalState; form: Admiss
   const { wards, beds } = screen.places;
   const { wardId } = form.form;
   const users = useLiveQuery(listUsers).result ?? [];
-  const vets = new Map(
-    users
-      .filter(({ isActive, crmv }) => isActive && isNonBlankText(crmv))
-      .map(({ fullName, crmv }) => [fullName, crmv]),
-  );
+  const vets = users
+    .filter(({ isActive, crmv }) => isActive && isNonBlankText(crmv))
+    .map(({ fullName, crmv }) => ({ value: fullName, name: fullName, detail: crmv }));
   return (
     <FormGrid>
       <SuggestingInput
@@ -133,8 +131,7 @@ function AdmissionFields({ screen, form }: { screen: HospitalState; form: Admiss
         className="c6"
         label="Veterinário responsável"
         required
-        suggestions={[...vets.keys()]}
-        describe={(name) => vets.get(name)}
+        suggestions={vets}
       />
       <CodeSelect
         {...form.field('triageLevel')}

@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
@@ -5,7 +6,7 @@ import type { Product } from '@/catalog/model/product-record.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
 import { describeLink, proposeUnits, unitsToForm } from '@/purchasing/model/item-link.ts';
-import { findProductByLookup, productOptionLabel } from '@/purchasing/model/product-lookup.ts';
+import { findProductByLookup, offerProduct, productOptionLabel } from '@/purchasing/model/product-lookup.ts';
 import { DialogForm } from '@/ui/index.ts';
 import { UnitFields } from './unit-fields.tsx';
 
@@ -30,6 +31,7 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
   });
   const { lookup, ...typed } = form.form;
   const product = findProductByLookup(products, lookup);
+  const offers = useMemo(() => products.map(offerProduct), [products]);
 
   function choose(typed: string) {
     const chosen = findProductByLookup(products, typed);
@@ -51,7 +53,7 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
         label="Produto"
         helper="Digite para pesquisar por nome, nome canônico, fabricante, EAN ou código."
         placeholder="Pesquisar produto do catálogo"
-        suggestions={products.map(productOptionLabel)}
+        suggestions={offers}
         value={lookup}
         onChange={choose}
       />

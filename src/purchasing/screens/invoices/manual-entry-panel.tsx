@@ -1,8 +1,10 @@
 import { Plus } from 'lucide-react';
-import { memo } from 'react';
+import { useMemo } from 'react';
+import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { useLiveRecords } from '@/app/live-records.ts';
 import type { RecordForm } from '@/app/record-form.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
+import { joinPresent } from '@/lib/formats.ts';
 import {
   createManualEntryItem,
   createManualInstallment,
@@ -13,14 +15,19 @@ import {
   applyProductToManualItem,
   findProductByAnyKey,
   findProductBySupplierCode,
+  offerProduct,
   productCodeCandidates,
-  productOptionLabel,
   withoutOthersEan,
 } from '@/purchasing/model/product-lookup.ts';
-import { fillSupplier, findSupplier, supplierOptionLabel } from '@/purchasing/model/supplier-lookup.ts';
+import {
+  fillSupplier,
+  findSupplier,
+  supplierDisplayName,
+  supplierOptionLabel,
+} from '@/purchasing/model/supplier-lookup.ts';
 import { digitsOnly } from '@/purchasing/model/values.ts';
 import { SUPPLIERS } from '@/purchasing/widgets/live-suppliers.ts';
-import { Button, DateField, FormSection, Input, MoneyField } from '@/ui/index.ts';
+import { Button, DateField, FormSection, Input, MoneyField, type Offer } from '@/ui/index.ts';
 import { ManualInstallments } from './manual-installments.tsx';
 
 interface ManualEntryPanelProps {
@@ -34,6 +41,7 @@ interface ManualEntryPanelProps {
 export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: ManualEntryPanelProps) {
   const { records: suppliers = [] } = useLiveRecords(SUPPLIERS);
   const { items, supplierPayload } = form.form;
+  const offers = useMemo(() => offerProducts(products), [products]);
   const text = (name: 'internalDocumentNumber' | 'invoiceNumber') => ({
     value: form.form[name],
     onChange: ({ target }: { target: { value: string } }) => form.update({ [name]: target.value }),
@@ -68,34 +76,31 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
   return (
     <div className="manual-entry">
       <h2 className="sr">Entrada manual</h2>
-      <Suggestions
-        id="entry-suppliers"
-        options={suppliers.map((each) => ({ text: supplierOptionLabel(each) }))}
-      />
-      <Suggestions
-        id="entry-documents"
-        options={suppliers
-          .filter(({ document }) => document)
-          .map((each) => ({ text: each.document, owner: supplierOptionLabel(each) }))}
-      />
-      <ProductSuggestions products={products} />
       <FormSection title="Documento">
         <Input className="c3" label="Número interno" {...text('internalDocumentNumber')} />
-        <Input
+        <SuggestingInput
           className="c6"
           label="Fornecedor"
-          list="entry-suppliers"
-          autoComplete="off"
+          suggestions={suppliers.map((each) => ({
+            value: supplierOptionLabel(each),
+            name: supplierDisplayName(each),
+            detail: joinPresent([each.document, each.city]),
+          }))}
           value={form.form.supplierLegalName}
-          onChange={({ target }) => typeSupplier(target.value)}
+          onChange={typeSupplier}
         />
-        <Input
+        <SuggestingInput
           className="c3"
           label="CNPJ/CPF"
-          list="entry-documents"
-          autoComplete="off"
+          suggestions={suppliers
+            .filter(({ document }) => document)
+            .map((each) => ({
+              value: each.document,
+              name: each.document,
+              detail: supplierDisplayName(each),
+            }))}
           value={form.form.supplierDocument}
-          onChange={({ target }) => typeDocument(target.value)}
+          onChange={typeDocument}
         />
         <Input className="c3" label="Número do documento" {...text('invoiceNumber')} />
         <DateField className="c3" label="Emissão" {...form.field('issuedAt')} />
@@ -111,6 +116,7 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
               item={item}
               place={place}
               products={products}
+              offers={offers}
               onChange={changeItem}
             />
           ))}
@@ -140,14 +146,29 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
   );
 }
 
+/** By name, and by each code that a supplier may have printed. */
+function offerProducts(products: readonly Product[]) {
+  return {
+    products: products.map(offerProduct),
+    codes: products.flatMap((product) =>
+      productCodeCandidates(product).map((code) => ({
+        value: code,
+        name: code,
+        detail: offerProduct(product).name,
+      })),
+    ),
+  };
+}
+
 interface ManualItemRowProps {
   item: ManualEntryItemInput;
   place: number;
   products: readonly Product[];
+  offers: Readonly<Record<'products' | 'codes', readonly Offer[]>>;
   onChange: (item: ManualEntryItemInput) => void;
 }
 
-function ManualItemRow({ item, place, products, onChange }: ManualItemRowProps) {
+function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRowProps) {
   const text = (name: 'ean' | 'quantity' | 'purchaseUnit' | 'unitCost') => ({
     value: item[name],
     onChange: ({ target }: { target: { value: string } }) => onChange({ ...item, [name]: target.value }),
@@ -174,62 +195,23 @@ function ManualItemRow({ item, place, products, onChange }: ManualItemRowProps) 
 
   return (
     <div className="manual-item">
-      <Input
+      <SuggestingInput
         label="Código do fornecedor"
-        list="entry-codes"
-        autoComplete="off"
+        suggestions={offers.codes}
         value={item.supplierItemCode}
-        onChange={({ target }) => typeCode(target.value)}
+        onChange={typeCode}
       />
-      <Input
+      <SuggestingInput
         label="Descrição"
         aria-label={`Descrição do item ${line}`}
-        list="entry-products"
-        autoComplete="off"
+        suggestions={offers.products}
         value={item.description}
-        onChange={({ target }) => typeDescription(target.value)}
+        onChange={typeDescription}
       />
       <Input label="EAN" inputMode="numeric" {...text('ean')} />
       <Input label="Quantidade" inputMode="decimal" {...text('quantity')} />
       <Input label="Unidade" {...text('purchaseUnit')} />
       <Input label="Custo unitário" inputMode="decimal" {...text('unitCost')} />
     </div>
-  );
-}
-
-const ProductSuggestions = memo(function ProductSuggestions({ products }: { products: readonly Product[] }) {
-  return (
-    <>
-      <Suggestions
-        id="entry-products"
-        options={products.map((each) => ({ text: productOptionLabel(each) }))}
-      />
-      <Suggestions
-        id="entry-codes"
-        options={products.flatMap((each) =>
-          productCodeCandidates(each).map((text) => ({ text, owner: productOptionLabel(each) })),
-        )}
-      />
-    </>
-  );
-});
-
-interface SuggestionsProps {
-  id: string;
-  /** Each text is offered once; a code or number also says whose it is. */
-  options: readonly { text: string; owner?: string }[];
-}
-
-/** One list for all rows: each with a catalog of its own would hold up the page. */
-function Suggestions({ id, options }: SuggestionsProps) {
-  const owners = new Map<string, string | undefined>();
-  // Of several that bear a code, the first is the one that typing it finds.
-  for (const { text, owner } of options) if (!owners.has(text)) owners.set(text, owner);
-  return (
-    <datalist id={id}>
-      {[...owners].map(([text, owner]) => (
-        <option key={text} value={text} label={owner} />
-      ))}
-    </datalist>
   );
 }

@@ -62,7 +62,13 @@ export function MedicineFields(props: MedicineFieldsProps) {
         className="c6"
         label="Fármaco ou nome comercial"
         required
-        suggestions={(typed) => suggestDrugs(products, typed, species).map(({ label }) => label)}
+        suggestions={(typed) =>
+          suggestDrugs(products, typed, species).map(({ label, drugName, concentration }) => ({
+            value: label,
+            name: drugName,
+            detail: concentration,
+          }))
+        }
         helper="Digite para buscar no catálogo, ou escreva livremente."
         onChange={rename}
       />
