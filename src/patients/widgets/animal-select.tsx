@@ -7,8 +7,8 @@ import { offerAnimals } from '@/patients/model/animal-list.ts';
 
 export interface AnimalSelectProps
   extends Omit<LongSelectProps, 'text' | 'beside' | 'find' | 'nothingFound'> {
-  /** In the order in which they are offered. */
-  animals: readonly Animal[];
+  /** In the order in which they are offered; none until they have been read. */
+  animals: readonly Animal[] | undefined;
   /** Of a chosen animal that is not offered: one that died, or was deleted since. */
   chosenName: string;
 }
@@ -17,21 +17,21 @@ export interface AnimalSelectProps
 export function AnimalSelect({ animals, chosenName, ...select }: AnimalSelectProps) {
   const find = useMemo(
     () => (search: string) =>
-      offerAnimals(animals, search).map(({ id, name, species, clientName }) => ({
+      offerAnimals(animals ?? [], search).map(({ id, name, species, clientName }) => ({
         value: id,
         name,
         detail: joinPresent([species, clientName]),
       })),
     [animals],
   );
-  const chosen = animals.find(({ id }) => id === select.value);
+  const chosen = animals?.find(({ id }) => id === select.value);
   return (
     <LongSelect
       {...select}
       text={select.value && firstNonBlankText(chosen?.name ?? chosenName, 'Animal não identificado')}
       beside={chosen?.clientName}
       find={find}
-      nothingFound="Nenhum animal encontrado."
+      nothingFound={animals ? 'Nenhum animal encontrado.' : 'Carregando animais…'}
     />
   );
 }

@@ -8,8 +8,8 @@ import { offerClients, prepareClientSearch } from '@/patients/model/client-searc
 
 export interface ClientSelectProps
   extends Omit<LongSelectProps, 'text' | 'beside' | 'find' | 'nothingFound'> {
-  /** In the order in which they are offered. The value is a client's id, or empty. */
-  clients: readonly Client[];
+  /** In the order in which they are offered; none until they have been read. The value is a client's id, or empty. */
+  clients: readonly Client[] | undefined;
   /** By which the record itself knows the chosen client. */
   chosenName?: string;
 }
@@ -17,19 +17,19 @@ export interface ClientSelectProps
 /** One of the clinic's clients, found by name, city, document or phone. */
 export function ClientSelect({ clients, chosenName, ...select }: ClientSelectProps) {
   const find = useMemo(() => {
-    const searchable = prepareClientSearch(clients);
+    const searchable = prepareClientSearch(clients ?? []);
     return (search: string) => offerClients(searchable, search).map(describeClient);
   }, [clients]);
-  const chosen = clients.find(({ id }) => id === select.value);
+  const chosen = clients?.find(({ id }) => id === select.value);
   // One that was deleted since has a name too, or its animals would seem to have no owner yet.
-  const names = [chosenName, chosen && clientDisplayName(chosen), select.value && 'Desconhecido'];
+  const names = [chosenName, chosen && clientDisplayName(chosen), clients && select.value && 'Desconhecido'];
   return (
     <LongSelect
       {...select}
       text={firstNonBlankText(...names)}
       beside={chosen?.city.trim()}
       find={find}
-      nothingFound="Nenhum cliente encontrado."
+      nothingFound={clients ? 'Nenhum cliente encontrado.' : 'Carregando clientes…'}
     />
   );
 }

@@ -18,8 +18,13 @@ import { Sample } from './sample.tsx';
 const HEART_RATE = { scale: [14, 70], normal: [24, 48] } as const;
 
 const OWNERS = [
-  { value: 'ana', name: 'Ana Paula Teles', detail: 'Itabirito · 312.884.906-11' },
-  { value: 'haras', name: 'Haras Serra do Cipó Ltda', detail: 'Santana do Riacho · 18.442.907/0001-63' },
+  { value: 'ana', name: 'Ana Paula Teles', town: 'Itabirito', detail: 'Itabirito · 312.884.906-11' },
+  {
+    value: 'haras',
+    name: 'Haras Serra do Cipó Ltda',
+    town: 'Santana do Riacho',
+    detail: 'Santana do Riacho · 18.442.907/0001-63',
+  },
 ];
 const findOwners = (search: string) =>
   OWNERS.filter(({ name }) => name.toLowerCase().includes(search.toLowerCase()));
@@ -27,6 +32,7 @@ const findOwners = (search: string) =>
 export function FieldSamples() {
   const [search, setSearch] = useState('haras');
   const [ownerId, setOwnerId] = useState('ana');
+  const owner = OWNERS.find(({ value }) => value === ownerId);
   const [limit, setLimit] = useState('12.000,00');
   const [dueDate, setDueDate] = useState('2026-03-12');
   const [hasWhatsApp, setHasWhatsApp] = useState(true);
@@ -68,8 +74,8 @@ export function FieldSamples() {
           </Field>
           <Combobox
             label="Proprietário"
-            text={OWNERS.find(({ value }) => value === ownerId)?.name ?? ''}
-            beside="Itabirito"
+            text={owner?.name ?? ''}
+            beside={owner?.town}
             chosen={ownerId}
             find={findOwners}
             onChoose={setOwnerId}

@@ -55,11 +55,9 @@ export function AdmissionDialog({ screen, typed }: { screen: HospitalState; type
   );
 }
 
-const NONE: readonly never[] = [];
-
 function Patient({ form }: { form: AdmissionFormState }) {
-  const animals = useLiveRecords(ANIMALS).records ?? NONE;
-  const active = useMemo(() => animals.filter(({ status }) => status === 'ativo'), [animals]);
+  const { records: animals } = useLiveRecords(ANIMALS);
+  const active = useMemo(() => animals?.filter(({ status }) => status === 'ativo'), [animals]);
   const { animalId, animalName, encounterId, encounterNumber } = form.form;
   return (
     <section className="admission-patient">
@@ -70,7 +68,7 @@ function Patient({ form }: { form: AdmissionFormState }) {
         placeholder="Nome, microchip, espécie ou proprietário"
         animals={active}
         chosenName={animalName}
-        onChange={(chosen) => form.selectAnimal(active.find(({ id }) => id === chosen) ?? null)}
+        onChange={(chosen) => form.selectAnimal(active?.find(({ id }) => id === chosen) ?? null)}
       />
       {encounterId && (
         <p>

@@ -25,21 +25,19 @@ import {
 import { OtherFichas } from './mare-season.tsx';
 import { NOT_SAVED, type ReproductionState, SAVED } from './use-reproduction-state.ts';
 
-const NONE: readonly never[] = [];
-
 export function NewFicha({ screen, typed }: { screen: ReproductionState; typed: unknown }) {
-  const animals = useLiveRecords(ANIMALS).records ?? NONE;
-  const clients = useLiveRecords(CLIENTS).records ?? NONE;
-  const mares = useMemo(() => animals.filter(mayBeMare), [animals]);
+  const { records: animals } = useLiveRecords(ANIMALS);
+  const { records: clients } = useLiveRecords(CLIENTS);
+  const mares = useMemo(() => animals?.filter(mayBeMare), [animals]);
   const form = useRecordForm({ name: 'reproduction', createForm: createFichaForm, typed });
 
   function selectMare(animalId: string) {
-    const mare = mares.find(({ id }) => id === animalId);
+    const mare = mares?.find(({ id }) => id === animalId);
     form.update({ animalId, animalNome: mare?.name ?? '' });
   }
 
   function selectOwner(proprietarioId: string) {
-    const owner = clients.find(({ id }) => id === proprietarioId);
+    const owner = clients?.find(({ id }) => id === proprietarioId);
     form.update({ proprietarioId, proprietarioNome: owner ? clientDisplayName(owner) : '' });
   }
 

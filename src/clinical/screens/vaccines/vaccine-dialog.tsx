@@ -87,7 +87,7 @@ export function VaccineDialog({ record, typed, onClose }: VaccineDialogProps) {
 
 function ApplicationStep({ form }: { form: RecordForm<VaccineForm> }) {
   const { records: animals } = useLiveRecords(ANIMALS);
-  const active = useMemo(() => (animals ?? []).filter(({ status }) => status === 'ativo'), [animals]);
+  const active = useMemo(() => animals?.filter(({ status }) => status === 'ativo'), [animals]);
   const { readOnly, onChange, ...route } = form.field('route');
   return (
     <FormGrid>
@@ -99,7 +99,7 @@ function ApplicationStep({ form }: { form: RecordForm<VaccineForm> }) {
         animals={active}
         chosenName={form.form.animalName}
         onChange={(animalId) =>
-          form.update({ animalId, animalName: active.find(({ id }) => id === animalId)?.name ?? '' })
+          form.update({ animalId, animalName: active?.find(({ id }) => id === animalId)?.name ?? '' })
         }
       />
       <SuggestingInput

@@ -25,8 +25,9 @@ const NONE: readonly never[] = [];
 export function ClientSection({ open }: { open: OpenEncounter }) {
   const { form, isClosed } = open;
   const { clientId, clientName, animalIds, animalNames } = form.form;
-  const clients = useLiveRecords(CLIENTS).records ?? NONE;
-  const offered = useMemo(() => sortClientsForSelection(clients), [clients]);
+  const { records } = useLiveRecords(CLIENTS);
+  const clients = records ?? NONE;
+  const offered = useMemo(() => records && sortClientsForSelection(records), [records]);
   const allAnimals = useLiveRecords(ANIMALS).records ?? NONE;
   const confirmation = useConfirmation();
   const [dialog, setDialog] = useState<'animals' | 'new-animal' | 'new-client' | null>(null);
