@@ -58,7 +58,7 @@ export function Combobox(props: ComboboxProps) {
   const list = useRef<HTMLDivElement>(null);
   /** None while the list is closed. */
   const [search, setSearch] = useState<string | null>(null);
-  /** Of the offer that Enter takes. */
+  /** Of the offer that Enter takes. A mouse that only lies there doesn't change it. */
   const [place, setPlace] = useState(-1);
   // The letter shows before thousands of records have been searched for it.
   const sought = useDeferredValue(search);
@@ -177,7 +177,6 @@ export function Combobox(props: ComboboxProps) {
                     tabIndex={-1}
                     aria-selected={at === place}
                     className={joinClassNames(offer.value === chosen && 'is-current')}
-                    onMouseMove={() => setPlace(at)}
                     onClick={() => choose(offer)}
                   >
                     <b>{offer.name}</b>
