@@ -28,6 +28,7 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
   const { summary: report, cashBook } = await readReport('competence');
   const { summary: byCash } = await readReport('cash');
   const payables = summarizePayables(await stores.payableTitles.list(), new Date());
+  const printed = await listPrintedBills(clinic);
   const is = book.addUp(sumAvailableClientCredit(await stores.clientCredits.list()));
 
   const figures: [place: string, shown: number, cents: number][] = [
@@ -35,7 +36,7 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
     ['receivables: open', finance.totalPending, is.open],
     ['dashboard: open', dashboard.pendingChargesTotal, is.open],
     ['report: open', report.openReceivableAmount, is.open],
-    ['printed visits: open', await sumPrintedDebts(clinic), is.open],
+    ['printed visits: open', sumMoney(printed.map(({ openAmount }) => openAmount)), is.open],
     ['dashboard: received', dashboard.revenueThisMonth, is.received],
     ['report: received', report.receivedAmount, is.received - (await sumOfCancelledVisits(clinic))],
     ['report by cash: received', byCash.receivedAmount, is.received],
@@ -53,6 +54,8 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
     wrong.push(
       `report by cash: net revenue is ${byCash.netRevenue}, of ${fromCents(is.asked - is.open)} paid`,
     );
+  // Interest of a payment that was given back is still asked for, on top of the visit.
+  if (!is.hasInterest) wrong.push(...findDoubleMoney(printed));
   return [...wrong, ...(await findWrongReceipts(clinic, listed))];
 }
 
@@ -65,11 +68,24 @@ async function sumOfCancelledVisits({ foundation: { stores } }: ClinicContainer)
   return sumCents(received.map(({ amount }) => amount));
 }
 
-async function sumPrintedDebts({ foundation: { stores } }: ClinicContainer): Promise<number> {
+async function listPrintedBills({ foundation: { stores } }: ClinicContainer) {
   const debts = new CurrentDebts(stores, new PrintRecords(stores, () => null));
   const visits = (await stores.encounters.list()).filter(isRootEncounter);
   const printed = await Promise.all(visits.map((visit) => debts.withCurrentDebt(visit)));
-  return sumMoney(printed.map(({ financialSnapshot }) => financialSnapshot?.openAmount ?? 0));
+  return printed.map(({ financialSnapshot }) => financialSnapshot).filter((bill) => bill !== null);
+}
+
+/** Money that was given back is owed again, and is on no paper as received. */
+function findDoubleMoney(printed: Awaited<ReturnType<typeof listPrintedBills>>): string[] {
+  return printed
+    .filter(
+      ({ totalAmount, amountReceivedNow, openAmount }) =>
+        openAmount > 0 && sumMoney([amountReceivedNow, openAmount]) > totalAmount,
+    )
+    .map(
+      (bill) =>
+        `a paper says ${bill.amountReceivedNow} received, ${bill.openAmount} open of ${bill.totalAmount}`,
+    );
 }
 
 /** The payments on a receipt add up to what it says was received. */

@@ -3,6 +3,7 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { OPEN_ENCOUNTER_STATUSES } from '@/encounters/domain/model/status.ts';
 import { countPaidBefore } from '@/finance/model/paid-before.ts';
 import { findRedundantEncounterCharges } from '@/finance/model/receivable-rules.ts';
+import { sumMoney } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
 import { type Debt, withBatchDebt, withOwnDebt } from '../model/current-debt.ts';
@@ -76,15 +77,20 @@ function debtOf({ balance, records }: ChargeAccount): Debt {
 
 function shareDebt(visits: readonly Encounter[], debt: Debt): Map<string, Debt> {
   const totals = visits.map(({ financialSnapshot }) => financialSnapshot?.totalAmount ?? 0);
-  const open = distributeAcrossEncounters(debt.openAmount, totals);
-  const paid = distributeAcrossEncounters(debt.paidAmount, totals);
-  const discount = distributeAcrossEncounters(debt.settlementDiscount, totals);
-  const interest = distributeAcrossEncounters(debt.settlementInterest, totals);
-  const shareOf = (index: number): Debt => ({
-    openAmount: open[index] ?? 0,
-    paidAmount: paid[index] ?? 0,
-    settlementDiscount: discount[index] ?? 0,
-    settlementInterest: interest[index] ?? 0,
-  });
+  const sharesOf = (amount: number) => distributeAcrossEncounters(amount, totals);
+  const open = sharesOf(debt.openAmount);
+  const discount = sharesOf(debt.settlementDiscount);
+  const interest = sharesOf(debt.settlementInterest);
+  const billed = sharesOf(
+    sumMoney([debt.openAmount, debt.paidAmount, debt.settlementDiscount, -debt.settlementInterest]),
+  );
+  const shareOf = (index: number): Debt => {
+    const openAmount = open[index] ?? 0;
+    const settlementDiscount = discount[index] ?? 0;
+    const settlementInterest = interest[index] ?? 0;
+    // Rounded by itself, it would make the paper miss its total by some cents.
+    const paidAmount = sumMoney([billed[index], settlementInterest, -settlementDiscount, -openAmount]);
+    return { openAmount, paidAmount, settlementDiscount, settlementInterest };
+  };
   return new Map(visits.map(({ id }, index) => [id, shareOf(index)]));
 }
