@@ -153,6 +153,8 @@ const billLess = inTurn(WORK.dropVaccine, WORK.bill);
 const closeAlone = inTurn(WORK.send, WORK.closeBatch);
 const both = inTurn(WORK.send, (clinic, visit) => WORK.send(clinic, `next ${visit}`));
 
+const closeNext: Work = (clinic, visit) => WORK.closeBatch(clinic, `next ${visit}`);
+
 /** From each state, what two people may do without knowing of each other. */
 const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
   open: {
@@ -192,6 +194,7 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
     begin: inTurn(both, WORK.closeBoth),
     works: {
       ...{ pay: WORK.pay, payTooMuch: WORK.payTooMuch, reopenBatch: WORK.reopenBatch },
+      closeApart: inTurn(WORK.pay, WORK.reopenBatch, WORK.closeBatch, closeNext),
       closeMore: inTurn(WORK.reopenBatch, addLine, save, WORK.closeBoth),
     },
   },

@@ -37,7 +37,7 @@ export function buildBatchCloseReconciliation({ stores, createRecordWriters }: F
   const settlement = new VisitSettlement({
     ...shared,
     inventory: new EncounterInventoryReconciler(stores, records, new StockLedger(stores, records)),
-    moveMoney: (from, toChargeId) => reconciliation.moveMoney(from, toChargeId),
+    moveMoney: (...given) => reconciliation.moveMoney(...given),
     getDeviceId: getOrCreateDeviceId,
   });
   return { batchCloseReconciliation: reconciliation, visitSettlement: settlement };

@@ -59,11 +59,11 @@ export class BatchCloseReconciliation {
    * Somebody may have taken a payment for a visit without knowing that its bill had been replaced. Their device finds out
    * as the bill comes back to it.
    */
-  async moveMoney(charge: Charge, toChargeId: string): Promise<void> {
+  async moveMoney(charge: Charge, toChargeId: string, others: readonly string[] = []): Promise<void> {
     // That of a duplicate batch may be the same money.
     const isWhole = !charge.supersededByBatchId;
     if (isWhole) await this.moveCredits(charge.id, toChargeId);
-    await this.carryPaymentsOver([charge], toChargeId, { isWhole });
+    await this.carryPaymentsOver([charge], toChargeId, { isWhole, others });
   }
 
   /** What exceeded the visit's bill is the client's already, and must not pay the batch as well. */
@@ -108,12 +108,13 @@ export class BatchCloseReconciliation {
   private async carryPaymentsOver(
     replaced: readonly Charge[],
     standingChargeId: string,
-    { isWhole = false } = {},
+    { isWhole = false, others = [] }: { isWhole?: boolean; others?: readonly string[] } = {},
   ): Promise<void> {
     const { stores, records, charges } = this.deps;
     const charge = await stores.charges.getById(standingChargeId);
     if (!charge) return;
     const bill = await charges.complete(charge);
+    const elsewhere = (await Promise.all(others.map((id) => stores.payments.listByCharge(id)))).flat();
     let left = toCents(charge.totalAmount) - toCents(balanceOfCharge(bill).paidAmount);
     const received = listEffectivePayments(bill.payments).filter(({ id }) => !id.endsWith('_carried'));
     const isOnlyMoney = isWhole || received.length === 0;
@@ -125,7 +126,7 @@ export class BatchCloseReconciliation {
       for (const payment of listEffectivePayments(payments)) {
         const cents = isOnlyMoney ? toCents(payment.amount) : Math.min(toCents(payment.amount), left);
         const carriedId = `${payment.id}_carried`;
-        const isThere = bill.payments.some(
+        const isThere = [...bill.payments, ...elsewhere].some(
           (known) => known.id === carriedId || isSameReceipt(known, payment),
         );
         if (cents <= 0 || isThere) continue;

@@ -2,6 +2,7 @@ import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { balanceOfCharge, settleCharge } from '@/finance/model/charge-balance.ts';
 import { statusOfCredit } from '@/finance/model/client-credit-rules.ts';
+import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
 import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
 import { createClientCredit } from '@/finance/model/receivables.ts';
 import { groupBy } from '@/lib/group-by.ts';
@@ -16,8 +17,8 @@ import { isFinalizedEncounterStatus } from '../model/status.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
 interface SettlementDependencies extends EncounterSurroundings {
-  /** Moves what was paid on a charge that gives way. */
-  moveMoney(from: Charge, toChargeId: string): Promise<void>;
+  /** Moves what was paid on a charge that gives way, and doesn't count on one of `others` by now. */
+  moveMoney(from: Charge, toChargeId: string, others?: readonly string[]): Promise<void>;
   getDeviceId(): string;
 }
 
@@ -92,24 +93,36 @@ export class VisitSettlement {
       await charges.cancelWith(charge, { supersededAt, cancelledAt: supersededAt }, installments, {});
       await moveMoney(charge, standing.id);
     }
-    if (ofBatch)
-      for (const charge of await this.listReplaced(visit, ofBatch)) await moveMoney(charge, ofBatch.id);
+    if (ofBatch) await this.collectPayments(visit);
     await this.followClient(visit, standing);
     await this.creditExcess(standing.id, now);
   }
 
-  /** What billed the visit before its batch, alone or in an earlier one: somebody may still have been paid for it. */
-  private async listReplaced(visit: Encounter, standing: Charge): Promise<Charge[]> {
-    const { stores } = this.deps;
-    const batches = await stores.batchCloses.listByClient(standing.clientId);
-    const ofBatches = batches
-      .filter(({ encounterIds }) => encounterIds.includes(visit.id))
-      .flatMap(({ chargeId }) => chargeId ?? []);
-    const former = [
-      ...(await stores.charges.listByEncounter(visit.id)),
-      ...(await stores.charges.getMany(ofBatches)).values(),
+  /**
+   * Somebody may have taken a payment without knowing that a batch had replaced the visit's bill, or its earlier batch.
+   * Where several batches did, the first has what was paid before.
+   */
+  private async collectPayments({ id, clientId }: Encounter): Promise<void> {
+    const { stores, moveMoney } = this.deps;
+    const batches = (await stores.batchCloses.listByClient(clientId)).toSorted(
+      (a, b) => compareCodeUnits(a.createdAt, b.createdAt) || compareCodeUnits(a.id, b.id),
+    );
+    const ofBatches = batches.filter(({ encounterIds }) => encounterIds.includes(id));
+    const bills = [
+      ...(await stores.charges.listByEncounter(id)),
+      ...(await stores.charges.getMany(ofBatches.flatMap(({ chargeId }) => chargeId ?? []))).values(),
     ];
-    return former.filter(({ id, supersededAt }) => id !== standing.id && supersededAt);
+    for (const charge of bills.filter(({ supersededAt }) => supersededAt)) {
+      const former = batches.find((batch) => batch.id === charge.batchCloseId);
+      const [first, ...others] = batches
+        .filter(
+          ({ status, encounterIds }) =>
+            isLiveBatchCloseStatus(status) &&
+            encounterIds.some((visit) => visit === id || former?.encounterIds.includes(visit)),
+        )
+        .flatMap(({ chargeId }) => (chargeId && chargeId !== charge.id ? chargeId : []));
+      if (first) await moveMoney(charge, first, others);
+    }
   }
 
   /** Somebody corrected the visit's client, or merged two, while it was billed or paid elsewhere. */
