@@ -50,6 +50,15 @@ it('takes the users that devices create and edit', async () => {
   expect(JSON.stringify(users)).not.toContain('passwordHash');
 });
 
+it('keeps a signature that an edit leaves out, and removes it when it is sent as none', async () => {
+  const { office } = await openClinic();
+  const signature = { mimeType: 'image/png', content: 'aGk=' };
+  const save = async (edit: object) => (await office.call('/auth/users', { ...vet, ...edit })).user;
+  await save({ signature });
+  expect(await save({ fullName: 'Beatriz' })).toMatchObject({ fullName: 'Beatriz', signature });
+  expect(await save({ signature: null })).toHaveProperty('signature', null);
+});
+
 it('keeps clinics apart', async () => {
   const { office, stable } = await openClinic();
   await office.call('/auth/users', vet);
