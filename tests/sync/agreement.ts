@@ -36,7 +36,7 @@ export async function findDisagreements(story: Story): Promise<string[]> {
 }
 
 /** Deleted once more, a record of these kinds says nothing new, and isn't sent. */
-const JOINED = ['charges', 'payableTitles', 'reproducaoFichas'];
+const JOINED = ['charges', 'encounterItems', 'payableTitles', 'reproducaoFichas'];
 
 function findLostEdits({ history }: Story, clinic: string, agreed: Records): string[] {
   return [...history.records].flatMap((record) => {
