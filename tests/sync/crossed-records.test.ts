@@ -86,11 +86,11 @@ it.each(['office', 'stable'])(
   'whatever two people do to one record, nothing of it is lost or doubled, the %s sending first',
   async (first) => {
     const pairs = choosePairs();
-    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    const { a: office, b: stable, c: bystander, syncAll } = await meetThreeDevices();
     await office.run(async (program) => {
       for (const { id, crossing } of pairs) await crossing.begin(program, id);
     });
-    await syncAll(office, stable);
+    await syncAll(office, stable, bystander);
     // Whatever the stable does is later.
     stable.clockError = 60_000;
     for (const [name, device] of Object.entries({ office, stable })) {
@@ -110,8 +110,12 @@ it.each(['office', 'stable'])(
     const crossed = pairs.map((pair) => ({ ...pair, isAsked: asked.some((id) => id.includes(pair.id)) }));
     for (const device of [office, stable])
       expect(await findWrong(device, crossed), `${device.name}, seed ${SEED}`).toEqual({});
-    const differences = findDifferences(await readRecords(office), await readRecords(stable), 'stable');
-    expect([...differences], `seed ${SEED}`).toEqual([]);
+    // Whoever did nothing learns of it all, and has nothing to add.
+    await syncAll(bystander, ...order);
+    for (const device of [stable, bystander]) {
+      const differences = findDifferences(await readRecords(office), await readRecords(device), device.name);
+      expect([...differences], `seed ${SEED}`).toEqual([]);
+    }
   },
   60_000 + PAIRS * 1_000,
 );
