@@ -5,6 +5,7 @@ import { logger } from '@/platform/log.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
 import type { Stores } from './stores.ts';
 import type { StoreName } from './tables.ts';
+import { letSavesPass } from './transactions.ts';
 
 /** The rows of a table that other devices changed. */
 export type PulledRows = (table: StoreName) => readonly string[];
@@ -44,6 +45,7 @@ export class UnsettledRows {
     for await (const notes of appStateKV.pagesUnder(NOTES)) {
       for (const { key, value } of notes) {
         watch.signal.throwIfAborted();
+        await letSavesPass();
         const rows = asPlainObject(value);
         const pulled: PulledRows = (table) => listOf(rows[table], (id) => textOr(id));
         const outcomes = [];
