@@ -1,4 +1,5 @@
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
+import { appendNoteLine } from '@/finance/model/batch-close.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { balanceOfCharge, settleCharge } from '@/finance/model/charge-balance.ts';
 import { statusOfCredit } from '@/finance/model/client-credit-rules.ts';
@@ -15,6 +16,8 @@ import { stockModeOf } from '../model/inventory-state.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import { isFinalizedEncounterStatus } from '../model/status.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
+
+const BILLED_TWICE = 'Cancelada automaticamente: o atendimento foi cobrado em dois aparelhos.';
 
 interface SettlementDependencies extends EncounterSurroundings {
   /** Moves what was paid on a charge that gives way, and doesn't count on one of `others` by now. */
@@ -90,7 +93,8 @@ export class VisitSettlement {
       if ((charge.ownerSplitGroupId ?? charge.id) === standingGroup) continue;
       const { installments } = await charges.complete(charge);
       const supersededAt = visit.completedAt ?? now;
-      await charges.cancelWith(charge, { supersededAt, cancelledAt: supersededAt }, installments, {});
+      const notes = appendNoteLine(charge.notes, BILLED_TWICE);
+      await charges.cancelWith(charge, { notes, supersededAt, cancelledAt: supersededAt }, installments, {});
       await moveMoney(charge, standing.id);
     }
     if (ofBatch) await this.collectPayments(visit);
