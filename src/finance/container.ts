@@ -63,7 +63,7 @@ function buildReceivablesUseCases(foundation: Foundation, surroundings: FinanceS
     receivables,
     receipts: new ChargeReceipts({ receivables, stores, reloadCompanyProfile }),
     registerChargePayment: new RegisterChargePaymentUseCase(ledger, stores.batchCloses, trail),
-    removeChargePayment: new RemoveChargePaymentUseCase(ledger, stores.clientCredits, trail),
+    removeChargePayment: new RemoveChargePaymentUseCase(ledger, stores, trail),
     cancelCharge: new CancelChargeUseCase(ledger, trail),
     applyClientCredit: new ApplyClientCreditUseCase(ledger, stores.clientCredits, trail),
     processAutoSettlements: new ProcessAutoSettlementsUseCase({ ledger, stores, trail, hasCaughtUp }),

@@ -9,7 +9,7 @@ import {
   spreadOverInstallments,
   uncoveredCreditOf,
 } from '../model/charge-balance.ts';
-import { returnToClientCredits, withdrawClientCredits } from '../model/client-credit-rules.ts';
+import { findCreditUse, returnToClientCredits, withdrawClientCredits } from '../model/client-credit-rules.ts';
 import { isPaymentReversal } from '../model/receivable-rules.ts';
 import { type ClientCredit, createPayment, type Payment } from '../model/receivables.ts';
 import { isFinancialRecordSuperseded } from '../model/supersession.ts';
@@ -26,16 +26,12 @@ export interface RemoveChargePaymentInput {
 /** Undoes a payment by a reversal entry; the payment itself stays as it was written. */
 export class RemoveChargePaymentUseCase {
   private readonly ledger: ChargeLedger;
-  private readonly clientCredits: Pick<Stores['clientCredits'], 'listByClient'>;
+  private readonly stores: Pick<Stores, 'clientCredits' | 'payments'>;
   private readonly trail: FinanceTrail;
 
-  constructor(
-    ledger: ChargeLedger,
-    clientCredits: Pick<Stores['clientCredits'], 'listByClient'>,
-    trail: FinanceTrail,
-  ) {
+  constructor(ledger: ChargeLedger, stores: Pick<Stores, 'clientCredits' | 'payments'>, trail: FinanceTrail) {
     this.ledger = ledger;
-    this.clientCredits = clientCredits;
+    this.stores = stores;
     this.trail = trail;
   }
 
@@ -120,11 +116,7 @@ export class RemoveChargePaymentUseCase {
   ): Promise<ClientCredit[]> {
     const returned =
       reversed.method === 'client_credit'
-        ? returnToClientCredits(
-            await this.clientCredits.listByClient(charge.clientId),
-            { ...reversed, reversalId },
-            now,
-          )
+        ? await this.returnCredit(charge.clientId, reversed, reversalId, now)
         : [];
     const fromCharge = replaceById(credits, returned);
     const uncovered = uncoveredCreditOf({ charge, payments, credits: fromCharge });
@@ -138,6 +130,15 @@ export class RemoveChargePaymentUseCase {
     }
     const others = returned.filter(({ id }) => !withdrawn.some((credit) => credit.id === id));
     return [...others, ...withdrawn];
+  }
+
+  private async returnCredit(clientId: string, reversed: Payment, reversalId: string, now: string) {
+    const credits = await this.stores.clientCredits.listByClient(clientId);
+    const uses = await this.stores.payments.getMany(
+      credits.flatMap((credit) => Object.keys(credit.uses ?? {})),
+    );
+    const { id } = findCreditUse(reversed, [...uses.values()]) ?? reversed;
+    return returnToClientCredits(credits, { id, amount: reversed.amount, reversalId }, now);
   }
 }
 

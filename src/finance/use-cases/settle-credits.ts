@@ -2,7 +2,7 @@ import { toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { balanceOfCharge } from '../model/charge-balance.ts';
-import { returnToClientCredits } from '../model/client-credit-rules.ts';
+import { findCreditUse, returnToClientCredits } from '../model/client-credit-rules.ts';
 import { listEffectivePayments } from '../model/receivable-rules.ts';
 import { type ClientCredit, createPayment, type Payment } from '../model/receivables.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
@@ -58,11 +58,7 @@ export class CreditSettlement {
     const counted = bills.filter(({ charge }) => !charge.supersededAt).flatMap(({ payments }) => payments);
     return listEffectivePayments(counted)
       .flatMap((payment) => {
-        // Moved to another bill, it has another name and the same time.
-        const origin = [...made.values()].find(
-          ({ method, receivedAt, amount }) =>
-            method === payment.method && receivedAt === payment.receivedAt && amount > 0,
-        );
+        const origin = findCreditUse(payment, [...made.values()]);
         return origin ? { id: origin.id, payment } : [];
       })
       .sort(
