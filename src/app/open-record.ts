@@ -26,8 +26,8 @@ interface OpenRecordOptions<Entity extends { readonly id: string }, Form> {
   source: RecordSource<Entity>;
   confirmation: Confirmation;
   toForm: (record?: Entity) => Form;
-  /** Why the user may not edit; told before anything is typed, not after. */
-  findRefusal: () => string | null;
+  /** Why the user may not edit, or enter a new one; told before anything is typed, not after. */
+  findRefusal: (act: 'create' | 'edit') => string | null;
   /** `edited` is the record that the form was opened for; none for a new one. */
   save: (
     edited: Entity | undefined,
@@ -98,8 +98,8 @@ export function useOpenRecord<Entity extends { readonly id: string }, Form exten
     else goOn();
   }
 
-  function mayEdit(): boolean {
-    const refusal = findRefusal();
+  function may(act: 'create' | 'edit'): boolean {
+    const refusal = findRefusal(act);
     if (refusal) showRefusal(refusal);
     return refusal === null;
   }
@@ -112,9 +112,9 @@ export function useOpenRecord<Entity extends { readonly id: string }, Form exten
     record,
     lastId,
     form,
-    create: () => mayEdit() && leave(discard, () => open({ mode: 'create' })),
+    create: () => may('create') && leave(discard, () => open({ mode: 'create' })),
     view: (next: Entity) => leave(discard, () => open({ mode: 'view', record: next })),
-    edit: () => stored && mayEdit() && show({ mode: 'edit', record: stored }),
+    edit: () => stored && may('edit') && show({ mode: 'edit', record: stored }),
     cancel: () => leave(discard, () => (record ? show({ mode: 'view', record }) : close())),
     back: () => leave(LEAVE_EDIT, close),
     close,

@@ -52,14 +52,19 @@ async function chooseFile(page: Page, content: string): Promise<void> {
   await press(page, 'Analisar XML');
 }
 
-async function finalize(page: Page): Promise<void> {
+async function finalize(
+  page: Page,
+  typed: Readonly<Record<string, string>> = {},
+  answer = 'Documento finalizado com sucesso.',
+): Promise<void> {
   await press(page, 'Revisar financeiro e finalizar');
   const keep = page.getByRole('button', { name: 'Manter preços atuais e revisar financeiro' });
   const confirm = page.getByRole('button', { name: 'Confirmar finalização' });
   await expect(keep.or(confirm)).toBeVisible();
   if (await keep.isVisible()) await keep.click();
+  for (const [label, text] of Object.entries(typed)) await page.getByLabel(label).first().fill(text);
   await confirm.click();
-  await expect(page.getByText('Documento finalizado com sucesso.')).toBeVisible();
+  await expect(page.getByText(answer)).toBeVisible();
 }
 
 async function expectStock(page: Page, product: string, quantity: string): Promise<void> {
@@ -115,11 +120,18 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await office.getByLabel('Número do pedido').fill('PC-1');
   await expect(office.getByText('Status do matching: MATCHED')).toBeVisible();
   await finalize(office);
-  await expect(office.getByRole('button', { name: 'Revisar financeiro e finalizar' })).toBeDisabled();
   await expect(office.getByText(/^Pedido não encontrado/)).toBeHidden();
+  await finalize(
+    office,
+    { Vencimento: '31/02/2031' },
+    'Toda parcela precisa de uma data de vencimento válida.',
+  );
+  await office.getByLabel('Vencimento').first().fill('06/04/2031');
+  await press(office, 'Confirmar finalização');
+  await expect(office.getByText('Documento finalizado com sucesso.')).toBeVisible();
   await expectStock(office, 'Soro fisiológico', '24');
   await expectStock(office, 'Luva estéril', '10');
-  await expectBills(office, ['05/04/2031', '05/05/2031', '05/06/2031']);
+  await expectBills(office, ['06/04/2031', '05/05/2031', '05/06/2031']);
 
   await open(office, 'Importação XML');
   await press(office, 'Reabrir');
@@ -138,6 +150,10 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await press(stable, 'Estornar');
   await press(stable, 'Confirmar estorno');
   await expect(stable.getByText('Documento estornado com sucesso.')).toBeVisible();
+  await expect(stable.getByRole('button', { name: 'Revisar financeiro e finalizar' })).toBeDisabled();
+  await chooseFile(stable, NFE);
+  await expect(stable.getByText(/^Esta NF-e foi estornada/)).toBeVisible();
+  await expect(stable.getByRole('button', { name: 'Preparar entrada manual' })).toBeVisible();
   await expectStock(stable, 'Soro fisiológico', '0');
   await synchronize(stable);
   await synchronize(office);

@@ -16,6 +16,9 @@ const UNIT_PRICE_FIELDS = [
   'pricingPolicy',
 ] as const satisfies readonly (keyof SaleUnit)[];
 
+export const PRICES_LOCKED =
+  'Permissão insuficiente: somente Administrador ou Master pode alterar preço, custo ou margem de produto.';
+
 /** Whether somebody changed what the clinic charges or reckons with; a new product's default markup counts. */
 export function changesPrices(stored: Product | undefined, edited: Product): boolean {
   if (!stored) return PRICE_FIELDS.some((field) => edited[field] > 0);

@@ -1,14 +1,17 @@
 import { presentFields } from '@/lib/stored-values.ts';
+import type { EditedProduct } from './edited-product.ts';
 import type { ProductForm } from './product-form.ts';
 import type { Product } from './product-record.ts';
 
 /** Empty for a valid form; otherwise in the order in which the errors are to be mended. */
 export function validateProductForm(
-  form: ProductForm,
+  { opened, typed: form }: EditedProduct,
   products: readonly Pick<Product, 'id' | 'ean'>[],
 ): Partial<Record<keyof ProductForm, string>> {
   const ean = form.ean.trim();
-  const isTaken = ean !== '' && products.some((other) => other.ean.trim() === ean && other.id !== form.id);
+  // Two that have one already, from two devices or an old import, can still be edited.
+  const isNew = ean !== '' && ean !== opened.ean.trim();
+  const isTaken = isNew && products.some((other) => other.ean.trim() === ean && other.id !== form.id);
   return presentFields({
     name: form.name.trim() ? null : 'Informe o nome do produto.',
     category: form.category.trim() ? null : 'Informe a categoria.',

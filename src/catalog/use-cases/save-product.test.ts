@@ -48,6 +48,17 @@ it('registers a product with what lies on the shelf, the movement that explains 
   ]);
 });
 
+it('lets nobody give a barcode twice, and edits two products that have one already', async () => {
+  await clinic.products.upsert({ ...soro, ean: '789' });
+  const products = [aProduct({ id: 'other', ean: '789' }), aProduct({ id: 'third', ean: '790' })];
+  expect(await save({ ...soro, ean: '789' }, { notes: 'Novo' }, { products })).toMatchObject({
+    success: true,
+  });
+  expect(await save({ ...soro, ean: '789' }, { ean: '790' }, { products })).toMatchObject({
+    errors: { ean: 'Já existe um produto com este EAN.' },
+  });
+});
+
 describe('while others sell the product', () => {
   beforeEach(async () => {
     const lots = soro.batches.map((lot) => ({ ...lot, quantity: 14 }));

@@ -4,7 +4,7 @@ import { answer, refuse, refuseErrors } from '@/lib/refusal.ts';
 import { pickFields } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
 import { applyProductForm, type EditedProduct, readCountedStock } from '../model/edited-product.ts';
-import { changesPrices } from '../model/price-changes.ts';
+import { changesPrices, PRICES_LOCKED } from '../model/price-changes.ts';
 import {
   changedIdentityFields,
   describeIdentityEdit,
@@ -43,7 +43,7 @@ export class SaveProductUseCase {
   execute({ edited, products, user, isIdentityConfirmed = false }: SaveProductInput) {
     return answer(async () => {
       const { id } = edited.typed;
-      refuseErrors(validateProductForm(edited.typed, products));
+      refuseErrors(validateProductForm(edited, products));
       const now = new Date().toISOString();
       let before: Product | undefined;
       const record = await this.products.change(id, user, (stored, isSold) => {
@@ -136,9 +136,7 @@ function guardIdentity(stored: Product, product: Product, user: ActingUser, isCo
 
 function guardPrices(stored: Product | undefined, product: Product, user: ActingUser): Product {
   if (changesPrices(stored, product) && !can(user, 'catalogo.produto.price.edit')) {
-    refuse(
-      'Permissão insuficiente: somente Administrador ou Master pode alterar preço, custo ou margem de produto.',
-    );
+    refuse(PRICES_LOCKED);
   }
   return product;
 }

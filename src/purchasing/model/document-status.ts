@@ -67,8 +67,9 @@ export const PURCHASE_DOCUMENT_STATUS_TRANSITIONS: Readonly<
   AGUARDANDO_INSPECAO: ['APROVADO_PARA_EFETIVACAO', 'EM_REVISAO'],
   APROVADO_PARA_EFETIVACAO: ['FINALIZADO'],
   FINALIZADO: ['REABERTO', 'ESTORNADO_COMPENSATORIAMENTE'],
-  REABERTO: ['REPROCESSADO', 'EM_REVISAO', 'APROVADO_PARA_EFETIVACAO'],
-  REPROCESSADO: ['FINALIZADO'],
+  // Its stored lines are those that were posted, and can be taken back like a final invoice's.
+  REABERTO: ['REPROCESSADO', 'EM_REVISAO', 'APROVADO_PARA_EFETIVACAO', 'ESTORNADO_COMPENSATORIAMENTE'],
+  REPROCESSADO: ['FINALIZADO', 'REABERTO', 'ESTORNADO_COMPENSATORIAMENTE'],
   ESTORNADO_COMPENSATORIAMENTE: [],
   CANCELADO: [],
 };
@@ -116,6 +117,11 @@ export function purchaseDocumentOriginOf(
 /** Whether the document's goods and titles count at the moment. */
 export function isPurchaseDocumentEffective(status: unknown): boolean {
   return isOneOf(['FINALIZADO', 'REPROCESSADO'], canonicalPurchaseDocumentStatus(status));
+}
+
+/** For good: its goods and titles never count again, nor does another invoice of its key. */
+export function isPurchaseDocumentEnded(status: PurchaseDocumentStatus): boolean {
+  return PURCHASE_DOCUMENT_STATUS_TRANSITIONS[status].length === 0;
 }
 
 export function purchaseDocumentStatusLabel(status: unknown): string {

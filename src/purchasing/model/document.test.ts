@@ -34,11 +34,10 @@ describe('the status of a stored invoice', () => {
     expect(purchaseDocumentStatusLabel('?')).toBe('Status não reconhecido');
   });
 
-  it('is final only by way of an approval, and a reprocessed invoice stays closed', () => {
+  it('is final only by way of an approval', () => {
     expect(() => assertPurchaseDocumentTransition('FINALIZADO', 'REABERTO')).not.toThrow();
-    expect(() => assertPurchaseDocumentTransition('EM_ANALISE', 'FINALIZADO')).toThrow();
-    expect(() => assertPurchaseDocumentTransition('REPROCESSADO', 'REABERTO')).toThrow(
-      'Transição de status inválida: REPROCESSADO -> REABERTO.',
+    expect(() => assertPurchaseDocumentTransition('EM_ANALISE', 'FINALIZADO')).toThrow(
+      'Transição de status inválida: EM_ANALISE -> FINALIZADO.',
     );
   });
 });

@@ -1,11 +1,11 @@
 import { searchedBy } from '@/lib/search-text.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
-import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseDocument, PurchaseDocumentOrigin } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import {
   hasDownstreamImpact,
   isPurchaseDocumentEffective,
+  isPurchaseDocumentEnded,
   type PurchaseDocumentStatus,
 } from './document-status.ts';
 import { listMissingTraces } from './missing-lots.ts';
@@ -102,7 +102,7 @@ export function findSameNumber(
     (entry) =>
       entry.supplierDocumentDigits === supplierDocumentDigits &&
       entry.id !== documentKey &&
-      !isOneOf(['ESTORNADO_COMPENSATORIAMENTE', 'CANCELADO'], entry.status) &&
+      !isPurchaseDocumentEnded(entry.status) &&
       normalizeInvoiceNumber(entry.invoiceNumber) === number,
   );
 }

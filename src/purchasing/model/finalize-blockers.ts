@@ -1,8 +1,10 @@
+import { isCalendarDate } from '@/lib/dates.ts';
 import { sumCents, toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { PURCHASE_DOCUMENT_PERMISSIONS } from './document-status.ts';
+import { dueDayOf } from './invoice-titles.ts';
 import { describeMissingTraces } from './missing-lots.ts';
 import { isPositiveFinite } from './values.ts';
 
@@ -20,6 +22,14 @@ type Blocker = readonly [isBlocked: boolean, message: string];
 
 /** Why the invoice can't take effect yet, for the person who reviews it; none when it can. */
 export function collectFinalizeBlockers(
+  document: PurchaseDocument,
+  userPermissions: readonly string[] = [],
+): string[] {
+  return [...collectReviewBlockers(document, userPermissions), ...messagesOf(blockersOfDebt(document))];
+}
+
+/** Those that have to be mended before the last step, in which the instalments can be. */
+export function collectReviewBlockers(
   document: PurchaseDocument,
   userPermissions: readonly string[] = [],
 ): string[] {
@@ -147,9 +157,7 @@ function blockersOfExceptions({ items, lotExpiryOverrideReason }: PurchaseDocume
 }
 
 function blockersOfRecord(document: PurchaseDocument): Blocker[] {
-  const { origin, correlationId, idempotencyKey, installments, totals } = document;
-  // In cents: 100.00 less three times 33.33 is a little more than a cent.
-  const gap = sumCents(installments.map(({ amount }) => amount)) - toCents(totals.totalAmount);
+  const { origin, correlationId, idempotencyKey } = document;
   return [
     [document.revisionNumber < 0, 'Revision number inválido para finalização.'],
     [
@@ -163,6 +171,18 @@ function blockersOfRecord(document: PurchaseDocument): Blocker[] {
     [
       origin === 'xml_nfe' && !document.fileEvidence?.sha256,
       'NF-e XML precisa preservar evidência documental do arquivo bruto.',
+    ],
+  ];
+}
+
+function blockersOfDebt({ installments, totals }: PurchaseDocument): Blocker[] {
+  // In cents: 100.00 less three times 33.33 is a little more than a cent.
+  const gap = sumCents(installments.map(({ amount }) => amount)) - toCents(totals.totalAmount);
+  return [
+    [
+      // Without a day, a bill would never count as overdue.
+      installments.some(({ dueAt }) => !isCalendarDate(dueDayOf(dueAt))),
+      'Toda parcela precisa de uma data de vencimento válida.',
     ],
     [Math.abs(gap) > 1, 'O total financeiro das parcelas precisa fechar com o total do documento.'],
   ];

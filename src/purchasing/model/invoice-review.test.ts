@@ -10,6 +10,7 @@ import { createManualEntryItem } from './manual-entry-form.ts';
 import { createEmptyPurchaseOrder } from './order.ts';
 import { createPurchaseOrderLink, evaluatePurchaseOrderLink } from './order-matching.ts';
 import { normalizePurchaseOrder } from './order-reader.ts';
+import { applyBatchOverrides, buildPendingBatchDrafts } from './pending-lots.ts';
 import { buildPriceReviewDrafts, editPriceReviewDraft } from './price-review.ts';
 import {
   applyProductToManualItem,
@@ -99,6 +100,14 @@ it('unlinks a line that is to become a product of its own', () => {
     canonicalProductId: '',
     resolutionStatus: 'CRIADO_DO_DOCUMENTO',
   });
+});
+
+it('keeps the expiry that was typed for a lot without a number, and asks for that number again', () => {
+  const rawPayload = { rastroIsPlaceholder: true };
+  const item = createEmptyPurchaseDocumentItem({ ...LINE, lotNumber: 'SEM-LOTE', rawPayload });
+  const [draft] = buildPendingBatchDrafts(anInvoice({ items: [item] }));
+  const typed = draft ? [{ ...draft, expiryDate: '2027-01-31' }] : [];
+  expect(applyBatchOverrides([item], typed)).toEqual([{ ...item, expiryDate: '2027-01-31' }]);
 });
 
 it('keeps a lot that somebody read off the bottle when the same file is read again', () => {

@@ -34,6 +34,10 @@ export interface ManualInstallmentInput {
   id: string;
   number: string;
   dueAt: string;
+  /** Whether somebody chose the day; until then it is only today. */
+  isDated: boolean;
+  /** Why what was typed for the day is none. */
+  unreadableDueAt: string;
   amount: string;
 }
 
@@ -68,5 +72,12 @@ export function createManualEntryItem(): ManualEntryItemInput {
 }
 
 export function createManualInstallment(number: number): ManualInstallmentInput {
-  return { id: randomId(), number: String(number), dueAt: todayLocalDate(), amount: '0' };
+  return {
+    id: randomId(),
+    number: String(number),
+    dueAt: todayLocalDate(),
+    isDated: false,
+    unreadableDueAt: '',
+    amount: '0',
+  };
 }

@@ -103,7 +103,7 @@ function buildManualSupplierPayload(
   };
 }
 
-/** What was left at 0 is no instalment; without any, all is due on the day of issue. */
+/** What was left at 0 is no instalment; without any, all is due on the day that was chosen, or on that of issue. */
 function normalizePurchaseInstallments(
   typed: readonly ManualInstallmentInput[],
   issuedAt: string,
@@ -120,5 +120,6 @@ function normalizePurchaseInstallments(
     )
     .filter(({ amount }) => amount > 0);
   if (installments.length > 0) return installments;
-  return [createPurchaseInstallment({ dueAt: issuedAt, amount: total })];
+  const dueAt = typed.find(({ isDated }) => isDated)?.dueAt || issuedAt;
+  return [createPurchaseInstallment({ dueAt, amount: total })];
 }

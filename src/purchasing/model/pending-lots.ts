@@ -10,6 +10,8 @@ export interface PendingBatchDraft {
   userProvidedBatchNumber: string;
   manufacturingDate: string;
   expiryDate: string;
+  /** What was typed for a date and is none. */
+  unreadable: Readonly<Record<'manufacturingDate' | 'expiryDate', string>>;
 }
 
 export function buildPendingBatchDrafts({ items }: PurchaseDocument): PendingBatchDraft[] {
@@ -23,10 +25,20 @@ export function buildPendingBatchDrafts({ items }: PurchaseDocument): PendingBat
       userProvidedBatchNumber: '',
       manufacturingDate: '',
       expiryDate: '',
+      unreadable: { manufacturingDate: '', expiryDate: '' },
     }));
 }
 
-/** Lines for which no lot was read keep their made-up one, and are asked for again. */
+/** The first date that can't be read: gone on without it, the goods would never expire. */
+export function findUnreadableLotDate(drafts: readonly PendingBatchDraft[]): string | undefined {
+  return drafts.flatMap(({ productName, unreadable }) =>
+    Object.values(unreadable)
+      .filter(Boolean)
+      .map((problem) => `${productName} — ${problem}`),
+  )[0];
+}
+
+/** Lines for which no lot was read keep their made-up one with the dates that were, and are asked for again. */
 export function applyBatchOverrides(
   items: readonly PurchaseDocumentItem[],
   drafts: readonly PendingBatchDraft[],
@@ -34,13 +46,17 @@ export function applyBatchOverrides(
   const byLine = new Map(drafts.map((draft) => [draft.itemLineNumber, draft]));
   return items.map((item) => {
     const draft = byLine.get(item.lineNumber);
-    const lotNumber = draft?.userProvidedBatchNumber.trim();
-    if (!draft || !lotNumber) return item;
-    return {
+    if (!draft) return item;
+    const dated = {
       ...item,
-      lotNumber,
       manufacturingDate: draft.manufacturingDate || item.manufacturingDate,
       expiryDate: draft.expiryDate || item.expiryDate,
+    };
+    const lotNumber = draft.userProvidedBatchNumber.trim();
+    if (!lotNumber) return dated;
+    return {
+      ...dated,
+      lotNumber,
       rawPayload: { ...item.rawPayload, rastroIsPlaceholder: false, rastroUserOverride: true },
     };
   });

@@ -22,11 +22,9 @@ import {
 import { registerPurchasePackaging } from './purchase-packaging.ts';
 import { isSameUnit, isStockUnit } from './purchase-units.ts';
 import { buildPurchaseBatch, receiveGoods } from './received-lots.ts';
+import { describePostedStock } from './reversal-texts.ts';
 import type { Supplier } from './supplier.ts';
 import { normalizeGtinDigits, trimmedOr } from './values.ts';
-
-export const STOCK_ALREADY_POSTED =
-  'O documento já impactou estoque e os itens operacionais foram alterados. Execute estorno compensatório antes do reprocessamento.';
 
 export interface PurchasePosting {
   document: PurchaseDocument;
@@ -58,7 +56,7 @@ export function postPurchaseLines(posting: PurchasePosting): PostedLines {
     warnings: [],
   };
   if (posting.posted && posting.posted.items.length !== posting.document.items.length) {
-    refuse(STOCK_ALREADY_POSTED);
+    refuse(describePostedStock(posting.document));
   }
   const items = posting.document.items.map((item) => postLine(work, item));
   return {
@@ -79,7 +77,7 @@ interface Work extends PurchasePosting {
 
 function postLine(work: Work, item: PurchaseDocumentItem): PurchaseDocumentItem {
   const before = work.posted?.items.find(({ lineNumber }) => lineNumber === item.lineNumber);
-  if (work.posted && before?.productId !== item.productId) refuse(STOCK_ALREADY_POSTED);
+  if (work.posted && before?.productId !== item.productId) refuse(describePostedStock(work.document));
   const product = before ? work.catalog.get(before.productId) : findOrCreateProduct(work, item);
   // Its product is no longer on this device: nothing of it can be corrected.
   if (!product) return item;

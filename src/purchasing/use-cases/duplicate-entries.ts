@@ -1,7 +1,7 @@
-import { isOneOf } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { isSameManualEntry } from '../model/document-duplicates.ts';
+import { isPurchaseDocumentEnded } from '../model/document-status.ts';
 
 /** The same paper invoice, if it was entered before and still counts. */
 export async function findDuplicateEntry(
@@ -14,7 +14,7 @@ export async function findDuplicateEntry(
     (other) =>
       other.origin === 'manual' &&
       other.documentKey !== documentKey &&
-      !isOneOf(['ESTORNADO_COMPENSATORIAMENTE', 'CANCELADO'], other.status) &&
+      !isPurchaseDocumentEnded(other.status) &&
       isSameManualEntry(other.manualSemanticFingerprint, manualSemanticFingerprint),
   );
 }

@@ -1,11 +1,10 @@
 import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
-import { isOneOf } from '@/lib/values.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { buildPurchaseRevisionSnapshot } from '../model/document-revisions.ts';
-import { PURCHASE_DOCUMENT_PERMISSIONS } from '../model/document-status.ts';
+import { isPurchaseDocumentEnded, PURCHASE_DOCUMENT_PERMISSIONS } from '../model/document-status.ts';
 import { collectFinalizeBlockers } from '../model/finalize-blockers.ts';
 import { mergeSupplierFromDocument } from '../model/invoice-supplier.ts';
 import { planInvoiceTitles } from '../model/invoice-titles.ts';
@@ -13,6 +12,7 @@ import { haveItemsChanged } from '../model/item-changes.ts';
 import { recomputePurchaseDocumentItems } from '../model/item-costs.ts';
 import { describeOverpaidTitle } from '../model/overpaid-titles.ts';
 import { isOffered, type PostedLines, postPurchaseLines } from '../model/posted-lines.ts';
+import { describeEndedInvoice } from '../model/reversal-texts.ts';
 import type { Supplier } from '../model/supplier.ts';
 import { findDuplicateEntry } from './duplicate-entries.ts';
 import { type PurchaseTrail, purchaseActor } from './purchase-trail.ts';
@@ -38,7 +38,7 @@ interface Finalization extends FinalizePurchaseInput {
   now: string;
 }
 
-export const PURCHASE_CONFLICT =
+const PURCHASE_CONFLICT =
   'Conflito de concorrência detectado. Reabra o documento para carregar a revisão mais recente antes de efetivar.';
 
 /** Makes a reviewed invoice take effect: goods, costs and prices, the supplier, and what the clinic owes. */
@@ -73,12 +73,15 @@ export class FinalizePurchaseDocumentUseCase {
     user: ActingUser,
   ): Promise<void> {
     const isOutdated = stored && stored.revisionNumber !== document.revisionNumber;
-    const isEnded = isOneOf(['ESTORNADO_COMPENSATORIAMENTE', 'CANCELADO'], stored?.status);
-    if (isOutdated || isEnded) refuse(PURCHASE_CONFLICT);
+    if (stored && isPurchaseDocumentEnded(stored.status)) refuse(describeEndedInvoice(stored));
+    if (isOutdated) refuse(PURCHASE_CONFLICT);
     const blockers = collectFinalizeBlockers(document, user?.permissionSnapshot);
     if (blockers.length > 0) refuse(blockers.join(' '));
+    // The first of two equal purchases is corrected like any other.
+    const isEnteredOnPurpose =
+      stored?.downstreamImpact.inventoryApplied || document.manualDuplicateCheck?.approvedOverride;
     const duplicate = await findDuplicateEntry(this.deps.stores.xmlImportsKV, document);
-    if (duplicate && !document.manualDuplicateCheck?.approvedOverride) {
+    if (duplicate && !isEnteredOnPurpose) {
       refuse(`Entrada manual semanticamente duplicada detectada com o documento ${duplicate.documentKey}.`);
     }
     const titles = await this.deps.stores.payableTitles.getBySourceKey(document.documentKey);

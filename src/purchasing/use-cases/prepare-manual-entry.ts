@@ -1,4 +1,4 @@
-import { answer, refuse } from '@/lib/refusal.ts';
+import { answer, refuseErrors } from '@/lib/refusal.ts';
 import type { Stores } from '@/store/types.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { buildManualDuplicateCheck } from '../model/document-duplicates.ts';
@@ -19,6 +19,7 @@ export class PrepareManualEntryUseCase {
     return answer(async () => {
       const { products, xmlImportsKV } = this.stores;
       const typed = buildManualPurchaseDocument(form);
+      refuseErrors(findErrors(form, typed));
       const document = autoResolvePurchaseDocument(typed, await products.listActive());
       const duplicate = await findDuplicateEntry(xmlImportsKV, document);
       if (duplicate) {
@@ -27,9 +28,19 @@ export class PrepareManualEntryUseCase {
       }
       // Its key would be that of the other invoice, and this one would never be stored.
       if (await xmlImportsKV.get(document.documentKey, null)) {
-        refuse('Já existe uma entrada com este número interno.');
+        refuseErrors({ internalDocumentNumber: 'Já existe uma entrada com este número interno.' });
       }
       return { document, duplicate: undefined };
     });
   }
+}
+
+/** Asked for only at the end, they would cost the lines their links: each preparation begins anew. */
+function findErrors({ installments }: ManualEntryForm, document: PurchaseDocument) {
+  const undated = installments.find(({ unreadableDueAt }) => unreadableDueAt);
+  return {
+    supplierLegalName: document.supplierPayload.legalName.trim() ? undefined : 'Informe o fornecedor.',
+    supplierDocument: document.supplierDocumentDigits ? undefined : 'Informe o CNPJ ou CPF do fornecedor.',
+    installments: undated && `Parcela ${undated.number} — ${undated.unreadableDueAt}`,
+  };
 }

@@ -334,7 +334,7 @@ it('never stores half an invoice, an older revision or a reversed one', async ()
   expect(await finalize(left)).toMatchObject({ message: expect.stringMatching(/Conflito/) });
   await reverse(document);
   expect(await finalize({ ...left, revisionNumber: 4 })).toMatchObject({
-    message: expect.stringMatching(/Conflito/),
+    message: expect.stringMatching(/foi estornada/),
   });
 });
 
@@ -357,6 +357,48 @@ it('notices a paper invoice that was typed before, also once its products bear c
   expect(await prepareManualEntry.execute(other)).toMatchObject({
     message: 'Já existe uma entrada com este número interno.',
   });
+});
+
+it('enters a purchase that was made twice on one day once somebody says why, and corrects either', async () => {
+  const { finalize, finalized, reopened, prepareManualEntry, soro } = await openClinic();
+  const prepare = async (internalDocumentNumber: string) => {
+    const line = { description: 'Soro', supplierItemCode: 'S1', quantity: '2', unitCost: '10' };
+    return done(await prepareManualEntry.execute(typeEntry([line], { internalDocumentNumber })));
+  };
+  const first = await finalized(await prepare('1'));
+  const second = await prepare('2');
+  expect(await finalize(second)).toMatchObject({ message: expect.stringMatching(/override formal/) });
+  const manualDuplicateCheck = second.manualDuplicateCheck && {
+    ...second.manualDuplicateCheck,
+    approvedOverride: true,
+    overrideReason: 'Comprado de manhã e à tarde',
+  };
+  await finalized({ ...second, manualDuplicateCheck });
+  expect(await soro()).toMatchObject({ stockQuantity: 4 });
+  await finalized(withItem(await reopened(first), 0, { quantityPurchase: 3 }));
+  expect(await soro()).toMatchObject({ stockQuantity: 5 });
+});
+
+it('asks for what a paper invoice lacks before its lines are linked, and keeps the day that was chosen', async () => {
+  const { prepareManualEntry } = await openClinic();
+  const [begun] = typeEntry([]).installments;
+  const prepare = (due: object, known = {}) =>
+    prepareManualEntry.execute(
+      typeEntry([{ description: 'Soro', quantity: '1', unitCost: '50' }], {
+        issuedAt: '2026-03-01',
+        installments: begun ? [{ ...begun, ...due }] : [],
+        ...known,
+      }),
+    );
+  expect(await prepare({}, { supplierDocument: '' })).toMatchObject({
+    errors: { supplierDocument: 'Informe o CNPJ ou CPF do fornecedor.' },
+  });
+  expect(await prepare({ dueAt: '', unreadableDueAt: 'Vencimento: data inválida.' })).toMatchObject({
+    message: 'Parcela 1 — Vencimento: data inválida.',
+  });
+  const dueDays = async (due: object) => done(await prepare(due)).installments.map(({ dueAt }) => dueAt);
+  expect(await dueDays({ dueAt: '2026-05-30', isDated: true })).toEqual(['2026-05-30']);
+  expect(await dueDays({})).toEqual(['2026-03-01']);
 });
 
 it('counts loose pieces as pieces after the first box whose content was typed', async () => {

@@ -6,14 +6,13 @@ import { answer, orRefuse, refuse } from '@/lib/refusal.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { buildPurchaseDocumentDiff } from '../model/document-revisions.ts';
-import { PURCHASE_DOCUMENT_PERMISSIONS } from '../model/document-status.ts';
+import { isPurchaseDocumentEnded, PURCHASE_DOCUMENT_PERMISSIONS } from '../model/document-status.ts';
 import { pairTitles } from '../model/invoice-titles.ts';
-import { haveItemsChanged } from '../model/item-changes.ts';
-import { STOCK_ALREADY_POSTED } from '../model/posted-lines.ts';
-import {
-  type FinalizePurchaseDocumentUseCase,
-  PURCHASE_CONFLICT,
-  type PurchaseWorkDependencies,
+import { haveItemsChanged, haveProductsChanged } from '../model/item-changes.ts';
+import { describeEndedInvoice, describePostedStock } from '../model/reversal-texts.ts';
+import type {
+  FinalizePurchaseDocumentUseCase,
+  PurchaseWorkDependencies,
 } from './finalize-purchase-document.ts';
 
 interface ReprocessDependencies extends Pick<PurchaseWorkDependencies, 'stores' | 'trail' | 'transaction'> {
@@ -44,7 +43,7 @@ export class ReprocessPurchaseDocumentUseCase {
     const { stores, trail } = this.deps;
     const stored = await stores.xmlImportsKV.get(document.documentKey, null);
     if (!stored) return refuse('Documento original não encontrado para reprocessamento.');
-    if (isOneOf(['ESTORNADO_COMPENSATORIAMENTE', 'CANCELADO'], stored.status)) refuse(PURCHASE_CONFLICT);
+    if (isPurchaseDocumentEnded(stored.status)) refuse(describeEndedInvoice(stored));
     if (stored.revisionNumber !== document.revisionNumber) {
       refuse('Conflito de concorrência detectado. Reabra o documento antes de reprocessar.');
     }
@@ -57,7 +56,13 @@ export class ReprocessPurchaseDocumentUseCase {
       );
     }
     const operationalChange = haveItemsChanged(stored.items, document.items);
-    if (stored.downstreamImpact.inventoryApplied && operationalChange) refuse(STOCK_ALREADY_POSTED);
+    if (stored.downstreamImpact.inventoryApplied && operationalChange) {
+      refuse(
+        haveProductsChanged(stored.items, document.items)
+          ? describePostedStock(stored)
+          : 'Para corrigir quantidades ou custos, reabra a entrada no histórico.',
+      );
+    }
     const structuredDiff = buildPurchaseDocumentDiff(stored, document);
     await trail.record(user, {
       eventType: 'purchase_document.reprocess_requested',

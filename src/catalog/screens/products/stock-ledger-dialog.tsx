@@ -60,6 +60,7 @@ export function StockLedgerDialog({ product, onClose }: { product: Product; onCl
           detail: (
             <>
               {formatDateTimeBR(movement.occurredAt)} · {describeOrigin(movement, result?.locations ?? [])}
+              {movement.note && <span className="ledger-note">{movement.note}</span>}
             </>
           ),
         })}

@@ -4,6 +4,7 @@ import { useConfirmation } from '@/app/confirmation.ts';
 import { useOpenRecord } from '@/app/open-record.ts';
 import { attempt } from '@/app/outcomes.ts';
 import type { EditedForm } from '@/app/record-form.ts';
+import { PRICES_LOCKED } from '@/catalog/model/price-changes.ts';
 import { type ProductForm, productToForm, STOCK_COUNT_FIELDS } from '@/catalog/model/product-form.ts';
 import { IDENTITY_NEEDS_CONFIRMATION } from '@/catalog/model/product-identity.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
@@ -30,12 +31,14 @@ export function useCatalogState() {
   const confirmation = useConfirmation();
   const identityQuestion = useIdentityQuestion();
   const [dialog, setDialog] = useState<CatalogDialog | null>(null);
+  const canEditPrices = can(user, 'catalogo.produto.price.edit');
   const open = useOpenRecord({
     name: 'products',
     source: PRODUCTS,
     confirmation,
     toForm: productToForm,
-    findRefusal: () => null,
+    // A new product always brings a markup.
+    findRefusal: (act) => (act === 'edit' || canEditPrices ? null : PRICES_LOCKED),
     unkept: STOCK_COUNT_FIELDS,
     save: (_edited, _changes, versions) => saveProduct(versions),
     texts: PRODUCT_TEXTS,
@@ -71,7 +74,7 @@ export function useCatalogState() {
     confirmation,
     identityQuestion,
     user,
-    canEditPrices: can(user, 'catalogo.produto.price.edit'),
+    canEditPrices,
     canAdjustStock: can(user, 'catalogo.produto.stock.adjust'),
     canDelete: can(user, 'catalogo.produto.delete'),
     canCorrectHistory: can(user, 'catalogo.produto.correct-history'),

@@ -1,7 +1,8 @@
 import { useMemo, useState } from 'react';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
-import { isOneOf } from '@/lib/values.ts';
 import {
+  canTransitionPurchaseDocument,
+  isPurchaseDocumentEnded,
   PURCHASE_DOCUMENT_STATUS_LABELS,
   purchaseDocumentStatusLabel,
   purchaseDocumentStatusTone,
@@ -140,14 +141,16 @@ export function HistoryPanel({ entry, onReopen, onReverse }: HistoryPanelProps) 
         <Button
           size="sm"
           tone="ghost"
-          disabled={!mayReverse || invoice.status === 'ESTORNADO_COMPENSATORIAMENTE'}
+          disabled={
+            !mayReverse || !canTransitionPurchaseDocument(invoice.status, 'ESTORNADO_COMPENSATORIAMENTE')
+          }
           onClick={() => onReverse(invoice)}
         >
           Estornar
         </Button>
         <Button
           size="sm"
-          disabled={!mayReopen || !isOneOf(['REABERTO', 'FINALIZADO'], invoice.status)}
+          disabled={!mayReopen || isPurchaseDocumentEnded(invoice.status)}
           onClick={() => onReopen(invoice)}
         >
           Reabrir

@@ -3,6 +3,7 @@ import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import { findSameNumber } from '@/purchasing/model/entry-history.ts';
 import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
 import { DocumentHead } from './document-head.tsx';
+import { DuplicateApproval } from './duplicate-approval.tsx';
 import { EntryAlert } from './entry-alert.tsx';
 import { ORIGIN_LABELS } from './entry-figures.ts';
 import { editItem } from './entry-work.ts';
@@ -60,6 +61,12 @@ export function InvoiceUnderReview({ document, entry }: InvoiceUnderReviewProps)
         isOrderKnown={entry.order !== undefined}
         mayApprove={entry.may('approveMatchingOverride')}
       />
+      {document.manualDuplicateCheck && (
+        <DuplicateApproval
+          check={document.manualDuplicateCheck}
+          mayApprove={entry.may('approveDuplicateOverride')}
+        />
+      )}
       <LotExceptionReason document={document} label="Motivo do aceite excepcional" />
       {item && dialog.kind === 'link' && <ItemLinkDialog item={item} onLink={confirm} {...ofItem} />}
       {item && dialog.kind === 'create' && (

@@ -3,11 +3,13 @@ import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import {
+  isPurchaseDocumentEffective,
   purchaseDocumentStatusLabel,
   purchaseDocumentStatusTone,
 } from '@/purchasing/model/document-status.ts';
 import type { PurchaseHistoryEntry } from '@/purchasing/model/entry-history.ts';
 import { createManualEntryForm } from '@/purchasing/model/manual-entry-form.ts';
+import { REVERSED_NFE_IS_TYPED } from '@/purchasing/model/reversal-texts.ts';
 import { Badge, Button, ConfirmDialog, FootBar, Page, PageHeader } from '@/ui/index.ts';
 import { EntryAlert } from './entry-alert.tsx';
 import { formatInvoiceAmount } from './entry-figures.ts';
@@ -54,8 +56,8 @@ export function ImportacaoXmlModuleScreen() {
   }
 
   function reopen(invoice: PurchaseHistoryEntry) {
-    if (invoice.status === 'REABERTO') void entry.openReopened(invoice.id);
-    else setReopening(invoice);
+    if (isPurchaseDocumentEffective(invoice.status)) setReopening(invoice);
+    else void entry.openUnfinished(invoice.id);
   }
 
   async function reverse() {
@@ -84,7 +86,7 @@ export function ImportacaoXmlModuleScreen() {
           form={manual}
           products={entry.products}
           isPreparing={isAnalyzing}
-          onPrepare={() => entry.replaceWork(() => void entry.prepareManualEntry(manual.form))}
+          onPrepare={() => entry.replaceWork(() => void entry.prepareManualEntry(manual))}
         />
       )}
       {feedback && review.step !== 'money' && <EntryAlert {...feedback} />}
@@ -131,7 +133,7 @@ export function ImportacaoXmlModuleScreen() {
       <ConfirmDialog
         open={reversing !== null}
         title="Estornar documento"
-        description={`O documento de ${reversing?.supplierName} será estornado com compensação financeira e de estoque. Confirme para continuar.`}
+        description={`O documento de ${reversing?.supplierName} será estornado com compensação financeira e de estoque. ${reversing?.origin === 'xml_nfe' ? `${REVERSED_NFE_IS_TYPED} ` : ''}Confirme para continuar.`}
         confirmLabel="Confirmar estorno"
         cancelLabel="Voltar"
         onConfirm={reverse}

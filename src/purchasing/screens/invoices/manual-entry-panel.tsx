@@ -27,7 +27,15 @@ import {
 } from '@/purchasing/model/supplier-lookup.ts';
 import { digitsOnly } from '@/purchasing/model/values.ts';
 import { SUPPLIERS } from '@/purchasing/widgets/live-suppliers.ts';
-import { Button, DateField, FormSection, Input, MoneyField, type Offer } from '@/ui/index.ts';
+import {
+  Button,
+  DateField,
+  FormErrorSummary,
+  FormSection,
+  Input,
+  MoneyField,
+  type Offer,
+} from '@/ui/index.ts';
 import { ManualInstallments } from './manual-installments.tsx';
 
 interface ManualEntryPanelProps {
@@ -44,6 +52,7 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
   const offers = useMemo(() => offerProducts(products), [products]);
   const text = (name: 'internalDocumentNumber' | 'invoiceNumber') => ({
     value: form.form[name],
+    error: form.errors[name],
     onChange: ({ target }: { target: { value: string } }) => form.update({ [name]: target.value }),
   });
 
@@ -74,13 +83,15 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
   }
 
   return (
-    <div className="manual-entry">
+    <div className="manual-entry" data-form-root>
       <h2 className="sr">Entrada manual</h2>
       <FormSection title="Documento">
         <Input className="c3" label="Número interno" {...text('internalDocumentNumber')} />
         <SuggestingInput
           className="c6"
           label="Fornecedor"
+          required
+          error={form.errors.supplierLegalName}
           suggestions={suppliers.map((each) => ({
             value: supplierOptionLabel(each),
             name: supplierDisplayName(each),
@@ -92,6 +103,8 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
         <SuggestingInput
           className="c3"
           label="CNPJ/CPF"
+          required
+          error={form.errors.supplierDocument}
           suggestions={suppliers
             .filter(({ document }) => document)
             .map((each) => ({
@@ -139,6 +152,7 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
           }))
         }
       />
+      <FormErrorSummary title="A entrada ainda não pode ser preparada" errors={form.errors} />
       <Button tone="primary" loading={isPreparing} disabled={isPreparing} onClick={onPrepare}>
         {isPreparing ? 'Preparando...' : 'Preparar entrada manual'}
       </Button>

@@ -14,7 +14,7 @@ export function ManualInstallments({ installments, onChange, onAdd }: ManualInst
   return (
     <FormSection title="Parcelas">
       <div className="c12 manual-rows">
-        {installments.map(({ id, number, dueAt, amount }) => (
+        {installments.map(({ id, number, dueAt, unreadableDueAt, amount }) => (
           <FormGrid key={id}>
             <Input
               className="c2"
@@ -26,7 +26,10 @@ export function ManualInstallments({ installments, onChange, onAdd }: ManualInst
               className="c3"
               label="Vencimento"
               value={dueAt}
-              onChange={(date) => change(id, { dueAt: date })}
+              error={unreadableDueAt}
+              onChange={(date, unreadable = '') =>
+                change(id, { dueAt: date, isDated: date !== '', unreadableDueAt: unreadable })
+              }
             />
             <MoneyField
               className="c3"

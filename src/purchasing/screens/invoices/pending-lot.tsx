@@ -7,6 +7,11 @@ interface PendingLotProps {
 }
 
 export function PendingLot({ lot, onChange }: PendingLotProps) {
+  const date = (name: 'manufacturingDate' | 'expiryDate') => ({
+    value: lot[name],
+    onChange: (value: string, problem = '') =>
+      onChange({ [name]: value, unreadable: { ...lot.unreadable, [name]: problem } }),
+  });
   return (
     <div className="pending-lot">
       <div>
@@ -22,16 +27,8 @@ export function PendingLot({ lot, onChange }: PendingLotProps) {
         value={lot.userProvidedBatchNumber}
         onChange={({ target }) => onChange({ userProvidedBatchNumber: target.value })}
       />
-      <DateField
-        label="Fabricação (opcional)"
-        value={lot.manufacturingDate}
-        onChange={(manufacturingDate) => onChange({ manufacturingDate })}
-      />
-      <DateField
-        label="Validade (opcional)"
-        value={lot.expiryDate}
-        onChange={(expiryDate) => onChange({ expiryDate })}
-      />
+      <DateField label="Fabricação (opcional)" {...date('manufacturingDate')} />
+      <DateField label="Validade (opcional)" {...date('expiryDate')} />
     </div>
   );
 }

@@ -1,10 +1,12 @@
 import { useState } from 'react';
+import { showRefusal } from '@/app/outcomes.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
-import { collectFinalizeBlockers } from '@/purchasing/model/finalize-blockers.ts';
+import { collectReviewBlockers } from '@/purchasing/model/finalize-blockers.ts';
 import { recomputePurchaseItemCosts } from '@/purchasing/model/item-costs.ts';
 import {
   applyBatchOverrides,
   buildPendingBatchDrafts,
+  findUnreadableLotDate,
   type PendingBatchDraft,
 } from '@/purchasing/model/pending-lots.ts';
 import {
@@ -39,7 +41,7 @@ export function useFinalReview(entry: PurchaseEntry) {
     const status = entry.isEffective ? 'REABERTO' : current.status;
     const items = current.items.map((item) => withoutPriceDecisions(recomputePurchaseItemCosts(item)));
     const document = { ...current, items };
-    const blockers = collectFinalizeBlockers({ ...document, status }, entry.user?.permissionSnapshot);
+    const blockers = collectReviewBlockers({ ...document, status }, entry.user?.permissionSnapshot);
     if (blockers.length > 0) return sayFailure(blockers.join(' '));
     editDocument(() => document);
     const found = {
@@ -51,6 +53,8 @@ export function useFinalReview(entry: PurchaseEntry) {
   }
 
   function goOn(decide: (items: PurchaseDocumentItem[]) => PurchaseDocumentItem[]) {
+    const unreadable = findUnreadableLotDate(review.lots);
+    if (unreadable) return showRefusal(unreadable);
     editDocument((document) => ({
       ...document,
       items: applyBatchOverrides(decide(document.items.map(recomputePurchaseItemCosts)), review.lots),

@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
+import { isPurchaseDocumentEffective } from '@/purchasing/model/document-status.ts';
 import { mergeReanalyzedTraceability } from '@/purchasing/model/reanalysis.ts';
 import { ENTRY, type RunEntryTask, say, sayFailure } from './entry-work.ts';
 import { showInvoice } from './order-comparison.ts';
-import { resolveLines, type StoredInvoices } from './use-stored-invoices.ts';
+import { goOnReviewing, resolveLines, type StoredInvoices } from './use-stored-invoices.ts';
 
 /** Offers the stored invoice when one is entered that the clinic has already. */
 export function useKnownInvoice(run: RunEntryTask, reopen: StoredInvoices['reopen']) {
@@ -25,15 +26,7 @@ export function useKnownInvoice(run: RunEntryTask, reopen: StoredInvoices['reope
     if (!candidate) return;
     return run('analysis', async () => {
       setCandidateError('');
-      if (candidate.status !== 'FINALIZADO') {
-        await showInvoice(await resolveLines(candidate));
-        return say(
-          'info',
-          candidate.status === 'REPROCESSADO'
-            ? 'Documento reprocessado aberto em modo revisão controlada. Revise os dados e finalize novamente se houver alteração operacional.'
-            : 'Documento aberto em modo revisão.',
-        );
-      }
+      if (!isPurchaseDocumentEffective(candidate.status)) return goOnReviewing(candidate);
       const reopened = await reopen(
         candidate.documentKey,
         'Reabertura solicitada pelo operador ao aceitar revisão de XML já ingerido.',

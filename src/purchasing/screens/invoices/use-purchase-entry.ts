@@ -3,7 +3,8 @@ import { useCurrentUser } from '@/app/app-state.tsx';
 import { type Question, useConfirmation } from '@/app/confirmation.ts';
 import { useKeptWork } from '@/app/kept-work.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
-import { attempt } from '@/app/outcomes.ts';
+import { attempt, showRefusal } from '@/app/outcomes.ts';
+import type { RecordForm } from '@/app/record-form.ts';
 import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
 import { xmlImportsKV } from '@/container/index.ts';
 import { importacaoXmlUseCases as invoices } from '@/container/purchasing.ts';
@@ -14,13 +15,14 @@ import { compareAlphaNumeric, compareCodeUnits } from '@/lib/sorting.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import {
   hasDownstreamImpact,
-  isPurchaseDocumentEffective,
+  isPurchaseDocumentEnded,
   PURCHASE_DOCUMENT_PERMISSIONS,
 } from '@/purchasing/model/document-status.ts';
 import { isEffectiveEntry, isPendingItem } from '@/purchasing/model/entry-history.ts';
 import type { ManualEntryForm } from '@/purchasing/model/manual-entry-form.ts';
 import { productOptionLabel } from '@/purchasing/model/product-lookup.ts';
 import { mergeReanalyzedTraceability } from '@/purchasing/model/reanalysis.ts';
+import { describeEndedInvoice } from '@/purchasing/model/reversal-texts.ts';
 import { PURCHASE_INVOICES } from '@/purchasing/widgets/live-purchase-invoices.ts';
 import {
   ENTRY,
@@ -87,7 +89,11 @@ export function usePurchaseEntry() {
       );
       if (!analyzed) return;
       const { fresh, stored } = analyzed;
-      if (stored) offer(mergeReanalyzedTraceability(stored, fresh), describeKnown(stored));
+      if (stored && isPurchaseDocumentEnded(stored.status)) {
+        ENTRY.change((work) => ({ ...work, origin: 'manual' }));
+        // Above the form, where nobody has to look for it.
+        showRefusal(describeEndedInvoice(stored));
+      } else if (stored) offer(mergeReanalyzedTraceability(stored, fresh), describeKnown(stored));
       else {
         await showInvoice(fresh);
         say('success', 'Documento XML analisado com sucesso.');
@@ -95,14 +101,14 @@ export function usePurchaseEntry() {
     });
   }
 
-  function prepareManualEntry(form: ManualEntryForm) {
+  function prepareManualEntry(form: RecordForm<ManualEntryForm>) {
     return run('analysis', async () => {
       silence();
-      const prepared = await attempt(
-        () => invoices.prepareManualEntry.execute(form),
+      const prepared = await form.save(
+        (_changes, { typed }) => invoices.prepareManualEntry.execute(typed),
         'Erro ao montar entrada manual.',
-        undefined,
-        sayFailure,
+        // Only the finalization stores it: until then what was typed stays typed.
+        () => ({}),
       );
       if (!prepared) return;
       const { document: entry, duplicate } = prepared;
@@ -144,7 +150,7 @@ export function usePurchaseEntry() {
 
   const may = (action: keyof typeof PURCHASE_DOCUMENT_PERMISSIONS) =>
     can(user, PURCHASE_DOCUMENT_PERMISSIONS[action]);
-  const isUntouched = isPurchaseDocumentEffective(document?.status) && !isEdited(work);
+  const isEnded = document !== null && isPurchaseDocumentEnded(document.status);
 
   return {
     ...work,
@@ -158,8 +164,7 @@ export function usePurchaseEntry() {
     pendingCount: useMemo(() => document?.items.filter(isPendingItem).length ?? 0, [document]),
     may,
     maySuggestPrices: can(user, 'importacaoxml.price.suggest'),
-    /** Finalized twice without a change, an invoice could never be reversed. */
-    canReview: may('editFinancial') && may('finalize') && !isUntouched,
+    canReview: may('editFinancial') && may('finalize') && !isEnded,
     isEffective: document !== null && isEffectiveEntry(document, known),
     analyzeFile,
     prepareManualEntry,

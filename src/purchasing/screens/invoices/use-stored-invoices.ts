@@ -40,12 +40,10 @@ export function useStoredInvoices(run: RunEntryTask) {
     return true;
   }
 
-  /** One that was reopened before and left. */
-  async function openReopened(documentKey: string) {
+  /** One whose review was begun before and left. */
+  async function openUnfinished(documentKey: string) {
     const stored = await xmlImportsKV.get(documentKey, null);
-    if (!stored) return;
-    await showInvoice(stored);
-    say('info', 'Documento aberto em modo revisão.');
+    if (stored) await goOnReviewing(stored);
   }
 
   function reverse(documentKey: string) {
@@ -72,10 +70,17 @@ export function useStoredInvoices(run: RunEntryTask) {
     });
   }
 
-  return { reopen, reopenFromHistory, openReopened, reverse };
+  return { reopen, reopenFromHistory, openUnfinished, reverse };
 }
 
 export type StoredInvoices = ReturnType<typeof useStoredInvoices>;
+
+export async function goOnReviewing(document: PurchaseDocument): Promise<void> {
+  // What another program left half typed could be read here, but never finalized.
+  const status = document.status === 'EM_DIGITACAO' ? 'EM_ANALISE' : document.status;
+  await showInvoice(await resolveLines({ ...document, status }));
+  say('info', 'Documento aberto em modo revisão.');
+}
 
 export async function resolveLines(document: PurchaseDocument): Promise<PurchaseDocument> {
   return autoResolvePurchaseDocument(document, await productsRepository.listActive());
