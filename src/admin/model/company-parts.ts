@@ -22,10 +22,11 @@ export function keepLogos(
 ): CompanyProfile {
   return COMPANY_LOGO_SLOTS.reduce((profile, slot) => {
     const [stamp = '', serversStamp = ''] = [own.fieldHlc?.[slot], servers.fieldHlc?.[slot]];
+    const isPending = isCompanyLogoPendingUpload(own[slot]);
     // The server may have another logo only because this device's waits for its upload.
-    const isReplaced = isCompanyLogoPendingUpload(own[slot]) && serversStamp > stamp;
+    const isReplaced = isPending && serversStamp > stamp;
     const logo = mergePulledLogo(profile[slot], isReplaced ? null : own[slot]);
-    const kept = !isReplaced && logo === own[slot] ? takeFrom(own, profile, [slot]) : profile;
+    const kept = isPending && logo === own[slot] ? takeFrom(own, profile, [slot]) : profile;
     return { ...kept, [slot]: logo };
   }, merged);
 }
