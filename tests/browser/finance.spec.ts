@@ -180,6 +180,8 @@ test("a supplier's bill is entered and settled in two parts", async ({ browser }
   await open(page, 'Contas a Pagar');
   await press(page, 'Novo título manual');
   await page.getByLabel('Descrição / documento').fill('Aluguel');
+  await press(page, 'Cancelar');
+  await press(page.getByRole('alertdialog', { name: 'Descartar o que foi digitado?' }), 'Cancelar');
   await page.getByLabel('Valor (R$)').fill('1.500');
   await press(page, 'Lançar título');
   await expect(page.getByLabel('Fornecedor / favorecido')).toBeFocused();

@@ -2,6 +2,10 @@ import { expect, type Page, test } from '@playwright/test';
 import { buildPdf } from '@tests/support/pdf-files.ts';
 import { readPdfPages } from '@tests/support/pdf-pages.ts';
 import { printDocuments } from '@tests/support/printed-documents.ts';
+import { createDefaultCompanyProfile } from '@/admin/model/company-profile.ts';
+import { buildVaccinationDocument } from '@/clinical/model/vaccination-document.ts';
+import { withBoosterStatuses } from '@/clinical/model/vaccine-list.ts';
+import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import type { AttachmentPrintSource, PreparedAttachment } from '@/printing/model/prepared-attachment.ts';
 import { DEVELOPMENT_ORIGIN } from '../support/clinic-browser/address.ts';
 
@@ -97,4 +101,22 @@ test('a visit prints once, also when a picture never comes', async ({ page }) =>
   await expect(page.locator('body')).not.toContainText('IMPRESSO');
   await page.clock.runFor(60_000);
   expect((await page.locator('body').innerText()).match(/IMPRESSO/g)).toHaveLength(1);
+});
+
+test('a booklet that fills its sheet leaves no signatures alone on the next', async ({ page }) => {
+  const given = { vaccineName: 'Raiva', appliedAt: '2026-03-10T12:00:00.000Z' };
+  const records = Array.from({ length: 26 }, () => normalizeVaccineRecord(given));
+  const html = buildVaccinationDocument({
+    mode: 'animal',
+    records: withBoosterStatuses(records, []),
+    animalName: 'Estrela',
+    company: createDefaultCompanyProfile(),
+    responsibleProfessional: null,
+  });
+  await page.setContent(html.replace('print()', ''));
+  const sheets = await readPdfPages(await page.pdf({ preferCSSPageSize: true }));
+  const last = sheets.at(-1)?.map(({ text }) => text) ?? [];
+  expect(sheets).toHaveLength(2);
+  expect(last).toContain('Médico Veterinário / CRMV');
+  expect(last).toContain('Raiva');
 });

@@ -1,10 +1,12 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { nameFrom } from '@/patients/model/animal-names.ts';
 import {
   type AppointmentForm,
   appointmentToForm,
   buildAgendaAppointment,
   createEmptyAppointmentForm,
   validateAppointmentForm,
+  withAnimalNames,
 } from './agenda.ts';
 import { normalizeAgendaAppointments } from './appointment.ts';
 
@@ -54,6 +56,19 @@ it('names an appointment without a title after its type and animals', () => {
     title: 'Vacinação',
     durationMinutes: 60,
   });
+});
+
+it('calls a renamed animal by its present name, also in a title that was made of it', () => {
+  const animals = { animalIds: ['a', 'gone'], animalNames: ['Estrela', 'Lua'] };
+  const named = (title: string) => {
+    const appointment = buildAgendaAppointment(aForm({ ...animals, title }), null, 'x');
+    return withAnimalNames(appointment, nameFrom([{ id: 'a', name: 'Trovoada' }]));
+  };
+  expect(named('')).toMatchObject({
+    animalNames: ['Trovoada', 'Lua'],
+    title: 'Consulta — Trovoada, Lua',
+  });
+  expect(named('Ver Estrela').title).toBe('Ver Estrela');
 });
 
 it('keeps the links of an edited appointment to its encounters', () => {

@@ -1,5 +1,6 @@
 import { isCalendarDate, toLocalDateString } from '@/lib/dates.ts';
 import type { Animal } from '@/patients/model/animal.ts';
+import { type NameAnimal, nameAnimals } from '@/patients/model/animal-names.ts';
 import { AGENDA_TYPE_LABELS, type AgendaAppointment, type AppointmentDetails } from './appointment.ts';
 
 const DEFAULT_DURATION_MINUTES = 60;
@@ -103,7 +104,17 @@ export function buildAgendaAppointment(
   };
 }
 
-function titleFromTypeAndAnimals({ type, animalNames }: AppointmentForm): string {
+/** The animals' names as they are now, also in a title that was made of them. */
+export function withAnimalNames(appointment: AgendaAppointment, nameAnimal: NameAnimal): AgendaAppointment {
+  const named = nameAnimals(appointment, nameAnimal);
+  const isTitleTyped = appointment.title !== titleFromTypeAndAnimals(appointment);
+  return isTitleTyped ? named : { ...named, title: titleFromTypeAndAnimals(named) };
+}
+
+function titleFromTypeAndAnimals({
+  type,
+  animalNames,
+}: Pick<AgendaAppointment, 'type' | 'animalNames'>): string {
   const label = AGENDA_TYPE_LABELS[type];
   return animalNames.length === 0 ? label : `${label} — ${animalNames.join(', ')}`;
 }

@@ -36,8 +36,10 @@ ${logo && html`<img src="${logo}" alt="">`}
 <div class="type"><h1>${documentType}</h1><p>Emitido: ${issuedAt}</p></div>
 </header>
 ${body}
+<div class="end">
 <div class="signatures"><p>Médico Veterinário / CRMV</p><p>Proprietário / Responsável</p></div>
 <footer>${companyName}${company.cnpj && ` · CNPJ: ${company.cnpj}`} · Documento gerado em ${issuedAt}</footer>
+</div>
 ${PRINT_SCRIPT}
 </body>
 </html>`.text;
@@ -70,7 +72,9 @@ article { padding: 6px 0; border-bottom: 1px solid #e4e9ee; }
 .text { white-space: pre-line; overflow-wrap: anywhere; }
 td .overdue { color: #a3231b; font-weight: 700; }
 td .due-soon { color: #7a4b00; font-weight: 700; }
-.signatures { display: flex; gap: 48px; margin-top: 64px; break-inside: avoid; break-after: avoid; }
+/* What is signed stands above the signatures: a sheet of them alone could be put under anything. */
+.end { break-before: avoid; break-inside: avoid; }
+.signatures { display: flex; gap: 48px; margin-top: 64px; }
 .signatures p { flex: 1; padding-top: 6px; border-top: 1px solid #13202a; text-align: center; font-size: 9pt; }
 footer { margin-top: 24px; text-align: center; }
 </style>`;

@@ -1,9 +1,11 @@
+import { withAnimalNames } from '@/clinical/model/agenda.ts';
 import type { AgendaAppointment } from '@/clinical/model/appointment.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeBalance, type ChargeRecords } from '@/finance/model/charge-balance.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { isNonBlankText } from '@/lib/values.ts';
+import { nameAnimals, nameFrom } from '@/patients/model/animal-names.ts';
 import type { Client } from '@/patients/model/client.ts';
 import type { Stores } from '@/store/types.ts';
 import {
@@ -54,14 +56,28 @@ export class DashboardReader {
     const snapshot = buildDashboardSnapshot({ balances, payments, encounters, appointments }, now);
 
     const longestOverdue = snapshot.overdueDebts.slice(0, LISTED_ROWS);
-    const [visits, clients] = await Promise.all([
+    const [visits, clients, animals] = await Promise.all([
       stores.encounters.getMany(distinctIds(longestOverdue.map(({ encounterId }) => encounterId))),
       stores.clients.getMany(
         distinctIds([...longestOverdue, ...snapshot.upcomingAppointments].map(({ clientId }) => clientId)),
       ),
+      stores.animals.getMany(
+        distinctIds(
+          [...snapshot.todayEncounters, ...snapshot.upcomingAppointments].flatMap(
+            ({ animalIds }) => animalIds,
+          ),
+        ),
+      ),
     ]);
     const overdueCharges = longestOverdue.map((debt) => nameOverdueCharge(debt, visits, clients));
-    return { ...snapshot, overdueCharges, clients };
+    const nameAnimal = nameFrom(animals.values());
+    return {
+      ...snapshot,
+      todayEncounters: snapshot.todayEncounters.map((visit) => nameAnimals(visit, nameAnimal)),
+      upcomingAppointments: snapshot.upcomingAppointments.map((each) => withAnimalNames(each, nameAnimal)),
+      overdueCharges,
+      clients,
+    };
   }
 
   async readPeriod(range: DayRange): Promise<PeriodActivity> {

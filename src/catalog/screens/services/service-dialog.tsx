@@ -1,9 +1,10 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { serviceToForm, WORKFLOW_GRID_LABELS } from '@/catalog/model/service-form.ts';
 import { serviceCatalog } from '@/container/catalog.ts';
-import { DialogForm, MoneyField, showToast } from '@/ui/index.ts';
+import { MoneyField, showToast } from '@/ui/index.ts';
 import type { OpenService } from './use-services-state.ts';
 
 interface ServiceDialogProps extends OpenService {
@@ -11,7 +12,7 @@ interface ServiceDialogProps extends OpenService {
 }
 
 export function ServiceDialog({ service, code, typed, onClose }: ServiceDialogProps) {
-  const { form, field, errors, saving, save, forget } = useRecordForm({
+  const form = useRecordForm({
     name: 'service',
     id: service?.id,
     createForm: () => serviceToForm(service, code),
@@ -19,8 +20,8 @@ export function ServiceDialog({ service, code, typed, onClose }: ServiceDialogPr
   });
 
   async function saveService(): Promise<void> {
-    const saved = await save(
-      (changes) => serviceCatalog.save({ id: service?.id, changes, shownCode: form.code }),
+    const saved = await form.save(
+      (changes) => serviceCatalog.save({ id: service?.id, changes, shownCode: form.form.code }),
       'Erro ao salvar serviço.',
     );
     if (!saved) return;
@@ -29,20 +30,15 @@ export function ServiceDialog({ service, code, typed, onClose }: ServiceDialogPr
   }
 
   return (
-    <DialogForm
-      open
+    <FormDialog
+      form={form}
       title={service ? 'Editar serviço' : 'Novo serviço'}
       description="Cadastre somente os dados já suportados pelo contrato atual do módulo."
-      errors={errors}
-      saving={saving}
       onSave={saveService}
-      onClose={() => {
-        forget();
-        onClose();
-      }}
+      onClose={onClose}
     >
       <TextField
-        {...field('name')}
+        {...form.field('name')}
         className="c8"
         label="Nome"
         required
@@ -50,34 +46,39 @@ export function ServiceDialog({ service, code, typed, onClose }: ServiceDialogPr
         placeholder="Ex.: Consulta clínica equina"
       />
       <TextField
-        {...field('code')}
+        {...form.field('code')}
         readOnly
         className="c4"
         label="Código"
         helper="O sistema gera o código automaticamente e preserva o valor em edições."
       />
       <TextField
-        {...field('category')}
+        {...form.field('category')}
         className="c8"
         label="Categoria"
         placeholder="Ex.: Consulta, cirurgia, deslocamento"
       />
-      <MoneyField {...field('salePrice')} className="c4" label="Preço de venda (R$)" placeholder="0,00" />
+      <MoneyField
+        {...form.field('salePrice')}
+        className="c4"
+        label="Preço de venda (R$)"
+        placeholder="0,00"
+      />
       <CodeSelect
-        {...field('workflowGrid')}
+        {...form.field('workflowGrid')}
         className="c12"
         label="Grade operacional"
         labels={WORKFLOW_GRID_LABELS}
         helper="Use agendamento apenas quando o serviço depender explicitamente da agenda no fluxo clínico."
       />
       <TextField
-        {...field('notes')}
+        {...form.field('notes')}
         id="service-notes"
         className="c12"
         label="Observações"
         rows={4}
         placeholder="Informações complementares relevantes para o time operacional."
       />
-    </DialogForm>
+    </FormDialog>
   );
 }

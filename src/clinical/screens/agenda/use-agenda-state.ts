@@ -6,7 +6,7 @@ import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { attempt } from '@/app/outcomes.ts';
 import { useSettling } from '@/app/settling.ts';
-import type { AppointmentForm } from '@/clinical/model/agenda.ts';
+import { type AppointmentForm, withAnimalNames } from '@/clinical/model/agenda.ts';
 import {
   type AgendaFilters,
   DEFAULT_AGENDA_FILTERS,
@@ -17,6 +17,7 @@ import type { AgendaAppointment, AgendaAppointmentStatus } from '@/clinical/mode
 import { agendaUseCases } from '@/container/clinical.ts';
 import { agenda } from '@/container/index.ts';
 import { localDateOf, toLocalDateString } from '@/lib/dates.ts';
+import { useAnimalNames } from '@/patients/widgets/live-animal-names.ts';
 import { showToast } from '@/ui/index.ts';
 
 export type AgendaView = 'week' | 'list';
@@ -35,7 +36,11 @@ const listAppointments = () => agenda.loadAgendaAppointments();
 /** Data, filters and actions of the agenda. */
 export function useAgendaState() {
   const { result: records, hasFailed, reload } = useLiveQuery(listAppointments);
-  const appointments = records ?? NONE;
+  const nameAnimal = useAnimalNames();
+  const appointments = useMemo(
+    () => (records ?? NONE).map((appointment) => withAnimalNames(appointment, nameAnimal)),
+    [records, nameAnimal],
+  );
   const today = localDateOf(useCurrentMinute());
   const confirmation = useConfirmation();
   const [view, setView] = useState<AgendaView>('week');
@@ -46,7 +51,7 @@ export function useAgendaState() {
 
   const { settle, settlingClass } = useSettling();
 
-  const getById = async (id: string) => records?.find((appointment) => appointment.id === id) ?? null;
+  const getById = async (id: string) => appointments.find((appointment) => appointment.id === id) ?? null;
   useFormLeftBehind('appointment', form || !records ? undefined : getById, (appointment, typed) =>
     setForm({ appointment, typed }),
   );

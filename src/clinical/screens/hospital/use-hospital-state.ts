@@ -21,6 +21,7 @@ import { can } from '@/identity/model/permission-checks.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { failureText } from '@/lib/failures.ts';
 import type { Refusal } from '@/lib/refusal.ts';
+import { useAnimalNames } from '@/patients/widgets/live-animal-names.ts';
 import { printHtml } from '@/platform/printing.ts';
 import { showToast, showUndoToast } from '@/ui/index.ts';
 
@@ -40,7 +41,15 @@ type StayAnswer = { success: true; stay: Hospitalization } | Refusal;
 /** Data, filters and actions of the hospital. Every action names its stay: another one may show by the time it ends. */
 export function useHospitalState() {
   const live = useLiveRecords(STAYS);
-  const stays = live.records ?? NONE;
+  const nameAnimal = useAnimalNames();
+  const stays = useMemo(
+    () =>
+      (live.records ?? NONE).map((stay) => ({
+        ...stay,
+        animalName: nameAnimal(stay.animalId, stay.animalName),
+      })),
+    [live.records, nameAnimal],
+  );
   const places = useLiveQuery(loadPlaces);
   const company = useAppField('companyProfile');
   const { user } = useCurrentUser();

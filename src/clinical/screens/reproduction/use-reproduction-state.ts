@@ -13,6 +13,7 @@ import {
 } from '@/clinical/model/reproduction-list.ts';
 import { REPRODUCTION_FICHAS } from '@/clinical/widgets/live-reproduction.ts';
 import { reproductionFichas } from '@/container/clinical.ts';
+import { useAnimalNames } from '@/patients/widgets/live-animal-names.ts';
 import { focusScreenFlowAnchor, showToast } from '@/ui/index.ts';
 
 export const SAVED = 'Ficha salva com sucesso.';
@@ -42,7 +43,15 @@ const ignore = () => {};
 /** Data, filters and actions of the mares' seasons. */
 export function useReproductionState() {
   const live = useLiveRecords(REPRODUCTION_FICHAS);
-  const fichas = live.records ?? NONE;
+  const nameAnimal = useAnimalNames();
+  const fichas = useMemo(
+    () =>
+      (live.records ?? NONE).map((ficha) => ({
+        ...ficha,
+        animalNome: nameAnimal(ficha.animalId, ficha.animalNome),
+      })),
+    [live.records, nameAnimal],
+  );
   const confirmation = useConfirmation();
   const [filters, setFilters] = useState<ReproductionFilters>({ search: '', status: '' });
   const [shown, setShown] = useState<Shown>({ mode: 'list' });

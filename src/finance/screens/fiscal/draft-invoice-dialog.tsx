@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { FormDialog } from '@/app/form-dialog.tsx';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import { notaFiscalUseCases } from '@/container/finance.ts';
@@ -17,17 +18,7 @@ import type { ReceivableRow } from '@/finance/model/receivable-row.ts';
 import { RECEIVABLES } from '@/finance/widgets/live-receivables.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL, MISSING_VALUE } from '@/lib/formats.ts';
-import {
-  DialogForm,
-  Fact,
-  Facts,
-  Field,
-  Input,
-  SearchInput,
-  Select,
-  SurfaceCard,
-  showToast,
-} from '@/ui/index.ts';
+import { Fact, Facts, Field, Input, SearchInput, Select, SurfaceCard, showToast } from '@/ui/index.ts';
 import type { Invoices } from './use-invoices.ts';
 
 const NO_CHARGES: readonly ReceivableRow[] = [];
@@ -69,16 +60,14 @@ export function DraftInvoiceDialog({ screen, config }: DraftInvoiceDialogProps) 
   }
 
   return (
-    <DialogForm
-      open
+    <FormDialog
+      form={form}
       size="lg"
       title="Nova NFS-e"
       description="Crie um rascunho fiscal a partir de uma cobrança existente."
-      errors={form.errors}
       errorsTitle="Revise a emissão fiscal"
       closeLabel="Fechar"
       saveLabel="Criar rascunho"
-      saving={form.saving}
       onSave={create}
       onClose={() => screen.setIsDrafting(false)}
     >
@@ -137,6 +126,6 @@ export function DraftInvoiceDialog({ screen, config }: DraftInvoiceDialogProps) 
           </SurfaceCard>
         </div>
       )}
-    </DialogForm>
+    </FormDialog>
   );
 }

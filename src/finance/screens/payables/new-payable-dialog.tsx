@@ -1,10 +1,11 @@
 import { TextField } from '@/app/fields/text-field.tsx';
+import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { contasPagarUseCases } from '@/container/finance.ts';
 import { parsePayableAmount } from '@/finance/model/payable-settlement.ts';
 import { writeAmountInput } from '@/finance/model/payment-form.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
-import { DateField, DialogForm, MoneyField, showToast } from '@/ui/index.ts';
+import { DateField, MoneyField, showToast } from '@/ui/index.ts';
 
 interface NewPayableDialogProps {
   typed: unknown;
@@ -40,18 +41,13 @@ export function NewPayableDialog({ typed, onClose }: NewPayableDialogProps) {
   }
 
   return (
-    <DialogForm
-      open
+    <FormDialog
+      form={form}
       title="Novo título a pagar"
       description="Lançamento manual de despesa (aluguel, água, luz, serviços) sem nota fiscal."
-      errors={form.errors}
       saveLabel="Lançar título"
-      saving={form.saving}
       onSave={create}
-      onClose={() => {
-        form.forget();
-        onClose();
-      }}
+      onClose={onClose}
     >
       <TextField
         {...form.field('supplierName')}
@@ -83,6 +79,6 @@ export function NewPayableDialog({ typed, onClose }: NewPayableDialogProps) {
         rows={3}
         placeholder="Centro de custo, referência interna ou observações."
       />
-    </DialogForm>
+    </FormDialog>
   );
 }

@@ -1,5 +1,6 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { contasPagarUseCases } from '@/container/finance.ts';
 import { namePayable } from '@/finance/model/payable-list.ts';
@@ -13,7 +14,7 @@ import { writeAmountInput } from '@/finance/model/payment-form.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { formatMoneyInput } from '@/lib/money-input.ts';
-import { DateField, DialogForm, Fact, Facts, MoneyField, showToast } from '@/ui/index.ts';
+import { DateField, Fact, Facts, MoneyField, showToast } from '@/ui/index.ts';
 
 interface SettlePayableDialogProps {
   /** As it now stands. */
@@ -51,18 +52,13 @@ export function SettlePayableDialog({ title, typed, onClose }: SettlePayableDial
   }
 
   return (
-    <DialogForm
-      open
+    <FormDialog
+      form={form}
       title="Registrar baixa"
       description={`${title.supplierName} • ${namePayable(title) || 'Lançamento manual'} • Parcela ${title.installmentLabel}`}
-      errors={form.errors}
       saveLabel="Confirmar baixa"
-      saving={form.saving}
       onSave={settle}
-      onClose={() => {
-        form.forget();
-        onClose();
-      }}
+      onClose={onClose}
     >
       <div className="c12">
         <Facts>
@@ -85,6 +81,6 @@ export function SettlePayableDialog({ title, typed, onClose }: SettlePayableDial
         rows={4}
         placeholder="Comprovante, banco, referência da baixa ou observações internas."
       />
-    </DialogForm>
+    </FormDialog>
   );
 }

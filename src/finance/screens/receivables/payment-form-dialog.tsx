@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { financeiroUseCases } from '@/container/finance.ts';
 import {
@@ -15,7 +16,7 @@ import type { ReceivableDetail } from '@/finance/model/receivable-detail.ts';
 import { MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { type Refusal, refuseErrors } from '@/lib/refusal.ts';
-import { DateField, DialogForm, MoneyField, StatusMark, showToast } from '@/ui/index.ts';
+import { DateField, MoneyField, StatusMark, showToast } from '@/ui/index.ts';
 import { OverpaymentDecisionDialog } from './overpayment-decision-dialog.tsx';
 import type { ChargeWork } from './use-charge-work.ts';
 
@@ -33,17 +34,15 @@ export function PaymentFormDialog({ detail, typed, work }: PaymentFormDialogProp
   const discount = form.field('discountAmount');
   return (
     <>
-      <DialogForm
-        open
+      <FormDialog
+        form={form}
         size="sm"
         title="Registrar pagamento"
         description={`Saldo atual: ${formatCurrencyBRL(remaining)}`}
-        errors={form.errors}
         saveLabel={form.saving ? 'Salvando…' : 'Confirmar pagamento'}
         saveDisabled={!work.canRegisterPayments}
-        saving={form.saving}
         onSave={() => form.confirm()}
-        onClose={form.close}
+        onClose={() => work.close('payment')}
       >
         <MoneyField
           {...form.field('amount')}
@@ -91,7 +90,7 @@ export function PaymentFormDialog({ detail, typed, work }: PaymentFormDialogProp
           label="Observações"
           placeholder="Observações sobre o recebimento"
         />
-      </DialogForm>
+      </FormDialog>
       {form.excess !== null && (
         <OverpaymentDecisionDialog
           excess={form.excess}
@@ -175,10 +174,6 @@ function usePaymentForm({ detail, typed, work }: PaymentFormDialogProps) {
       if (!registered) return;
       work.afterPayment();
       showToast(describePayment(registered), 'success');
-    },
-    close() {
-      form.forget();
-      work.close('payment');
     },
   };
 }
