@@ -43,7 +43,8 @@ export function returnToClientCredits(
     .filter((credit) => takenFrom(credit) > 0 || (credit.status !== 'cancelled' && credit.usedAmount > 0))
     .sort((a, b) => takenFrom(b) - takenFrom(a) || compareCodeUnits(b.updatedAt, a.updatedAt))
     .flatMap((credit) => {
-      const returned = Math.min(left, takenFrom(credit) || credit.usedAmount);
+      // A payment that a batch took over has another name there: given back first, it took from this credit as well.
+      const returned = Math.min(left, takenFrom(credit) || credit.usedAmount, credit.usedAmount);
       if (returned <= 0) return [];
       left = roundCreditAmount(left - returned);
       const remaining = withUse(credit, reversalId, -returned);
