@@ -21,6 +21,7 @@ import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { sumMoney } from '@/lib/money.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { SeededRandom } from '../support/clinic/random.ts';
 import { Reception } from '../support/clinic/reception.ts';
 import type { ClinicContainer } from '../support/clinic-container.ts';
@@ -69,6 +70,7 @@ export class ClinicMonth {
     { share: 6, name: 'visit', happen: () => this.visit() },
     { share: 6, name: 'close', happen: async () => this.close(this.anyOf(await this.list('in_progress'))) },
     { share: 4, name: 'send to batch', happen: () => this.sendToBatch() },
+    { share: 2, name: 'take out of batch', happen: () => this.takeOutOfBatch() },
     { share: 4, name: 'close batch', happen: () => this.closeBatch(this.random.pick(OWNERS).clientId) },
     { share: 4, name: 'correct', happen: () => this.correct() },
     { share: 1, name: 'give up', happen: () => this.giveUp() },
@@ -95,13 +97,15 @@ export class ClinicMonth {
   /** Whatever holds money, Finance can give it back. Tells what is left. */
   async giveEverythingBack(): Promise<string[]> {
     const { payments, financeiroUseCases } = this.clinic;
-    // A client's credit first, then the payments that made it.
-    for (const isCredit of [true, false]) {
+    // Credit that was used has to come back before the payment that made it.
+    for (let isGoingOn = true; isGoingOn; ) {
+      isGoingOn = false;
       const standing = listEffectivePayments(await payments.list());
-      for (const { id: paymentId, chargeId } of standing.filter(
-        ({ method }) => (method === 'client_credit') === isCredit,
-      ))
-        await financeiroUseCases.removeChargePayment.execute({ chargeId, paymentId, user });
+      const latestFirst = standing.toSorted((a, b) => compareCodeUnits(b.createdAt, a.createdAt));
+      for (const { id: paymentId, chargeId } of latestFirst) {
+        const answer = await financeiroUseCases.removeChargePayment.execute({ chargeId, paymentId, user });
+        isGoingOn ||= answer.success;
+      }
     }
     const charges = (await this.clinic.charges.list()).filter(({ supersededAt }) => !supersededAt);
     const held = await financeiroUseCases.receivables.readRecords(charges);
@@ -180,6 +184,7 @@ export class ClinicMonth {
   private async close(visit: Encounter | undefined) {
     if (!visit) return 'nothing';
     const { random, clinic } = this;
+    if (await clinic.encountersUseCases.loadAlreadyPaid.isBilledInBatch(visit.id)) return this.queue(visit);
     const items = await clinic.encounterItems.listByEncounter(visit.id);
     const { total } = computeVisitTotals(visit, items, 0);
     const before = await clinic.encountersUseCases.loadAlreadyPaid.execute(visit.id, total);
@@ -205,12 +210,20 @@ export class ClinicMonth {
 
   private async sendToBatch() {
     const visit = this.anyOf(await this.list('in_progress'));
+    return visit ? this.queue(visit) : 'nothing';
+  }
+
+  private async queue({ id: encounterId }: Encounter) {
+    const answer = await this.clinic.encountersUseCases.sendEncounterToBatch.execute({ ...by, encounterId });
+    return [encounterId, answer.success];
+  }
+
+  private async takeOutOfBatch() {
+    const visit = this.anyOf(await this.list('batch_pending'));
     if (!visit) return 'nothing';
-    const answer = await this.clinic.encountersUseCases.sendEncounterToBatch.execute({
-      ...by,
-      encounterId: visit.id,
-    });
-    return [visit.id, answer.success];
+    const move = { ...by, encounterId: visit.id, target: 'in_progress', reason: 'Correção' } as const;
+    const answer = await this.clinic.encountersUseCases.transitionEncounterStatus.execute(move);
+    return [visit.id, answer.success || answer.message];
   }
 
   private async closeBatch(clientId: string) {
@@ -272,7 +285,9 @@ export class ClinicMonth {
       await mutateEncounterItem.deleteItem({ ...by, item });
     await this.clinic.encounters.upsert({ ...visit, kmRidden: 0 });
     const answer = await cancelEncounter.execute({ ...by, encounterId: visit.id, reason: 'Engano' });
-    this.book.bill(visit.id, 0, [visit.id]);
+    if (answer.success) this.book.bill(visit.id, 0, [visit.id]);
+    // Paid in a batch, whose charge still stands: that money Finance has to give back first.
+    else await this.addLine(visit.id);
     return [visit.id, answer.success ? answer.creditAmount : answer.message];
   }
 

@@ -1,5 +1,5 @@
 import type { Charge } from '@/finance/model/charge.ts';
-import { type ChargeRecords, hasReceivedMoney } from '@/finance/model/charge-balance.ts';
+import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { listEffectivePayments, sumEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, type PlainObject } from '@/lib/values.ts';
@@ -177,8 +177,7 @@ export class TransitionEncounterStatusUseCase {
     if (!active) {
       // Paid, reopened, sent to a batch and taken back: the money still counts for the next bill.
       const earlier = await charges.findReopened(encounter);
-      const isPaid = earlier !== undefined && hasReceivedMoney(earlier);
-      return (isPaid && readReopenedFinancialContext(encounter)) || null;
+      return (earlier && readReopenedFinancialContext(encounter)) ?? null;
     }
     const records = await charges.keepOpeningPayment(await charges.complete(active), now);
     if (active.ownerSplitGroupId) {
