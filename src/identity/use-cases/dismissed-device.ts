@@ -18,9 +18,12 @@ export class DismissedDevice {
   /** Call it at the end of a sync cycle: the person's last visits still go out with the key. */
   async forgetKey(): Promise<void> {
     const { stores, countWaiting } = this.deps;
-    const owner = (await stores.users.list()).find(({ id }) => isDeviceKeyOf(id));
+    const users = await stores.users.list();
+    const owner = users.find(({ id }) => isDeviceKeyOf(id));
     if (!owner || owner.isActive || (await countWaiting()) > 0) return;
-    // On a shared device somebody else may be at work with it.
-    if ((await stores.authSessions.readCurrentSession()) === null) clearDeviceKey();
+    // On a shared device somebody else may be at work with it. The dismissed person's own session is over, though it
+    // lies there until the next start.
+    const session = await stores.authSessions.readCurrentSession();
+    if (!users.some(({ id, isActive }) => id === session?.userId && isActive)) clearDeviceKey();
   }
 }

@@ -91,13 +91,13 @@ it('forgets the key of a dismissed colleague once nothing of theirs waits and no
     await dismissedDevice.forgetKey();
     return hasLocalDeviceKey();
   };
-  await device.authService.logout();
   expect(await endCycle()).toBe(true);
   await stores.users.upsert({ ...(await device.storedUser(biaId)), isActive: false });
   surroundings.countFilesToUpload.mockResolvedValueOnce(1);
   expect(await endCycle()).toBe(true);
   await device.authService.rotateSession(await device.storedUser(device.anaId));
   expect(await endCycle()).toBe(true);
-  await device.authService.logout();
+  // Her own session lies there until the next start.
+  await device.authService.rotateSession(await device.storedUser(biaId));
   expect(await endCycle()).toBe(false);
 });

@@ -31,7 +31,7 @@ const MEASURED = [
   { sign: 'fc', label: 'FC (bpm)', maxLength: 3, placeholder: 'Informe' },
   { sign: 'fr', label: 'FR (mpm)', maxLength: 3, placeholder: 'Informe' },
   { sign: 'temperature', label: 'Temperatura (°C)', maxLength: 5, placeholder: '37,5' },
-  { sign: 'tpc', label: 'TPC (s)', maxLength: 2, placeholder: 'Informe' },
+  { sign: 'tpc', label: 'TPC (s)', maxLength: 3, placeholder: 'Informe' },
 ] as const;
 
 const CHOSEN = [
