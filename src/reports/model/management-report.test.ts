@@ -65,6 +65,21 @@ it('takes the discount that was given when the bill was settled, but not one tha
   expect(report({ charges: [billedAnew] }).summary).toMatchObject({ netRevenue: 100, discountAmount: 0 });
 });
 
+it('takes what a discount leaves of its worth beyond the goods off the road', () => {
+  const far = { ...visit, kmRidden: 10, kmRateApplied: 8 };
+  const cheap = { ...consultation, unitPrice: 10, totalPrice: 10 };
+  const batch = aCharge({
+    id: 'charge',
+    encounterId: 'visit',
+    batchCloseId: 'batch',
+    grossAmount: 90,
+    discountAmount: 20,
+    total: 70,
+  });
+  const { netRevenue } = report({ encounters: [far], encounterItems: [cheap], charges: [batch] }).summary;
+  expect(netRevenue).toBe(70);
+});
+
 it('adds up the charges of an animal with two owners', () => {
   const share = { encounterId: 'visit', ownerSplitGroupId: 'split' };
   const charges = [

@@ -132,8 +132,9 @@ function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, cost
       isShown: isCounted(visit),
     };
   });
+  const travel = limitTravel(visits, bill);
   const travelRevenue = sumAmounts(
-    visits.filter(isCounted).map(({ travelAmount }) => roundCents(travelAmount * factor)),
+    visits.map((visit, index) => (isCounted(visit) ? roundCents((travel[index] ?? 0) * factor) : 0)),
   );
   const isCarriedByLines = nets.some((net) => net > 0) || !visits.slice(0, 1).some(isCounted);
   const unbilledTravel = isCarriedByLines ? 0 : cancelledAmount;
@@ -175,6 +176,13 @@ function listCountedVisits(records: ReportRecords): CountedVisit[] {
 /** The way to a shared visit is charged once, on its master. */
 function travelAmountOf(encounter: Encounter, items: readonly EncounterItem[], companyRate: number): number {
   return isChildEncounter(encounter) ? 0 : computeVisitTotals(encounter, items, companyRate).kmCharge;
+}
+
+/** A discount of more than the goods comes off the road: a bill brings no more than its total. */
+function limitTravel(visits: readonly CountedVisit[], bill: Bill | undefined): readonly number[] {
+  const amounts = visits.map(({ travelAmount }) => travelAmount);
+  const isWithinBill = !bill?.total || sumAmounts(amounts) <= bill.total;
+  return isWithinBill ? amounts : spreadCents(bill.total, amounts);
 }
 
 function priceLines(visits: readonly CountedVisit[], bill: Bill | undefined): readonly PricedLine[] {
