@@ -54,9 +54,7 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
     wrong.push(
       `report by cash: net revenue is ${byCash.netRevenue}, of ${fromCents(is.asked - is.open)} paid`,
     );
-  // Interest of a payment that was given back is still asked for, on top of the visit.
-  if (!is.hasInterest) wrong.push(...findDoubleMoney(printed));
-  return [...wrong, ...(await findWrongReceipts(clinic, listed))];
+  return [...wrong, ...findDoubleMoney(printed), ...(await findWrongReceipts(clinic, listed))];
 }
 
 /** In cents. By competence it belongs to no visit of any month: it is the client's credit. */
@@ -75,12 +73,14 @@ async function listPrintedBills({ foundation: { stores } }: ClinicContainer) {
   return printed.map(({ financialSnapshot }) => financialSnapshot).filter((bill) => bill !== null);
 }
 
-/** Money that was given back is owed again, and is on no paper as received. */
+/** Money that was given back is owed again, and is on no paper as received; interest is named. */
 function findDoubleMoney(printed: Awaited<ReturnType<typeof listPrintedBills>>): string[] {
   return printed
     .filter(
-      ({ totalAmount, amountReceivedNow, openAmount }) =>
-        openAmount > 0 && sumMoney([amountReceivedNow, openAmount]) > totalAmount,
+      ({ totalAmount, amountReceivedNow, openAmount, settlementDiscount = 0, settlementInterest = 0 }) =>
+        openAmount > 0 &&
+        sumMoney([amountReceivedNow, openAmount, settlementDiscount]) >
+          sumMoney([totalAmount, settlementInterest]),
     )
     .map(
       (bill) =>

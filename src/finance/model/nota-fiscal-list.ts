@@ -1,5 +1,6 @@
 import { listMonthsBack } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { toCents } from '@/lib/money.ts';
 import { findsWords } from '@/lib/search-text.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isOneOf } from '@/lib/values.ts';
@@ -74,10 +75,15 @@ export function listChargesToInvoice(
   notes: readonly NotaFiscal[],
   search: string,
 ): ReceivableRow[] {
-  const invoiced = new Set(notes.filter(isNoteActive).map(({ chargeId }) => chargeId));
+  const standing = new Map(notes.filter(isNoteActive).map((note) => [note.chargeId, note]));
   const isFound = findsWords(search);
+  // A draft of another amount may be from before a correction: then it gives way to a new one.
+  const isInvoiced = ({ id, totalAmount }: ReceivableRow) => {
+    const note = standing.get(id);
+    return note !== undefined && (note.wasSent || toCents(note.totalServicos) === toCents(totalAmount));
+  };
   return charges
-    .filter(({ id, searchText }) => !invoiced.has(id) && isFound(searchText))
+    .filter((charge) => !isInvoiced(charge) && isFound(charge.searchText))
     .sort((a, b) => compareCodeUnits(b.updatedAt, a.updatedAt))
     .slice(0, OFFERED_CHARGES);
 }

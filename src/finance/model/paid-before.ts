@@ -30,19 +30,30 @@ export function countPaidBefore(earlier: readonly ChargeRecords[]): PaidBefore {
   };
 }
 
-/**
- * The total alone can't tell: charges that earlier versions billed anew hold the net amount of before, and once a payment
- * with interest was given back, nobody asks for that interest.
- */
 function readPaidBefore(records: ChargeRecords): PaidBefore {
-  const { charge, installments } = records;
   const { paidAmount } = balanceOfCharge(records);
-  const difference = toCents(charge.totalAmount) - toCents(charge.netAmount ?? charge.totalAmount);
-  const { letOff: discounts, added: fees } = sumSettled(charge, installments);
+  const { settlementDiscount, settlementInterest } = readSettlementTerms(records);
   return {
     alreadyPaid: paidAmount,
-    settlementDiscount: fromCents(Math.min(Math.max(0, -difference), discounts)),
-    settlementInterest: fromCents(Math.min(Math.max(0, difference), fees, toCents(paidAmount))),
+    settlementDiscount,
+    // Once a payment with interest was given back, no other bill asks for that interest.
+    settlementInterest: fromCents(Math.min(toCents(settlementInterest), toCents(paidAmount))),
+  };
+}
+
+/**
+ * By what the charge asks for another amount than was billed. The total alone can't tell: charges that earlier versions
+ * billed anew hold the net amount of before.
+ */
+export function readSettlementTerms({
+  charge,
+  installments,
+}: Pick<ChargeRecords, 'charge' | 'installments'>): SettlementTerms {
+  const difference = toCents(charge.totalAmount) - toCents(charge.netAmount ?? charge.totalAmount);
+  const { letOff, added } = sumSettled(charge, installments);
+  return {
+    settlementDiscount: fromCents(Math.min(Math.max(0, -difference), letOff)),
+    settlementInterest: fromCents(Math.min(Math.max(0, difference), added)),
   };
 }
 

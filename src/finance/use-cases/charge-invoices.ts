@@ -1,11 +1,13 @@
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import type { Stores } from '@/store/types.ts';
+import type { RecordWriters, Stores } from '@/store/types.ts';
 import type { Charge } from '../model/charge.ts';
+import { balanceOfCharge } from '../model/charge-balance.ts';
 import type { NotaFiscal } from '../model/fiscal.ts';
 import { nameNote } from '../model/nota-fiscal-list.ts';
-import { isNoteOut } from '../model/nota-fiscal-rules.ts';
+import { findOutdated, isNoteOut } from '../model/nota-fiscal-rules.ts';
 import { isChargeActive } from '../model/receivable-rules.ts';
+import type { ChargeLedger } from './charge-ledger.ts';
 
 type InvoicedStores = Pick<Stores, 'notasFiscais' | 'charges' | 'batchCloses'>;
 
@@ -40,6 +42,25 @@ async function listChargesOfSameVisits(charge: Charge, stores: InvoicedStores): 
 
 function isShareOfAnotherOwner(other: Charge, charge: Charge): boolean {
   return Boolean(other.ownerSplitGroupId) && other.clientId !== charge.clientId && isChargeActive(other);
+}
+
+interface NoteWriters {
+  ledger: ChargeLedger;
+  records: Pick<RecordWriters, 'notasFiscais'>;
+}
+
+/** Gives up a note that bills something else than its charge does by now, and says why. Undefined where it is true. */
+export async function rejectOutdated(
+  nota: NotaFiscal,
+  { ledger, records }: NoteWriters,
+): Promise<string | undefined> {
+  const billed = await ledger.read(nota.chargeId);
+  // One that is out may be authorised: rejected here, its charge would get a second invoice.
+  const motivoRejeicao = billed && !isNoteOut(nota) && findOutdated(nota, balanceOfCharge(billed));
+  if (!motivoRejeicao) return undefined;
+  const rejected = { status: 'rejected', motivoRejeicao, codigoErro: null } as const;
+  await records.notasFiscais.change(nota.id, (stored = nota) => ({ ...stored, ...rejected }));
+  return motivoRejeicao;
 }
 
 export function refuseSecondInvoice({ id }: Charge, standing: NotaFiscal): never {

@@ -6,12 +6,12 @@ import { balanceOfCharge } from '../model/charge-balance.ts';
 import { parseFiscalRate } from '../model/fiscal-config-form.ts';
 import { buildNotaFiscalDraft, isNoteActive, type NotaFiscalDraftForm } from '../model/nota-fiscal-rules.ts';
 import { isChargeActive } from '../model/receivable-rules.ts';
-import { listInvoicesOf, refuseSecondInvoice } from './charge-invoices.ts';
+import { listInvoicesOf, refuseSecondInvoice, rejectOutdated } from './charge-invoices.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 
 export interface NotaFiscalDraftDependencies {
   stores: Pick<Stores, 'notasFiscais' | 'fiscalConfig' | 'charges' | 'batchCloses' | 'clients'>;
-  records: Pick<RecordWriters, 'notasFiscaisItems'>;
+  records: Pick<RecordWriters, 'notasFiscais' | 'notasFiscaisItems'>;
   /** Its transaction goes over all that is read here: two windows would else give two notes one number. */
   ledger: ChargeLedger;
 }
@@ -42,8 +42,10 @@ export class CreateNotaFiscalDraftUseCase {
     const billed = await ledger.read(form.chargeId);
     if (!billed || !isChargeActive(billed.charge)) return refuse('Cobrança selecionada não encontrada.');
     const { charge } = balanceOfCharge(billed);
-    const standing = (await listInvoicesOf(charge, stores)).find(isNoteActive);
-    if (standing) refuseSecondInvoice(charge, standing);
+    for (const standing of (await listInvoicesOf(charge, stores)).filter(isNoteActive)) {
+      // Nobody will ever send a draft of what was billed before: it gives way.
+      if (!(await rejectOutdated(standing, this.deps))) refuseSecondInvoice(charge, standing);
+    }
     const client = await stores.clients.getById(charge.clientId);
     if (!client || client.deletedAt) return refuse('Cliente da cobrança não encontrado.');
     const aliquotaIss = parseFiscalRate(form.aliquotaIss);

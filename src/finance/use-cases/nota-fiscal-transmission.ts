@@ -3,10 +3,9 @@ import { can } from '@/identity/model/permission-checks.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
-import { balanceOfCharge } from '../model/charge-balance.ts';
 import type { NotaFiscal } from '../model/fiscal.ts';
-import { canTransmitNote, findOutdated, findStandingNote, isNoteOut } from '../model/nota-fiscal-rules.ts';
-import { listInvoicesOf, refuseSecondInvoice } from './charge-invoices.ts';
+import { canTransmitNote, findStandingNote, isNoteOut } from '../model/nota-fiscal-rules.ts';
+import { listInvoicesOf, refuseSecondInvoice, rejectOutdated } from './charge-invoices.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import type { NfseService, TransmitResult } from './nfse-service.ts';
 
@@ -93,20 +92,15 @@ export class NotaFiscalTransmission {
     const started = await ledger.run(async () => {
       const nota = await stores.notasFiscais.getById(notaId);
       if (!nota || !canTransmitNote(nota)) return refuse('Esta nota não pode mais ser transmitida.');
+      const outdated = await rejectOutdated(nota, this.deps);
+      if (outdated) return outdated;
       const billed = await ledger.read(nota.chargeId);
-      // One that is out may be authorised: rejected here, its charge would get a second invoice.
-      const isOut = isNoteOut(nota);
-      const outdated = billed && !isOut && findOutdated(nota, balanceOfCharge(billed));
-      if (outdated) {
-        const rejection = { motivoRejeicao: outdated, codigoErro: null };
-        return this.change(notaId, () => ({ status: 'rejected', ...rejection }));
-      }
       const standing = billed && findStandingNote(nota, await listInvoicesOf(billed.charge, stores));
       if (standing) refuseSecondInvoice(billed.charge, standing);
       const sent = {
         ...nota,
         status: 'pending_transmission',
-        wasSent: goesOut || isOut,
+        wasSent: goesOut || isNoteOut(nota),
         updatedAt: new Date().toISOString(),
       } as const;
       // Stored here only: until the server has answered there is nothing to tell other devices.
@@ -114,7 +108,7 @@ export class NotaFiscalTransmission {
       return sent;
     });
     // Refused only now: inside the transaction, the note would stay as it was.
-    return started.status === 'rejected' ? refuse(started.motivoRejeicao ?? '') : started;
+    return typeof started === 'string' ? refuse(started) : started;
   }
 
   private change(notaId: string, change: (stored: NotaFiscal) => Partial<NotaFiscal>): Promise<NotaFiscal> {

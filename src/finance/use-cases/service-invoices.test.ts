@@ -226,6 +226,14 @@ it.each([
   },
 );
 
+it('drafts the note of a corrected charge anew, in place of the one that nobody sent', async () => {
+  const outdated = await draftFor('ch1');
+  await clinic.charges.upsert(aCharge({ id: 'ch1', total: 150 }));
+  expect(await draft('ch1')).toMatchObject({ success: true, nota: { totalServicos: 150 } });
+  expect(await clinic.notasFiscais.getById(outdated.id)).toMatchObject({ status: 'rejected' });
+  expect(await draft('ch1')).toMatchObject(alreadyInvoiced);
+});
+
 it('sends a note again whose answer got lost, whatever became of its charge: it may be authorised', async () => {
   const { certificate } = clinic.notaFiscalUseCases;
   await certificate.importCertificate(new File([pfx], 'a1.pfx'), certificatePassword);

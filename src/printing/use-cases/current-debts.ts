@@ -1,8 +1,8 @@
 import { distributeAcrossEncounters } from '@/encounters/domain/model/batch-installments.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { OPEN_ENCOUNTER_STATUSES } from '@/encounters/domain/model/status.ts';
-import { countPaidBefore } from '@/finance/model/paid-before.ts';
-import { findRedundantEncounterCharges } from '@/finance/model/receivable-rules.ts';
+import { readSettlementTerms, type SettlementTerms } from '@/finance/model/paid-before.ts';
+import { findRedundantEncounterCharges, isChargeActive } from '@/finance/model/receivable-rules.ts';
 import { sumMoney } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
@@ -47,7 +47,7 @@ export class CurrentDebts {
     return withOwnDebt(
       encounter,
       accounts.map(({ balance }) => balance),
-      countPaidBefore(accounts.map(({ records }) => records)),
+      sumTerms(accounts),
     );
   }
 
@@ -69,10 +69,20 @@ export class CurrentDebts {
   }
 }
 
-function debtOf({ balance, records }: ChargeAccount): Debt {
-  const { settlementDiscount, settlementInterest } = countPaidBefore([records]);
-  const { openAmount, paidAmount } = balance;
-  return { openAmount, paidAmount, settlementDiscount, settlementInterest };
+function debtOf(account: ChargeAccount): Debt {
+  const { openAmount, paidAmount } = account.balance;
+  return { openAmount, paidAmount, ...sumTerms([account]) };
+}
+
+/** Interest also where its payment was given back: it is still asked for, and the paper has to say why. */
+function sumTerms(accounts: readonly ChargeAccount[]): SettlementTerms {
+  const terms = accounts
+    .filter(({ balance }) => isChargeActive(balance.charge))
+    .map(({ records }) => readSettlementTerms(records));
+  return {
+    settlementDiscount: sumMoney(terms.map(({ settlementDiscount }) => settlementDiscount)),
+    settlementInterest: sumMoney(terms.map(({ settlementInterest }) => settlementInterest)),
+  };
 }
 
 function shareDebt(visits: readonly Encounter[], debt: Debt): Map<string, Debt> {

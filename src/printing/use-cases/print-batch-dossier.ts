@@ -1,7 +1,7 @@
 import { type CompanyProfile, resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
 import type { BatchClose } from '@/finance/model/batch-close.ts';
 import { sumCreditsFromCharge } from '@/finance/model/client-credit-rules.ts';
-import { countPaidBefore } from '@/finance/model/paid-before.ts';
+import { NOTHING_PAID, readSettlementTerms } from '@/finance/model/paid-before.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { printHtmlDocument, showPrintPreparing } from '@/platform/printing.ts';
 import type { Stores } from '@/store/types.ts';
@@ -86,7 +86,7 @@ export class BatchDossierPrinting {
       balance: account?.balance ?? null,
       company,
       kmRate: resolveCompanyKmRate(company),
-      settlement: countPaidBefore(account ? [account.records] : []),
+      settlement: account ? readSettlementTerms(account.records) : NOTHING_PAID,
       creditGenerated: charge && account ? sumCreditsFromCharge(account.credits, charge.id) : 0,
     };
   }
