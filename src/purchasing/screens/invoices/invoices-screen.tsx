@@ -123,7 +123,11 @@ export function ImportacaoXmlModuleScreen() {
         open={candidate !== null}
         tone="primary"
         title="Documento já existente"
-        description="A chave da NF-e já existe no histórico. A revisão reaproveita o passado e mantém o reprocessamento controlado."
+        description={
+          candidate?.origin === 'manual'
+            ? 'Uma entrada igual já está no histórico. Se esta é outra compra, cancele e diga isso ao lançá-la.'
+            : 'A chave da NF-e já existe no histórico. A revisão reaproveita o passado e mantém o reprocessamento controlado.'
+        }
         confirmLabel="Abrir revisão"
         confirmLoading={isAnalyzing}
         errorMessage={entry.candidateError}

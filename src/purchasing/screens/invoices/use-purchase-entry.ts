@@ -91,7 +91,7 @@ export function usePurchaseEntry() {
       const { fresh, stored } = analyzed;
       if (stored && isPurchaseDocumentEnded(stored.status)) {
         ENTRY.change((work) => ({ ...work, origin: 'manual' }));
-        // Above the form, where nobody has to look for it.
+        // What is said beneath the form stands out of sight.
         showRefusal(describeEndedInvoice(stored));
       } else if (stored) offer(mergeReanalyzedTraceability(stored, fresh), describeKnown(stored));
       else {
