@@ -1,5 +1,5 @@
 import { accessKeyOf } from '@tests/support/nfe.ts';
-import { analyzeNfe, BUYER, withItem } from '@tests/support/purchasing-at-work.ts';
+import { analyzeNfe, BUYER, typeEntry, withItem } from '@tests/support/purchasing-at-work.ts';
 import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
@@ -7,9 +7,11 @@ import { sumQuantities } from '@/catalog/model/quantity.ts';
 import { isCalendarDate } from '@/lib/dates.ts';
 import { toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
-import type { PurchaseDocument } from '../model/document.ts';
+import type { PurchaseDocument, PurchaseDocumentOrigin } from '../model/document.ts';
 import { isPurchaseDocumentEffective, isPurchaseDocumentEnded } from '../model/document-status.ts';
 import { dueDayOf } from '../model/invoice-titles.ts';
+import { autoResolvePurchaseDocument } from '../model/item-resolution.ts';
+import { buildManualPurchaseDocument } from '../model/manual-entry.ts';
 import { mergeReanalyzedTraceability } from '../model/reanalysis.ts';
 
 const PRODUCTS = ['soro', 'luva'] as const;
@@ -20,12 +22,16 @@ const STEPS = Number(process.env['INVOICE_TEST_STEPS'] ?? 2);
 class Review {
   readonly told: string[] = [];
   private readonly clinic: Awaited<ReturnType<typeof openTestClinic>>;
+  private readonly origin: PurchaseDocumentOrigin;
   private readonly number: string;
+  private readonly documentKey: string;
   private shown: PurchaseDocument | null = null;
 
-  constructor(clinic: Review['clinic'], number: string) {
+  constructor(clinic: Review['clinic'], origin: PurchaseDocumentOrigin, number: string) {
     this.clinic = clinic;
+    this.origin = origin;
     this.number = number;
+    this.documentKey = origin === 'manual' ? number : accessKeyOf(number);
   }
 
   readonly acts = {
@@ -55,7 +61,7 @@ class Review {
     },
     reverse: async () => {
       const { reverse } = this.clinic.importacaoXmlUseCases;
-      const input = { documentKey: accessKeyOf(this.number), reason: 'Devolvida', user: BUYER };
+      const input = { documentKey: this.documentKey, reason: 'Devolvida', user: BUYER };
       const reversed = await reverse.execute(input);
       if (reversed.success) this.shown = reversed.document;
       this.told.push(reversed.success ? 'reversed' : reversed.message);
@@ -82,7 +88,7 @@ class Review {
         faults.push(`${id}: ${product?.stockQuantity} instead of ${expected}`);
       }
     }
-    const titles = await this.clinic.payableTitles.getBySourceKey(accessKeyOf(this.number));
+    const titles = await this.clinic.payableTitles.getBySourceKey(this.documentKey);
     const open = titles.filter(({ status }) => !isOneOf(['cancelled', 'blocked'], status));
     const owed = open.reduce((sum, { netAmount }) => sum + toCents(netAmount), 0);
     if (owed !== (lines.length > 0 ? 10_000 : 0)) faults.push(`${owed} cents owed`);
@@ -110,18 +116,23 @@ class Review {
     const { reopen } = this.clinic.importacaoXmlUseCases;
     const stored = await this.stored();
     if (stored?.status === 'REABERTO') return stored;
-    const input = { documentKey: accessKeyOf(this.number), reason: 'Conferir', user: BUYER };
+    const input = { documentKey: this.documentKey, reason: 'Conferir', user: BUYER };
     const reopened = await reopen.execute(input);
     this.told.push(reopened.success ? 'reopened' : reopened.message);
     return reopened.success ? reopened.document : null;
   }
 
   private stored() {
-    return this.clinic.xmlImportsKV.get(accessKeyOf(this.number), null);
+    return this.clinic.xmlImportsKV.get(this.documentKey, null);
   }
 
-  private analyze() {
+  private async analyze() {
     const name = this.id('soro');
+    if (this.origin === 'manual') {
+      const line = { description: name, supplierItemCode: name, quantity: '10', unitCost: '10' };
+      const typed = buildManualPurchaseDocument(typeEntry([line], { internalDocumentNumber: this.number }));
+      return autoResolvePurchaseDocument(typed, await this.clinic.products.listActive());
+    }
     const lines = [{ name, code: name, quantity: 10, unitCost: 10 }];
     const installments = [{ due: '2026-04-05', amount: 100 }];
     return analyzeNfe(this.clinic, { number: this.number, lines, installments });
@@ -148,18 +159,21 @@ function sequences(length: number): Act[][] {
   return length === 0 ? [[]] : sequences(length - 1).flatMap((acts) => ACTS.map((act) => [...acts, act]));
 }
 
-it.each(ACTS)('leads back out of whatever follows a finalization, beginning with: %s', async (first) => {
-  const clinic = await openTestClinic();
-  for (const [place, rest] of sequences(STEPS - 1).entries()) {
-    const review = new Review(clinic, String(place + 1));
-    await review.open();
-    const acts: Act[] = ['finalize', first, ...rest];
-    for (const act of acts) {
-      await review.acts[act]();
-      expect(await review.findFaults(), `${acts.join()}: ${review.told.join(' | ')}`).toEqual([]);
+it.each(['xml_nfe', 'manual'] as const)(
+  'leads back out of whatever follows a finalization: %s',
+  async (origin) => {
+    const clinic = await openTestClinic();
+    for (const [place, rest] of sequences(STEPS).entries()) {
+      const review = new Review(clinic, origin, String(place + 1));
+      await review.open();
+      const acts: Act[] = ['finalize', ...rest];
+      for (const act of acts) {
+        await review.acts[act]();
+        expect(await review.findFaults(), `${acts.join()}: ${review.told.join(' | ')}`).toEqual([]);
+      }
+      await review.acts.reverse();
+      expect(await review.isEnded(), `${acts.join()}: ${review.told.join(' | ')}`).toBe(true);
+      expect(await review.findFaults()).toEqual([]);
     }
-    await review.acts.reverse();
-    expect(await review.isEnded(), `${acts.join()}: ${review.told.join(' | ')}`).toBe(true);
-    expect(await review.findFaults()).toEqual([]);
-  }
-});
+  },
+);

@@ -2,6 +2,7 @@ import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import { roundMoney, sumCents, toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
+import { isPurchaseDocumentEffective } from '@/purchasing/model/document-status.ts';
 import type { ClinicContainer } from '../clinic-container.ts';
 import { analyzeNfe, BUYER, withItem } from '../purchasing-at-work.ts';
 import { aProduct } from '../records.ts';
@@ -40,10 +41,11 @@ export class PurchasingDesk {
     const known = [...this.invoices.values()];
     if (known.length === 0 || random.chance(0.3)) return this.enter();
     const document = random.pick(known);
-    const act = random.pick(['use', 'use', 'correct', 'reopen', 'pay', 'reverse']);
+    const act = random.pick(['use', 'use', 'correct', 'reopen', 'postpone', 'pay', 'reverse']);
     if (act === 'use') await this.use();
     if (act === 'correct') await this.correct(document);
     if (act === 'reopen') await this.reopen(document);
+    if (act === 'postpone') await this.postpone(document);
     if (act === 'pay') await this.pay(document);
     if (act === 'reverse') await this.reverse(document);
   }
@@ -137,6 +139,18 @@ export class PurchasingDesk {
       withItem(document, place, { quantityPurchase, lotNumber }),
       `has line ${place + 1} be ${quantityPurchase} of lot "${lotNumber}" in`,
     );
+  }
+
+  /** In the final invoice, without reopening it. */
+  private async postpone({ documentKey }: PurchaseDocument): Promise<void> {
+    const stored = await this.clinic.xmlImportsKV.get(documentKey, null);
+    if (!stored || !isPurchaseDocumentEffective(stored.status)) return;
+    const installments = stored.installments.map((each) => ({ ...each, dueAt: '2026-12-05' }));
+    const document = { ...stored, installments };
+    const postponed = await this.clinic.importacaoXmlUseCases.reprocess.execute({ document, user: BUYER });
+    if (postponed.success) this.invoices.set(documentKey, postponed.document);
+    const why = postponed.success ? '' : ` ${postponed.message}`;
+    this.tell(`postpones ${documentKey.slice(-3)}${why}`, postponed.success);
   }
 
   private async finalize(document: PurchaseDocument, act: string): Promise<void> {
