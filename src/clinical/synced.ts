@@ -49,6 +49,8 @@ export function listClinicalSyncedEntities({ stores, createOutboxService }: Foun
         read: readPulledAppointment,
         complete: completeAppointment,
         buildChange: buildAppointmentChange,
+        // A client who was moved before the appointment was deleted isn't expected either.
+        takesLaterDeletion: true,
       },
       surroundings,
     );

@@ -8,7 +8,7 @@ import { CREDITS, USED_CREDITS } from './crossed-records/credits.ts';
 import type { CrossedPair, Crossing } from './crossed-records/crossing.ts';
 import { NEW_ORDERS, SENT_ORDERS } from './crossed-records/orders.ts';
 import { PRODUCTS } from './crossed-records/products.ts';
-import { SERVICES, SUPPLIERS, VACCINATIONS } from './crossed-records/registries.ts';
+import { FICHAS, SERVICES, SUPPLIERS, VACCINATIONS } from './crossed-records/registries.ts';
 import { SALES } from './crossed-records/sales.ts';
 import { ADMISSIONS, STAYS } from './crossed-records/stays.ts';
 import type { Device } from './installation/device.ts';
@@ -36,6 +36,7 @@ const CROSSINGS: Readonly<Record<string, Crossing>> = {
   'used credit': USED_CREDITS,
   supplier: SUPPLIERS,
   service: SERVICES,
+  ficha: FICHAS,
   vaccination: VACCINATIONS,
 };
 

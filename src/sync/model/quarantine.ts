@@ -1,3 +1,4 @@
+import { isKeyOf } from '@/lib/stored-values.ts';
 import { normalizeEntityTypeName } from './conflict.ts';
 import type { OutboxFailureKind, OutboxItem } from './outbox.ts';
 import { withoutOutcome } from './outbox-transitions.ts';
@@ -22,7 +23,7 @@ export interface SyncCenterCounts {
   deadLetterCount: number;
 }
 
-const ENTITY_LABELS: Readonly<Record<string, string>> = {
+const ENTITY_LABELS = {
   encounter: 'Atendimento',
   encounterItem: 'Item de atendimento',
   animal: 'Animal',
@@ -53,11 +54,16 @@ const ENTITY_LABELS: Readonly<Record<string, string>> = {
   notasFiscaisItem: 'Item de nota fiscal',
   company: 'Empresa',
   legalAcceptance: 'Aceite dos termos',
-};
+} as const;
+
+type EntityLabel = keyof typeof ENTITY_LABELS;
+/** A kind of record that people can be told of. */
+export type NamedKind = EntityLabel | `${EntityLabel}s`;
 
 /** "Atendimento" for "encounter" and "encounters": changes go out under the names of their tables. */
 export function syncEntityLabel(entityName: string): string {
-  return ENTITY_LABELS[entityName] ?? ENTITY_LABELS[entityName.replace(/s$/, '')] ?? entityName;
+  const name = [entityName, entityName.replace(/s$/, '')].find((each) => isKeyOf(ENTITY_LABELS, each));
+  return name ? ENTITY_LABELS[name] : entityName;
 }
 
 export function toQuarantinedRecord(record: SyncRecord): QuarantinedRecord {

@@ -31,8 +31,8 @@ export interface JoinedKind<Entity> {
   complete?(merged: Entity, versions: JoinedVersions<Entity>): Entity;
   /** Whether nobody has to choose between the texts of two versions, though they crossed. */
   isDecided?(versions: JoinedVersions<Entity>): boolean;
-  /** Whoever deletes such a record without knowing of an edit doesn't know what would be lost: it stays. */
-  outlastsDeletion?: boolean;
+  /** Of a deletion and an edit the later one holds. Else the edit does: whoever deleted doesn't know what gets lost. */
+  takesLaterDeletion?: boolean;
   /** What other devices read of the record, if not all: where it says more than the server's, the server gets it. */
   readShared?(record: Entity): object;
   /** Adds to a merged version that is sent what each change leaves in the record. */
@@ -180,11 +180,15 @@ class Joining<Entity extends SharedRecord> {
 
   private merge(versions: JoinedVersions<Entity>): Entity {
     const merged = mergeVersions(versions.own, versions.servers, this.parts);
-    // Whoever edits a record without knowing of its deletion brings it back, unless that touched another part.
+    return this.complete({ ...merged, deletedAt: this.mergeDeletion(merged, versions) }, versions);
+  }
+
+  private mergeDeletion(merged: Entity, versions: JoinedVersions<Entity>): string | null {
+    // Whoever edits another part of the record than its deletion belongs to doesn't bring it back.
     const isOfPart = this.parts.together.some((names) => names.includes('deletedAt'));
-    const { deletedAt = null } = isOfPart ? merged : laterOf(versions);
-    const isKept = this.kind.outlastsDeletion && isDeletedBlindly(versions);
-    return this.complete({ ...merged, deletedAt: isKept ? null : deletedAt }, versions);
+    if (isOfPart) return merged.deletedAt ?? null;
+    const isKept = !this.kind.takesLaterDeletion && isDeletedBlindly(versions);
+    return isKept ? null : (laterOf(versions).deletedAt ?? null);
   }
 
   private complete(merged: Entity, versions: JoinedVersions<Entity>): Entity {

@@ -3,6 +3,7 @@ import type { StoreName, Stores, TransactionOver } from '@/store/types.ts';
 import { timeOfEdit } from '../model/edit-time.ts';
 import { isMergedKind } from '../model/merged-kinds.ts';
 import type { OutboxEnqueueInput, OutboxItem, OutboxWriter } from '../model/outbox.ts';
+import type { NamedKind } from '../model/quarantine.ts';
 import { stampParts } from '../model/record-parts.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
 import type { RecordWriter } from '../model/record-writer.ts';
@@ -19,12 +20,12 @@ export interface SharedRecord extends StampedVersion {
 
 type Operation = 'create' | 'upsert' | 'delete';
 
+/** `name` is the server's for the kind, where that isn't the table's. */
+type KindName = { table: StoreName & NamedKind; name?: never } | { table: StoreName; name: NamedKind };
+
 /** What differs from kind to kind when people change a record. */
-export interface RecordKind<Entity> {
-  table: StoreName;
+export type RecordKind<Entity> = KindName & {
   store: RecordStore<Entity>;
-  /** The server's name for the kind, where that isn't the table's. */
-  name?: string;
   /** The words of its events, where they aren't that name and the operation. */
   event?: Partial<Record<Operation | 'subject', string>>;
   /** The record as it travels, where the server knows it by another id. */
@@ -35,7 +36,7 @@ export interface RecordKind<Entity> {
   finish?(changed: Entity, stored: Entity | undefined): Entity;
   /** For kinds whose changes bear names of their own. */
   buildChange?(record: Entity, stored: Entity | undefined, baseRevision: string): OutboxEnqueueInput;
-}
+};
 
 export interface WriterSurroundings {
   stores: Pick<Stores, 'outbox' | 'syncRecords'>;

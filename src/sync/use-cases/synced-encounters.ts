@@ -16,6 +16,8 @@ export function syncedEncounters(stores: Stores, outbox: OutboxWriter): SyncedEn
       table: 'encounters',
       store: stores.encounters,
       read: normalizeEncounter,
+      // Only copies of a visit's parts are deleted: its next change of status writes them anew.
+      takesLaterDeletion: true,
       complete(merged, versions) {
         const visit = { ...keepBilled(merged, versions), attachments: joinFiles(merged, versions) };
         // It follows from the animals, which may have come from either.

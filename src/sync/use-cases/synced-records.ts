@@ -52,13 +52,18 @@ export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): Syn
       read: normalizeClient,
       complete: joinClientVersions,
       isDecided: isErasedBlindly,
-      outlastsDeletion: true,
       finish: (client) => ({ ...client, normalizedSearch: clientSearchText(client) }),
     }),
     syncedAnimals(stores, outbox),
     syncedEncounters(stores, outbox),
     receive({ table: 'encounterItems', store: stores.encounterItems, read: normalizeEncounterItem }),
-    receive({ table: 'vaccineRecords', store: stores.vaccineRecords, read: normalizeVaccineRecord }),
+    receive({
+      table: 'vaccineRecords',
+      store: stores.vaccineRecords,
+      read: normalizeVaccineRecord,
+      // A corrected visit edits them too, and knows nothing of a vaccination that was removed.
+      takesLaterDeletion: true,
+    }),
     receive({ table: 'prescriptions', store: stores.prescriptions, read: normalizePrescription }),
     syncedProducts(stores, outbox),
     {
@@ -67,12 +72,11 @@ export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): Syn
         name: 'services',
         store: stores.serviceRecords,
         read: asSent<ServiceRecord>,
-        outlastsDeletion: true,
       }),
       // Other versions name the kind after its table.
       pulledAs: ['services', 'serviceRecords'],
     },
-    receive({ table: 'exams', store: stores.exams, read: asSent<Exam>, outlastsDeletion: true }),
+    receive({ table: 'exams', store: stores.exams, read: asSent<Exam> }),
     receive({
       table: 'inventoryMovements',
       store: stores.inventoryMovements,
@@ -85,7 +89,7 @@ export function createSyncedRecords(stores: Stores, outbox: FollowUpWriter): Syn
       complete: addUpLines,
     }),
     syncedPurchaseDocuments(stores.xmlImportsKV, outbox),
-    receive({ table: 'suppliers', store: stores.suppliers, read: asSent<Supplier>, outlastsDeletion: true }),
+    receive({ table: 'suppliers', store: stores.suppliers, read: asSent<Supplier> }),
     receive({
       table: 'payableTitles',
       store: stores.payableTitles,

@@ -1,4 +1,5 @@
 import { normalizeServiceRecord } from '@/catalog/model/billables.ts';
+import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { normalizeSupplier } from '@/purchasing/model/supplier.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
@@ -6,32 +7,24 @@ import { type Crossing, findLostWords, type Program } from './crossing.ts';
 
 interface Registered {
   id: string;
-  notes: string;
   deletedAt?: string | null;
 }
 
 interface Registry<Entity> {
   writer(program: Program): RecordWriter<Entity>;
-  create(known: Registered): Entity;
+  create(known: { id: string }): Entity;
   find(program: Program, id: string): Promise<Entity | undefined>;
-  /** What people correct in it beside the notes. */
+  /** What people correct in it. Two of one field ask somebody which of them holds. */
   edits: Readonly<Record<string, object>>;
-  /** Where the later notes simply stand. */
-  isCatalog?: boolean;
 }
+
+const NOTES = { note: { notes: 'Só às quartas' }, otherNote: { notes: 'Pedir nota' } };
 
 /** A record that people register, correct and delete, and nothing else. */
 function crossRegistry<Entity extends Registered>(registry: Registry<Entity>): Crossing {
-  const { writer, create, find } = registry;
-  const edits: Readonly<Record<string, object>> = {
-    ...registry.edits,
-    ...{
-      note: { notes: 'Só às quartas' },
-      ...(!registry.isCatalog && { otherNote: { notes: 'Pedir nota' } }),
-    },
-  };
+  const { writer, create, find, edits } = registry;
   const change = (program: Program, id: string, typed: object) =>
-    writer(program).change(id, (stored) => ({ ...(stored ?? create({ id, notes: '' })), ...typed }));
+    writer(program).change(id, (stored) => ({ ...(stored ?? create({ id })), ...typed }));
   return {
     begin: (program, id) => change(program, id, {}),
     works: {
@@ -57,22 +50,34 @@ export const SUPPLIERS = crossRegistry({
   writer: ({ records }) => records.suppliers,
   create: normalizeSupplier,
   find: ({ container }, id) => container.suppliers.getById(id),
-  edits: { phone: { phone: '3133334444' }, otherPhone: { phone: '3133335555' }, move: { city: 'Itu' } },
+  edits: {
+    ...NOTES,
+    ...{ phone: { phone: '3133334444' }, otherPhone: { phone: '3133335555' }, move: { city: 'Itu' } },
+  },
 });
 
 export const SERVICES = crossRegistry({
   writer: ({ records }) => records.serviceRecords,
   create: (known) => normalizeServiceRecord({ name: 'Consulta', salePrice: 100, ...known }),
   find: ({ container }, id) => container.serviceRecords.getById(id),
-  isCatalog: true,
-  edits: { raise: { salePrice: 120 }, rename: { name: 'Consulta a campo' } },
+  edits: { note: NOTES.note, raise: { salePrice: 120 }, rename: { name: 'Consulta a campo' } },
+});
+
+export const FICHAS = crossRegistry({
+  writer: ({ records }) => records.reproductionFichas,
+  create: normalizeReproductionFicha,
+  find: async ({ container }, id) => normalizeReproductionFicha(await container.reproducaoKV.get(id)),
+  edits: {
+    ...{ remark: { observacoes: 'Égua arisca' }, otherRemark: { observacoes: 'Usar sedação' } },
+    ovulate: { dataOvulacao: '2026-04-01' },
+  },
 });
 
 const vaccinations = crossRegistry({
   writer: ({ records }) => records.vaccineRecords,
   create: normalizeVaccineRecord,
   find: ({ container }, id) => container.vaccineRecords.getById(id),
-  edits: { lot: { batchNumber: 'L-7' }, booster: { nextBoosterAt: '2027-03-10T15:00:00.000Z' } },
+  edits: { ...NOTES, lot: { batchNumber: 'L-7' }, booster: { nextBoosterAt: '2027-03-10T15:00:00.000Z' } },
 });
 
 /** Deleted, a vaccination is gone: what follows from its visit alone must not bring it back. */
