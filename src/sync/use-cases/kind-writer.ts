@@ -20,7 +20,10 @@ export interface SharedRecord extends StampedVersion {
 
 type Operation = 'create' | 'upsert' | 'delete';
 
-/** `name` is the server's for the kind, where that isn't the table's. */
+/**
+ * `name` is the server's for the kind, where that isn't the table's. Either has its word for people in `quarantine.ts`,
+ * or whoever has to choose between two versions is told of "xmlImports".
+ */
 type KindName = { table: StoreName & NamedKind; name?: never } | { table: StoreName; name: NamedKind };
 
 /** What differs from kind to kind when people change a record. */
