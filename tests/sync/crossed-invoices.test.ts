@@ -55,6 +55,16 @@ const correct =
     return done(container.importacaoXmlUseCases.finalize.execute({ document, user }));
   };
 
+/** In the final invoice, without reopening it. */
+const postpone: Work = async ({ container, BUYER: user }, number) => {
+  const stored = await container.xmlImportsKV.get(accessKeyOf(number), null);
+  if (!stored) throw new Error('The device has no such invoice.');
+  const installments = stored.installments.map((each) => ({ ...each, dueAt: '2026-12-05' }));
+  return done(
+    container.importacaoXmlUseCases.reprocess.execute({ document: { ...stored, installments }, user }),
+  );
+};
+
 const reverse: Work = ({ container, BUYER: user }, number) =>
   done(
     container.importacaoXmlUseCases.reverse.execute({
@@ -110,6 +120,7 @@ const STATES: Record<string, State> = {
       ...{ less: correct(count(5)), more: correct(count(15)), schedule: correct(schedule) },
       ...{ name: correct(name('L1')), rename: correct(name('L2')), reverse, pay },
       correctAndReverse: inTurn(correct(count(5)), reverse),
+      ...{ postpone, reopenAndReverse: inTurn(reopen, reverse) },
     },
   },
   renamed: {
