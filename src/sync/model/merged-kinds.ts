@@ -1,5 +1,5 @@
-import { isOneOf } from '@/lib/values.ts';
 import { normalizeEntityTypeName } from './conflict.ts';
+import type { NamedKind } from './kind-names.ts';
 
 /**
  * What happens when two devices changed one record without knowing of each other: both versions are merged by what was
@@ -7,23 +7,27 @@ import { normalizeEntityTypeName } from './conflict.ts';
  */
 
 /** Nobody's version may give way unseen: a refused change is tried again until it is given up. */
-const NEVER_REPLACED = ['prescriptions', 'legalacceptances'];
+const NEVER_REPLACED: readonly NamedKind[] = ['prescriptions', 'legalAcceptances'];
 
 /** The later version stands whole. */
-const STANDING_WHOLE = [
+const STANDING_WHOLE: readonly NamedKind[] = [
   ...NEVER_REPLACED,
   // Written once.
-  ...['inventorymovements', 'payments', 'notasfiscais', 'notasfiscaisitems'],
+  ...(['inventoryMovements', 'payments', 'notasFiscais', 'notasFiscaisItems'] as const),
   // All of one bill are written together.
   'installments',
   // They have ways of their own: sales are counted lot by lot, invoices count their revisions.
-  ...['products', 'xmlimports'],
+  ...(['products', 'xmlImports'] as const),
 ];
 
 export function isMergedKind(name: string): boolean {
-  return !isOneOf(STANDING_WHOLE, normalizeEntityTypeName(name));
+  return !isOneOfKinds(STANDING_WHOLE, name);
 }
 
 export function isNeverReplaced(name: string): boolean {
-  return isOneOf(NEVER_REPLACED, normalizeEntityTypeName(name));
+  return isOneOfKinds(NEVER_REPLACED, name);
+}
+
+function isOneOfKinds(kinds: readonly NamedKind[], name: string): boolean {
+  return kinds.some((kind) => normalizeEntityTypeName(kind) === normalizeEntityTypeName(name));
 }

@@ -1,9 +1,9 @@
 import { stampAfter, stampRightAfter } from '@/platform/clock.ts';
 import type { StoreName, Stores, TransactionOver } from '@/store/types.ts';
 import { timeOfEdit } from '../model/edit-time.ts';
+import type { NamedKind } from '../model/kind-names.ts';
 import { isMergedKind } from '../model/merged-kinds.ts';
 import type { OutboxEnqueueInput, OutboxItem, OutboxWriter } from '../model/outbox.ts';
-import type { NamedKind } from '../model/quarantine.ts';
 import { stampParts } from '../model/record-parts.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
 import type { RecordWriter } from '../model/record-writer.ts';
@@ -21,7 +21,7 @@ export interface SharedRecord extends StampedVersion {
 type Operation = 'create' | 'upsert' | 'delete';
 
 /**
- * `name` is the server's for the kind, where that isn't the table's. Either has its word for people in `quarantine.ts`,
+ * `name` is the server's for the kind, where that isn't the table's. Either has its word for people in `kind-names.ts`,
  * or whoever has to choose between two versions is told of "xmlImports".
  */
 type KindName = { table: StoreName & NamedKind; name?: never } | { table: StoreName; name: NamedKind };

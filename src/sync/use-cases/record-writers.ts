@@ -12,10 +12,7 @@ export function createRecordWriters(surroundings: WriterSurroundings & { stores:
   return {
     clients: write({ table: 'clients', store: stores.clients }),
     animals: write({ table: 'animals', store: stores.animals }),
-    encounters: write({
-      table: 'encounters',
-      store: stores.encounters,
-    }),
+    encounters: write({ table: 'encounters', store: stores.encounters }),
     encounterItems: write({ table: 'encounterItems', store: stores.encounterItems }),
     vaccineRecords: write({ table: 'vaccineRecords', store: stores.vaccineRecords }),
     prescriptions: write({
@@ -59,14 +56,8 @@ export function createRecordWriters(surroundings: WriterSurroundings & { stores:
       readRevisionNumber: ({ revisionNumber }) => revisionNumber,
     }),
     suppliers: write({ table: 'suppliers', store: stores.suppliers }),
-    payableTitles: write({
-      table: 'payableTitles',
-      store: stores.payableTitles,
-    }),
-    charges: write({
-      table: 'charges',
-      store: stores.charges,
-    }),
+    payableTitles: write({ table: 'payableTitles', store: stores.payableTitles }),
+    charges: write({ table: 'charges', store: stores.charges }),
     payments: write({ table: 'payments', store: stores.payments }),
     installments: write({ table: 'installments', store: stores.installments }),
     batchCloses: write({ table: 'batchCloses', store: stores.batchCloses }),

@@ -14,12 +14,7 @@ type Versions = Record<'own' | 'servers', StampedCharge>;
 
 export function syncedCharges(stores: Stores, outbox: OutboxWriter): SyncedEntity {
   return joinedRecords(
-    {
-      table: 'charges',
-      store: stores.charges,
-      read: normalizeCharge,
-      complete: withCorrectedTotal,
-    },
+    { table: 'charges', store: stores.charges, read: normalizeCharge, complete: withCorrectedTotal },
     { stores, outbox },
   );
 }

@@ -1,6 +1,6 @@
 import { formatDateTimeBR } from '@/lib/formats.ts';
 import { isAboutTexts, type SyncConflictRecord } from '@/sync/model/conflict.ts';
-import { syncEntityLabel } from '@/sync/model/quarantine.ts';
+import { syncEntityLabel } from '@/sync/model/kind-names.ts';
 import { Badge, Button, type ButtonTone } from '@/ui/index.ts';
 import { describeDifferences, recordName } from './readable-record.ts';
 import { acceptRemote, dismissConflict, keepLocal, type ReviewAction } from './review-actions.ts';

@@ -1,6 +1,6 @@
 import { formatDateTimeBR } from '@/lib/formats.ts';
+import { syncEntityLabel } from '@/sync/model/kind-names.ts';
 import type { SyncMonitorSnapshot } from '@/sync/model/monitor.ts';
-import { syncEntityLabel } from '@/sync/model/quarantine.ts';
 import { Badge, type StatusTone, SurfaceCard } from '@/ui/index.ts';
 import { SyncCenterList, SyncItem } from './sync-center-list.tsx';
 import { triggerLabel } from './sync-labels.ts';
