@@ -2,6 +2,7 @@ import { answer, refuseErrors } from '@/lib/refusal.ts';
 import type { Stores } from '@/store/types.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { buildManualDuplicateCheck } from '../model/document-duplicates.ts';
+import { hasDownstreamImpact } from '../model/document-status.ts';
 import { autoResolvePurchaseDocument } from '../model/item-resolution.ts';
 import { buildManualPurchaseDocument } from '../model/manual-entry.ts';
 import type { ManualEntryForm } from '../model/manual-entry-form.ts';
@@ -20,19 +21,26 @@ export class PrepareManualEntryUseCase {
       const { products, xmlImportsKV } = this.stores;
       const typed = buildManualPurchaseDocument(form);
       refuseErrors(findErrors(form, typed));
-      const document = autoResolvePurchaseDocument(typed, await products.listActive());
-      const duplicate = await findDuplicateEntry(xmlImportsKV, document);
-      if (duplicate) {
-        const manualDuplicateCheck = buildManualDuplicateCheck(document, duplicate);
-        return { document: { ...document, manualDuplicateCheck } satisfies PurchaseDocument, duplicate };
-      }
       // Its key would be that of the other invoice, and this one would never be stored.
-      if (await xmlImportsKV.get(document.documentKey, null)) {
+      if (await xmlImportsKV.get(typed.documentKey, null)) {
         refuseErrors({ internalDocumentNumber: 'Já existe uma entrada com este número interno.' });
       }
-      return { document, duplicate: undefined };
+      const document = autoResolvePurchaseDocument(typed, await products.listActive());
+      const duplicate = await findDuplicateEntry(xmlImportsKV, document);
+      return { document: noteDuplicate(document, duplicate), duplicate };
     });
   }
+
+  /** Somebody else may have entered the same invoice while this one was reviewed. */
+  async compareAgain(document: PurchaseDocument): Promise<PurchaseDocument> {
+    if (document.manualDuplicateCheck || hasDownstreamImpact(document)) return document;
+    return noteDuplicate(document, await findDuplicateEntry(this.stores.xmlImportsKV, document));
+  }
+}
+
+function noteDuplicate(document: PurchaseDocument, duplicate: PurchaseDocument | undefined) {
+  if (!duplicate) return document;
+  return { ...document, manualDuplicateCheck: buildManualDuplicateCheck(document, duplicate) };
 }
 
 /** Asked for only at the end, they would cost the lines their links: each preparation begins anew. */

@@ -365,8 +365,9 @@ it('enters a purchase that was made twice on one day once somebody says why, and
     const line = { description: 'Soro', supplierItemCode: 'S1', quantity: '2', unitCost: '10' };
     return done(await prepareManualEntry.execute(typeEntry([line], { internalDocumentNumber })));
   };
+  const begun = await prepare('2');
   const first = await finalized(await prepare('1'));
-  const second = await prepare('2');
+  const second = await prepareManualEntry.compareAgain(begun);
   expect(await finalize(second)).toMatchObject({ message: expect.stringMatching(/override formal/) });
   const manualDuplicateCheck = second.manualDuplicateCheck && {
     ...second.manualDuplicateCheck,

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { showRefusal } from '@/app/outcomes.ts';
+import { importacaoXmlUseCases } from '@/container/purchasing.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { collectReviewBlockers } from '@/purchasing/model/finalize-blockers.ts';
 import { recomputePurchaseItemCosts } from '@/purchasing/model/item-costs.ts';
@@ -36,8 +37,10 @@ export function useFinalReview(entry: PurchaseEntry) {
   async function begin() {
     silence();
     await compareWithOrder();
-    const { document: current } = ENTRY.read();
-    if (!current) return;
+    const { document: shown } = ENTRY.read();
+    if (!shown) return;
+    const current = await importacaoXmlUseCases.prepareManualEntry.compareAgain(shown);
+    if (current !== shown) editDocument(() => current);
     const status = entry.isEffective ? 'REABERTO' : current.status;
     const items = current.items.map((item) => withoutPriceDecisions(recomputePurchaseItemCosts(item)));
     const document = { ...current, items };
