@@ -3,6 +3,8 @@ import { useLiveQuery } from '@/app/live-query.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { sumMoney } from '@/lib/money.ts';
 import { searchedBy } from '@/lib/search-text.ts';
+import { nameAnimals } from '@/patients/model/animal-names.ts';
+import { useAnimalNames } from '@/patients/widgets/live-animal-names.ts';
 import { type BatchPendingRow, loadBatchPendingRows } from './load-batch-pending-rows.ts';
 
 export interface BatchClosingFilters {
@@ -21,7 +23,11 @@ export function useBatchSelection(tickedAtFirst: readonly string[], kmRate: numb
   );
   const [filters, setFilters] = useState<BatchClosingFilters>({ clientName: '', dateFrom: '', dateTo: '' });
   const [tickedIds, setTickedIds] = useState(tickedAtFirst);
-  const allRows = result ?? NO_ROWS;
+  const nameAnimal = useAnimalNames();
+  const allRows = useMemo(
+    () => (result ?? NO_ROWS).map((row) => ({ ...row, encounter: nameAnimals(row.encounter, nameAnimal) })),
+    [result, nameAnimal],
+  );
   // In the order in which they were ticked; what somebody else closed meanwhile drops out.
   const selected = useMemo(() => {
     const rows = new Map(allRows.map((row) => [row.encounter.id, row]));

@@ -10,7 +10,7 @@ import {
   NO_ENCOUNTER_FILTERS,
   readEncounterListFilters,
 } from '@/encounters/workspace/model/encounter-list-filters.ts';
-import type { Registries } from '@/encounters/workspace/model/worklist-row.ts';
+import { type Registries, withPresentNames } from '@/encounters/workspace/model/worklist-row.ts';
 import { ANIMALS, CLIENTS } from '@/patients/widgets/live-patients.ts';
 import { readPersistentString, writePersistentString } from '@/platform/string-store.ts';
 
@@ -27,7 +27,10 @@ export function useEncounterWorklist() {
     writePersistentString(FILTERS_KEY, JSON.stringify(filters));
   }, [filters]);
 
-  const visits = useMemo(() => records.filter(isRootEncounter), [records]);
+  const visits = useMemo(
+    () => records.filter(isRootEncounter).map((visit) => withPresentNames(visit, registries)),
+    [records, registries],
+  );
   const counts = useMemo(() => countByStatus(visits), [visits]);
   const visible = useMemo(() => filterEncounters(visits, filters), [visits, filters]);
   const eligible = useMemo(() => visible.filter(isEligibleForBatch), [visible]);
