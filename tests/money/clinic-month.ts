@@ -22,6 +22,7 @@ import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { sumMoney } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
+import { monthOfDate } from '@/reports/model/day-keys.ts';
 import type { SeededRandom } from '../support/clinic/random.ts';
 import { Reception } from '../support/clinic/reception.ts';
 import type { ClinicContainer } from '../support/clinic-container.ts';
@@ -189,6 +190,9 @@ export class ClinicMonth {
     const { total } = computeVisitTotals(visit, items, 0);
     const before = await clinic.encountersUseCases.loadAlreadyPaid.execute(visit.id, total);
     const reviewed = { total, ...before };
+    const dueAt = addDays(todayLocalDate(), random.between(-3, 20));
+    // What is received is booked on that day: one of last month would change its book, as somebody asked for.
+    const isOfLastMonth = monthOfDate(dueAt) < monthOfDate(todayLocalDate());
     const form = {
       ...createFinalizeForm(),
       method: random.pick(['pix', 'credit_card']),
@@ -196,7 +200,7 @@ export class ClinicMonth {
       installmentsCount: random.between(1, 3),
       receivesNow: random.chance(0.3),
       receivedPart: random.pick([null, this.amount(100)]),
-      firstDueAt: addDays(todayLocalDate(), random.between(-3, 20)),
+      firstDueAt: isOfLastMonth ? todayLocalDate() : dueAt,
     } as const;
     const plan = buildFinalizePlan(form, reviewed, splitIntoLines(form, reviewed), new Date().toISOString());
     const terms = { encounterId: visit.id, reviewed, plan, form, kmRate: 0 };
@@ -338,13 +342,14 @@ export class ClinicMonth {
   }
 
   private async payExpense() {
-    const expense = this.anyOf(this.book.expenses.filter(({ paid }) => paid === 0));
+    const expense = this.anyOf(this.book.expenses.filter(({ owed, paid }) => paid < owed));
     if (!expense) return 'nothing';
-    const paid = this.random.pick([expense.owed, 0.01]);
+    const open = sumMoney([expense.owed, -expense.paid]);
+    const paid = this.random.pick([open, Math.min(open, this.amount(300)), 0.01]);
     const form = { amount: paid.toFixed(2), method: 'pix', receivedAt: todayLocalDate(), notes: '' };
     const { settlePayableTitle } = this.clinic.contasPagarUseCases;
     const answer = await settlePayableTitle.execute({ titleId: expense.titleId, form });
-    if (answer.success) expense.paid = paid;
+    if (answer.success) expense.paid = sumMoney([expense.paid, paid]);
     return [expense, answer.success];
   }
 }

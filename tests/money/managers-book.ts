@@ -1,4 +1,6 @@
+import { todayLocalDate } from '@/lib/dates.ts';
 import { sumCents, toCents } from '@/lib/money.ts';
+import { monthOfDate } from '@/reports/model/day-keys.ts';
 
 interface Bill {
   visitIds: readonly string[];
@@ -16,7 +18,7 @@ interface Expense {
 /** What a manager who trusts no screen notes down by hand. */
 export class ManagersBook {
   readonly expenses: Expense[] = [];
-  private readonly received: number[] = [];
+  private readonly received: { amount: number; month: string }[] = [];
   /** By visit or batch. */
   private readonly bills = new Map<string, Bill>();
 
@@ -42,7 +44,7 @@ export class ManagersBook {
 
   /** Below 0 where it was given back. */
   receive(amount: number): void {
-    this.received.push(amount);
+    this.received.push({ amount, month: monthOfDate(todayLocalDate()) });
   }
 
   /** In cents. Some of what came in may be the clients' credit. */
@@ -50,13 +52,16 @@ export class ManagersBook {
     const bills = [...this.bills.values()];
     const asked = sumCents(bills.flatMap(({ total, change }) => [total, change]));
     const hasInterest = bills.some(({ change }) => change > 0);
-    const received = sumCents(this.received);
+    const received = sumCents(this.received.map(({ amount }) => amount));
+    const today = monthOfDate(todayLocalDate());
+    const ofThisMonth = this.received.filter(({ month }) => month === today);
     const paidOut = sumCents(this.expenses.map(({ paid }) => paid));
     const owedToSuppliers = sumCents(this.expenses.map(({ owed }) => owed)) - paidOut;
     return {
       asked,
       hasInterest,
       received,
+      receivedThisMonth: sumCents(ofThisMonth.map(({ amount }) => amount)),
       open: asked - received + toCents(creditAmount),
       paidOut,
       owedToSuppliers,

@@ -2,7 +2,8 @@ import { expect, it, vi } from 'vitest';
 import { SeededRandom } from '../support/clinic/random.ts';
 import { openTestClinic } from '../support/test-clinic.ts';
 import { ClinicMonth } from './clinic-month.ts';
-import { findWrongFigures } from './shown-figures.ts';
+import { ClosedBooks } from './closed-books.ts';
+import { findMissingMoney, findWrongFigures } from './shown-figures.ts';
 
 /** MONEY_TEST_SEEDS=17,4711 lives those months again, for whoever looks into a failure. */
 const GIVEN = (process.env['MONEY_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
@@ -10,32 +11,25 @@ const SEEDS = GIVEN.length > 0 ? GIVEN : Array.from({ length: 6 }, () => Math.fl
 const STEPS = 50;
 const HOUR_MS = 3_600_000;
 
-it.each(SEEDS)('every screen and paper agrees with the money that changed hands, seed %i', async (seed) => {
+it.each(
+  [
+    { title: 'every screen and paper agrees with the money that changed hands', mostVisits: undefined },
+    { title: 'two visits of one client keep every real, whatever is done to them', mostVisits: 2 },
+  ].flatMap((story) => SEEDS.map((seed) => ({ ...story, seed }))),
+)('$title, seed $seed', async ({ mostVisits, seed }) => {
   const clinic = await openTestClinic('2026-03-05T13:00:00.000Z');
   const random = new SeededRandom(seed);
-  const month = new ClinicMonth(clinic, random);
+  const month = new ClinicMonth(clinic, random, mostVisits);
+  const closed = new ClosedBooks(clinic);
   await month.begin();
   for (let step = 0; step < STEPS; step += 1) {
-    await month.step();
-    vi.setSystemTime(Date.now() + random.between(1, 16) * HOUR_MS);
+    await month.step({ ofVisits: mostVisits !== undefined });
+    expect(await findMissingMoney(clinic, month.book), month.told.join('\n')).toEqual([]);
+    vi.setSystemTime(Date.now() + random.between(1, 72) * HOUR_MS);
+    await closed.handOver();
   }
   await month.closeEverything();
   expect(await findWrongFigures(clinic, month.book), month.told.join('\n')).toEqual([]);
+  if (mostVisits) expect(await month.giveEverythingBack(), month.told.join('\n')).toEqual([]);
+  expect(await closed.findChanged(), month.told.join('\n')).toEqual([]);
 });
-
-it.each(SEEDS)(
-  'two visits of one client keep every real, whatever is done to them, seed %i',
-  async (seed) => {
-    const clinic = await openTestClinic('2026-03-05T13:00:00.000Z');
-    const random = new SeededRandom(seed);
-    const month = new ClinicMonth(clinic, random, 2);
-    await month.begin();
-    for (let step = 0; step < STEPS; step += 1) {
-      await month.step({ ofVisits: true });
-      vi.setSystemTime(Date.now() + random.between(1, 16) * HOUR_MS);
-    }
-    await month.closeEverything();
-    expect(await findWrongFigures(clinic, month.book), month.told.join('\n')).toEqual([]);
-    expect(await month.giveEverythingBack(), month.told.join('\n')).toEqual([]);
-  },
-);

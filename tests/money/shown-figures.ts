@@ -21,7 +21,7 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
   const rows: ReceivableRow[] = [];
   for await (const page of receivables.pages()) rows.push(...page);
   const listed = buildReceivableRows(rows, todayLocalDate());
-  const finance = computeReceivablesSummary(listed, await stores.payments.list());
+  const finance = computeReceivablesSummary(listed, await receivables.listPaymentsSince(''));
   const dashboard = await clinic.dashboardReader.readDay();
   const readReport = async (basis: 'competence' | 'cash') =>
     buildManagementReport(await clinic.managementReports.records.read({ ...YEAR, basis }));
@@ -37,7 +37,7 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
     ['dashboard: open', dashboard.pendingChargesTotal, is.open],
     ['report: open', report.openReceivableAmount, is.open],
     ['printed visits: open', sumMoney(printed.map(({ openAmount }) => openAmount)), is.open],
-    ['dashboard: received', dashboard.revenueThisMonth, is.received],
+    ['dashboard: received', dashboard.revenueThisMonth, is.receivedThisMonth],
     ['report: received', report.receivedAmount, is.received - (await sumOfCancelledVisits(clinic))],
     ['report by cash: received', byCash.receivedAmount, is.received],
     // Interest is no revenue of any service.
@@ -55,6 +55,20 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
       `report by cash: net revenue is ${byCash.netRevenue}, of ${fromCents(is.asked - is.open)} paid`,
     );
   return [...wrong, ...findDoubleMoney(printed), ...(await findWrongReceipts(clinic, listed))];
+}
+
+/** Also while a visit is being corrected, and on no list, what was paid for it has come in. */
+export async function findMissingMoney(clinic: ClinicContainer, book: ManagersBook): Promise<string[]> {
+  const period = { ...YEAR, basis: 'cash' } as const;
+  const { cashBook } = buildManagementReport(await clinic.managementReports.records.read(period));
+  const { received, receivedThisMonth, paidOut } = book.addUp(0);
+  const figures: [place: string, shown: number, cents: number][] = [
+    ['cash book', cashBook.summary.closingBalance, received - paidOut],
+    ['dashboard', (await clinic.dashboardReader.readDay()).revenueThisMonth, receivedThisMonth],
+  ];
+  return figures
+    .filter(([, shown, cents]) => toCents(shown) !== cents)
+    .map(([place, shown, cents]) => `${place} says ${shown}, not ${fromCents(cents)}`);
 }
 
 /** In cents. By competence it belongs to no visit of any month: it is the client's credit. */

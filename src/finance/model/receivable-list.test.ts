@@ -64,7 +64,6 @@ it('counts as received this month what came in this month, and credit only once'
     aPayment({ id: 'p3', chargeId: 'a', amount: 30, receivedAt: '2026-04-01T01:00:00.000Z' }),
     aPayment({ id: 'p4', chargeId: 'a', amount: 9, receivedAt: '2026-03-06' }),
     aPayment({ chargeId: 'a', amount: -9, entryType: 'reversal', reversalOfPaymentId: 'p4' }),
-    aPayment({ chargeId: 'on no list', amount: 7, receivedAt: '2026-03-06' }),
   ];
   const rows = [rowOf({ id: 'a', totalAmount: 200, dueAt: '2026-03-01' }), rowOf({ id: 'b' })];
   expect(computeReceivablesSummary(rows, payments, new Date('2026-03-31T20:00:00'))).toEqual({

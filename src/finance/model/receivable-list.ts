@@ -98,7 +98,7 @@ export function filterReceivableRows(
   );
 }
 
-/** `payments` are at least those of this month. */
+/** `payments` are those that count, at least of this month. */
 export function computeReceivablesSummary(
   rows: readonly ReceivableRow[],
   payments: readonly Payment[],
@@ -107,13 +107,10 @@ export function computeReceivablesSummary(
   const today = toLocalDateString(now);
   const open = rows.filter(({ status }) => status === 'pending' || status === 'partial');
   const overdue = open.filter((row) => isReceivableOverdue(row, today));
-  const listed = new Set(rows.map(({ id }) => id));
   const received = listEffectivePayments(payments).filter(
     (payment) =>
-      listed.has(payment.chargeId) &&
       // Credit was money when it came in; counted again when it is used, it would be twice as much.
-      payment.method !== 'client_credit' &&
-      localDateOf(payment.receivedAt).slice(0, 7) === today.slice(0, 7),
+      payment.method !== 'client_credit' && localDateOf(payment.receivedAt).slice(0, 7) === today.slice(0, 7),
   );
   return {
     totalPending: sumRemaining(open),

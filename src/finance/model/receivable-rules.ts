@@ -17,6 +17,14 @@ export function isChargeActive(charge: Pick<Charge, 'status' | 'cancelledAt' | '
   return charge.status !== 'cancelled' && !charge.cancelledAt && !charge.supersededAt;
 }
 
+/**
+ * Whether money that was noted on a charge counts there, also once the charge is cancelled: a visit that is being corrected
+ * was paid all the same. Where another charge took this one's place, the money went along.
+ */
+export function keepsPayments({ supersededAt, supersededByBatchId }: Supersession): boolean {
+  return !supersededAt && !supersededByBatchId;
+}
+
 export function isInstallmentPayable(installment: Pick<Installment, 'status'> & Supersession): boolean {
   return isLiveInstallmentStatus(installment.status) && !isFinancialRecordSuperseded(installment);
 }

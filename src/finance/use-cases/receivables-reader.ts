@@ -14,6 +14,7 @@ import {
   type ReceivableRow,
   type VisitName,
 } from '../model/receivable-row.ts';
+import { isChargeActive, keepsPayments } from '../model/receivable-rules.ts';
 import type { Payment } from '../model/receivables.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 
@@ -103,7 +104,16 @@ export class ReceivablesReader {
     return charges.filter(({ id }) => listed.has(id));
   }
 
-  /** The payments since a day, with the reversals that tell which of them stand. */
+  /** Of the payments those that count: also that of a visit which is being corrected, and is on no list meanwhile. */
+  async keepCounted(payments: readonly Payment[]): Promise<Payment[]> {
+    const paid = await this.stores.charges.getMany([...new Set(payments.map(({ chargeId }) => chargeId))]);
+    const charges = [...paid.values()];
+    const putAside = charges.filter((charge) => !isChargeActive(charge) && keepsPayments(charge));
+    const counted = new Set([...(await this.keepListed(charges)), ...putAside].map(({ id }) => id));
+    return payments.filter(({ chargeId }) => counted.has(chargeId));
+  }
+
+  /** The payments since a day that count, with the reversals that tell which of them stand. */
   async listPaymentsSince(calendarDate: string): Promise<Payment[]> {
     const { payments } = this.stores;
     const received = await payments.listReceivedSince(calendarDate);
@@ -112,7 +122,8 @@ export class ReceivablesReader {
     const ofTheirCharges = await payments.listOfCharges([
       ...new Set(datedAhead.map(({ chargeId }) => chargeId)),
     ]);
-    return [...new Map([...received, ...ofTheirCharges].map((payment) => [payment.id, payment])).values()];
+    const known = new Map([...received, ...ofTheirCharges].map((payment) => [payment.id, payment]));
+    return this.keepCounted([...known.values()]);
   }
 
   /** The charges that show something of the record. */

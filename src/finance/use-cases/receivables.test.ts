@@ -177,6 +177,7 @@ it('does not count a payment dated ahead that was taken back before its day', as
 
 it('counts the month of a clinic that has a payment of no charge', async () => {
   const payment = { amount: 50, receivedAt: '2026-03-05', createdAt: '2026-02-01' };
+  await clinic.charges.upsert(aCharge({ id: 'charge' }));
   await getDatabase()
     .table('payments')
     .bulkPut([
@@ -184,7 +185,7 @@ it('counts the month of a clinic that has a payment of no charge', async () => {
       { ...payment, id: 'other', chargeId: 'charge' },
     ]);
   const received = await clinic.financeiroUseCases.receivables.listPaymentsSince('2026-03-01');
-  expect(received).toHaveLength(2);
+  expect(received.map(({ id }) => id)).toEqual(['other']);
 });
 
 async function finishVisit(chargeId: string, settlementMode: SettlementMode) {

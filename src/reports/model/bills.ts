@@ -2,9 +2,11 @@ import { positiveOrZero } from '@/catalog/model/quantity.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { sumCreditsFromCharge } from '@/finance/model/client-credit-rules.ts';
+import { keepsPayments } from '@/finance/model/receivable-rules.ts';
 import type { ClientCredit, Payment } from '@/finance/model/receivables.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { isReportedCharge, receivedAmountOf, roundCents, signedAmountOf, sumAmounts } from './amounts.ts';
+import { competenceDateOf } from './competence.ts';
 import { type DayRange, dayKeyOf, isWithin } from './day-keys.ts';
 import type { ReportRecords } from './report.ts';
 
@@ -53,6 +55,30 @@ export function findBills(
   const byEncounter = new Map(active.map(({ id, encounterId }) => [encounterId, id]));
   return ({ id, financialSnapshot }) =>
     bills.get(financialSnapshot?.chargeId ?? '') ?? bills.get(byEncounter.get(id) ?? '');
+}
+
+/**
+ * Money that came in for charges out of use: their visits are being corrected. By competence it belongs to the days of
+ * those visits.
+ */
+export function sumReceivedAside({ charges, payments, encounters, period }: ReportRecords): number {
+  const visits = new Map(encounters.map((encounter) => [encounter.id, encounter]));
+  const isOfPeriod = ({ encounterId }: Charge) => {
+    const visit = visits.get(encounterId ?? '');
+    return visit && visit.status !== 'cancelled' && isWithin(dayKeyOf(competenceDateOf(visit)), period);
+  };
+  const counted = charges
+    .filter((charge) => !isReportedCharge(charge) && keepsPayments(charge))
+    .filter((charge) => period.basis === 'cash' || isOfPeriod(charge));
+  const paymentsOf = groupBy(payments, ({ chargeId }) => chargeId);
+  const received = counted.map(({ id }) =>
+    sumAmounts(
+      (paymentsOf.get(id) ?? [])
+        .filter(({ receivedAt }) => isWithin(dayKeyOf(receivedAt), period))
+        .map(receivedAmountOf),
+    ),
+  );
+  return sumAmounts(received.map((amount) => Math.max(0, amount)));
 }
 
 function billKeyOf({ id, ownerSplitGroupId }: Charge): string {

@@ -1,5 +1,6 @@
 import { aCharge, aPayment } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
+import type { Charge } from '@/finance/model/charge.ts';
 import { buildSettledPayableTitle } from '@/finance/model/payable-settlement.ts';
 import { normalizePayableTitle, type PayableTitle } from '@/finance/model/payable-title.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
@@ -65,9 +66,13 @@ it('keeps a payment to a supplier in its month, whatever is paid on the bill lat
   expect(spent({ ...bill, paidAmount: 1000, settlements })).toEqual([0, 1000]);
 });
 
-it('leaves out payments of cancelled charges', () => {
+it('keeps what was paid on a charge that is out of use, unless another one took its place', () => {
   const payments = [payment('one', 100, '2026-03-10')];
-  expect(book({ payments, charges: [aCharge({ id: 'charge', status: 'cancelled' })] }).entries).toEqual([]);
+  const inflowOf = (known: Partial<Charge>) =>
+    book({ payments, charges: [{ ...aCharge({ id: 'charge', status: 'cancelled' }), ...known }] }).summary
+      .totalInflow;
+  expect(inflowOf({ cancelledAt: '2026-04-02' })).toBe(100);
+  expect(inflowOf({ supersededAt: '2026-04-02' })).toBe(0);
 });
 
 it.each([

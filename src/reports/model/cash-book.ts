@@ -3,12 +3,13 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { PAYABLE_PAYMENT_METHODS, type PayableTitle } from '@/finance/model/payable-title.ts';
 import { PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
+import { keepsPayments } from '@/finance/model/receivable-rules.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
-import { isReportedCharge, receivedAmountOf, roundCents, sumAmounts } from './amounts.ts';
+import { receivedAmountOf, roundCents, sumAmounts } from './amounts.ts';
 import { competenceDateOf } from './competence.ts';
 import { type DayRange, dayKeyOf, isWithin } from './day-keys.ts';
 import type { WaitingChange } from './report.ts';
@@ -123,7 +124,7 @@ export function sumSettledBefore(titles: readonly PayableTitle[], day: string): 
 }
 
 function listReceipts({ charges, encounters, payments }: CashBookInput): Movement[] {
-  const chargesById = new Map(charges.filter(isReportedCharge).map((charge) => [charge.id, charge]));
+  const chargesById = new Map(charges.filter(keepsPayments).map((charge) => [charge.id, charge]));
   const encountersById = new Map(encounters.map((encounter) => [encounter.id, encounter]));
   return payments.flatMap((payment) => {
     const charge = chargesById.get(payment.chargeId);

@@ -1,6 +1,7 @@
 import type { Charge } from '@/finance/model/charge.ts';
+import { keepsPayments } from '@/finance/model/receivable-rules.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
-import { isReportedCharge, receivedAmountOf, roundCents, sumAmounts } from './amounts.ts';
+import { receivedAmountOf, roundCents, sumAmounts } from './amounts.ts';
 import { dayKeyOf } from './day-keys.ts';
 
 /** What ten years of payments come to for the cash book's balance: little enough to be kept in memory. */
@@ -13,7 +14,7 @@ export interface Receipt {
 }
 
 export function toReceipt(payment: Payment, charge: Charge | undefined): Receipt {
-  const isCounted = charge !== undefined && isReportedCharge(charge);
+  const isCounted = charge !== undefined && keepsPayments(charge);
   return {
     id: payment.id,
     dateKey: dayKeyOf(payment.receivedAt),

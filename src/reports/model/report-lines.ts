@@ -6,7 +6,7 @@ import { computeVisitTotals } from '@/encounters/domain/model/visit-totals.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { isOneOf } from '@/lib/values.ts';
 import { roundCents, sumAmounts } from './amounts.ts';
-import { type Bill, findBills } from './bills.ts';
+import { type Bill, findBills, sumReceivedAside } from './bills.ts';
 import { createProductCanonicalizer, type ItemIdentity, resolveItemIdentity } from './canonical-products.ts';
 import { competenceDateOf } from './competence.ts';
 import { dayKeyOf, isWithin } from './day-keys.ts';
@@ -43,7 +43,7 @@ export interface ReportItemMetric extends ReportAmounts {
 export interface ReportLines {
   metrics: ReportItemMetric[];
   travelRevenue: number;
-  /** Money of visits that have nothing but kilometres, or free lines: no line can carry it. */
+  /** Money of visits that have nothing but kilometres, or free lines, or are being corrected: no line can carry it. */
   withoutLines: Pick<ReportAmounts, 'receivedAmount' | 'openReceivableAmount' | 'unbilledAmount'>;
 }
 
@@ -74,7 +74,7 @@ export function buildReportLines(records: ReportRecords): ReportLines {
     metrics: billed.flatMap(({ metrics }) => metrics),
     travelRevenue: sumAmounts(billed.map(({ travelRevenue }) => travelRevenue)),
     withoutLines: {
-      receivedAmount: sumOf('receivedAmount'),
+      receivedAmount: sumAmounts([sumOf('receivedAmount'), sumReceivedAside(records)]),
       openReceivableAmount: sumOf('openReceivableAmount'),
       unbilledAmount: sumOf('unbilledAmount'),
     },

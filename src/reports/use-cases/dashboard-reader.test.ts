@@ -15,7 +15,8 @@ async function readFinance(clinic: ClinicContainer) {
   const listed = [];
   for await (const page of clinic.financeiroUseCases.receivables.pages()) listed.push(...page);
   const rows = buildReceivableRows(listed, todayLocalDate());
-  return { rows, summary: computeReceivablesSummary(rows, await clinic.payments.list()) };
+  const payments = await clinic.financeiroUseCases.receivables.listPaymentsSince('');
+  return { rows, summary: computeReceivablesSummary(rows, payments) };
 }
 
 it.each(SEEDS)('names the same debts and the same money as the receivables, seed %i', async (seed) => {

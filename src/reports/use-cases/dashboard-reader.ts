@@ -24,6 +24,7 @@ export interface DashboardReaderDependencies {
   stores: Pick<Stores, 'charges' | 'installments' | 'payments' | 'encounters' | 'clients' | 'animals'>;
   receivables: {
     keepListed: (charges: readonly Charge[]) => Promise<Charge[]>;
+    keepCounted: (payments: readonly Payment[]) => Promise<Payment[]>;
     readRecords: (charges: readonly Charge[]) => Promise<ChargeRecords[]>;
   };
   agenda: { loadAgendaAppointments: () => Promise<AgendaAppointment[]> };
@@ -127,11 +128,8 @@ export class DashboardReader {
   }
 
   private async listPayments(range: DayRange): Promise<Payment[]> {
-    const { payments, charges } = this.deps.stores;
-    const received = await payments.listReceivedBetween(...indexRangeOf(range));
-    const paid = await charges.getMany(distinctIds(received.map(({ chargeId }) => chargeId)));
-    const listed = new Set((await this.deps.receivables.keepListed([...paid.values()])).map(({ id }) => id));
-    return received.filter(({ chargeId }) => listed.has(chargeId));
+    const { stores, receivables } = this.deps;
+    return receivables.keepCounted(await stores.payments.listReceivedBetween(...indexRangeOf(range)));
   }
 }
 

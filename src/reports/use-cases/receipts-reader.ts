@@ -25,7 +25,7 @@ export class ReceiptsReader {
     return payment && toReceipt(payment, await this.stores.charges.getById(payment.chargeId));
   }
 
-  /** A cancelled charge takes its payments out of the book. */
+  /** A charge that another one replaced takes its payments out of the book. */
   async findReceiptsOf(chargeId: string): Promise<string[]> {
     return (await this.stores.payments.listByCharge(chargeId)).map(({ id }) => id);
   }

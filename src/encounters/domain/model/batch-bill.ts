@@ -12,7 +12,7 @@ import {
 } from '@/finance/model/charge.ts';
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { countPaidBefore, countReused, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
-import { deriveChargeStatus, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import { deriveChargeStatus, isPaymentReversal } from '@/finance/model/receivable-rules.ts';
 import {
   type ClientCredit,
   createClientCredit,
@@ -81,9 +81,7 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
     before: { ...before, alreadyPaid: appliedAmount },
     receivedNow: fromCents(Math.min(toCents(receipt.requestedReceivedNow), leftOpen)),
   });
-  const reused = earlier
-    .flatMap(({ payments }) => listEffectivePayments(payments))
-    .map((payment) => reusePayment(payment, chargeId, actor, now));
+  const reused = earlier.flatMap((records) => movePayments(records, chargeId, actor, now));
   const receivedNow = sumMoney(receipts.map(({ amount }) => amount));
   const paidAmount = sumMoney([appliedAmount, receivedNow]);
   const discount = describeDiscount(amounts);
@@ -171,23 +169,37 @@ function describeDiscount(amounts: BatchAmounts) {
   return { grossAmount, discountAmount, netAmount, ...(discountAmount > 0 ? given : none) };
 }
 
-/** All of it, also what became credit: the money came in, and the charge that told so goes out of use. */
-function reusePayment(
-  payment: Payment,
+/**
+ * All of them, also what became credit or was given back: the money came in and went out on its days, and the charge that
+ * told so goes out of use.
+ */
+function movePayments(
+  { payments }: ChargeRecords,
   chargeId: string,
   actor: BatchBillInput['actor'],
   now: string,
-): Payment {
-  const note = `Reaproveitado da cobrança ${payment.chargeId} após reabertura do lote.`;
-  return createPayment({
-    chargeId,
-    amount: payment.amount,
-    method: payment.method,
-    receivedAt: payment.receivedAt,
-    notes: appendNoteLine(payment.notes, note),
-    actorId: actor.id,
-    actorLogin: actor.login ?? actor.id,
-    now,
+): Payment[] {
+  const kept = payments.filter(({ deletedAt }) => !deletedAt);
+  const moved = new Map(
+    kept.filter((payment) => !isPaymentReversal(payment)).map(({ id }) => [id, createId('payment')]),
+  );
+  return kept.flatMap((payment) => {
+    const reversalOfPaymentId = moved.get(payment.reversalOfPaymentId ?? '') ?? null;
+    const id = moved.get(payment.id) ?? (reversalOfPaymentId && `payment_reversal_${reversalOfPaymentId}`);
+    if (!id) return [];
+    const note = `Reaproveitado da cobrança ${payment.chargeId} após reabertura do lote.`;
+    return createPayment({
+      id,
+      chargeId,
+      amount: payment.amount,
+      method: payment.method,
+      receivedAt: payment.receivedAt,
+      notes: appendNoteLine(payment.notes, note),
+      reversalOfPaymentId,
+      actorId: actor.id,
+      actorLogin: actor.login ?? actor.id,
+      now,
+    });
   });
 }
 

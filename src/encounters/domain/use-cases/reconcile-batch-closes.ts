@@ -188,11 +188,14 @@ function waitAgain(visit: Encounter): Encounter {
 function carryReversals(replaced: readonly Payment[], standing: readonly Payment[]): Payment[] {
   return replaced.filter(isPaymentReversal).flatMap((reversal) => {
     const reversed = replaced.find(({ id }) => id === reversal.reversalOfPaymentId);
+    if (!reversed) return [];
+    const left = listEffectivePayments(standing);
+    const alike = left.filter((known) => isSameReceipt(known, reversed));
+    // A client who paid the same twice on one day got one of the two back.
+    const kept = listEffectivePayments(replaced).filter((payment) => isSameReceipt(payment, reversed));
     const counted =
-      reversed &&
-      listEffectivePayments(standing).find(
-        (known) => known.id === `${reversed.id}_carried` || isSameReceipt(known, reversed),
-      );
+      left.find((known) => known.id === `${reversed.id}_carried`) ??
+      (alike.length > kept.length ? alike[0] : undefined);
     if (!counted) return [];
     const { id: reversalOfPaymentId, chargeId, amount } = counted;
     const id = `payment_reversal_${reversalOfPaymentId}`;
