@@ -25,7 +25,7 @@ async function billService(page: Page, name: string): Promise<void> {
   await dialog.getByRole('button', { name: 'Serviços' }).click();
   await dialog.getByRole('option', { name }).click();
   await dialog.getByRole('button', { name: /^Adicionar / }).click();
-  await dialog.getByRole('button', { name: 'Cancelar' }).click();
+  await press(dialog, 'Fechar');
 }
 
 test('a browser that is killed in mid-sentence gives back words, lines and files', async ({
@@ -108,6 +108,12 @@ test('a vet runs a whole visit on a phone without a network, and the office has 
   await registerClientAndHorse(phone, 'Haras Serra do Cipó', 'Trovão');
   await phone.getByLabel('FC (bpm)').fill('52');
   await phone.getByLabel('S — Anamnese').fill('Cólica desde ontem.');
+  // Leads to what is missing, and says so in the steps, though the page ends before that is at its top.
+  await press(phone, 'Finalizar');
+  await expect(phone.getByRole('button', { name: /^Itens: pendente/ })).toHaveAttribute(
+    'aria-current',
+    'step',
+  );
   await billService(phone, 'Sondagem nasogástrica');
   await press(phone, 'Finalizar');
   await press(phone, 'Revisar finalização');
@@ -153,7 +159,7 @@ test('notes from the stable and a product from the office meet in one visit, and
   const catalog = office.getByRole('dialog');
   await catalog.getByRole('option', { name: 'Flunixin' }).click();
   await catalog.getByRole('button', { name: /^Adicionar / }).click();
-  await catalog.getByRole('button', { name: 'Cancelar' }).click();
+  await press(catalog, 'Fechar');
   const anamnesis = office.getByLabel('S — Anamnese');
   await anamnesis.fill('Não comeu.');
   await synchronize(office);

@@ -121,9 +121,16 @@ export function Combobox(props: ComboboxProps) {
       event.preventDefault();
       if (search === null) return openWhole();
       // Scanners press it right after the last letter, when the list is still that of the letters before.
-      const offer = find(search)[place];
-      if (offer) choose(offer);
+      takeMarked(search);
+    } else if (key === 'Tab' && search !== null) {
+      // Whoever fills in a form by keyboard goes on as from a native list: what was found is chosen.
+      takeMarked(search);
     }
+  }
+
+  function takeMarked(typed: string) {
+    const offer = find(typed)[place];
+    if (offer) choose(offer);
   }
 
   const active = isOpen ? found[place] : undefined;

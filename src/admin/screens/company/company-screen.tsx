@@ -1,7 +1,8 @@
 import { useAppField } from '@/app/app-state.tsx';
+import { RecordFoot } from '@/app/record-foot.tsx';
 import { companyProfileStore } from '@/container/index.ts';
 import { formatDateTimeBR } from '@/lib/formats.ts';
-import { Badge, Button, ConfirmDialog, FootBar, FormErrorSummary, Page, PageHeader } from '@/ui/index.ts';
+import { Badge, Button, ConfirmDialog, FormErrorSummary, Page, PageHeader } from '@/ui/index.ts';
 import {
   AddressFields,
   BillingFields,
@@ -41,12 +42,20 @@ export function CompanyModuleScreen() {
         <LogoFields form={form} />
         <NotesFields form={form} />
       </form>
-      <FootBar
-        end={
-          <Button tone="danger" disabled={!mayChange || form.saving} onClick={company.askToClear}>
-            Limpar
-          </Button>
-        }
+      <RecordFoot
+        seldom={[
+          {
+            label: isReloading ? 'Atualizando...' : 'Atualizar cadastro',
+            disabled: form.saving || isReloading,
+            onSelect: company.askToReload,
+          },
+          {
+            label: 'Limpar',
+            tone: 'danger',
+            disabled: !mayChange || form.saving,
+            onSelect: company.askToClear,
+          },
+        ]}
       >
         <Button
           tone="primary"
@@ -57,10 +66,7 @@ export function CompanyModuleScreen() {
         >
           {form.saving ? 'Salvando...' : 'Salvar'}
         </Button>
-        <Button disabled={form.saving} loading={isReloading} onClick={company.askToReload}>
-          {isReloading ? 'Atualizando...' : 'Atualizar cadastro'}
-        </Button>
-      </FootBar>
+      </RecordFoot>
       <ConfirmDialog {...confirmation.dialog} />
     </Page>
   );

@@ -1,10 +1,16 @@
+import { useEffect, useRef } from 'react';
 import { ToneMark, toneClass } from '@/ui/index.ts';
 
 /** What stands above the button: how the sign-in goes, or why it doesn't. */
 export function StatusMessage({ isError, isUrgent, children }: StatusMessageProps) {
   const tone = isError ? 'danger' : 'success';
+  const line = useRef<HTMLParagraphElement>(null);
+  useEffect(() => {
+    // On a phone a long form hides it below, and "Continuar" would seem to do nothing.
+    if (isError && children) line.current?.scrollIntoView({ block: 'nearest' });
+  }, [isError, children]);
   return (
-    <p className={`erp-sign-in__status ${toneClass(tone)}`} role={isUrgent ? 'alert' : 'status'}>
+    <p ref={line} className={`erp-sign-in__status ${toneClass(tone)}`} role={isUrgent ? 'alert' : 'status'}>
       <ToneMark tone={tone} />
       <span>{children}</span>
     </p>
@@ -28,6 +34,8 @@ const ERROR_WORDS = [
   'obrigatório',
   'obrigatoria',
   'obrigatória',
+  'deve ter',
+  'preencha conta',
 ];
 
 /** The server's messages come as plain text, so their words decide. */

@@ -14,7 +14,7 @@ import { AnimalIdentityChip } from '@/patients/widgets/animal-identity/animal-id
 import { ClientCreateDialog } from '@/patients/widgets/client-create/client-create-dialog.tsx';
 import { ClientSelect } from '@/patients/widgets/client-select.tsx';
 import { ANIMALS, CLIENTS } from '@/patients/widgets/live-patients.ts';
-import { Button, ConfirmDialog, runAfterTwoFrames, Section, showToast } from '@/ui/index.ts';
+import { Button, ConfirmDialog, joinClassNames, runAfterTwoFrames, Section, showToast } from '@/ui/index.ts';
 import type { OpenEncounter } from './open-encounter.ts';
 import { scrollToSection } from './sections.ts';
 import { SelectAnimalsDialog } from './select-animals-dialog.tsx';
@@ -71,7 +71,7 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
 
   return (
     <Section title="Cliente / Proprietário">
-      <div className="encounter-client">
+      <div className={joinClassNames('encounter-client', clientId && 'has-client')}>
         <div className="erp-beside">
           <ClientSelect
             aria-label="Cliente / Proprietário"

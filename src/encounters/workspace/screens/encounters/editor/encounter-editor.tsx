@@ -13,7 +13,7 @@ import { EncounterHead } from './encounter-head.tsx';
 import { FinancialSummary } from './financial-summary.tsx';
 import { IdentificationSection } from './identification-section.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
-import { useSections } from './sections.ts';
+import { scrollToSection, useActiveSection } from './sections.ts';
 import { VitalSignsBlock } from './vital-signs-block.tsx';
 import './encounter-editor.css';
 
@@ -22,7 +22,7 @@ export function EncounterEditor({ open }: { open: OpenEncounter }) {
   const { encounter, form, items, animals, totals, isClosed } = open;
   const { animalIds, animalNames, clientName } = form.form;
   const steps = buildWorkflowSteps(form.form, items, totals.total, encounter.encounterNumber !== '');
-  const sections = useSections(steps.map(({ id }) => id));
+  const activeSection = useActiveSection(steps.map(({ id }) => id));
   const identities = useMemo(
     () => buildAnimalIdentities({ animalIds, animalNames, animals, clientName }),
     [animalIds, animalNames, animals, clientName],
@@ -34,8 +34,8 @@ export function EncounterEditor({ open }: { open: OpenEncounter }) {
         <Steps
           label="Navegação assistida da ficha clínica"
           steps={steps}
-          current={sections.active}
-          onSelect={sections.open}
+          current={activeSection}
+          onSelect={scrollToSection}
         />
       </div>
       {isClosed && form.hasChanges && (

@@ -32,7 +32,7 @@ export function IdentificationSection({ open }: { open: OpenEncounter }) {
     <Section title="Identificação">
       <FormGrid className="encounter-identity">
         <TextField
-          className="c4"
+          className={encounter.encounterNumber ? 'c4' : 'c4 whole-on-phone'}
           label="Número do atendimento"
           readOnly
           value={encounter.encounterNumber || 'Rascunho — nº gerado ao salvar'}

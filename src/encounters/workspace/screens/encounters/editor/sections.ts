@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 
 const BELOW_TOP_BAR_PX = 96;
 
@@ -12,46 +12,40 @@ export function scrollToSection(id: string): void {
   section.focus({ preventScroll: true });
 }
 
-/** The section that is being read, and the way to another. */
-export function useSections(ids: readonly string[]) {
+/** The section that is being read. */
+export function useActiveSection(ids: readonly string[]) {
   const known = ids.join(' ');
   const [active, setActive] = useState(ids[0] ?? '');
-  const chosen = useRef('');
   useEffect(() => {
-    const track = () => setActive(findActive(known.split(' '), chosen.current));
+    const track = () => setActive(findActive(known.split(' ')));
     track();
     // The page scrolls within the frame, whose events don't reach the window.
     document.addEventListener('scroll', track, { capture: true, passive: true });
+    document.addEventListener('focusin', track);
     window.addEventListener('resize', track);
     return () => {
       document.removeEventListener('scroll', track, { capture: true });
+      document.removeEventListener('focusin', track);
       window.removeEventListener('resize', track);
     };
   }, [known]);
-  function open(id: string) {
-    chosen.current = id;
-    setActive(id);
-    scrollToSection(id);
-  }
-  return { active, open };
+  return active;
 }
 
 /** The last one whose top has reached the head of the page. */
-function findActive(ids: readonly string[], chosen: string): string {
+function findActive(ids: readonly string[]): string {
   const topBar = getComputedStyle(document.documentElement).getPropertyValue('--topbar-height');
   const threshold = (Number.parseFloat(topBar) || 0) + BELOW_TOP_BAR_PX;
-  const reached = ids.filter((id) => {
-    const section = document.getElementById(id);
-    return section && section.getBoundingClientRect().top <= threshold;
-  });
-  // The last ones never get there: the page ends before.
-  const isLater = ids.indexOf(chosen) >= reached.length;
-  if (isLater && isAtEnd(document.getElementById(chosen))) return chosen;
-  return reached.at(-1) ?? ids[0] ?? '';
+  const sections = ids.map((id) => document.getElementById(id)).filter((section) => section !== null);
+  const reached = sections.filter((section) => section.getBoundingClientRect().top <= threshold);
+  // The last ones never get there, the page ends before: there the one that was gone to counts.
+  const focused = sections.find((section) => section.contains(document.activeElement));
+  const isLater = focused && !reached.includes(focused) && isAtEnd(focused);
+  return (isLater ? focused : (reached.at(-1) ?? sections[0]))?.id ?? '';
 }
 
-function isAtEnd(section: HTMLElement | null): boolean {
-  let page = section?.parentElement;
+function isAtEnd(section: HTMLElement): boolean {
+  let page = section.parentElement;
   while (page && !/auto|scroll/.test(getComputedStyle(page).overflowY)) page = page.parentElement;
   return Boolean(page && page.scrollTop + page.clientHeight >= page.scrollHeight - 2);
 }
