@@ -32,7 +32,7 @@ export function shouldPushRosterUser(local: User, remote: RemoteRosterUser): boo
  * How somebody gets in and what they may do is for the server to say, whichever copy is newer: or any later edit,
  * of a name on a device that has not heard yet, would undo a dismissal.
  */
-export function followAccess(remote: RemoteRosterUser, local: User | undefined, now: string) {
+function followAccess(remote: RemoteRosterUser, local: User | undefined, now: string) {
   const isActive = remote.status === 'active';
   return {
     login: remote.login,
