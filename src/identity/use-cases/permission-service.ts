@@ -19,8 +19,11 @@ import {
   type UserPermissionException,
   type UserRoleAssignment,
 } from '../model/permission-rows.ts';
+import type { User } from '../model/user.ts';
 import type { AccountRecords } from './account-records.ts';
 import type { CurrentSession } from './current-session.ts';
+
+const MANAGE_EXCEPTIONS = 'usuarios.user.manage-exception' satisfies PermissionCode;
 
 export interface PermissionServiceDependencies {
   stores: Pick<
@@ -106,10 +109,12 @@ export class PermissionService {
   setUserException(request: PermissionExceptionRequest): Promise<Outcome> {
     return outcomeOf(async () => {
       const { session, stores } = this.deps;
-      const actor = session.authorize('usuarios.user.manage-exception');
+      const actor = session.authorize(MANAGE_EXCEPTIONS);
       const { userId, permissionCode, effect } = request;
+      const self = await stores.users.getById(actor.id);
+      if (userId !== actor.id) await this.refuseOnceDemoted(self);
       if (effect === 'deny') {
-        refuseBeyondOwnRoles(await stores.users.getById(actor.id), await stores.users.getById(userId));
+        refuseBeyondOwnRoles(self, await stores.users.getById(userId));
       } else if (userId === actor.id) {
         await this.takeBackOwnDenial(userId, permissionCode);
         return {};
@@ -122,6 +127,12 @@ export class PermissionService {
       });
       return {};
     });
+  }
+
+  /** A window that is still open knows nothing of it; what it gave an accomplice's account would last for good. */
+  private async refuseOnceDemoted(self: User | undefined): Promise<void> {
+    const { permissionCodes } = await this.resolveAuthorizationForUser(self ?? '');
+    if (!permissionCodes.includes(MANAGE_EXCEPTIONS)) refuse('Permissão insuficiente.');
   }
 
   /** All that somebody may allow themselves: anything more would outlast a demotion. */

@@ -196,6 +196,25 @@ it.each([
   expect(await storedUser(owner.id)).toMatchObject(owner);
 });
 
+it('lets nobody who was demoted give or take rights in a window that is still open', async () => {
+  const { authService, permissionService, stores, addUser } = await openIdentityDevice();
+  const admin = await addUser({ id: 'user_admin', role: 'admin', roleCodes: ['administrador'] });
+  const reader = await addUser({ id: 'user_reader', login: 'leitor', roleCodes: ['leitura'] });
+  await authService.rotateSession(admin);
+  await authService.requireReauth(PASSWORD);
+  const except = (effect: 'allow' | 'deny') =>
+    permissionService.setUserException({
+      userId: reader.id,
+      permissionCode: 'financeiro.baixa.force',
+      effect,
+      reason: 'Teste',
+    });
+  expect(await except('allow')).toEqual({ ok: true });
+  await stores.users.upsert({ ...admin, role: 'user', roleCodes: ['leitura'] });
+  const refused = { ok: false, message: 'Permissão insuficiente.' };
+  expect([await except('allow'), await except('deny')]).toEqual([refused, refused]);
+});
+
 it('lets people allow themselves only what they denied themselves', async () => {
   const { authService, permissionService, ana } = await openClinicOfTwo();
   const except = (effect: 'allow' | 'deny') =>
