@@ -1,12 +1,13 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { DEFAULT_STOCK_LOCATION_ID } from '@/catalog/model/locations.ts';
 import { formatQuantityPtBr, STOCK_QUANTITY_EPSILON } from '@/catalog/model/quantity.ts';
 import type { StockPlace } from '@/catalog/model/stock-places.ts';
 import { catalogUseCases } from '@/container/catalog.ts';
 import { parseMoneyInput } from '@/lib/money-input.ts';
-import { DialogForm, showToast } from '@/ui/index.ts';
+import { showToast } from '@/ui/index.ts';
 import { stockUnitOf } from './products-table.tsx';
 import { useStockPlaces } from './use-stock-places.ts';
 import type { StockDialogProps } from './write-off-dialog.tsx';
@@ -15,7 +16,8 @@ const NOTHING_CHOSEN = { fromLocationId: DEFAULT_STOCK_LOCATION_ID, toLocationId
 
 export function TransferDialog({ product, user, onClose }: StockDialogProps) {
   const places = useStockPlaces(product);
-  const { form, field, saving, save } = useRecordForm({ createForm: () => NOTHING_CHOSEN });
+  const transferForm = useRecordForm({ createForm: () => NOTHING_CHOSEN });
+  const { form, field, saving, save } = transferForm;
   const quantity = parseMoneyInput(form.quantity);
   const available = places.find(({ id }) => id === form.fromLocationId)?.quantity ?? 0;
   const isPossible = quantity > 0 && quantity <= available + STOCK_QUANTITY_EPSILON;
@@ -35,13 +37,12 @@ export function TransferDialog({ product, user, onClose }: StockDialogProps) {
   }
 
   return (
-    <DialogForm
-      open
+    <FormDialog
+      form={transferForm}
       title={`Transferir estoque — ${product.name}`}
       description="Move estoque entre locais por FEFO, preservando lote e validade. O total do produto não muda — só onde ele está."
       saveLabel={saving ? 'Transferindo...' : 'Transferir'}
       saveDisabled={!isPossible || !hasDestination}
-      saving={saving}
       onSave={transfer}
       onClose={onClose}
     >
@@ -74,7 +75,7 @@ export function TransferDialog({ product, user, onClose }: StockDialogProps) {
             : undefined
         }
       />
-    </DialogForm>
+    </FormDialog>
   );
 }
 

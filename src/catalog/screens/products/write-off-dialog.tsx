@@ -1,6 +1,7 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { OptionSelect } from '@/app/fields/option-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { sumLotsByNumber } from '@/catalog/model/batch-quantities.ts';
 import { isExpired } from '@/catalog/model/fefo.ts';
@@ -13,7 +14,7 @@ import type { ActingUser } from '@/identity/model/user.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { formatDateBR } from '@/lib/formats.ts';
 import { parseMoneyInput } from '@/lib/money-input.ts';
-import { DialogForm, StatusMark, showToast } from '@/ui/index.ts';
+import { StatusMark, showToast } from '@/ui/index.ts';
 import { stockUnitOf } from './products-table.tsx';
 import { useStockPlaces } from './use-stock-places.ts';
 
@@ -33,7 +34,8 @@ const NOTHING_CHOSEN = {
 
 export function WriteOffDialog({ product, user, onClose }: StockDialogProps) {
   const places = useStockPlaces(product);
-  const { form, field, saving, save } = useRecordForm({ createForm: () => NOTHING_CHOSEN });
+  const writeOffForm = useRecordForm({ createForm: () => NOTHING_CHOSEN });
+  const { form, field, saving, save } = writeOffForm;
   const quantity = parseMoneyInput(form.quantity);
   const unit = stockUnitOf(product);
   const lots = product.batches.filter((lot) => lot.quantity > 0);
@@ -51,15 +53,14 @@ export function WriteOffDialog({ product, user, onClose }: StockDialogProps) {
   }
 
   return (
-    <DialogForm
-      open
+    <FormDialog
+      form={writeOffForm}
       size="lg"
       title={`Baixa de estoque — ${product.name}`}
       description="Baixa tipada (vencimento/perda/quebra/ajuste). Gera lançamento auditado no razão de estoque. FEFO por padrão; déficit operacional gera saldo negativo com alerta."
       saveLabel={saving ? 'Registrando...' : 'Registrar baixa'}
       saveTone="danger"
       saveDisabled={quantity <= 0}
-      saving={saving}
       onSave={writeOff}
       onClose={onClose}
     >
@@ -118,7 +119,7 @@ export function WriteOffDialog({ product, user, onClose }: StockDialogProps) {
         rows={2}
         helper="Detalhe adicional registrado no histórico/auditoria."
       />
-    </DialogForm>
+    </FormDialog>
   );
 }
 

@@ -1,13 +1,13 @@
 import { useMemo } from 'react';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
 import { describeLink, proposeUnits, unitsToForm } from '@/purchasing/model/item-link.ts';
 import { findProductByLookup, offerProduct, productOptionLabel } from '@/purchasing/model/product-lookup.ts';
-import { DialogForm } from '@/ui/index.ts';
 import { UnitFields } from './unit-fields.tsx';
 
 interface ItemLinkDialogProps {
@@ -39,8 +39,8 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
   }
 
   return (
-    <DialogForm
-      open
+    <FormDialog
+      form={form}
       title="Vincular item ao catálogo"
       description={item.description}
       saveLabel="Confirmar vínculo"
@@ -59,6 +59,6 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
       />
       <UnitFields field={form.field} mayConvert={mayConvert} />
       <TextField {...form.field('ean')} className="c4" label="EAN adicional" inputMode="numeric" />
-    </DialogForm>
+    </FormDialog>
   );
 }

@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
@@ -13,7 +14,7 @@ import {
 } from '@/purchasing/model/created-product-form.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
-import { DialogForm, MoneyField } from '@/ui/index.ts';
+import { MoneyField } from '@/ui/index.ts';
 import { UnitFields } from './unit-fields.tsx';
 
 interface ProductCreationDialogProps {
@@ -35,8 +36,8 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
   );
   const update = (edit: Partial<CreatedProductForm>) => form.update((typed) => changeFraction(typed, edit));
   return (
-    <DialogForm
-      open
+    <FormDialog
+      form={form}
       title="Criação assistida de produto"
       saveLabel="Confirmar criação"
       onSave={() => onCreate(describeCreation(item, form.form))}
@@ -86,6 +87,6 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
           />
         </>
       )}
-    </DialogForm>
+    </FormDialog>
   );
 }
