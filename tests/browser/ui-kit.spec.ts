@@ -185,6 +185,20 @@ test('a date is typed the Brazilian way, and an impossible one is not swallowed'
   await expect(dueDate).not.toHaveAttribute('aria-invalid');
 });
 
+test('what is said of a field that is left does not move the button that is being pressed', async ({
+  page,
+}) => {
+  const dueDate = page.getByLabel('Vencimento');
+  await dueDate.selectText();
+  await page.keyboard.type('310426');
+  await page.getByLabel('Limite de crédito (R$)').hover();
+  await page.mouse.down();
+  await expect(dueDate).not.toBeFocused();
+  await expect(dueDate).not.toHaveAttribute('aria-invalid');
+  await page.mouse.up();
+  await expect(dueDate).toHaveAccessibleDescription('Data inválida.');
+});
+
 test('the same file can be picked twice', async ({ page }) => {
   const photo = { name: 'estrela.png', mimeType: 'image/png', buffer: Buffer.from('') };
   for (let pick = 1; pick <= 2; pick += 1) {

@@ -2,10 +2,12 @@ import { type ReactNode, useId } from 'react';
 import { MISSING_VALUE } from '@/lib/formats.ts';
 import { joinClassNames } from '../class-names.ts';
 import { Field } from './field.tsx';
+import { useSteadyMessage } from './steady-message.ts';
 
 export interface LabelledControlProps {
   label?: ReactNode;
   helper?: ReactNode;
+  /** False for none yet. */
   error?: ReactNode;
   id?: string | undefined;
   /** Of the field's wrapper. */
@@ -33,13 +35,15 @@ interface Props extends LabelledControlProps {
 
 /** The one place that ties a control to its label, helper and error; without any of them it stands alone. */
 export function LabelledControl(props: Props) {
-  const { label, helper, error, className, readOnly, controlClassName, children } = props;
+  const { label, helper, className, readOnly, controlClassName, children } = props;
+  const error = useSteadyMessage(props.error);
   const required = props.required && !readOnly;
   const generatedId = useId();
   const id = props.id ?? generatedId;
   const errorId = `${id}-error`;
   const helperId = `${id}-helper`;
-  const isWrapped = Boolean(label || helper || error);
+  // Wrapped only with its error, the control would be drawn anew under the hands of whoever corrects it.
+  const isWrapped = Boolean(label || helper) || props.error !== undefined;
   const control = children({
     id,
     className: joinClassNames(

@@ -1,0 +1,33 @@
+import { type ReactNode, useEffect, useState } from 'react';
+
+let isPressed = false;
+const waiting = new Set<() => void>();
+
+if (typeof document !== 'undefined') {
+  document.addEventListener('mousedown', () => setPressed(true), true);
+  // The click follows at once, and goes to whatever lies there by then.
+  document.addEventListener('mouseup', () => setTimeout(() => setPressed(false)), true);
+  document.addEventListener('dragend', () => setPressed(false), true);
+}
+
+function setPressed(pressed: boolean): void {
+  isPressed = pressed;
+  if (pressed) return;
+  for (const show of waiting) show();
+  waiting.clear();
+}
+
+/**
+ * A field's message, which changes only after a click that is under way. Whoever leaves the field for the button below
+ * would otherwise press where the button was before the message moved it, and nothing would happen.
+ */
+export function useSteadyMessage(message: ReactNode): ReactNode {
+  const [shown, setShown] = useState(message);
+  useEffect(() => {
+    const show = () => setShown(message);
+    if (!isPressed) return show();
+    waiting.add(show);
+    return () => void waiting.delete(show);
+  }, [message]);
+  return isPressed ? shown : message;
+}
