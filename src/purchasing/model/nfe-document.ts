@@ -14,7 +14,7 @@ import {
 import { createEmptyPurchaseDocumentItem, type PurchaseDocumentItem } from './document-item.ts';
 import { allocatePurchaseCosts } from './item-costs.ts';
 import { divideLine } from './lot-lines.ts';
-import { INVALID_NFE, readNumber, toIsoDateTimeOrNow } from './nfe-elements.ts';
+import { beginsWithDate, INVALID_NFE, readNumber, toIsoDateTimeOrNow } from './nfe-elements.ts';
 import { readTraceability } from './nfe-traceability.ts';
 import { describeWay, isSameUnit } from './purchase-units.ts';
 import { createDefaultSupplierPayload, type SupplierPayload } from './supplier.ts';
@@ -80,13 +80,18 @@ function readInstallments(invoice: XmlElement, issuedAt: string, total: number):
     const dueDate = readText(installment, 'dVenc');
     return createPurchaseInstallment({
       number: readText(installment, 'nDup') || String(place + 1),
-      dueAt: dueDate ? toIsoDateTimeOrNow(dueDate) : issuedAt,
+      dueAt: dueDate ? readDueDay(dueDate) : issuedAt,
       amount: readNumber(installment, 'vDup'),
       source: 'xml',
     });
   });
   if (installments.length > 0) return installments;
   return [createPurchaseInstallment({ dueAt: issuedAt, amount: total, source: 'xml' })];
+}
+
+/** None for what is no date: the reviewer is asked for the day, where any other would be taken for the supplier's. */
+function readDueDay(text: string): string {
+  return beginsWithDate(text) ? toIsoDateTimeOrNow(text) : '';
 }
 
 function readTotals(invoice: XmlElement, lines: readonly PurchaseDocumentItem[]): PurchaseTotals {

@@ -186,6 +186,12 @@ it('leaves lots together that do not add up, and makes up a number where the sup
   });
 });
 
+it('leaves the day of a bill open that the file does not tell', async () => {
+  const nfe = { lines: [BOX], installments: [{ due: 'A VISTA', amount: 240 }] };
+  const { installments } = await analyzeNfe(await openTestClinic(), nfe);
+  expect(installments).toMatchObject([{ dueAt: '', amount: 240 }]);
+});
+
 it.each([
   ['a file that is too large', 'x'.repeat(NFE_XML_MAX_BYTES + 1), /tamanho máximo/],
   ['entities', '<!doctype x><a/>', /política de segurança/],
