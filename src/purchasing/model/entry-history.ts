@@ -108,7 +108,7 @@ export function findSameNumber(
 }
 
 /** "000.048.213", as it is printed, is the 48213 of the file. */
-function normalizeInvoiceNumber(number: string): string {
+export function normalizeInvoiceNumber(number: string): string {
   return number.replace(/[\s.]/g, '').replace(/^0+/, '').toUpperCase();
 }
 

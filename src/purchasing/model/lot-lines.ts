@@ -42,18 +42,27 @@ export function divideLine(line: PurchaseDocumentItem, counts: readonly number[]
   });
 }
 
-/** What one lot of a line turns out to be, and how it is counted, holds for the others too. */
+/** How one lot of a line is counted holds for the others too. */
 export function editPurchaseItems(
   items: readonly PurchaseDocumentItem[],
   place: number,
   edit: PurchaseItemEdit,
 ): PurchaseDocumentItem[] {
-  const edited = items[place];
-  const isOfProduct = [edit.resolutionStatus, edit.stockUnit, edit.conversionFactor].some(
-    (value) => value !== undefined,
+  const isOfLine = edit.stockUnit !== undefined || edit.conversionFactor !== undefined;
+  if (isOfLine) return resolvePurchaseItems(items, place, () => edit);
+  return items.map((item, each) => (each === place ? applyPurchaseItemEdit(item, edit) : item));
+}
+
+/** What one lot turns out to be, the others are too; `describe` is asked for each, as only one may have an expiry. */
+export function resolvePurchaseItems(
+  items: readonly PurchaseDocumentItem[],
+  place: number,
+  describe: (lot: PurchaseDocumentItem) => PurchaseItemEdit,
+): PurchaseDocumentItem[] {
+  const resolved = items[place];
+  if (!resolved) return [...items];
+  const line = invoiceLineNumber(resolved);
+  return items.map((item) =>
+    invoiceLineNumber(item) === line ? applyPurchaseItemEdit(item, describe(item)) : item,
   );
-  return items.map((item, each) => {
-    const isLot = edited !== undefined && invoiceLineNumber(item) === invoiceLineNumber(edited);
-    return each === place || (isLot && isOfProduct) ? applyPurchaseItemEdit(item, edit) : item;
-  });
 }

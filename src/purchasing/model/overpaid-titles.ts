@@ -1,6 +1,6 @@
 import type { PayableTitle } from '@/finance/model/payable-title.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { toCents } from '@/lib/money.ts';
+import { sumMoney, toCents } from '@/lib/money.ts';
 import type { PurchaseDocument } from './document.ts';
 import { pairTitles } from './invoice-titles.ts';
 
@@ -22,4 +22,13 @@ export function describeOverpaidTitle(
   if (!overpaid) return null;
   const paid = formatCurrencyBRL(overpaid.paidAmount);
   return `Já foram pagos ${paid} da parcela ${overpaid.installmentLabel}. Mantenha nela ao menos esse valor: o que falta do total vai nas outras.`;
+}
+
+/** For whoever enters a reversed invoice anew: what was paid of it need not be paid again. */
+export function describePaidBefore(titles: readonly PayableTitle[]): string[] {
+  const paid = sumMoney(titles.map(({ paidAmount }) => paidAmount));
+  if (paid === 0) return [];
+  return [
+    `Desta nota já foram pagos ${formatCurrencyBRL(paid)} antes do estorno. O valor consta em Contas a Pagar.`,
+  ];
 }

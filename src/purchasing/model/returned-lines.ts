@@ -2,6 +2,7 @@ import { ensureLegacyBaselineBatch, normalizeProductBatch } from '@/catalog/mode
 import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, STOCK_QUANTITY_EPSILON } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement, ProductBatch } from '@/catalog/model/stock-types.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { numberOr } from '@/lib/stored-values.ts';
 import type { PurchaseDocument } from './document.ts';
@@ -61,7 +62,7 @@ function takeBack(product: Product, line: ReturnedLine): Product {
 }
 
 function requireGoods(
-  { name }: Product,
+  { name, stockUnit }: Product,
   { item }: ReturnedLine,
   lot: ProductBatch | undefined,
   quantity: number,
@@ -69,8 +70,9 @@ function requireGoods(
   const refused = `Não foi possível estornar o item ${invoiceLineNumber(item)}:`;
   if (!lot) refuse(`${refused} lote de origem não encontrado no produto "${name}".`);
   if (lot.quantity + STOCK_QUANTITY_EPSILON >= quantity) return;
+  const missing = formatNumberInput(roundQuantity(quantity - lot.quantity));
   refuse(
-    `${refused} o lote "${lot.batchNumber}" possui saldo ${lot.quantity.toFixed(4)}, menor que a quantidade de entrada ${quantity.toFixed(4)}. Há consumo posterior e é necessário estorno compensatório específico.`,
+    `${refused} o lote "${lot.batchNumber}" possui saldo ${lot.quantity.toFixed(4)}, menor que a quantidade de entrada ${quantity.toFixed(4)}. Há consumo posterior e é necessário estorno compensatório específico. Edite o produto "${name}", acrescente ${missing} ${stockUnit} ao saldo desse lote e estorne de novo.`,
   );
 }
 

@@ -1,3 +1,4 @@
+import type { PayableTitle } from '@/finance/model/payable-title.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
@@ -5,12 +6,13 @@ import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts'
 import type { PurchaseDocument } from '../model/document.ts';
 import { buildPurchaseRevisionSnapshot } from '../model/document-revisions.ts';
 import { isPurchaseDocumentEnded, PURCHASE_DOCUMENT_PERMISSIONS } from '../model/document-status.ts';
+import { normalizeInvoiceNumber } from '../model/entry-history.ts';
 import { collectFinalizeBlockers } from '../model/finalize-blockers.ts';
 import { mergeSupplierFromDocument } from '../model/invoice-supplier.ts';
 import { planInvoiceTitles } from '../model/invoice-titles.ts';
 import { haveItemsChanged } from '../model/item-changes.ts';
 import { recomputePurchaseDocumentItems } from '../model/item-costs.ts';
-import { describeOverpaidTitle } from '../model/overpaid-titles.ts';
+import { describeOverpaidTitle, describePaidBefore } from '../model/overpaid-titles.ts';
 import { isOffered, type PostedLines, postPurchaseLines } from '../model/posted-lines.ts';
 import { describeEndedInvoice } from '../model/reversal-texts.ts';
 import type { Supplier } from '../model/supplier.ts';
@@ -94,10 +96,11 @@ export class FinalizePurchaseDocumentUseCase {
     const { records, stores, trail } = this.deps;
     const supplier = await this.saveSupplier(finalization);
     const lines = await this.postLines(finalization, supplier);
+    const paidBefore = stored ? [] : await this.findPaidBefore(document, supplier);
     const titles = planInvoiceTitles({
       document,
       supplier,
-      titles: await stores.payableTitles.getBySourceKey(document.documentKey),
+      titles: [...paidBefore, ...(await stores.payableTitles.getBySourceKey(document.documentKey))],
       now,
     });
     for (const title of titles.changed) await records.payableTitles.change(title.id, () => title);
@@ -119,7 +122,26 @@ export class FinalizePurchaseDocumentUseCase {
         operationalItemsChanged: stored !== null && haveItemsChanged(stored.items, lines.items),
       },
     });
-    return { document: finalized, warnings: lines.warnings, alreadyFinalized: false };
+    const warnings = [...describePaidBefore(paidBefore), ...lines.warnings];
+    return { document: finalized, warnings, alreadyFinalized: false };
+  }
+
+  /**
+   * Bills of the same invoice that were paid before its reversal. They go on as bills of this entry: asked for anew,
+   * that money would be paid twice.
+   */
+  private async findPaidBefore(
+    { invoiceNumber }: PurchaseDocument,
+    { id }: Supplier,
+  ): Promise<PayableTitle[]> {
+    const { payableTitles, xmlImportsKV } = this.deps.stores;
+    const number = normalizeInvoiceNumber(invoiceNumber);
+    if (!number) return [];
+    const paid = (await payableTitles.listBySupplier(id)).filter(
+      (title) => title.status === 'blocked' && normalizeInvoiceNumber(title.invoiceNumber) === number,
+    );
+    const sources = await Promise.all(paid.map(({ sourceKey }) => xmlImportsKV.get(sourceKey, null)));
+    return paid.filter((_title, place) => sources[place]?.status === 'ESTORNADO_COMPENSATORIAMENTE');
   }
 
   private async saveSupplier({ document, now }: Finalization): Promise<Supplier> {

@@ -7,7 +7,8 @@ import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { applyPurchaseItemEdit } from '../model/item-edit.ts';
-import { editPurchaseItems } from '../model/lot-lines.ts';
+import { describeLink, proposeUnits } from '../model/item-link.ts';
+import { editPurchaseItems, resolvePurchaseItems } from '../model/lot-lines.ts';
 import { mergeReanalyzedTraceability } from '../model/reanalysis.ts';
 
 const SORO = '7891000100103';
@@ -148,7 +149,11 @@ it('puts two lots of one line on the shelf as two, of one product, and takes the
   ];
   const analyzed = await analyzeNfe(clinic, { lines: [{ ...line, lots }] });
   const create = { resolutionStatus: 'CRIADO_DO_DOCUMENTO', stockUnit: 'FR' } as const;
-  const items = editPurchaseItems(editPurchaseItems(analyzed.items, 1, create), 0, { lotNumber: 'L9' });
+  const items = editPurchaseItems(
+    resolvePurchaseItems(analyzed.items, 1, () => create),
+    0,
+    { lotNumber: 'L9' },
+  );
   const document = await finalized({ ...analyzed, items });
   const [productId = ''] = document.items.map((item) => item.productId);
   const read = async () => {
@@ -167,6 +172,29 @@ it('puts two lots of one line on the shelf as two, of one product, and takes the
   expect(await read()).toEqual(['FR', first, ['L2', 20, '2028-01-31']]);
   expect(await reverse(document)).toMatchObject({ success: true });
   expect(await read()).toEqual(['FR']);
+});
+
+it('asks for no expiry of a lot because another of its line has one', async () => {
+  const { clinic, soro } = await openClinic();
+  const lots = [
+    { number: 'L1', quantity: 4 },
+    { number: 'L2', quantity: 6, expiry: '2027-12-31' },
+  ];
+  const { items } = await analyzeNfe(clinic, { lines: [{ name: 'GAZE', quantity: 10, unitCost: 1, lots }] });
+  const product = await soro();
+  const link = (known: Partial<Product>) =>
+    resolvePurchaseItems(items, 1, (lot) => {
+      const linked = { ...product, ...known };
+      return describeLink(lot, linked, { ...proposeUnits(lot, linked), ean: '' });
+    }).map(({ productId, requiresExpiryTracking }) => [productId, requiresExpiryTracking]);
+  expect(link({})).toEqual([
+    ['soro', false],
+    ['soro', true],
+  ]);
+  expect(link({ validityMonths: 12 })).toEqual([
+    ['soro', true],
+    ['soro', true],
+  ]);
 });
 
 it('gives no line that was stored with all its lots the number of the first when its file is read again', async () => {
@@ -275,6 +303,26 @@ describe('what the clinic owes', () => {
     expect(await titles(document)).toEqual([
       ['001', '2026-04-05', 150, 'partial'],
       ['002', '2026-05-05', 50, 'approved'],
+    ]);
+  });
+
+  it('asks for nothing that was paid of an invoice before it was reversed and typed anew', async () => {
+    const { clinic, finalized, reverse, prepareManualEntry } = await openClinic();
+    const document = await finalized(await analyzeNfe(clinic, nfe(20)));
+    const [first] = await clinic.payableTitles.getBySourceKey(document.documentKey);
+    await clinic.payableTitles.upsert({ ...(first ?? never()), paidAmount: 100, status: 'paid' });
+    expect(await reverse(document)).toMatchObject({ success: true });
+    const enter = async (invoiceNumber: string, quantity: string) => {
+      const line = { description: 'Soro', ean: SORO, quantity, unitCost: '10' };
+      const numbers = { invoiceNumber, internalDocumentNumber: `Balcão ${invoiceNumber}` };
+      const { documentKey } = await finalized(
+        done(await prepareManualEntry.execute(typeEntry([line], numbers))),
+      );
+      return clinic.payableTitles.getBySourceKey(documentKey);
+    };
+    expect(await enter('48214', '5')).toMatchObject([{ netAmount: 50, paidAmount: 0 }]);
+    expect(await enter('048.213', '20')).toMatchObject([
+      { id: first?.id, paidAmount: 100, status: 'partial' },
     ]);
   });
 

@@ -1,7 +1,8 @@
 import { KeptWork } from '@/app/kept-work.ts';
 import type { PurchaseDocument, PurchaseDocumentOrigin } from '@/purchasing/model/document.ts';
+import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
-import { editPurchaseItems } from '@/purchasing/model/lot-lines.ts';
+import { editPurchaseItems, resolvePurchaseItems } from '@/purchasing/model/lot-lines.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { evaluatePurchaseOrderLink } from '@/purchasing/model/order-matching.ts';
 import type { AlertTone } from '@/ui/index.ts';
@@ -81,5 +82,15 @@ export function editItem(place: number, edit: PurchaseItemEdit): void {
   editDocument((document) => ({
     ...document,
     items: editPurchaseItems(document.items, place, edit),
+  }));
+}
+
+/** Says of each lot of a line what it is. */
+export type DescribeLot = (lot: PurchaseDocumentItem) => PurchaseItemEdit;
+
+export function resolveItem(place: number, describe: DescribeLot): void {
+  editDocument((document) => ({
+    ...document,
+    items: resolvePurchaseItems(document.items, place, describe),
   }));
 }

@@ -1,12 +1,11 @@
 import { useCallback, useState } from 'react';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import { findSameNumber } from '@/purchasing/model/entry-history.ts';
-import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
 import { DocumentHead } from './document-head.tsx';
 import { DuplicateApproval } from './duplicate-approval.tsx';
 import { EntryAlert } from './entry-alert.tsx';
 import { ORIGIN_LABELS } from './entry-figures.ts';
-import { editItem } from './entry-work.ts';
+import { type DescribeLot, resolveItem } from './entry-work.ts';
 import { ItemLinkDialog } from './item-link-dialog.tsx';
 import { ItemsTable } from './items-table.tsx';
 import { LotExceptionReason } from './lot-exception-reason.tsx';
@@ -33,8 +32,8 @@ export function InvoiceUnderReview({ document, entry }: InvoiceUnderReviewProps)
     onClose: () => setDialog(null),
   };
 
-  function confirm(edit: PurchaseItemEdit) {
-    if (dialog) editItem(dialog.place, edit);
+  function confirm(describe: DescribeLot) {
+    if (dialog) resolveItem(dialog.place, describe);
     setDialog(null);
   }
 

@@ -5,16 +5,16 @@ import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
-import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
 import { describeLink, proposeUnits, unitsToForm } from '@/purchasing/model/item-link.ts';
 import { findProductByLookup, offerProduct, productOptionLabel } from '@/purchasing/model/product-lookup.ts';
+import type { DescribeLot } from './entry-work.ts';
 import { UnitFields } from './unit-fields.tsx';
 
 interface ItemLinkDialogProps {
   item: PurchaseDocumentItem;
   products: readonly Product[];
   mayConvert: boolean;
-  onLink: (edit: PurchaseItemEdit) => void;
+  onLink: (describe: DescribeLot) => void;
   onClose: () => void;
 }
 
@@ -45,7 +45,7 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
       description={item.description}
       saveLabel="Confirmar vínculo"
       saveDisabled={!product}
-      onSave={() => product && onLink(describeLink(item, product, typed))}
+      onSave={() => product && onLink((lot) => describeLink(lot, product, typed))}
       onClose={onClose}
     >
       <SuggestingInput

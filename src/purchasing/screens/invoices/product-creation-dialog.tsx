@@ -13,15 +13,15 @@ import {
   describeCreation,
 } from '@/purchasing/model/created-product-form.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
-import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
 import { MoneyField } from '@/ui/index.ts';
+import type { DescribeLot } from './entry-work.ts';
 import { UnitFields } from './unit-fields.tsx';
 
 interface ProductCreationDialogProps {
   item: PurchaseDocumentItem;
   products: readonly Product[];
   mayConvert: boolean;
-  onCreate: (edit: PurchaseItemEdit) => void;
+  onCreate: (describe: DescribeLot) => void;
   onClose: () => void;
 }
 
@@ -40,7 +40,7 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
       form={form}
       title="Criação assistida de produto"
       saveLabel="Confirmar criação"
-      onSave={() => onCreate(describeCreation(item, form.form))}
+      onSave={() => onCreate((lot) => describeCreation(lot, form.form))}
       onClose={onClose}
     >
       <TextField {...form.field('name')} className="c12" label="Nome" />
