@@ -143,6 +143,8 @@ export function Combobox(props: ComboboxProps) {
         <div className="erp-combobox">
           <input
             autoComplete="off"
+            // A phone's key would lead to the next field, past what was found.
+            enterKeyHint={onType ? undefined : 'done'}
             {...input}
             {...attributes}
             ref={field}
