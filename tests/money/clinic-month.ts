@@ -26,7 +26,7 @@ import { monthOfDate } from '@/reports/model/day-keys.ts';
 import type { SeededRandom } from '../support/clinic/random.ts';
 import { Reception } from '../support/clinic/reception.ts';
 import type { ClinicContainer } from '../support/clinic-container.ts';
-import { anAnimal, anEncounter, anEncounterItem, aUserWho } from '../support/records.ts';
+import { aClient, anAnimal, anEncounter, anEncounterItem, aUserWho } from '../support/records.ts';
 import { ManagersBook } from './managers-book.ts';
 
 const OWNERS = [
@@ -59,6 +59,10 @@ export class ClinicMonth {
   }
 
   async begin(): Promise<void> {
+    await this.clinic.notaFiscalUseCases.saveFiscalConfig.execute({});
+    await this.clinic.clients.saveMany(
+      OWNERS.map(({ clientId: id, clientName: name }) => aClient({ id, name })),
+    );
     for (const { clientId, clientName } of OWNERS)
       await this.clinic.animals.upsert(anAnimal({ id: `horse-${clientId}`, clientId, clientName }));
     const [{ clientId, clientName }] = OWNERS;
@@ -78,6 +82,9 @@ export class ClinicMonth {
     { share: 8, name: 'pay', happen: () => this.pay() },
     { share: 3, name: 'use credit', happen: () => this.receive('useCredit') },
     { share: 3, name: 'give back', happen: () => this.receive('reverse') },
+    { share: 2, name: 'invoice', happen: () => this.draftInvoice() },
+    { share: 3, name: 'send invoice', happen: () => this.sendInvoice() },
+    { share: 1, name: 'cancel invoice', happen: () => this.cancelInvoice() },
     { share: 2, name: 'expense', happen: () => this.spend() },
     { share: 2, name: 'pay expense', happen: () => this.payExpense() },
   ] as const;
@@ -324,6 +331,34 @@ export class ClinicMonth {
   private async receive(event: 'useCredit' | 'reverse') {
     await this.reception.step([event]);
     return this.reception.told.at(-1);
+  }
+
+  private async draftInvoice() {
+    const receivable = await this.pickReceivable();
+    if (!receivable) return 'nothing';
+    const { id: chargeId, totalAmount } = receivable;
+    const competencia = monthOfDate(todayLocalDate());
+    const form = { chargeId, competencia, aliquotaIss: '2', discriminacao: 'Consulta', observacoes: '' };
+    const answer = await this.clinic.notaFiscalUseCases.createDraft.execute({ form, user });
+    if (answer.success) expect(answer.nota.totalServicos, this.told.join('\n')).toBe(totalAmount);
+    return [chargeId, answer.success ? answer.nota.id : answer.message];
+  }
+
+  private async sendInvoice() {
+    const nota = this.anyOf(await this.clinic.notasFiscais.list());
+    if (!nota) return 'nothing';
+    const { transmission } = this.clinic.notaFiscalUseCases;
+    const answer = await transmission.transmit({ notaId: nota.id, certificatePassword: 'segredo', user });
+    return [nota.id, answer.success || answer.message];
+  }
+
+  private async cancelInvoice() {
+    const nota = this.anyOf(await this.clinic.notasFiscais.list());
+    if (!nota) return 'nothing';
+    const { transmission } = this.clinic.notaFiscalUseCases;
+    const request = { notaId: nota.id, certificatePassword: 'segredo', motivo: 'Valor errado', user };
+    const answer = await transmission.cancel(request);
+    return [nota.id, answer.success || answer.message];
   }
 
   private async spend() {

@@ -3,6 +3,7 @@ import { SeededRandom } from '../support/clinic/random.ts';
 import { openTestClinic } from '../support/test-clinic.ts';
 import { ClinicMonth } from './clinic-month.ts';
 import { ClosedBooks } from './closed-books.ts';
+import { Municipality } from './municipality.ts';
 import { findMissingMoney, findWrongFigures } from './shown-figures.ts';
 
 /** MONEY_TEST_SEEDS=17,4711 lives those months again, for whoever looks into a failure. */
@@ -21,6 +22,7 @@ it.each(
   const random = new SeededRandom(seed);
   const month = new ClinicMonth(clinic, random, mostVisits);
   const closed = new ClosedBooks(clinic);
+  const municipality = new Municipality(clinic, random);
   await month.begin();
   for (let step = 0; step < STEPS; step += 1) {
     await month.step({ ofVisits: mostVisits !== undefined });
@@ -31,5 +33,6 @@ it.each(
   await month.closeEverything();
   expect(await findWrongFigures(clinic, month.book), month.told.join('\n')).toEqual([]);
   if (mostVisits) expect(await month.giveEverythingBack(), month.told.join('\n')).toEqual([]);
+  expect(await municipality.findSecondInvoices(), month.told.join('\n')).toEqual([]);
   expect(await closed.findChanged(), month.told.join('\n')).toEqual([]);
 });
