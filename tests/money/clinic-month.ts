@@ -16,6 +16,7 @@ import {
   createFinalizeForm,
   splitIntoLines,
 } from '@/encounters/workspace/model/finalize-plan.ts';
+import { createEncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import { hasReceivedMoney } from '@/finance/model/charge-balance.ts';
 import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
@@ -26,7 +27,15 @@ import { monthOfDate } from '@/reports/model/day-keys.ts';
 import type { SeededRandom } from '../support/clinic/random.ts';
 import { Reception } from '../support/clinic/reception.ts';
 import type { ClinicContainer } from '../support/clinic-container.ts';
-import { aClient, anAnimal, anEncounter, anEncounterItem, aUserWho } from '../support/records.ts';
+import {
+  aCharge,
+  aClient,
+  anAnimal,
+  anEncounter,
+  anEncounterItem,
+  anInstallment,
+  aUserWho,
+} from '../support/records.ts';
 import { ManagersBook } from './managers-book.ts';
 
 const OWNERS = [
@@ -73,6 +82,7 @@ export class ClinicMonth {
 
   private readonly events = [
     { share: 6, name: 'visit', happen: () => this.visit() },
+    { share: 1, name: 'old bill', happen: () => this.findOldBill() },
     { share: 6, name: 'close', happen: async () => this.close(this.anyOf(await this.list('in_progress'))) },
     { share: 4, name: 'send to batch', happen: () => this.sendToBatch() },
     { share: 2, name: 'take out of batch', happen: () => this.takeOutOfBatch() },
@@ -177,6 +187,40 @@ export class ClinicMonth {
     );
     for (let line = random.between(1, 3); line > 0; line -= 1) await this.addLine(id);
     return [id, clientId, animalIds];
+  }
+
+  /** As earlier versions left them: without their amounts or installments, or with the net amount of before a correction. */
+  private async findOldBill() {
+    if (this.visits >= this.mostVisits) return 'nothing';
+    this.visits += 1;
+    const id = `visit-${this.visits}`;
+    const chargeId = `old-${id}`;
+    const [{ clientId, clientName }] = OWNERS;
+    const of = { clientId, clientName };
+    const total = 100 + this.amount(100);
+    const { grossAmount, netAmount, ...bare } = aCharge({
+      ...of,
+      id: chargeId,
+      encounterId: id,
+      total,
+      idempotencyKey: '',
+    });
+    const kind = this.random.pick(['bare', 'without installments', 'billed anew'] as const);
+    const isBilledAnew = kind === 'billed anew';
+    const anew = { grossAmount, netAmount: 30 + total, idempotencyKey: `finalize:${id}` };
+    await this.clinic.charges.upsert({ ...bare, ...(isBilledAnew && anew) });
+    if (kind !== 'without installments')
+      await this.clinic.installments.upsert(anInstallment({ ...of, chargeId, amount: total }));
+    const snapshot = createEncounterFinancialSnapshot(clientId, clientName, 'encounter_finalize');
+    const financialSnapshot = { ...snapshot, chargeId, totalAmount: isBilledAnew ? total : 0 };
+    const encounterDate = todayLocalDate();
+    await this.clinic.encounters.upsert(
+      anEncounter({ ...of, id, encounterDate, status: 'completed', financialSnapshot }),
+    );
+    const line = anEncounterItem({ encounterId: id, unitPrice: total, totalPrice: total });
+    await this.clinic.encounterItems.upsert(line);
+    this.book.bill(id, total, [id]);
+    return [id, kind, total];
   }
 
   private addLine(encounterId: string) {

@@ -92,6 +92,8 @@ function findDoubleMoney(printed: Awaited<ReturnType<typeof listPrintedBills>>):
   return printed
     .filter(
       ({ totalAmount, amountReceivedNow, openAmount, settlementDiscount = 0, settlementInterest = 0 }) =>
+        // Bills of early versions don't say what they came to.
+        totalAmount > 0 &&
         openAmount > 0 &&
         sumMoney([amountReceivedNow, openAmount, settlementDiscount]) >
           sumMoney([totalAmount, settlementInterest]),

@@ -49,8 +49,9 @@ export function readSettlementTerms({
   charge,
   installments,
 }: Pick<ChargeRecords, 'charge' | 'installments'>): SettlementTerms {
-  const difference = toCents(charge.totalAmount) - toCents(charge.netAmount ?? charge.totalAmount);
   const { letOff, added } = sumSettled(charge, installments);
+  const { totalAmount, netAmount } = charge;
+  const difference = netAmount === undefined ? added - letOff : toCents(totalAmount) - toCents(netAmount);
   return {
     settlementDiscount: fromCents(Math.min(Math.max(0, -difference), letOff)),
     settlementInterest: fromCents(Math.min(Math.max(0, difference), added)),

@@ -124,10 +124,12 @@ export class RegisterChargePaymentUseCase {
       now,
     );
     const difference = roundMoney(interestAmount - discountAmount);
-    const paymentDifferences = difference !== 0 && {
+    const changed = difference !== 0 && {
+      // Bills of early versions have the total alone: afterwards nobody could tell what was billed.
+      netAmount: before.netAmount ?? records.charge.totalAmount,
       paymentDifferences: { ...before.paymentDifferences, [payment.id]: difference },
     };
-    const settled = { ...before, totalAmount, ...paymentDifferences, paidAmount, updatedAt: now };
+    const settled = { ...before, totalAmount, ...changed, paidAmount, updatedAt: now };
     const charge = await this.ledger.write({
       charge: { ...settled, status: deriveChargeStatus(settled) },
       installments,
