@@ -18,6 +18,7 @@ import {
 } from '@/encounters/workspace/model/finalize-plan.ts';
 import { createEncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import { hasReceivedMoney } from '@/finance/model/charge-balance.ts';
+import type { ReceivableRow } from '@/finance/model/receivable-row.ts';
 import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
@@ -90,6 +91,7 @@ export class ClinicMonth {
     { share: 4, name: 'correct', happen: () => this.correct() },
     { share: 1, name: 'give up', happen: () => this.giveUp() },
     { share: 8, name: 'pay', happen: () => this.pay() },
+    { share: 1, name: 'cancel share', happen: () => this.cancelShare() },
     { share: 3, name: 'use credit', happen: () => this.receive('useCredit') },
     { share: 3, name: 'give back', happen: () => this.receive('reverse') },
     { share: 2, name: 'invoice', happen: () => this.draftInvoice() },
@@ -349,6 +351,16 @@ export class ClinicMonth {
   private async pickReceivable() {
     for await (const page of this.clinic.financeiroUseCases.receivables.pages()) return this.anyOf(page);
     return undefined;
+  }
+
+  private async cancelShare() {
+    const listed: ReceivableRow[] = [];
+    for await (const page of this.clinic.financeiroUseCases.receivables.pages()) listed.push(...page);
+    const share = this.anyOf(listed.filter(({ ownerSplitGroupId }) => ownerSplitGroupId));
+    if (!share) return 'nothing';
+    const answer = await this.clinic.financeiroUseCases.cancelCharge.execute({ chargeId: share.id, user });
+    if (answer.success) this.book.cancelShare(share.encounterId ?? '', share.totalAmount);
+    return [share.id, share.totalAmount, answer.success || answer.message];
   }
 
   private async pay() {

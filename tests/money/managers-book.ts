@@ -7,6 +7,8 @@ interface Bill {
   total: number;
   /** By payments: interest, or below 0 what they let off. */
   change: number;
+  /** Of owners' shares that nobody is asked for any more. */
+  cancelled: number;
 }
 
 interface Expense {
@@ -33,13 +35,21 @@ export class ManagersBook {
       letOff += Math.max(0, -bill.change);
       this.bills.delete(earlier);
     }
-    this.bills.set(id, { visitIds, total, change: interestKept - Math.min(total, letOff) });
+    this.bills.set(id, { visitIds, total, change: interestKept - Math.min(total, letOff), cancelled: 0 });
   }
 
   change(billId: string, amount: number): void {
+    this.find(billId).change += amount;
+  }
+
+  cancelShare(billId: string, amount: number): void {
+    this.find(billId).cancelled += amount;
+  }
+
+  private find(billId: string): Bill {
     const bill = this.bills.get(billId);
     if (!bill) throw new Error(`Nobody was billed for ${billId}.`);
-    bill.change += amount;
+    return bill;
   }
 
   /** Below 0 where it was given back. */
@@ -50,7 +60,9 @@ export class ManagersBook {
   /** In cents. Some of what came in may be the clients' credit. */
   addUp(creditAmount: number) {
     const bills = [...this.bills.values()];
-    const asked = sumCents(bills.flatMap(({ total, change }) => [total, change]));
+    const billed = sumCents(bills.flatMap(({ total, change }) => [total, change]));
+    const cancelled = sumCents(bills.map((bill) => bill.cancelled));
+    const asked = billed - cancelled;
     const hasInterest = bills.some(({ change }) => change > 0);
     const received = sumCents(this.received.map(({ amount }) => amount));
     const today = monthOfDate(todayLocalDate());
@@ -59,6 +71,7 @@ export class ManagersBook {
     const owedToSuppliers = sumCents(this.expenses.map(({ owed }) => owed)) - paidOut;
     return {
       asked,
+      cancelled,
       hasInterest,
       received,
       receivedThisMonth: sumCents(ofThisMonth.map(({ amount }) => amount)),

@@ -41,7 +41,12 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
     ['report: received', report.receivedAmount, is.received - (await sumOfCancelledVisits(clinic))],
     ['report by cash: received', byCash.receivedAmount, is.received],
     // Interest is no revenue of any service.
-    ['report: net revenue', report.netRevenue, is.hasInterest ? toCents(report.netRevenue) : is.asked],
+    [
+      'report: net revenue',
+      report.netRevenue,
+      is.hasInterest ? toCents(report.netRevenue) : is.asked + is.cancelled,
+    ],
+    ['report: billed to nobody', report.unbilledAmount, is.cancelled],
     ['cash book: balance', cashBook.summary.closingBalance, is.received - is.paidOut],
     ['payables: open', payables.totalPending, is.owedToSuppliers],
   ];
