@@ -379,13 +379,24 @@ export class ClinicMonth {
       notes: '',
       user,
     });
-    if (answer.success)
-      this.book.change(batchCloseId ?? encounterId ?? '', answer.interestAmount - settlementDiscountAmount);
+    if (answer.success) {
+      const { interestAmount, payment } = answer;
+      const billId = batchCloseId ?? encounterId ?? '';
+      this.book.change(billId, interestAmount - settlementDiscountAmount);
+      this.book.noteInterest(payment, billId, Math.max(0, interestAmount - settlementDiscountAmount));
+    }
     return [id, remaining, amount, settlementDiscountAmount, answer.success || answer.message];
   }
 
   private async receive(event: 'useCredit' | 'reverse') {
+    const { payments, charges } = this.clinic;
+    const before = await payments.list();
     await this.reception.step([event]);
+    const known = new Map(before.map((payment) => [payment.id, payment]));
+    const reversal = (await payments.list()).find(({ id }) => !known.has(id));
+    const reversed = known.get(reversal?.reversalOfPaymentId ?? '');
+    const charge = reversed && (await charges.getById(reversed.chargeId));
+    if (charge) this.book.giveBack(reversed, charge.batchCloseId ?? charge.encounterId ?? '');
     return this.reception.told.at(-1);
   }
 

@@ -1,3 +1,4 @@
+import type { Payment } from '@/finance/model/receivables.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { sumCents, toCents } from '@/lib/money.ts';
 import { monthOfDate } from '@/reports/model/day-keys.ts';
@@ -7,6 +8,8 @@ interface Bill {
   total: number;
   /** By payments: interest, or below 0 what they let off. */
   change: number;
+  /** Of that, what is still asked for as interest. */
+  interest: number;
   /** Of owners' shares that nobody is asked for any more. */
   cancelled: number;
 }
@@ -21,6 +24,7 @@ interface Expense {
 export class ManagersBook {
   readonly expenses: Expense[] = [];
   private readonly received: { amount: number; month: string }[] = [];
+  private readonly interest = new Map<string, number>();
   /** By visit or batch. */
   private readonly bills = new Map<string, Bill>();
 
@@ -35,11 +39,31 @@ export class ManagersBook {
       letOff += Math.max(0, -bill.change);
       this.bills.delete(earlier);
     }
-    this.bills.set(id, { visitIds, total, change: interestKept - Math.min(total, letOff), cancelled: 0 });
+    this.bills.set(id, {
+      visitIds,
+      total,
+      change: interestKept - Math.min(total, letOff),
+      interest: interestKept,
+      cancelled: 0,
+    });
   }
 
   change(billId: string, amount: number): void {
     this.find(billId).change += amount;
+  }
+
+  /** Of a payment, however its bill was corrected since: the client was told. */
+  noteInterest(payment: Payment, billId: string, interest: number): void {
+    this.interest.set(keyOf(payment), interest);
+    this.find(billId).interest += interest;
+  }
+
+  /** Nobody asks for the interest of a payment that was given back. */
+  giveBack(payment: Payment, billId: string): void {
+    const bill = this.find(billId);
+    const interest = Math.min(bill.interest, this.interest.get(keyOf(payment)) ?? 0);
+    bill.interest -= interest;
+    bill.change -= interest;
   }
 
   cancelShare(billId: string, amount: number): void {
@@ -80,4 +104,9 @@ export class ManagersBook {
       owedToSuppliers,
     };
   }
+}
+
+/** In a batch it gets another name. */
+function keyOf({ receivedAt, method, amount }: Payment): string {
+  return `${receivedAt} ${method} ${amount}`;
 }

@@ -1,5 +1,7 @@
-import { fromCents, roundMoney, toCents } from '@/lib/money.ts';
+import { fromCents, roundMoney, sumCents, toCents } from '@/lib/money.ts';
+import type { Charge } from './charge.ts';
 import { openPartOf } from './charge-balance.ts';
+import { isInstallmentPayable } from './receivable-rules.ts';
 import type { Installment } from './receivables.ts';
 
 export interface ChangedInstallments {
@@ -27,6 +29,41 @@ export function grantDiscount(
     };
   });
   return { installments: discounted.toReversed(), changedIds };
+}
+
+/**
+ * Takes the interest of a payment off again, once that was given back: nobody else owes it. What it let off stays let off.
+ * Only a total that its payments explain can tell: a corrected bill may have dropped the interest by now.
+ */
+export function dropInterest(
+  { charge, installments }: { charge: Charge; installments: readonly Installment[] },
+  paymentId: string,
+): { charge: Charge; installments: Installment[] } {
+  const { paymentDifferences = {}, netAmount = charge.totalAmount, totalAmount } = charge;
+  const interest = Math.max(0, paymentDifferences[paymentId] ?? 0);
+  const isExplained =
+    toCents(totalAmount) - toCents(netAmount) === sumCents(Object.values(paymentDifferences));
+  if (interest === 0 || !isExplained) return { charge, installments: [...installments] };
+  let leftCents = toCents(interest);
+  const lowered = installments.toReversed().map((installment) => {
+    const takenCents = isInstallmentPayable(installment)
+      ? Math.min(toCents(installment.feeAmount), leftCents)
+      : 0;
+    leftCents -= takenCents;
+    return {
+      ...installment,
+      feeAmount: fromCents(toCents(installment.feeAmount) - takenCents),
+      totalDue: fromCents(toCents(installment.totalDue) - takenCents),
+    };
+  });
+  return {
+    charge: {
+      ...charge,
+      totalAmount: fromCents(toCents(totalAmount) - toCents(interest)),
+      paymentDifferences: { ...paymentDifferences, [paymentId]: 0 },
+    },
+    installments: lowered.toReversed(),
+  };
 }
 
 /** The last installment bears the interest. */

@@ -51,10 +51,11 @@ export function readSettlementTerms({
 }: Pick<ChargeRecords, 'charge' | 'installments'>): SettlementTerms {
   const { letOff, added } = sumSettled(charge, installments);
   const { totalAmount, netAmount } = charge;
-  const difference = netAmount === undefined ? added - letOff : toCents(totalAmount) - toCents(netAmount);
+  const settled = added - letOff;
+  const difference = netAmount === undefined ? settled : toCents(totalAmount) - toCents(netAmount);
   return {
-    settlementDiscount: fromCents(Math.min(Math.max(0, -difference), letOff)),
-    settlementInterest: fromCents(Math.min(Math.max(0, difference), added)),
+    settlementDiscount: fromCents(Math.max(0, Math.min(-difference, -settled))),
+    settlementInterest: fromCents(Math.max(0, Math.min(difference, settled))),
   };
 }
 

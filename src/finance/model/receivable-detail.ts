@@ -37,6 +37,15 @@ export function isSettlementBlocked({ charge }: Pick<ReceivableDetail, 'charge'>
   return charge.status === 'cancelled' || isFinancialRecordSuperseded(charge);
 }
 
+/** A payment that moved with its visits names the charges that it was on by their ids: nobody can read those. */
+export function describePaymentNotes({ notes }: Pick<Payment, 'notes'>): string {
+  const lines = notes.split('\n');
+  const readable = lines.map((line) =>
+    line.replace(/^(Reaproveitado|Transferido) da cobrança (duplicada )?\S+/, '$1'),
+  );
+  return [...new Set(readable)].join('\n');
+}
+
 /** Oldest first. For a payment that was taken back stands its reversal. */
 export function listPaymentHistory(payments: readonly Payment[]): Payment[] {
   const effective = new Set(listEffectivePayments(payments));

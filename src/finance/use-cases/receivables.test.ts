@@ -175,6 +175,22 @@ it('does not count a payment dated ahead that was taken back before its day', as
   expect(listEffectivePayments(await receivables.listPaymentsSince('2099-05-01'))).toEqual([]);
 });
 
+it('asks for no interest of a payment that was given back, but for what is left of others', async () => {
+  await bill([60, 50]);
+  await pay(60, { settlementDiscountAmount: 10 });
+  const last = await pay(55, { overpaymentAction: 'apply_as_interest' });
+  expect(await show()).toMatchObject({ total: 115, paid: 115 });
+  if (last.success) await reverse(last.payment.id);
+  expect(await show()).toMatchObject({
+    total: 100,
+    paid: 60,
+    installments: [
+      [60, 60, 'paid'],
+      [40, 0, 'open'],
+    ],
+  });
+});
+
 it('counts the month of a clinic that has a payment of no charge', async () => {
   const payment = { amount: 50, receivedAt: '2026-03-05', createdAt: '2026-02-01' };
   await clinic.charges.upsert(aCharge({ id: 'charge' }));

@@ -9,6 +9,7 @@ import {
   spreadOverInstallments,
   uncoveredCreditOf,
 } from '../model/charge-balance.ts';
+import { dropInterest } from '../model/charge-settlement.ts';
 import { findCreditUse, returnToClientCredits, withdrawClientCredits } from '../model/client-credit-rules.ts';
 import { isPaymentReversal } from '../model/receivable-rules.ts';
 import { type ClientCredit, createPayment, type Payment } from '../model/receivables.ts';
@@ -60,7 +61,8 @@ export class RemoveChargePaymentUseCase {
     const payments = [...records.payments, reversal];
     const changedCredits = await this.settleCredits(records, reversed, payments, reversal);
     const credits = replaceById(records.credits, changedCredits);
-    const after = balanceOfCharge({ ...records, payments, credits }, now);
+    const asked = dropInterest(records, reversed.id);
+    const after = balanceOfCharge({ ...asked, payments, credits }, now);
     if (after.installments.length === 0 && records.installments.length === 0) {
       refuseWith(
         'INVALID_OPERATION',
@@ -75,7 +77,7 @@ export class RemoveChargePaymentUseCase {
       now,
     );
     const paidIds = new Set(paid.map(({ id }) => id));
-    const others = records.installments.filter(({ id }) => !paidIds.has(id));
+    const others = asked.installments.filter(({ id }) => !paidIds.has(id));
     const installments = [...paid, ...others.map((each) => ({ ...each, updatedAt: now }))].sort(
       (a, b) => a.installmentNumber - b.installmentNumber,
     );

@@ -1,6 +1,6 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { formatDueDay } from '@/finance/model/installment-texts.ts';
-import type { ReceivableDetail } from '@/finance/model/receivable-detail.ts';
+import { describePaymentNotes, type ReceivableDetail } from '@/finance/model/receivable-detail.ts';
 import { RECEIVABLE_STATUS_LABELS } from '@/finance/model/receivable-labels.ts';
 import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
@@ -87,7 +87,7 @@ function buildHistorySection(payments: readonly Payment[]): Markup {
   const rows = byTime.map(
     ({ receivedAt, method, amount, notes }) => html`<tr>
 <td>${formatDateBR(receivedAt)}</td><td>${METHOD_WORDS[method] ?? method}</td>
-<td class="amount">${formatCurrencyBRL(amount)}</td><td>${notes || MISSING_VALUE}</td></tr>`,
+<td class="amount">${formatCurrencyBRL(amount)}</td><td>${describePaymentNotes({ notes }) || MISSING_VALUE}</td></tr>`,
   );
   return html`<section><h3>Histórico de Pagamentos</h3>
 <table><thead><tr><th>Data</th><th>Forma</th><th class="amount">Valor</th><th>Observação</th></tr></thead>

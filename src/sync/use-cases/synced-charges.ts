@@ -38,10 +38,13 @@ function withCorrectedTotal(merged: StampedCharge, versions: Versions): StampedC
   return { ...corrected, status: deriveChargeStatus(corrected) };
 }
 
-/** Two payments crossed: the decisive version's total lacks what the other one let off. */
+/**
+ * Two payments crossed, or a payment and a reversal: the decisive version's total lacks what the other one let off, or has
+ * its interest still.
+ */
 function sumUnknownDifferences(merged: Charge, { paymentDifferences: known = {} }: Charge): number {
   const differences = Object.entries(merged.paymentDifferences ?? {});
-  return sumMoney(differences.filter(([id]) => !(id in known)).map(([, difference]) => difference));
+  return sumMoney(differences.flatMap(([id, difference]) => [difference, -(known[id] ?? 0)]));
 }
 
 function fieldsOf(charge: StampedCharge) {

@@ -81,7 +81,8 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
     before: { ...before, alreadyPaid: appliedAmount },
     receivedNow: fromCents(Math.min(toCents(receipt.requestedReceivedNow), leftOpen)),
   });
-  const reused = earlier.flatMap((records) => movePayments(records, chargeId, actor, now));
+  const moved = earlier.map((records) => movePayments(records, chargeId, actor, now));
+  const differences = moved.flatMap((each) => each.differences);
   const receivedNow = sumMoney(receipts.map(({ amount }) => amount));
   const paidAmount = sumMoney([appliedAmount, receivedNow]);
   const discount = describeDiscount(amounts);
@@ -98,6 +99,7 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
     installmentCount: installments.length,
     ...discount,
     totalAmount,
+    ...(differences.length > 0 && { paymentDifferences: Object.fromEntries(differences) }),
     paidAmount,
     status: deriveChargeStatus({ status: 'pending', paidAmount, totalAmount }),
     dueAt: input.installments[0]?.dueAt ?? null,
@@ -111,7 +113,7 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
     batch,
     charge,
     installments,
-    payments: [...reused, ...receipts],
+    payments: [...moved.flatMap((each) => each.payments), ...receipts],
     receivedNow,
     credits: [...moveCredits(earlier, chargeId), ...(credit ? [credit] : [])],
     closed: describeParts(input, charge, {
@@ -174,21 +176,21 @@ function describeDiscount(amounts: BatchAmounts) {
  * told so goes out of use.
  */
 function movePayments(
-  { payments }: ChargeRecords,
+  { charge, payments }: ChargeRecords,
   chargeId: string,
   actor: BatchBillInput['actor'],
   now: string,
-): Payment[] {
+) {
   const kept = payments.filter(({ deletedAt }) => !deletedAt);
   const moved = new Map(
     kept.filter((payment) => !isPaymentReversal(payment)).map(({ id }) => [id, createId('payment')]),
   );
-  return kept.flatMap((payment) => {
+  const made = kept.flatMap((payment): Payment[] => {
     const reversalOfPaymentId = moved.get(payment.reversalOfPaymentId ?? '') ?? null;
     const id = moved.get(payment.id) ?? (reversalOfPaymentId && `payment_reversal_${reversalOfPaymentId}`);
     if (!id) return [];
     const note = `Reaproveitado da cobrança ${payment.chargeId} após reabertura do lote.`;
-    return createPayment({
+    const created = createPayment({
       id,
       chargeId,
       amount: payment.amount,
@@ -200,7 +202,13 @@ function movePayments(
       actorLogin: actor.login ?? actor.id,
       now,
     });
+    return [created];
   });
+  const differences = Object.entries(charge.paymentDifferences ?? {}).flatMap(([id, difference]) => {
+    const movedId = moved.get(id);
+    return movedId ? [[movedId, difference] as const] : [];
+  });
+  return { payments: made, differences };
 }
 
 /** The payments that they came of count on the new charge. */

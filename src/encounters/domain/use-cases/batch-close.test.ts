@@ -1,5 +1,12 @@
 import { clinicContainer } from '@tests/support/clinic-container.ts';
-import { aCharge, anEncounter, anEncounterItem, anInstallment, aPayment } from '@tests/support/records.ts';
+import {
+  aCharge,
+  anEncounter,
+  anEncounterItem,
+  anInstallment,
+  aPayment,
+  aUserWho,
+} from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
 import { normalizeBatchClose } from '@/finance/model/batch-close.ts';
@@ -94,6 +101,20 @@ it('replaces the batch that is corrected, and counts its payments once', async (
   await reopen('c');
   expect(await close(['a', 'b'], 300)).toMatchObject({ success: true });
   expect(await money()).toEqual({ billed: [300], paid: [300], credit: [] });
+});
+
+it('takes what was given back along, or it would leave the cash books of its months', async () => {
+  await close(['a', 'b'], 300, paid(300));
+  const [payment] = await clinic.payments.list();
+  const user = aUserWho(...by.userPermissions);
+  const { chargeId = '', id: paymentId = '' } = payment ?? {};
+  await clinic.financeiroUseCases.removeChargePayment.execute({ chargeId, paymentId, user });
+  await reopen('a');
+  await close(['a', 'b'], 300);
+  const [standing] = (await clinic.charges.list()).filter(isChargeActive);
+  const moved = await clinic.payments.listByCharge(standing?.id ?? '');
+  expect(moved.map(({ amount }) => amount).sort()).toEqual([-300, 300]);
+  expect(await money()).toMatchObject({ billed: [300], paid: [0] });
 });
 
 it('books what comes in with a corrected batch beside what was paid before', async () => {

@@ -1,4 +1,4 @@
-import { listPaymentHistory } from '@/finance/model/receivable-detail.ts';
+import { describePaymentNotes, listPaymentHistory } from '@/finance/model/receivable-detail.ts';
 import { PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { isPaymentReversal } from '@/finance/model/receivable-rules.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
@@ -28,7 +28,7 @@ export function PaymentHistory({ payments, canReverse, onReverse }: PaymentHisto
                   Estorno
                 </Badge>
               )}
-              {payment.notes && <small>{payment.notes}</small>}
+              {payment.notes && <small>{describePaymentNotes(payment)}</small>}
             </span>
             <span className="charge-lines__amount">{formatCurrencyBRL(payment.amount)}</span>
             <Button
