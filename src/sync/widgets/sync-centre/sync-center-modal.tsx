@@ -60,6 +60,8 @@ function OpenSyncCenter({ onClose, onNavigate }: SyncCenterProps) {
     >
       <div className="erp-sync-centre">
         <SyncStateHead conflictsAndQuarantine={conflictsAndQuarantine} />
+        {/* On a phone nobody finds the choice below all that needs none. */}
+        <EditConflictPanel review={review} />
         <SyncIndicators
           pendingCount={counts.pendingCount}
           conflictsAndQuarantine={conflictsAndQuarantine}
@@ -67,7 +69,6 @@ function OpenSyncCenter({ onClose, onNavigate }: SyncCenterProps) {
         />
         <CatalogReviewPanel review={review} onOpenModule={openModule} />
         <ConflictHistory telemetry={telemetry} heldCount={conflicts.length} />
-        <EditConflictPanel review={review} />
         <QuarantinePanel review={review} />
         <RecentConflicts items={syncMonitor.recentConflicts} count={conflictsAndQuarantine} />
         <MissingProductImages items={syncMonitor.productImageIssues} />
