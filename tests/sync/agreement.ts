@@ -36,7 +36,10 @@ export async function findDisagreements(story: Story): Promise<string[]> {
 }
 
 /** Deleted once more, a record of these kinds says nothing new, and isn't sent. */
-const JOINED = ['charges', 'encounterItems', 'payableTitles', 'reproducaoFichas'];
+const JOINED = ['charges', 'company', 'encounterItems', 'payableTitles', 'reproducaoFichas'];
+
+/** Deleted by somebody who didn't know of an edit, a record of these kinds stays. */
+const OUTLASTING_DELETION = ['clients', 'serviceRecords', 'exams', 'suppliers'];
 
 function findLostEdits({ history }: Story, clinic: string, agreed: Records): string[] {
   return [...history.records].flatMap((record) => {
@@ -46,9 +49,10 @@ function findLostEdits({ history }: Story, clinic: string, agreed: Records): str
     if (place !== clinic || kind === 'encounters' || (!final && kind === 'agendaAppointments')) return [];
     const version = readVersion(kind, final ?? {});
     const isJoined = JOINED.includes(kind);
+    const mayStay = isJoined || OUTLASTING_DELETION.includes(kind);
     const lost = history
       .findLost(record, version, { isJoined })
-      .filter(({ before, after }) => !isJoined || before?.text !== after.text);
+      .filter(({ before, after }) => !mayStay || before?.text !== after.text);
     return lost.map(
       ({ after }) => `${record}: ${JSON.stringify(after)} was lost to ${JSON.stringify(version)}`,
     );

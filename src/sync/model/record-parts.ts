@@ -77,13 +77,14 @@ export function takeFrom<Entity extends StampedVersion>(
   merged: Entity,
   fields: readonly (keyof Entity & string)[],
 ): Entity {
+  // A missing field says the same as an empty one: it stays as it is.
+  const changed = fields.filter((name) => (merged[name] ?? null) !== (version[name] ?? null));
+  if (changed.length === 0) return merged;
   const isOfFields = ([name]: readonly [string, string]) => isOneOf(fields, name);
   const stamps = [
     ...Object.entries(merged.fieldHlc ?? {}).filter((stamp) => !isOfFields(stamp)),
     ...Object.entries(version.fieldHlc ?? {}).filter(isOfFields),
   ];
-  // A missing field says the same as an empty one: it stays as it is.
-  const changed = fields.filter((name) => (merged[name] ?? null) !== (version[name] ?? null));
   return { ...merged, ...pickFields(version, changed), fieldHlc: Object.fromEntries(stamps) };
 }
 
