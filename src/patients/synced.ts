@@ -1,9 +1,11 @@
-import { writingTo } from '@/store/transactions.ts';
+import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation, Settlement } from '@/store/types.ts';
+import { SyncConflictStore } from '@/sync/use-cases/conflict-store.ts';
 import { ClientLinkMover } from './use-cases/client-link-mover.ts';
 import { CountClientLinksUseCase } from './use-cases/count-client-links.ts';
 import { ErasedNames } from './use-cases/erased-names.ts';
 import { type Appointments, ClientSettlement } from './use-cases/settle-clients.ts';
+import { WaitingCopies } from './use-cases/waiting-copies.ts';
 
 /** What somebody did for a client without knowing that the client had been deleted, merged or erased elsewhere. */
 export function buildClientSettlement(
@@ -12,6 +14,8 @@ export function buildClientSettlement(
 ): Settlement {
   const records = createRecordWriters();
   const listEncounters = (clientId: string) => stores.encounters.listAllByClient(clientId);
+  const transaction = transactionOver('appState');
+  const conflicts = new SyncConflictStore({ values: stores.appStateKV, transaction });
   const settlement = new ClientSettlement({
     stores,
     records,
@@ -19,6 +23,7 @@ export function buildClientSettlement(
     links: new ClientLinkMover({ stores, records, listEncounters }),
     countLinks: new CountClientLinksUseCase(stores),
     erasedNames: new ErasedNames({ stores, records }),
+    waitingCopies: new WaitingCopies(stores.outbox, conflicts),
     transaction: writingTo(...RECORDS_OF_CLIENTS),
   });
   return (pulled) => settlement.settle(pulled);

@@ -10,6 +10,7 @@ import { takeLaterEdits } from '../model/client-merge.ts';
 import type { ClientLinkMover } from './client-link-mover.ts';
 import type { CountClientLinksUseCase } from './count-client-links.ts';
 import type { ErasedNames } from './erased-names.ts';
+import type { WaitingCopies } from './waiting-copies.ts';
 
 type Booked = Record<'id' | 'clientId' | 'createdAt', string>;
 
@@ -29,6 +30,7 @@ interface ClientSettlementDependencies {
   links: ClientLinkMover;
   countLinks: CountClientLinksUseCase;
   erasedNames: ErasedNames;
+  waitingCopies: WaitingCopies;
   agenda: Appointments;
   transaction: TransactionRunner;
 }
@@ -53,6 +55,7 @@ export class ClientSettlement {
     );
     if (ended.length === 0) return;
     const ids = ended.map(({ id }) => id);
+    for (const { id } of ended.filter(isAnonymizedClient)) await this.deps.waitingCopies.forget(id);
     // No index knows who shares an animal: all of them are read, once.
     const animals = await stores.animals.listOwnedBy(...ids);
     const appointments = await agenda.loadAgendaAppointments();

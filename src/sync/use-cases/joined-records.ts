@@ -92,9 +92,13 @@ class Joining<Entity extends SharedRecord> {
     const own = await this.findOwn(record);
     if (!own) return store.upsert(this.read(record));
     const waiting = await listWaitingChanges(this.surroundings.stores.outbox, this.name, own.id);
-    // Merged, the record would count as having seen the text about which somebody has yet to decide.
-    if (waiting.some(({ status }) => status === 'conflict')) return;
     const versions = this.readVersions(own, record, wasRefused || waiting.length > 0);
+    const held = waiting.filter(({ status }) => status === 'conflict');
+    if (held.length > 0) {
+      // Merged, the record would count as having seen the text about which somebody has yet to decide.
+      if (!this.kind.isDecided?.(versions)) return;
+      await this.surroundings.stores.outbox.deleteMany(held.map(({ id }) => id));
+    }
     if (this.listUndecided(versions).length > 0) {
       // The server refuses it, and then both are put before the user.
       if (waiting.length === 0) await this.queue(own);
