@@ -2,7 +2,10 @@ import { expect, it } from 'vitest';
 import { asPlainObject, type PlainObject } from '@/lib/values.ts';
 import type { RecordWriters } from '@/store/types.ts';
 import { isMergedKind } from '@/sync/model/merged-kinds.ts';
+import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
+import { aClient } from '../support/records.ts';
+import { BY, done } from './crossed-records/crossing.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
 
@@ -60,6 +63,63 @@ it.each(['office', 'stable'])(
     }
   },
 );
+
+it('asks nobody about a text of an earlier program that somebody corrected', async () => {
+  const { a: office, b: stable, syncAll } = await meetThreeDevices();
+  await office.run(async ({ container }) => {
+    const old = aClient({ id: 'ana', notes: 'Portão azul' });
+    await container.clients.upsert(old);
+    await container.foundation.createOutboxService().enqueue(buildRecordUpsert('clients', old, '0'));
+  });
+  await syncAll(office, stable);
+  const write = (device: Device, notes: string) =>
+    device.run(({ records }) =>
+      records.clients.change('ana', (stored = aClient()) => ({ ...stored, notes })),
+    );
+  const read = (device: Device) =>
+    device.run(async ({ container }) => {
+      const conflicts = await container.syncConflictStore.list();
+      return [(await container.clients.getById('ana'))?.notes, conflicts.length];
+    });
+  await write(stable, 'Portão verde');
+  await syncAll(stable, office);
+  expect([await read(office), await read(stable)]).toEqual([
+    ['Portão verde', 0],
+    ['Portão verde', 0],
+  ]);
+
+  // Two who corrected it without knowing of each other are asked, as ever.
+  await write(office, 'Portão novo');
+  await write(stable, 'Portão velho');
+  await syncAll(office, stable);
+  expect(await read(stable)).toEqual(['Portão velho', 1]);
+});
+
+it('forgets an erased client also where somebody has yet to choose between two texts', async () => {
+  const { a: office, b: stable, syncAll } = await meetThreeDevices();
+  const write = (device: Device, notes: string) =>
+    device.run(({ records }) =>
+      records.clients.change('ana', (stored = aClient({ id: 'ana', name: 'Ana Lima' })) => ({
+        ...stored,
+        notes,
+      })),
+    );
+  await write(office, '');
+  await syncAll(office, stable);
+  await write(office, 'Lima paga');
+  await write(stable, 'Lima deve');
+  await syncAll(office, stable);
+  await office.run(({ container }) =>
+    done(container.clientsUseCases.anonymizeClient.execute({ ...BY, clientId: 'ana' })),
+  );
+  await syncAll(office, stable);
+  const left = await stable.run(async ({ container }) => [
+    await container.clients.getById('ana'),
+    await container.outbox.listAll(),
+    await container.syncConflictStore.list(),
+  ]);
+  expect(JSON.stringify(left)).not.toContain('Lima');
+});
 
 it('knows each kind that is merged', async () => {
   const { a } = await meetThreeDevices();

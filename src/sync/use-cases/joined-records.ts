@@ -1,5 +1,4 @@
 import { asPlainObject, isPlainObject, type PlainObject, readStringField } from '@/lib/values.ts';
-import { createHlcState, formatHlcStamp } from '@/platform/clock.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import type { StoreName, Stores } from '@/store/types.ts';
 import type { RecordSyncStatus } from '@/sync/model/record-sync-status.ts';
@@ -14,7 +13,7 @@ import {
 } from '../model/record-parts.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
 import { addStamp, hasSeenAllOf, hasSeenAny, keepStamps } from '../model/version-stamps.ts';
-import type { SharedRecord } from './kind-writer.ts';
+import { type SharedRecord, stampOfSaving } from './kind-writer.ts';
 import { partsOf } from './parts-of-kinds.ts';
 import { listWaitingChanges } from './record-queue.ts';
 import type { SyncedEntity, VersionChoice } from './synced-entity.ts';
@@ -172,7 +171,7 @@ class Joining<Entity extends SharedRecord> {
     return {
       areStamped,
       own: dateChanges(own, servers, parts, getOrCreateDeviceId()),
-      servers: dateChanges(servers, own, parts, 'another-device'),
+      servers: dateChanges(servers, own, parts),
     };
   }
 
@@ -238,17 +237,16 @@ function withSyncStatus<Entity extends object>(record: Entity, syncStatus: Recor
   return 'syncStatus' in record ? { ...record, syncStatus } : record;
 }
 
-/** For a version without a single device's stamp: all that it says otherwise counts as written when it was saved. */
+/** For a version without a single device's stamp: it is stamped for all that it says otherwise. */
 function dateChanges<Entity extends SharedRecord>(
   version: Entity,
   other: Entity,
   parts: RecordParts,
-  deviceId: string,
+  deviceId?: string,
 ): Entity {
   if (hasSeenAny(version)) return version;
-  const savedAt = formatHlcStamp(createHlcState(deviceId, Date.parse(version.updatedAt) || 0));
   const names = listChangedParts(other, version, parts).filter(
     (name) => readPart(version, name) !== undefined,
   );
-  return { ...version, fieldHlc: addStamp(version.fieldHlc ?? {}, savedAt, names) };
+  return { ...version, fieldHlc: addStamp(version.fieldHlc ?? {}, stampOfSaving(version, deviceId), names) };
 }

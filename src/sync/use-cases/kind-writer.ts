@@ -1,4 +1,4 @@
-import { stampAfter, stampRightAfter } from '@/platform/clock.ts';
+import { createHlcState, formatHlcStamp, stampAfter, stampRightAfter } from '@/platform/clock.ts';
 import type { StoreName, Stores, TransactionOver } from '@/store/types.ts';
 import { timeOfEdit } from '../model/edit-time.ts';
 import type { NamedKind } from '../model/kind-names.ts';
@@ -7,7 +7,13 @@ import type { OutboxEnqueueInput, OutboxItem, OutboxWriter } from '../model/outb
 import { stampParts } from '../model/record-parts.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
 import type { RecordWriter } from '../model/record-writer.ts';
-import { latestStamp, type PartStamps, type StampedVersion } from '../model/version-stamps.ts';
+import {
+  addStamp,
+  hasSeenAny,
+  latestStamp,
+  type PartStamps,
+  type StampedVersion,
+} from '../model/version-stamps.ts';
 import { partsOf } from './parts-of-kinds.ts';
 import { listWaitingChanges } from './record-queue.ts';
 import type { RecordStore } from './table-records.ts';
@@ -102,7 +108,8 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
     return record;
   }
 
-  private stamp(stored: Entity | undefined, changed: Entity, stampOf: typeof stampAfter): PartStamps {
+  private stamp(before: Entity | undefined, changed: Entity, stampOf: typeof stampAfter): PartStamps {
+    const stored = before && withStamps(before);
     const earlier = latestStamp(Object.values(stored?.fieldHlc ?? {}));
     return stampParts(stored, changed, partsOf(this.name), earlier ? stampOf(earlier) : stampAfter(earlier));
   }
@@ -164,4 +171,19 @@ function describeWaiting(
 ) {
   if (changed.deletedAt) return 'pending_delete';
   return !stored || stored.syncStatus === 'pending_create' ? 'pending_create' : 'pending_update';
+}
+
+/**
+ * An earlier program's version names nobody whose changes are in it. Whoever edits it has seen them all the same:
+ * they would be asked whether their text holds, or the one that they replaced.
+ */
+function withStamps<Entity extends SharedRecord>(stored: Entity): Entity {
+  return hasSeenAny(stored)
+    ? stored
+    : { ...stored, fieldHlc: addStamp(stored.fieldHlc ?? {}, stampOfSaving(stored), []) };
+}
+
+/** For a version of an earlier program: whatever it says counts as written when it was saved. */
+export function stampOfSaving({ updatedAt }: SharedRecord, deviceId = 'another-device'): string {
+  return formatHlcStamp(createHlcState(deviceId, Date.parse(updatedAt) || 0));
 }
