@@ -6,6 +6,7 @@ import { APPOINTMENTS } from './crossed-records/appointments.ts';
 import { CLIENTS, NEW_CLIENTS } from './crossed-records/clients.ts';
 import { CREDITS, USED_CREDITS } from './crossed-records/credits.ts';
 import type { CrossedPair, Crossing } from './crossed-records/crossing.ts';
+import { DAYS } from './crossed-records/days.ts';
 import { NEW_ORDERS, SENT_ORDERS } from './crossed-records/orders.ts';
 import { PRODUCTS } from './crossed-records/products.ts';
 import { FICHAS, SERVICES, SUPPLIERS, VACCINATIONS } from './crossed-records/registries.ts';
@@ -24,6 +25,7 @@ const ONLY = process.env['RECORD_TEST_ONLY'] ?? '';
 const CROSSINGS: Readonly<Record<string, Crossing>> = {
   product: PRODUCTS,
   sale: SALES,
+  day: DAYS,
   admission: ADMISSIONS,
   stay: STAYS,
   'new order': NEW_ORDERS,

@@ -39,7 +39,7 @@ const edit =
     await done(container.clientsUseCases.saveClient.execute({ ...BY, edited, changes, clients: [] }));
   };
 
-const merge =
+export const merge =
   (nameSource: (id: string) => string, nameTarget: (id: string) => string): Work =>
   ({ container }, id) =>
     done(
