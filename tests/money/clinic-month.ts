@@ -83,6 +83,7 @@ export class ClinicMonth {
 
   private readonly events = [
     { share: 6, name: 'visit', happen: () => this.visit() },
+    { share: 1, name: 'fuel costs more', happen: async () => (this.book.kmRate += 0.5) },
     { share: 1, name: 'old bill', happen: () => this.findOldBill() },
     { share: 6, name: 'close', happen: async () => this.close(this.anyOf(await this.list('in_progress'))) },
     { share: 4, name: 'send to batch', happen: () => this.sendToBatch() },
@@ -182,7 +183,8 @@ export class ClinicMonth {
         animalNames: animalIds,
         encounterDate: todayLocalDate(),
         kmRidden: random.pick([0, 0, 37]),
-        kmRateApplied: 2.35,
+        // Without a rate of its own, it is charged by the company's.
+        kmRateApplied: random.pick([0, 2.35]),
         discountAmount: random.pick([0, 0, 7.5]),
         discountType: random.pick(['value', 'percent']),
       }),
@@ -240,7 +242,7 @@ export class ClinicMonth {
     const { random, clinic } = this;
     if (await clinic.encountersUseCases.loadAlreadyPaid.isBilledInBatch(visit.id)) return this.queue(visit);
     const items = await clinic.encounterItems.listByEncounter(visit.id);
-    const { total } = computeVisitTotals(visit, items, 0);
+    const { total } = computeVisitTotals(visit, items, this.book.kmRate);
     const before = await clinic.encountersUseCases.loadAlreadyPaid.execute(visit.id, total);
     const reviewed = { total, ...before };
     const dueAt = addDays(todayLocalDate(), random.between(-3, 20));
@@ -256,7 +258,7 @@ export class ClinicMonth {
       firstDueAt: isOfLastMonth ? todayLocalDate() : dueAt,
     } as const;
     const plan = buildFinalizePlan(form, reviewed, splitIntoLines(form, reviewed), new Date().toISOString());
-    const terms = { encounterId: visit.id, reviewed, plan, form, kmRate: 0 };
+    const terms = { encounterId: visit.id, reviewed, plan, form, kmRate: this.book.kmRate };
     const answer = await clinic.encounterWorkspace.finalizeVisit.execute({ ...by, ...terms });
     if (answer.success) {
       this.promised = plan.receivedNow;
@@ -288,8 +290,11 @@ export class ClinicMonth {
     const waiting = (await this.list('batch_pending')).filter((visit) => visit.clientId === clientId);
     if (waiting.length === 0) return 'nothing';
     const encounterIds = waiting.map(({ id }) => id);
+    const { kmRate } = this.book;
     const items = await this.clinic.encounterItems.listByEncounters(encounterIds);
-    const total = sumMoney(waiting.map((visit) => computeBillableTotal(visit, items.get(visit.id) ?? [])));
+    const total = sumMoney(
+      waiting.map((visit) => computeBillableTotal(visit, items.get(visit.id) ?? [], kmRate)),
+    );
     const form = changeBatchCloseForm(
       {
         ...createBatchCloseForm(),
@@ -309,7 +314,7 @@ export class ClinicMonth {
     const review = computeBatchCloseReview(total, form, installments, paidBefore);
     const { netAmount } = review;
     const terms = toBatchTerms(form, installments, review);
-    const answer = await batchClose.execute({ ...by, ...terms, encounterIds });
+    const answer = await batchClose.execute({ ...by, ...terms, encounterIds, kmRate });
     if (answer.success) {
       this.promised = review.receivedNowAmount;
       this.book.bill(answer.batchCloseId, netAmount, encounterIds, review.before.settlementInterest);

@@ -23,6 +23,8 @@ interface Expense {
 /** What a manager who trusts no screen notes down by hand. */
 export class ManagersBook {
   readonly expenses: Expense[] = [];
+  /** Of the company. What was billed at another one stays. */
+  kmRate = 1.9;
   private readonly received: { amount: number; month: string }[] = [];
   private readonly interest = new Map<string, number>();
   /** By visit or batch. */

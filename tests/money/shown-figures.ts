@@ -24,7 +24,10 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
   const finance = computeReceivablesSummary(listed, await receivables.listPaymentsSince(''));
   const dashboard = await clinic.dashboardReader.readDay();
   const readReport = async (basis: 'competence' | 'cash') =>
-    buildManagementReport(await clinic.managementReports.records.read({ ...YEAR, basis }));
+    buildManagementReport({
+      ...(await clinic.managementReports.records.read({ ...YEAR, basis })),
+      kmRatePerKm: book.kmRate,
+    });
   const { summary: report, cashBook } = await readReport('competence');
   const { summary: byCash } = await readReport('cash');
   const payables = summarizePayables(await stores.payableTitles.list(), new Date());
