@@ -201,7 +201,7 @@ export class ClinicMonth {
     const chargeId = `old-${id}`;
     const [{ clientId, clientName }] = OWNERS;
     const of = { clientId, clientName };
-    const total = 100 + this.amount(100);
+    const total = sumMoney([100, this.amount(100)]);
     const { grossAmount, netAmount, ...bare } = aCharge({
       ...of,
       id: chargeId,

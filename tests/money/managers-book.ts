@@ -83,6 +83,13 @@ export class ManagersBook {
     this.received.push({ amount, month: monthOfDate(todayLocalDate()) });
   }
 
+  /** What each visit that was billed alone came to. */
+  listVisitTotals(): [visitId: string, total: number][] {
+    return [...this.bills].flatMap(([id, { visitIds, total }]) =>
+      visitIds.includes(id) ? [[id, total]] : [],
+    );
+  }
+
   /** In cents. Some of what came in may be the clients' credit. */
   addUp(creditAmount: number) {
     const bills = [...this.bills.values()];

@@ -1,4 +1,5 @@
 import { isRootEncounter } from '@/encounters/domain/model/animal-group.ts';
+import { computeVisitTotals } from '@/encounters/domain/model/visit-totals.ts';
 import { sumAvailableClientCredit, sumCreditsFromCharge } from '@/finance/model/client-credit-rules.ts';
 import { summarizePayables } from '@/finance/model/payable-list.ts';
 import { buildReceivableRows, computeReceivablesSummary } from '@/finance/model/receivable-list.ts';
@@ -62,6 +63,12 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
     wrong.push(
       `report by cash: net revenue is ${byCash.netRevenue}, of ${fromCents(is.asked - is.open)} paid`,
     );
+  for (const [id, billed] of book.listVisitTotals()) {
+    const visit = await stores.encounters.getById(id);
+    const items = await stores.encounterItems.listByEncounter(id);
+    const listed = visit && computeVisitTotals(visit, items, book.kmRate).total;
+    if (listed !== billed) wrong.push(`the list says that ${id} cost ${listed}, not ${billed}`);
+  }
   return [...wrong, ...findDoubleMoney(printed), ...(await findWrongReceipts(clinic, listed))];
 }
 
