@@ -257,7 +257,8 @@ export class ClinicMonth {
       receivedPart: random.pick([null, this.amount(100)]),
       firstDueAt: isOfLastMonth ? todayLocalDate() : dueAt,
     } as const;
-    const plan = buildFinalizePlan(form, reviewed, splitIntoLines(form, reviewed), new Date().toISOString());
+    const lines = this.tickSome(splitIntoLines(form, reviewed));
+    const plan = buildFinalizePlan(form, reviewed, lines, new Date().toISOString());
     const terms = { encounterId: visit.id, reviewed, plan, form, kmRate: this.book.kmRate };
     const answer = await clinic.encounterWorkspace.finalizeVisit.execute({ ...by, ...terms });
     if (answer.success) {
@@ -265,6 +266,11 @@ export class ClinicMonth {
       this.book.bill(visit.id, total, [visit.id], reviewed.settlementInterest);
     }
     return [visit.id, reviewed, plan.receivedNow, answer.success || answer.message];
+  }
+
+  /** "Somente esta parcela": whichever it is, it was paid. */
+  private tickSome<Line extends object>(lines: readonly Line[]): Line[] {
+    return lines.map((line) => (this.random.chance(0.15) ? { ...line, autoSettle: true } : line));
   }
 
   private async sendToBatch() {
@@ -306,9 +312,14 @@ export class ClinicMonth {
         discountMode: random.pick(['amount', 'percent']),
         discountReason: 'Mensalista',
       },
-      random.pick([{}, { paymentType: 'cash_sale' }, { collectionMode: 'receive_now', receivedPart: 30 }]),
+      random.pick([
+        {},
+        { paymentType: 'cash_sale' },
+        { settlementMode: 'auto' },
+        { collectionMode: 'receive_now', receivedPart: 30 },
+      ]),
     );
-    const installments = buildBatchInstallmentPlan(total, form);
+    const installments = this.tickSome(buildBatchInstallmentPlan(total, form));
     const { batchClose, loadAlreadyPaid } = this.clinic.encountersUseCases;
     const paidBefore = await loadAlreadyPaid.ofBatch(encounterIds);
     const review = computeBatchCloseReview(total, form, installments, paidBefore);
