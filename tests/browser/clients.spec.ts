@@ -123,6 +123,20 @@ test('one person registers a client with two horses by keyboard alone', async ({
   }
 });
 
+test('a new clinic is told where to register what a form asks for', async ({ page }) => {
+  await button(page, 'Abrir módulo Animais').click();
+  await button(page, 'Novo animal').first().click();
+  const form = page.getByRole('dialog');
+  await form.getByLabel('Proprietário').click();
+  await expect(page.getByText('Cadastre em Clínico › Clientes.')).toBeVisible();
+  await button(form, 'Cancelar').click();
+
+  await button(page, 'Abrir módulo Vacinas').click();
+  await button(page, 'Registrar vacina').first().click();
+  await form.getByLabel('Animal').click();
+  await expect(page.getByText('Cadastre em Clínico › Animais.')).toBeVisible();
+});
+
 test('the search finds names without accents, cities, and numbers with their punctuation', async ({
   page,
 }) => {

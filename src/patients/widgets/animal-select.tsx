@@ -31,7 +31,14 @@ export function AnimalSelect({ animals, chosenName, ...select }: AnimalSelectPro
       text={select.value && firstNonBlankText(chosen?.name ?? chosenName, 'Animal não identificado')}
       beside={chosen?.clientName}
       find={find}
-      nothingFound={animals ? 'Nenhum animal encontrado.' : 'Carregando animais…'}
+      nothingFound={describeNothing(animals)}
     />
   );
+}
+
+function describeNothing(animals: readonly Animal[] | undefined): string {
+  if (!animals) return 'Carregando animais…';
+  return animals.length > 0
+    ? 'Nenhum animal encontrado.'
+    : 'Nenhum animal para escolher. Cadastre em Clínico › Animais.';
 }

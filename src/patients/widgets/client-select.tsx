@@ -29,9 +29,16 @@ export function ClientSelect({ clients, chosenName, ...select }: ClientSelectPro
       text={firstNonBlankText(...names)}
       beside={chosen?.city.trim()}
       find={find}
-      nothingFound={clients ? 'Nenhum cliente encontrado.' : 'Carregando clientes…'}
+      nothingFound={describeNothing(clients)}
     />
   );
+}
+
+function describeNothing(clients: readonly Client[] | undefined): string {
+  if (!clients) return 'Carregando clientes…';
+  return clients.length > 0
+    ? 'Nenhum cliente encontrado.'
+    : 'Nenhum cliente cadastrado. Cadastre em Clínico › Clientes.';
 }
 
 function describeClient(client: Client) {
