@@ -10,7 +10,7 @@ import {
   createEncounterFinancialSnapshot,
   type EncounterFinancialSnapshot,
 } from '@/finance/model/charge.ts';
-import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
+import { type ChargeRecords, lastReceivedAt } from '@/finance/model/charge-balance.ts';
 import { countPaidBefore, countReused, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
 import { deriveChargeStatus, isPaymentReversal } from '@/finance/model/receivable-rules.ts';
 import {
@@ -79,6 +79,7 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
     charge: { ...owner, id: chargeId },
     collectionMode: receipt.collectionMode,
     before: { ...before, alreadyPaid: appliedAmount },
+    paidBeforeAt: lastReceivedAt(earlier.flatMap(({ payments }) => payments)) ?? now,
     receivedNow: fromCents(Math.min(toCents(receipt.requestedReceivedNow), leftOpen)),
   });
   const moved = earlier.map((records) => movePayments(records, chargeId, actor, now));

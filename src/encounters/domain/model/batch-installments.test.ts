@@ -21,6 +21,7 @@ const fill = (
     paymentMethod: 'credit_card',
     collectionMode: 'open',
     before: NOTHING_PAID,
+    paidBeforeAt: '2026-02-20T12:00:00.000Z',
     receivedNow: 0,
     actor: { id: 'user' },
     now: '2026-03-10T13:00:00.000Z',
@@ -29,6 +30,7 @@ const fill = (
   return {
     paid: billed.installments.map(({ paidAmount, status }) => [paidAmount, status]),
     received: billed.payments.map(({ amount }) => amount),
+    paidOn: billed.installments.map(({ paidAt }) => paidAt?.slice(0, 10)),
   };
 };
 const twice = [
@@ -43,7 +45,7 @@ it('fills installments with earlier payments first, then with what comes in now'
       receivedNow: 100,
       collectionMode: 'receive_now',
     }),
-  ).toEqual({
+  ).toMatchObject({
     paid: [
       [100, 'paid'],
       [60, 'partial'],
@@ -52,9 +54,18 @@ it('fills installments with earlier payments first, then with what comes in now'
   });
 });
 
+it('says that an installment was paid when the money came in, however often the batch is corrected', () => {
+  const { paidOn } = fill(twice, {
+    before: { ...NOTHING_PAID, alreadyPaid: 100 },
+    receivedNow: 100,
+    collectionMode: 'receive_now',
+  });
+  expect(paidOn).toEqual(['2026-02-20', '2026-03-10']);
+});
+
 it('books what comes in on the installments that are meant to take it', () => {
   const [first = { amount: 0, dueAt: '' }, second = first] = twice;
-  expect(fill([first, { ...second, autoSettle: true }], { receivedNow: 100 })).toEqual({
+  expect(fill([first, { ...second, autoSettle: true }], { receivedNow: 100 })).toMatchObject({
     paid: [
       [0, 'open'],
       [100, 'paid'],

@@ -20,6 +20,8 @@ export interface BatchInstallmentsInput extends BillingTerms {
   collectionMode: CollectionMode;
   /** What the earlier payments cover, and what they changed about the amount. */
   before: PaidBefore;
+  /** When the last of them came in. */
+  paidBeforeAt: string;
   /** What comes in with the closing. */
   receivedNow: number;
   actor: { id: string; login?: string | undefined };
@@ -56,10 +58,11 @@ export function allocateBatchInstallments(input: BatchInstallmentsInput): Billed
     const paid = fromPreserved + received;
     // One that an earlier discount covers is paid as well.
     if (paid === 0 && due > 0) return open;
+    const receivedAt = isPaidAtOnce ? dueDateNoonIso(plan.dueAt, now) : now;
     const installment: Installment = {
       ...open,
       paidAmount: fromCents(paid),
-      paidAt: isPaidAtOnce ? dueDateNoonIso(plan.dueAt, now) : now,
+      paidAt: received > 0 ? receivedAt : input.paidBeforeAt,
       status: paid >= due ? 'paid' : 'partial',
     };
     if (received > 0) {
