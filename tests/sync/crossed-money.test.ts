@@ -25,6 +25,12 @@ const WORK = {
   async useCredit({ financeiroUseCases }: Container, visit: string) {
     return financeiroUseCases.applyClientCredit.execute({ chargeId: `charge_${visit}`, user });
   },
+  /** The client paid the same twice on one day, and got one of the two back. */
+  async closeBatchOfTwins(clinic: Container, visit: string) {
+    for (const receivedAt of ['2026-03-10', '2026-03-10']) await pay(clinic, visit, 100, receivedAt);
+    await WORK.giveBack(clinic, visit);
+    return WORK.closeBatch(clinic, visit);
+  },
   async billMore(clinic: Container, visit: string) {
     await reopen(clinic, visit);
     return bill(clinic, visit, [250, 250]);
@@ -55,6 +61,7 @@ const CASES: readonly {
 }[] = [
   { office: 'cancel', stable: 'pay', bills: [[300, 100, 200]] },
   { office: 'closeBatch', stable: 'pay', bills: [[300, 100, 200]] },
+  { office: 'closeBatchOfTwins', stable: 'pay', bills: [[300, 200, 100]] },
   { office: 'closeBatch', stable: 'payTooMuch', bills: [[300, 300, 0]], credit: 50 },
   { office: 'billLess', stable: 'giveBack', bills: [[40, 0, 40]] },
   { office: 'billMore', stable: 'pay', bills: [[500, 100, 400]] },
@@ -62,13 +69,13 @@ const CASES: readonly {
   { office: 'useCredit', stable: 'useCredit', bills: [[300, 60, 240]] },
 ];
 
-function pay({ financeiroUseCases }: Container, visit: string, amount: number) {
+function pay({ financeiroUseCases }: Container, visit: string, amount: number, receivedAt = '') {
   return financeiroUseCases.registerChargePayment.execute({
     chargeId: `charge_${visit}`,
     amount,
     overpaymentAction: 'create_credit',
     method: 'pix',
-    receivedAt: '',
+    receivedAt,
     notes: '',
     user,
   });
