@@ -113,6 +113,9 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await open(office, 'Produtos');
   await open(office, 'Importação XML');
   await expect(glove ?? office.locator('none')).toContainText('Luva estéril 7,5');
+  // Nor does a phone that ends the browser.
+  await office.reload();
+  await expect(glove ?? office.locator('none')).toContainText('Luva estéril 7,5');
   // Nor does another file, before somebody agrees to it.
   await chooseFile(office, NFE);
   await press(office, 'Cancelar');

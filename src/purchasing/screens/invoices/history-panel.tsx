@@ -77,14 +77,19 @@ export function HistoryPanel({ entry, onReopen, onReverse }: HistoryPanelProps) 
     >
       <FormGrid>
         <Input
-          className="c3"
+          className="c3 whole-on-phone"
           aria-label="Chave ou número interno"
           placeholder="Chave ou número interno"
           {...field('key')}
         />
-        <Input className="c3" aria-label="Fornecedor" placeholder="Fornecedor" {...field('supplier')} />
         <Input
-          className="c2"
+          className="c3 whole-on-phone"
+          aria-label="Fornecedor"
+          placeholder="Fornecedor"
+          {...field('supplier')}
+        />
+        <Input
+          className="c2 whole-on-phone"
           aria-label="Número do documento"
           placeholder="Número do documento"
           {...field('invoiceNumber')}

@@ -19,6 +19,7 @@ import { ENTRY } from './entry-work.ts';
 import { FinancialReviewDialog } from './financial-review-dialog.tsx';
 import { HistoryPanel } from './history-panel.tsx';
 import { InvoiceUnderReview } from './invoice-under-review.tsx';
+import { KeptReview } from './kept-review.tsx';
 import { acceptMissingLots } from './lot-exception-reason.tsx';
 import { ManualEntryPanel } from './manual-entry-panel.tsx';
 import { PriceReviewDialog } from './price-review-dialog.tsx';
@@ -67,6 +68,7 @@ export function ImportacaoXmlModuleScreen() {
 
   return (
     <Page className="invoice-page">
+      <KeptReview />
       <PageHeader
         kicker="Compras"
         title="Entrada de Compras"

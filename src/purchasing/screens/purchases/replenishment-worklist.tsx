@@ -7,6 +7,8 @@ import type { ReplenishmentRecommendation } from '@/purchasing/model/replenishme
 import { Badge, Button, type Column, DataTable, EmptyState, FootBar, Section } from '@/ui/index.ts';
 import type { PurchasingScreen } from './use-purchasing.ts';
 
+const NO_SUPPLIER = 'Fornecedor não definido';
+
 const COLUMNS: readonly Column<ReplenishmentRecommendation>[] = [
   {
     id: 'product',
@@ -20,7 +22,7 @@ const COLUMNS: readonly Column<ReplenishmentRecommendation>[] = [
     title: 'Fornecedor',
     spare: true,
     cell: ({ supplierName }) => supplierName,
-    missing: 'Fornecedor não definido',
+    missing: NO_SUPPLIER,
   },
   {
     id: 'stock',
@@ -76,7 +78,14 @@ export function ReplenishmentWorklist({ screen }: { screen: PurchasingScreen }) 
         }}
         summary={(row) => ({
           title: row.productName,
-          detail: `Comprar ${describeOrder(row)} · ${formatQuantityPtBr(row.availableStock)} disponível`,
+          detail: (
+            <>
+              Comprar {describeOrder(row)} · {formatQuantityPtBr(row.availableStock)} disponível
+              <br />
+              {/* An order goes to one supplier. */}
+              {row.supplierName || NO_SUPPLIER}
+            </>
+          ),
           status: <SeverityBadge {...row} />,
         })}
         loading={
