@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useRecordForm } from '@/app/record-form.ts';
@@ -41,7 +41,14 @@ export function ImportacaoXmlModuleScreen() {
     staysOpen: true,
   });
   const { document, feedback, candidate, isAnalyzing, isFinalizing } = entry;
+  const isFeedbackHere = feedback !== null && review.step !== 'money';
   const isLotMissing = feedback?.tone === 'danger' && /exige (lote|validade)/.test(feedback.text);
+
+  const said = useRef<HTMLDivElement>(null);
+  // Asked for at the foot or in the history, the answer would stand a whole invoice further up.
+  useEffect(() => {
+    if (feedback && isFeedbackHere) said.current?.scrollIntoView({ block: 'nearest' });
+  }, [feedback, isFeedbackHere]);
 
   useFormLeftBehind('purchase-entry', nowhere, (_entry, typed) => {
     ENTRY.change((work) => ({ ...work, origin: 'manual' }));
@@ -91,7 +98,11 @@ export function ImportacaoXmlModuleScreen() {
           onPrepare={() => entry.replaceWork(() => void entry.prepareManualEntry(manual))}
         />
       )}
-      {feedback && review.step !== 'money' && <EntryAlert {...feedback} />}
+      {isFeedbackHere && (
+        <div ref={said} className="invoice-feedback">
+          <EntryAlert {...feedback} />
+        </div>
+      )}
       {document && isLotMissing && (
         <Button tone="ghost" onClick={acceptMissingLots}>
           Aceitar todos como lote sintético histórico
