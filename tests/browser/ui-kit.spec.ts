@@ -238,6 +238,10 @@ test.describe('a worklist of five thousand rows', () => {
     await expect(table.getByText('Centro Hípico Vale Verde Ltda 4997')).toBeVisible();
     await page.getByLabel('Nome do cliente').fill('');
     await expect(table.getByText('Ana Paula Teles 1', { exact: true })).toBeVisible();
+    // A window that was small is maximised.
+    const drawn = await rows.count();
+    await page.setViewportSize({ width: 1280, height: 3000 });
+    await expect.poll(() => rows.count()).toBeGreaterThan(drawn + 20);
   });
 
   test('comes back to the record that was left', async ({ page }) => {

@@ -21,9 +21,10 @@ export function useRowWindow(
   const [heights] = useState(() => new Map<string, number>());
   const [likelyHeight, setLikelyHeight] = useState<number>();
   const [top, setTop] = useState(-STEP_PX);
+  const [windowHeight, setWindowHeight] = useState(window.innerHeight);
   const heightOf = (key: string) => heights.get(key) ?? likelyHeight ?? FIRST_GUESS_PX;
   const drawn = isLong
-    ? rowsWithin(keys.map(heightOf), top, top + window.innerHeight + 3 * STEP_PX)
+    ? rowsWithin(keys.map(heightOf), top, top + windowHeight + 3 * STEP_PX)
     : { from: 0, to: keys.length, above: 0, below: 0 };
 
   useLayoutEffect(() => {
@@ -52,7 +53,11 @@ export function useRowWindow(
 
   useLayoutEffect(() => {
     if (!isLong) return;
-    const look = () => list.current && setTop(topInSight(list.current));
+    const look = () => {
+      // A window that grows shows more of the list, also where the list itself stays.
+      setWindowHeight(window.innerHeight);
+      if (list.current) setTop(topInSight(list.current));
+    };
     // In the same frame: drawn any later, quick scrolling shows a blank table.
     const follow = () => flushSync(look);
     // The page may have moved while a search kept the list short.
