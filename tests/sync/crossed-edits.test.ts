@@ -64,36 +64,42 @@ it.each(['office', 'stable'])(
   },
 );
 
-it('asks nobody about a text of an earlier program that somebody corrected', async () => {
-  const { a: office, b: stable, syncAll } = await meetThreeDevices();
-  await office.run(async ({ container }) => {
-    const old = aClient({ id: 'ana', notes: 'Portão azul' });
-    await container.clients.upsert(old);
-    await container.foundation.createOutboxService().enqueue(buildRecordUpsert('clients', old, '0'));
-  });
-  await syncAll(office, stable);
-  const write = (device: Device, notes: string) =>
-    device.run(({ records }) =>
-      records.clients.change('ana', (stored = aClient()) => ({ ...stored, notes })),
-    );
-  const read = (device: Device) =>
-    device.run(async ({ container }) => {
-      const conflicts = await container.syncConflictStore.list();
-      return [(await container.clients.getById('ana'))?.notes, conflicts.length];
-    });
-  await write(stable, 'Portão verde');
-  await syncAll(stable, office);
-  expect([await read(office), await read(stable)]).toEqual([
-    ['Portão verde', 0],
-    ['Portão verde', 0],
-  ]);
+/** Some stamped no field, and others each of them, but none says whose changes a version has seen. */
+const EARLIER_STAMPS = { none: {}, 'each field': { notes: '001773147600002:00000:serra-3' } };
 
-  // Two who corrected it without knowing of each other are asked, as ever.
-  await write(office, 'Portão novo');
-  await write(stable, 'Portão velho');
-  await syncAll(office, stable);
-  expect(await read(stable)).toEqual(['Portão velho', 1]);
-});
+it.each(Object.entries(EARLIER_STAMPS))(
+  'asks nobody about a text of an earlier program that somebody corrected, stamped: %s',
+  async (_, fieldHlc) => {
+    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    await office.run(async ({ container }) => {
+      const old = { ...aClient({ id: 'ana', notes: 'Portão azul' }), fieldHlc };
+      await container.clients.upsert(old);
+      await container.foundation.createOutboxService().enqueue(buildRecordUpsert('clients', old, '0'));
+    });
+    await syncAll(office, stable);
+    const write = (device: Device, notes: string) =>
+      device.run(({ records }) =>
+        records.clients.change('ana', (stored = aClient()) => ({ ...stored, notes })),
+      );
+    const read = (device: Device) =>
+      device.run(async ({ container }) => {
+        const conflicts = await container.syncConflictStore.list();
+        return [(await container.clients.getById('ana'))?.notes, conflicts.length];
+      });
+    await write(stable, 'Portão verde');
+    await syncAll(stable, office);
+    expect([await read(office), await read(stable)]).toEqual([
+      ['Portão verde', 0],
+      ['Portão verde', 0],
+    ]);
+
+    // Two who corrected it without knowing of each other are asked, as ever.
+    await write(office, 'Portão novo');
+    await write(stable, 'Portão velho');
+    await syncAll(office, stable);
+    expect(await read(stable)).toEqual(['Portão velho', 1]);
+  },
+);
 
 it('forgets an erased client also where somebody has yet to choose between two texts', async () => {
   const { a: office, b: stable, syncAll } = await meetThreeDevices();

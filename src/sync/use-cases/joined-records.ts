@@ -165,9 +165,10 @@ class Joining<Entity extends SharedRecord> {
   private readVersions(own: Entity, record: PlainObject, isUnsent: boolean): JoinedVersions<Entity> {
     const { parts } = this;
     const servers = this.readBeside(own, record);
-    // Earlier programs stamped less, or nothing: what they wrote would lose every tie, or never get here.
     const areStamped = hasSeenAny(own) && hasSeenAny(servers);
-    if (!isUnsent) return { own: hasSeenAny(servers) ? own : { ...own, fieldHlc: {} }, servers, areStamped };
+    // Earlier programs don't say whose changes they have seen: what they wrote would never get here, and a mere copy of it
+    // would count as somebody's text that crossed a correction.
+    if (!isUnsent) return { own: areStamped ? own : { ...own, fieldHlc: {} }, servers, areStamped };
     return {
       areStamped,
       own: dateChanges(own, servers, parts, getOrCreateDeviceId()),
@@ -248,5 +249,5 @@ function dateChanges<Entity extends SharedRecord>(
   const names = listChangedParts(other, version, parts).filter(
     (name) => readPart(version, name) !== undefined,
   );
-  return { ...version, fieldHlc: addStamp(version.fieldHlc ?? {}, stampOfSaving(version, deviceId), names) };
+  return { ...version, fieldHlc: addStamp({}, stampOfSaving(version, deviceId), names) };
 }

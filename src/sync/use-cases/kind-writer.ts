@@ -178,9 +178,7 @@ function describeWaiting(
  * they would be asked whether their text holds, or the one that they replaced.
  */
 function withStamps<Entity extends SharedRecord>(stored: Entity): Entity {
-  return hasSeenAny(stored)
-    ? stored
-    : { ...stored, fieldHlc: addStamp(stored.fieldHlc ?? {}, stampOfSaving(stored), []) };
+  return hasSeenAny(stored) ? stored : { ...stored, fieldHlc: addStamp({}, stampOfSaving(stored), []) };
 }
 
 /** For a version of an earlier program: whatever it says counts as written when it was saved. */
