@@ -31,3 +31,7 @@ it('drops the country code that is typed before a phone', () => {
   const typed = [...'+5531997314420'].reduce((text, key) => formatPhone(text + key), '');
   expect(typed).toBe('(31) 99731-4420');
 });
+
+it.each(['5/3/2019', '05/03/2019', '5.3.2019', '05032019'])('takes the date %j as it is typed', (typed) => {
+  expect([...typed].reduce((text, key) => maskDateInput(text + key), '')).toBe('05/03/2019');
+});

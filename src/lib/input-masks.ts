@@ -31,9 +31,9 @@ export function formatCep(text: string): string {
   return layOutDigits(text, '00000-000');
 }
 
-/** For a date as it is typed: dd/mm/yyyy. */
+/** For a date as it is typed: dd/mm/yyyy. Whoever types "5/3/" means the fifth of March. */
 export function maskDateInput(text: string): string {
-  return layOutDigits(text, '00/00/0000');
+  return layOutDigits(text.replace(/(?<=^|\/)(?=\d[/.-]$)/, '0'), '00/00/0000');
 }
 
 /** For a time as it is typed: hh:mm. "830" and "8:30" are both 08:30. */
