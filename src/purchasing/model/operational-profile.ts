@@ -1,6 +1,13 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import type { ConversionFactorSource, PurchaseDocumentItem } from './document-item.ts';
-import { describeFactor, describeWay, isPiece, isSameUnit, isStockUnit, isVessel } from './purchase-units.ts';
+import {
+  describeFactor,
+  describeWay,
+  isPiece,
+  isStockUnit,
+  isVessel,
+  meansSameUnit,
+} from './purchase-units.ts';
 import { collectItemGtins, countedFactor, isPositiveFinite, normalizeGtin, trimmedOr } from './values.ts';
 
 /** How a product's purchases are counted: in what it is bought, in what it is stocked, and how one becomes the other. */
@@ -43,7 +50,7 @@ export function resolveOperationalProfile(item: PurchaseDocumentItem, product: P
 }
 
 function isSoldBy({ purchaseUnit }: PurchaseDocumentItem, unit: string): boolean {
-  return isSameUnit(purchaseUnit, unit) || (isPiece(purchaseUnit) && isPiece(unit));
+  return meansSameUnit(purchaseUnit, unit) || (isPiece(purchaseUnit) && isPiece(unit));
 }
 
 /** A box, by the code under which pieces came loose: how many it holds only the product itself knows. */

@@ -78,8 +78,8 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly num
   [
     'loose pieces of a product bought by the box, whatever the supplier calls them',
     { ean: PIECE, purchaseUnit: 'CX', conversionFactor: 100 },
-    ['UNID', 'und', 'PÇ', 'UN'].map((unit) => ({ ...pieces(24, PIECE), unit })),
-    [24, 48, 72, 96],
+    ['UNID', 'und', 'PÇ', 'UN', 'Unid.', 'PECA'].map((unit) => ({ ...pieces(24, PIECE), unit })),
+    [24, 48, 72, 96, 120, 144],
   ],
   [
     'bottles of a product stocked by the "UN" and bought by the box, and then a box of it',
@@ -87,8 +87,10 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly num
     [
       { ...pieces(10, PIECE), unit: 'FR' },
       { ...pieces(1, PIECE), unit: 'CX' },
+      { ...pieces(10, PIECE), unit: 'Frasco' },
+      { ...pieces(1, PIECE), unit: 'Caixa' },
     ],
-    [10, 22],
+    [10, 22, 32, 44],
   ],
   [
     'boxes called "UN" without a barcode, then loose pieces',
