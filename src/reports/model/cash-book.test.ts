@@ -61,6 +61,8 @@ it('keeps a payment to a supplier in its month, whatever is paid on the bill lat
   // Paid with an earlier program, which noted the last day alone.
   const known = { ...bill, paidAmount: 400, lastPaymentAt: '2026-02-10' };
   expect(spent(pay(known, '300', '2026-03-09'))).toEqual([400, 300]);
+  // Entered late, for a day before the others.
+  expect(spent(pay(pay(known, '300', '2026-03-09'), '50', '2026-02-01'))).toEqual([450, 300]);
   // Two devices entered the same payment of the whole bill.
   const settlements = ['a', 'b'].map((id) => ({ id, amount: 1000, paidAt: '2026-03-09' }));
   expect(spent({ ...bill, paidAmount: 1000, settlements })).toEqual([0, 1000]);

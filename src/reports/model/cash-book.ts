@@ -1,7 +1,11 @@
 import { positiveOrZero } from '@/catalog/model/quantity.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Charge } from '@/finance/model/charge.ts';
-import { PAYABLE_PAYMENT_METHODS, type PayableTitle } from '@/finance/model/payable-title.ts';
+import {
+  PAYABLE_PAYMENT_METHODS,
+  type PayableSettlement,
+  type PayableTitle,
+} from '@/finance/model/payable-title.ts';
 import { PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { keepsPayments } from '@/finance/model/receivable-rules.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
@@ -174,7 +178,11 @@ function listSettlements(title: PayableTitle): Movement[] {
       ...{ date: paidAt, paymentMethod: method, amount: fromCents(counted), integrityLevel: 'ledger' },
     });
   });
-  const [first] = dated;
+  // A payment may be entered late: what went before it on the title can be one that is listed.
+  const days = dated.map(({ paidAt }) => paidAt);
+  const isAfterUnlisted = ({ previousPaidAt }: PayableSettlement) =>
+    isNonBlankText(previousPaidAt) && !days.includes(previousPaidAt);
+  const first = dated.find(isAfterUnlisted) ?? dated[0];
   return [
     ...movements,
     ...toSettlement(title, {
