@@ -38,6 +38,7 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
   const figures: [place: string, shown: number, cents: number][] = [
     ['receivables: total', sumMoney(listed.map(({ totalAmount }) => totalAmount)), is.asked],
     ['receivables: open', finance.totalPending, is.open],
+    ['receivables: received', finance.totalPaid, is.receivedThisMonth],
     ['dashboard: open', dashboard.pendingChargesTotal, is.open],
     ['report: open', report.openReceivableAmount, is.open],
     ['printed visits: open', sumMoney(printed.map(({ openAmount }) => openAmount)), is.open],

@@ -63,7 +63,15 @@ it('counts as received this month what came in this month, and credit only once'
     // The evening of the last day of March.
     aPayment({ id: 'p3', chargeId: 'a', amount: 30, receivedAt: '2026-04-01T01:00:00.000Z' }),
     aPayment({ id: 'p4', chargeId: 'a', amount: 9, receivedAt: '2026-03-06' }),
-    aPayment({ chargeId: 'a', amount: -9, entryType: 'reversal', reversalOfPaymentId: 'p4' }),
+    aPayment({
+      ...{ chargeId: 'a', amount: -9, receivedAt: '2026-03-07' },
+      ...{ entryType: 'reversal', reversalOfPaymentId: 'p4' },
+    }),
+    // Received in February.
+    aPayment({
+      ...{ chargeId: 'b', amount: -10, receivedAt: '2026-03-07' },
+      ...{ entryType: 'reversal', reversalOfPaymentId: 'p0' },
+    }),
   ];
   const rows = [rowOf({ id: 'a', totalAmount: 200, dueAt: '2026-03-01' }), rowOf({ id: 'b' })];
   expect(computeReceivablesSummary(rows, payments, new Date('2026-03-31T20:00:00'))).toEqual({
@@ -71,7 +79,7 @@ it('counts as received this month what came in this month, and credit only once'
     countPending: 2,
     totalOverdue: 300,
     countOverdue: 2,
-    totalPaid: 80,
+    totalPaid: 70,
     countPaid: 1,
   });
 });

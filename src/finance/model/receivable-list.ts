@@ -1,11 +1,12 @@
 import { localDateOf, toLocalDateString } from '@/lib/dates.ts';
-import { sumMoney, toCents } from '@/lib/money.ts';
+import { sumMoney } from '@/lib/money.ts';
 import { findsWords, searchedBy } from '@/lib/search-text.ts';
 import type { Charge } from './charge.ts';
 import type { ChargeStatus } from './receivable-labels.ts';
 import { compareDueDates, type ReceivableRow } from './receivable-row.ts';
 import { listEffectivePayments } from './receivable-rules.ts';
 import type { Payment } from './receivables.ts';
+import { receivedAmountOf } from './received-amounts.ts';
 
 export interface ReceivableFilters {
   search: string;
@@ -107,19 +108,18 @@ export function computeReceivablesSummary(
   const today = toLocalDateString(now);
   const open = rows.filter(({ status }) => status === 'pending' || status === 'partial');
   const overdue = open.filter((row) => isReceivableOverdue(row, today));
-  const received = listEffectivePayments(payments).filter(
-    (payment) =>
-      // Credit was money when it came in; counted again when it is used, it would be twice as much.
-      payment.method !== 'client_credit' && localDateOf(payment.receivedAt).slice(0, 7) === today.slice(0, 7),
+  const ofThisMonth = payments.filter(
+    ({ receivedAt }) => localDateOf(receivedAt).slice(0, 7) === today.slice(0, 7),
   );
+  const received = listEffectivePayments(ofThisMonth).filter((payment) => receivedAmountOf(payment) > 0);
   return {
     totalPending: sumRemaining(open),
     totalOverdue: sumRemaining(overdue),
-    totalPaid: sumMoney(received.map(({ amount }) => amount)),
+    // Less what was given back, also of earlier months, as on the dashboard and in the cash book.
+    totalPaid: sumMoney(ofThisMonth.map(receivedAmountOf)),
     countPending: open.length,
     countOverdue: overdue.length,
-    countPaid: new Set(received.filter(({ amount }) => toCents(amount) > 0).map(({ chargeId }) => chargeId))
-      .size,
+    countPaid: new Set(received.map(({ chargeId }) => chargeId)).size,
   };
 }
 

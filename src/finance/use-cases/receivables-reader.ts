@@ -113,17 +113,9 @@ export class ReceivablesReader {
     return payments.filter(({ chargeId }) => counted.has(chargeId));
   }
 
-  /** The payments since a day that count, with the reversals that tell which of them stand. */
+  /** The payments since a day that count, with the reversals. */
   async listPaymentsSince(calendarDate: string): Promise<Payment[]> {
-    const { payments } = this.stores;
-    const received = await payments.listReceivedSince(calendarDate);
-    // A payment dated ahead may have been taken back before its day: that reversal is older than the day.
-    const datedAhead = received.filter(({ createdAt }) => createdAt < calendarDate);
-    const ofTheirCharges = await payments.listOfCharges([
-      ...new Set(datedAhead.map(({ chargeId }) => chargeId)),
-    ]);
-    const known = new Map([...received, ...ofTheirCharges].map((payment) => [payment.id, payment]));
-    return this.keepCounted([...known.values()]);
+    return this.keepCounted(await this.stores.payments.listReceivedSince(calendarDate));
   }
 
   /** The charges that show something of the record. */

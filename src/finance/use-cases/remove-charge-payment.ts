@@ -53,6 +53,8 @@ export class RemoveChargePaymentUseCase {
       chargeId: reversed.chargeId,
       amount: -roundMoney(reversed.amount),
       method: reversed.method,
+      // Dated ahead, the money would else go out in one month and come in in the next.
+      receivedAt: reversed.receivedAt > now ? reversed.receivedAt : now,
       notes: 'Estorno registrado para preservar o histórico financeiro.',
       reversalOfPaymentId: reversed.id,
       ...paymentActor(user),

@@ -1,5 +1,4 @@
 import type { Charge } from '@/finance/model/charge.ts';
-import type { Payment } from '@/finance/model/receivables.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 
 /** Not `roundMoney`: figures that were handed to accountants round 10.075 down, and must not change. */
@@ -20,16 +19,4 @@ export function percentOf(part: number, whole: number): number {
 /** A charge that reports count. The dashboard asks for more: there, duplicates are dropped as well. */
 export function isReportedCharge(charge: Charge): boolean {
   return charge.status !== 'cancelled' && !charge.cancelledAt && !charge.supersededByBatchId;
-}
-
-/** What a payment adds to what is paid on its charge; a reversal takes it away. */
-export function signedAmountOf(payment: Payment): number {
-  const amount = isFiniteNumber(payment.amount) ? payment.amount : 0;
-  if (payment.entryType === 'reversal' || payment.reversalOfPaymentId) return -Math.abs(amount);
-  return payment.reversedAt ? 0 : amount;
-}
-
-/** Money that came in. A client's credit came in when it was paid, not when it pays a charge. */
-export function receivedAmountOf(payment: Payment): number {
-  return payment.method === 'client_credit' ? 0 : signedAmountOf(payment);
 }

@@ -9,11 +9,12 @@ import {
 import { PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { keepsPayments } from '@/finance/model/receivable-rules.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
+import { receivedAmountOf } from '@/finance/model/received-amounts.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
-import { receivedAmountOf, roundCents, sumAmounts } from './amounts.ts';
+import { roundCents, sumAmounts } from './amounts.ts';
 import { competenceDateOf } from './competence.ts';
 import { type DayRange, dayKeyOf, isWithin } from './day-keys.ts';
 import type { WaitingChange } from './report.ts';

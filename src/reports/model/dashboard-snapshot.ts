@@ -3,12 +3,12 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
 import { formatVisitNumber } from '@/finance/model/receivable-row.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
+import { receivedAmountOf } from '@/finance/model/received-amounts.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { MISSING_VALUE } from '@/lib/formats.ts';
 import { sumMoney } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Client } from '@/patients/model/client.ts';
-import { receivedAmountOf } from './amounts.ts';
 import { dayKeyOf, monthOfDate } from './day-keys.ts';
 import type { OpenInstallment, PeriodActivity } from './operational-report.ts';
 import {

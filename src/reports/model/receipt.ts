@@ -1,7 +1,8 @@
 import type { Charge } from '@/finance/model/charge.ts';
 import { keepsPayments } from '@/finance/model/receivable-rules.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
-import { receivedAmountOf, roundCents, sumAmounts } from './amounts.ts';
+import { receivedAmountOf } from '@/finance/model/received-amounts.ts';
+import { roundCents, sumAmounts } from './amounts.ts';
 import { dayKeyOf } from './day-keys.ts';
 
 /** What ten years of payments come to for the cash book's balance: little enough to be kept in memory. */
