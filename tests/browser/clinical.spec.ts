@@ -64,6 +64,11 @@ test('two windows change one appointment, and both changes stay', async ({ brows
   }
   await press(detailsOf(second), 'Confirmado');
   await expect(detailsOf(first)).toContainText('Confirmado');
+
+  // In the week that a search begins in, the appointment may not be.
+  await press(first, 'Próxima semana');
+  await first.getByRole('searchbox').pressSequentially('cipo haras ');
+  await expect(first.getByRole('table').getByText('Retorno da cólica')).toBeVisible();
 });
 
 test('a vaccination is registered, printed, removed and brought back', async ({ browser, baseURL }) => {

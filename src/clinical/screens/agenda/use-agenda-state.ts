@@ -114,6 +114,8 @@ export function useAgendaState() {
     ),
     updateFilter<Field extends keyof AgendaFilters>(field: Field, value: AgendaFilters[Field]) {
       setFilters((current) => ({ ...current, [field]: value }));
+      // The week always shows all, or a busy day would look free: a search there would seem to find nothing.
+      setView('list');
     },
     clearFilters: () => setFilters(DEFAULT_AGENDA_FILTERS),
 
