@@ -39,13 +39,13 @@ export function InvoiceUnderReview({ document, entry }: InvoiceUnderReviewProps)
 
   return (
     <>
-      <DocumentHead document={document} pendingCount={entry.pendingCount} />
       {twin && (
         <EntryAlert
           tone="warning"
           text={`Este fornecedor já tem outra entrada com o número ${twin.invoiceNumber} (${ORIGIN_LABELS[twin.origin]}). Confira se não é a mesma nota: o estoque e as contas entrariam duas vezes.`}
         />
       )}
+      <DocumentHead document={document} pendingCount={entry.pendingCount} />
       <ItemsTable
         items={document.items}
         mayLink={entry.may('resolveItem')}
