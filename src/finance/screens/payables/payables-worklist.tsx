@@ -98,6 +98,11 @@ export function PayablesWorklist({ screen }: { screen: Payables }) {
       empty={
         screen.hasFailed ? (
           <ReadingFailure records="os títulos a pagar" onRetry={screen.reload} />
+        ) : screen.titles.length > 0 ? (
+          <EmptyState
+            title="Nenhum título encontrado"
+            description="Ajuste a busca ou os filtros para localizar o título."
+          />
         ) : (
           <EmptyState
             title="Nenhum título disponível"

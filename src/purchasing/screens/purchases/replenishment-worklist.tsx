@@ -97,6 +97,11 @@ export function ReplenishmentWorklist({ screen }: { screen: PurchasingScreen }) 
         empty={
           screen.hasCalculationFailed ? (
             <ReadingFailure records="as recomendações de compra" onRetry={screen.reload} />
+          ) : screen.recommendations.length > 0 ? (
+            <EmptyState
+              title="Nenhuma recomendação encontrada"
+              description="Ajuste a busca ou o filtro: há produtos abaixo do ponto de reposição."
+            />
           ) : (
             <EmptyState
               title="Nenhuma recomendação pendente"
