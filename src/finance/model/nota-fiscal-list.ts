@@ -83,7 +83,7 @@ export function listChargesToInvoice(
     return note !== undefined && (note.wasSent || toCents(note.totalServicos) === toCents(totalAmount));
   };
   return charges
-    .filter((charge) => !isInvoiced(charge) && isFound(charge.searchText))
+    .filter((charge) => charge.totalAmount > 0 && !isInvoiced(charge) && isFound(charge.searchText))
     .sort((a, b) => compareCodeUnits(b.updatedAt, a.updatedAt))
     .slice(0, OFFERED_CHARGES);
 }

@@ -21,8 +21,8 @@ export function isChargeActive(charge: Pick<Charge, 'status' | 'cancelledAt' | '
  * Whether money that was noted on a charge counts there, also once the charge is cancelled: a visit that is being corrected
  * was paid all the same. Where another charge took this one's place, the money went along.
  */
-export function keepsPayments({ supersededAt, supersededByBatchId }: Supersession): boolean {
-  return !supersededAt && !supersededByBatchId;
+export function keepsPayments(charge: Supersession): boolean {
+  return !charge.supersededAt && !charge.supersededByBatchId && !charge.replacedByBatchId;
 }
 
 export function isInstallmentPayable(installment: Pick<Installment, 'status'> & Supersession): boolean {
