@@ -59,6 +59,15 @@ export function readSettlementTerms({
   };
 }
 
+/**
+ * What a charge bills without what its payments changed. Bills of early versions have the total alone, or the net amount of
+ * before a correction: after one more payment with a discount nobody could tell.
+ */
+export function readBilledAmount(records: Pick<ChargeRecords, 'charge' | 'installments'>): number {
+  const { settlementDiscount, settlementInterest } = readSettlementTerms(records);
+  return sumMoney([records.charge.totalAmount, settlementDiscount, -settlementInterest]);
+}
+
 /** In cents, what payments let off and took on top. The installments are those of the later of two crossed payments. */
 export function sumSettled(
   { paymentDifferences = {} }: Charge,

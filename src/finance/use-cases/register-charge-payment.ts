@@ -12,6 +12,7 @@ import {
   spreadOverInstallments,
 } from '../model/charge-balance.ts';
 import { chargeInterest, grantDiscount } from '../model/charge-settlement.ts';
+import { readBilledAmount } from '../model/paid-before.ts';
 import type { OverpaymentAction } from '../model/payment-form.ts';
 import type { PaymentMethod } from '../model/receivable-labels.ts';
 import {
@@ -125,8 +126,7 @@ export class RegisterChargePaymentUseCase {
     );
     const difference = roundMoney(interestAmount - discountAmount);
     const changed = difference !== 0 && {
-      // Bills of early versions have the total alone: afterwards nobody could tell what was billed.
-      netAmount: before.netAmount ?? records.charge.totalAmount,
+      netAmount: readBilledAmount(records),
       paymentDifferences: { ...before.paymentDifferences, [payment.id]: difference },
     };
     const settled = { ...before, totalAmount, ...changed, paidAmount, updatedAt: now };

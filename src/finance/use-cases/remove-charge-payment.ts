@@ -54,7 +54,7 @@ export class RemoveChargePaymentUseCase {
       amount: -roundMoney(reversed.amount),
       method: reversed.method,
       // Dated ahead, the money would else go out in one month and come in in the next.
-      receivedAt: reversed.receivedAt > now ? reversed.receivedAt : now,
+      ...(reversed.receivedAt > now && { receivedAt: reversed.receivedAt }),
       notes: 'Estorno registrado para preservar o histórico financeiro.',
       reversalOfPaymentId: reversed.id,
       ...paymentActor(user),
