@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { defineConfig } from 'vite';
 
 /** The background worker is one classic script at the site's root, with a name that never changes. */
@@ -10,7 +11,16 @@ export default defineConfig({
     target: 'es2023',
     rolldownOptions: {
       input: 'src/worker/main.ts',
-      output: { format: 'iife', entryFileNames: 'sw.js' },
+      output: { format: 'iife', entryFileNames: 'sw.js', postBanner: nameApplication },
     },
   },
 });
+
+/**
+ * Browsers take a worker for new only when its text has changed, and pages that stay open hear of a new version of the
+ * application by it alone.
+ */
+function nameApplication(): string {
+  const page = readFileSync('dist/client/index.html', 'utf8');
+  return `// ${page.match(/\/assets\/index-[\w-]+\.js/)?.[0]}`;
+}

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { appendFileSync, cpSync } from 'node:fs';
+import { appendFileSync, cpSync, readFileSync } from 'node:fs';
 import { expect, test } from '@playwright/test';
 import { enterNewClinic } from './first-access.ts';
 import { listBuildFiles, waitForKeptFiles } from './kept-files.ts';
@@ -52,6 +52,12 @@ hosted('after one visit every module opens without a network, by keyboard alone'
   }
   const units = listBuildFiles().filter((file) => file.endsWith('.js'));
   await page.evaluate((paths) => Promise.all(paths.map((path) => import(path))), units);
+});
+
+test('pages that stay open hear of a new version: each build has another worker', () => {
+  const page = readFileSync('dist/client/index.html', 'utf8');
+  const [application = 'none'] = page.match(/\/assets\/index-[\w-]+\.js/) ?? [];
+  expect(readFileSync('dist/client/sw.js', 'utf8')).toContain(application);
 });
 
 hosted('a new version reloads no page in which somebody has typed', async ({ context, page, site }) => {
