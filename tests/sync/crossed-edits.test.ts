@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
 import { asPlainObject, type PlainObject } from '@/lib/values.ts';
+import type { Client } from '@/patients/model/client.ts';
+import { createHlcState, formatHlcStamp } from '@/platform/clock.ts';
 import type { RecordWriters } from '@/store/types.ts';
 import { isMergedKind } from '@/sync/model/merged-kinds.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
@@ -98,6 +100,33 @@ it.each(Object.entries(EARLIER_STAMPS))(
     await write(stable, 'Portão velho');
     await syncAll(office, stable);
     expect(await read(stable)).toEqual(['Portão velho', 1]);
+  },
+);
+
+it.each(['office', 'stable'])(
+  'keeps what two people wrote with an earlier program and had not sent when they got this one, the %s sending first',
+  async (first) => {
+    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    const write = (device: Device, minute: number, typed: Partial<Client>) =>
+      device.run(async ({ container }) => {
+        const stored = (await container.clients.getById('ana')) ?? aClient({ id: 'ana' });
+        const updatedAt = `2026-03-10T13:0${minute}:00.000Z`;
+        const stamp = formatHlcStamp(createHlcState(device.name, Date.parse(updatedAt)));
+        const stamps = Object.keys(typed).map((field) => [field, stamp]);
+        const fieldHlc = { ...stored.fieldHlc, ...Object.fromEntries(stamps) };
+        const client = { ...stored, ...typed, updatedAt, fieldHlc };
+        await container.clients.upsert(client);
+        await container.foundation.createOutboxService().enqueue(buildRecordUpsert('clients', client));
+      });
+    await write(office, 0, { city: '', notes: '' });
+    await syncAll(office, stable);
+    await write(office, 1, { city: 'Tiradentes' });
+    await write(stable, 2, { notes: 'Paga no dia 5' });
+    await syncAll(...(first === 'office' ? [office, stable] : [stable, office]));
+    for (const device of [office, stable]) {
+      const client = await device.run(({ container }) => container.clients.getById('ana'));
+      expect(client).toMatchObject({ city: 'Tiradentes', notes: 'Paga no dia 5' });
+    }
   },
 );
 

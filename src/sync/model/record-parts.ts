@@ -218,7 +218,7 @@ function byId(entries: unknown): PlainObject {
   return Object.fromEntries(entries.filter(isPlainObject).map((entry) => [String(entry['id']), entry]));
 }
 
-function isText(name: string, { texts, entries }: RecordParts): boolean {
+export function isText(name: string, { texts, entries }: RecordParts): boolean {
   return texts.includes(name.split('.')[0] ?? '') && !entries.includes(name);
 }
 

@@ -5,6 +5,7 @@ import type { RecordSyncStatus } from '@/sync/model/record-sync-status.ts';
 import { justAfter } from '../model/edit-time.ts';
 import type { OutboxEnqueueInput, OutboxWriter } from '../model/outbox.ts';
 import {
+  isText,
   listChangedParts,
   listCrossedTexts,
   mergeVersions,
@@ -238,7 +239,11 @@ function withSyncStatus<Entity extends object>(record: Entity, syncStatus: Recor
   return 'syncStatus' in record ? { ...record, syncStatus } : record;
 }
 
-/** For a version without a single device's stamp: it is stamped for all that it says otherwise. */
+/**
+ * For a version without a single device's stamp: it is stamped for all that it says otherwise. Earlier programs noted
+ * when each field of a client or an animal was changed: what the other version changed later this one only hadn't heard
+ * of, unless it has words there.
+ */
 function dateChanges<Entity extends SharedRecord>(
   version: Entity,
   other: Entity,
@@ -246,8 +251,12 @@ function dateChanges<Entity extends SharedRecord>(
   deviceId?: string,
 ): Entity {
   if (hasSeenAny(version)) return version;
+  const isOutdated = (name: string) => {
+    const [own = '', others = ''] = [version.fieldHlc?.[name], other.fieldHlc?.[name]];
+    return own !== '' && own < others && !(isText(name, parts) && readPart(version, name));
+  };
   const names = listChangedParts(other, version, parts).filter(
-    (name) => readPart(version, name) !== undefined,
+    (name) => readPart(version, name) !== undefined && !isOutdated(name),
   );
   return { ...version, fieldHlc: addStamp({}, stampOfSaving(version, deviceId), names) };
 }
