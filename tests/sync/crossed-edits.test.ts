@@ -118,14 +118,17 @@ it.each(['office', 'stable'])(
         await container.clients.upsert(client);
         await container.foundation.createOutboxService().enqueue(buildRecordUpsert('clients', client));
       });
-    await write(office, 0, { city: '', notes: '' });
+    await write(office, 0, { createdAt: '2026-03-10', city: '', notes: '', tradeName: '' });
     await syncAll(office, stable);
     await write(office, 1, { city: 'Tiradentes' });
     await write(stable, 2, { notes: 'Paga no dia 5' });
+    await office.run(({ records }) =>
+      records.clients.change('ana', (stored = aClient()) => ({ ...stored, tradeName: 'Haras Sul' })),
+    );
     await syncAll(...(first === 'office' ? [office, stable] : [stable, office]));
     for (const device of [office, stable]) {
       const client = await device.run(({ container }) => container.clients.getById('ana'));
-      expect(client).toMatchObject({ city: 'Tiradentes', notes: 'Paga no dia 5' });
+      expect(client).toMatchObject({ city: 'Tiradentes', notes: 'Paga no dia 5', tradeName: 'Haras Sul' });
     }
   },
 );

@@ -59,6 +59,11 @@ export function hasSeenAny({ fieldHlc }: StampedVersion): boolean {
   return Object.keys(fieldHlc ?? {}).some((name) => name.startsWith(':'));
 }
 
+/** As earlier programs stamp. */
+export function withoutSeen(stamps: PartStamps): PartStamps {
+  return Object.fromEntries(Object.entries(stamps).filter(([name]) => !name.startsWith(':')));
+}
+
 /** Stamps are ordered as texts. */
 export function latestStamp(stamps: readonly string[]): string {
   return stamps.toSorted().at(-1) ?? '';

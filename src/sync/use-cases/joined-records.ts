@@ -241,8 +241,8 @@ function withSyncStatus<Entity extends object>(record: Entity, syncStatus: Recor
 
 /**
  * For a version without a single device's stamp: it is stamped for all that it says otherwise. Earlier programs noted
- * when each field of a client or an animal was changed: what the other version changed later this one only hadn't heard
- * of, unless it has words there.
+ * when each field of a client or an animal was changed: what this version never changed, or the other one later, it only
+ * hadn't heard of, unless it has words there.
  */
 function dateChanges<Entity extends SharedRecord>(
   version: Entity,
@@ -251,9 +251,11 @@ function dateChanges<Entity extends SharedRecord>(
   deviceId?: string,
 ): Entity {
   if (hasSeenAny(version)) return version;
+  const created = version.fieldHlc?.['createdAt'];
   const isOutdated = (name: string) => {
     const [own = '', others = ''] = [version.fieldHlc?.[name], other.fieldHlc?.[name]];
-    return own !== '' && own < others && !(isText(name, parts) && readPart(version, name));
+    const isOlder = own !== '' && (own < others || own === created);
+    return isOlder && !(isText(name, parts) && readPart(version, name));
   };
   const names = listChangedParts(other, version, parts).filter(
     (name) => readPart(version, name) !== undefined && !isOutdated(name),

@@ -13,6 +13,7 @@ import {
   latestStamp,
   type PartStamps,
   type StampedVersion,
+  withoutSeen,
 } from '../model/version-stamps.ts';
 import { partsOf } from './parts-of-kinds.ts';
 import { listWaitingChanges } from './record-queue.ts';
@@ -101,17 +102,25 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
     };
     const finished = finish?.(dated, stored) ?? dated;
     const record = this.isMerged
-      ? { ...finished, fieldHlc: this.stamp(stored, finished, stampOf) }
+      ? { ...finished, fieldHlc: await this.stamp(stored, finished, stampOf) }
       : finished;
     await store.upsert(record);
     await this.queue(record, stored);
     return record;
   }
 
-  private stamp(before: Entity | undefined, changed: Entity, stampOf: typeof stampAfter): PartStamps {
-    const stored = before && withStamps(before);
+  private async stamp(
+    before: Entity | undefined,
+    changed: Entity,
+    stampOf: typeof stampAfter,
+  ): Promise<PartStamps> {
+    const isUnsent = before && !hasSeenAny(before) && (await this.listWaiting(before.id)).length > 0;
+    const stored = before && !isUnsent ? withStamps(before) : before;
     const earlier = latestStamp(Object.values(stored?.fieldHlc ?? {}));
-    return stampParts(stored, changed, partsOf(this.name), earlier ? stampOf(earlier) : stampAfter(earlier));
+    const stamp = earlier ? stampOf(earlier) : stampAfter(earlier);
+    const stamps = stampParts(stored, changed, partsOf(this.name), stamp);
+    // What an earlier program changed before counts as well until it is sent: only this edit would outlast a colleague's.
+    return isUnsent ? withoutSeen(stamps) : stamps;
   }
 
   private async queue(record: Entity, stored: Entity | undefined): Promise<void> {
