@@ -68,3 +68,13 @@ it.each(['office', 'stable'])(
   },
   60_000,
 );
+
+it('a logo reaches the others though the answer was lost when its name reached the server before its image', async () => {
+  const { a: office, b: stable, network, sync, syncAll } = await meetThreeDevices();
+  await change(office, BEFORE);
+  network.losesReplies = true;
+  await sync(office);
+  network.losesReplies = false;
+  await syncAll(office, stable);
+  expect(await read(stable)).toMatchObject(expected());
+});

@@ -60,7 +60,8 @@ export class PoorNetwork {
   async carry(device: Device, request: Request): Promise<Response> {
     const { server, clock, random, meanwhile } = this.#options;
     clock.now += random.between(5, 400);
-    if (request.url.endsWith('/sync/push')) this.pushes += 1;
+    const isPush = request.url.endsWith('/sync/push');
+    if (isPush) this.pushes += 1;
     if (this.#isGood) return server.answer(request);
     const hasTrouble = random.chance(this.troublePercent / 100);
     const trouble = hasTrouble ? random.pickByShare(TROUBLES).trouble : null;
@@ -72,7 +73,7 @@ export class PoorNetwork {
     const response = await answer;
     if (this.isPoor) await meanwhile(device);
     if (trouble === 'device-crash') device.crash();
-    if (trouble === 'reply-lost' || this.losesReplies) throw new TypeError('fetch failed');
+    if (trouble === 'reply-lost' || (isPush && this.losesReplies)) throw new TypeError('fetch failed');
     if (trouble === 'reply-too-late') throw new DOMException('This operation was aborted', 'AbortError');
     return response;
   }

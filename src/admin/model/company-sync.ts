@@ -1,8 +1,9 @@
 import { textOr } from '@/lib/stored-values.ts';
-import { asPlainObject, type PlainObject, pickFields } from '@/lib/values.ts';
+import { asPlainObject, isPlainObject, type PlainObject, pickFields } from '@/lib/values.ts';
+import { isOwnNewer } from '@/sync/model/record-parts.ts';
 import { hasSeenAny } from '@/sync/model/version-stamps.ts';
 import { type CompanyLogo, normalizeCompanyLogo } from './company-logo.ts';
-import { COMPANY_LOGO_SLOTS, isCompanyLogoPendingUpload } from './company-logos.ts';
+import { COMPANY_LOGO_SLOTS, type CompanyLogoSlot, isCompanyLogoPendingUpload } from './company-logos.ts';
 import type { CompanyProfile } from './company-profile.ts';
 
 export const LOGO_SYNC_MAX_COMBINED_BYTES = 1_500_000;
@@ -27,9 +28,12 @@ export function isOutdatedProfile(pulled: PlainObject, own: CompanyProfile): boo
 /** A profile says nothing of a logo that it leaves out, or that nobody can fetch yet. */
 export function addKnownLogos(pulled: PlainObject, own: CompanyProfile): PlainObject {
   const isStamped = hasSeenAny(pulled);
+  // The server may lack only the address of this device's own logo: taken for known, it would never be sent again.
+  const isOutdated = (slot: CompanyLogoSlot) =>
+    isPlainObject(pulled[slot]) && isOwnNewer(own, pulled, [slot]);
   const unsaid = COMPANY_LOGO_SLOTS.filter((slot) =>
     isStamped
-      ? pulled[slot] !== null && normalizeCompanyLogo(pulled[slot]) === null
+      ? pulled[slot] !== null && normalizeCompanyLogo(pulled[slot]) === null && !isOutdated(slot)
       : mergePulledLogo(pulled[slot], own[slot]) === own[slot],
   );
   const stamps = { ...asPlainObject(pulled['fieldHlc']), ...pickFields(asPlainObject(own.fieldHlc), unsaid) };

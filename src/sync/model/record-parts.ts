@@ -55,17 +55,21 @@ export function mergeVersions<Entity extends StampedVersion>(
   parts: RecordParts,
 ): Entity {
   const [ownStamps, serversStamps] = stampsOf(own, servers);
-  const isOwn: TakesFirst = (names) => {
-    const [stamp, serversStamp] = [latestOf(ownStamps, names), latestOf(serversStamps, names)];
-    if (stamp === serversStamp || hasSeen(serversStamps, stamp)) return false;
-    return stamp > serversStamp || hasSeen(ownStamps, serversStamp);
-  };
+  const isOwn: TakesFirst = (names) => isOwnNewer(own, servers, names);
   const names = Object.keys({ ...ownStamps, ...serversStamps });
   const fieldHlc = names.map((name) => {
     const [first, second] = isOwn([name]) ? [ownStamps, serversStamps] : [serversStamps, ownStamps];
     return [name, first[name] ?? second[name]];
   });
   return { ...combine(own, servers, parts, isOwn), fieldHlc: Object.fromEntries(fieldHlc) };
+}
+
+/** Whether these parts stand as this device has them, not as the server does. */
+export function isOwnNewer(own: StampedVersion, servers: StampedVersion, parts: readonly string[]): boolean {
+  const [ownStamps, serversStamps] = stampsOf(own, servers);
+  const [stamp, serversStamp] = [latestOf(ownStamps, parts), latestOf(serversStamps, parts)];
+  if (stamp === serversStamp || hasSeen(serversStamps, stamp)) return false;
+  return stamp > serversStamp || hasSeen(ownStamps, serversStamp);
 }
 
 /**
