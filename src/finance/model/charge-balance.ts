@@ -2,7 +2,7 @@ import { localDateOf } from '@/lib/dates.ts';
 import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Charge } from './charge.ts';
-import { sumCreditsFromCharge } from './client-credit-rules.ts';
+import { sumCreditsFromCharge, withdrawClientCredits } from './client-credit-rules.ts';
 import {
   deriveChargeStatus,
   distributePaidAmountOverInstallments,
@@ -183,6 +183,15 @@ export function uncoveredCreditOf({
 }: Pick<ChargeRecords, 'charge' | 'payments' | 'credits'>): number {
   const granted = toCents(sumCreditsFromCharge(credits, charge.id));
   return fromCents(Math.max(0, granted - toCents(sumEffectivePayments(payments))));
+}
+
+/** Takes such credit back from the client, unless part of it is used. */
+export function withdrawUncovered(
+  records: Pick<ChargeRecords, 'charge' | 'payments' | 'credits'>,
+  now: string,
+): ClientCredit[] {
+  const uncovered = records.payments.length > 0 ? uncoveredCreditOf(records) : 0;
+  return uncovered > 0 ? (withdrawClientCredits(records.credits, uncovered, now) ?? []) : [];
 }
 
 function paidOnCharge({ charge, payments, credits }: Omit<ChargeRecords, 'installments'>): number {

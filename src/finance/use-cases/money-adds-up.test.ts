@@ -21,3 +21,15 @@ it.each(SEEDS)('every real is counted once, seed %i', async (seed) => {
     vi.setSystemTime(Date.now() + random.between(1, 48) * HOUR_MS);
   }
 });
+
+it.each(SEEDS)('whatever was paid can be given back, seed %i', async (seed) => {
+  const clinic = await openTestClinic();
+  const reception = new Reception(clinic, new SeededRandom(seed));
+  for (let step = 0; step < STEPS; step += 1) {
+    await reception.step();
+    vi.setSystemTime(Date.now() + HOUR_MS);
+  }
+  await reception.billReopenedVisits();
+  expect(await reception.giveEverythingBack(), reception.told.join('\n')).toEqual([]);
+  expect(await findUncountedMoney(clinic)).toEqual([]);
+});

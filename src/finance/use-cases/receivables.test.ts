@@ -156,6 +156,33 @@ it('gives used credit back when the payment made with it is reversed', async () 
   ]);
 });
 
+it('takes payments back together that were made with credit from each other', async () => {
+  await bill([100]);
+  await bill([100], { id: 'ch2' });
+  const overpay = { overpaymentAction: 'create_credit' } as const;
+  const { applyClientCredit } = clinic.financeiroUseCases;
+  const idOf = (made: Awaited<ReturnType<typeof pay | typeof applyClientCredit.execute>>) =>
+    made.success ? made.payment.id : '';
+  const first = await pay(50);
+  const here = await pay(100, overpay);
+  const used = await applyClientCredit.execute({ chargeId: 'ch2', user });
+  const there = await pay(100, { ...overpay, chargeId: 'ch2' });
+  await reverse(idOf(first));
+  await applyClientCredit.execute({ chargeId: 'ch1', user });
+  await reverse(idOf(here));
+  await reverse(idOf(there), 'ch2');
+
+  expect(await reverse(idOf(used), 'ch2')).toMatchObject({ reversedWithIt: [{ chargeId: 'ch1' }] });
+  expect(listEffectivePayments(await clinic.payments.list())).toEqual([]);
+  const open = { paid: 0, status: 'pending', installments: [[100, 0, 'open']] };
+  expect([await show('ch1'), await show('ch2')]).toMatchObject([open, open]);
+  const credits = await clinic.clientCredits.listByClient('client_ana');
+  expect(credits.map(({ amount, usedAmount }) => [amount, usedAmount])).toEqual([
+    [0, 0],
+    [0, 0],
+  ]);
+});
+
 it('keeps what a client paid before payments were recorded', async () => {
   await bill([100], { idempotencyKey: '', paidAmount: 40, createdAt: '2019-05-02T12:00:00.000Z' });
   expect(await pay(100)).toMatchObject({ metadata: { overpaymentAmount: 40 } });

@@ -1,7 +1,5 @@
 import { toCents } from '@/lib/money.ts';
-import { balanceOfCharge, type ChargeRecords, uncoveredCreditOf } from '../model/charge-balance.ts';
-import { withdrawClientCredits } from '../model/client-credit-rules.ts';
-import type { ClientCredit } from '../model/receivables.ts';
+import { balanceOfCharge, type ChargeRecords, withdrawUncovered } from '../model/charge-balance.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import type { FinanceTrail } from './finance-trail.ts';
 
@@ -73,10 +71,4 @@ function isOutdated(records: ChargeRecords, now: string): boolean {
     balance.installments.some((installment) => !records.installments.includes(installment)) ||
     withdrawUncovered(records, now).length > 0
   );
-}
-
-/** One device gave a payment back while a smaller bill made credit of it on another. Used credit stays used. */
-function withdrawUncovered(records: ChargeRecords, now: string): ClientCredit[] {
-  const uncovered = records.payments.length > 0 ? uncoveredCreditOf(records) : 0;
-  return uncovered > 0 ? (withdrawClientCredits(records.credits, uncovered, now) ?? []) : [];
 }

@@ -8,13 +8,15 @@ import {
   lastReceivedAt,
   spreadOverInstallments,
   uncoveredCreditOf,
+  withdrawUncovered,
 } from '../model/charge-balance.ts';
 import { dropInterest } from '../model/charge-settlement.ts';
-import { findCreditUse, returnToClientCredits, withdrawClientCredits } from '../model/client-credit-rules.ts';
+import { findCreditUse, returnToClientCredits } from '../model/client-credit-rules.ts';
 import { isPaymentReversal } from '../model/receivable-rules.ts';
 import { type ClientCredit, createPayment, type Payment } from '../model/receivables.ts';
 import { isFinancialRecordSuperseded } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
+import { listCreditUses } from './credit-uses.ts';
 import { answerStored, refuseWith } from './finance-answers.ts';
 import { type FinanceTrail, paymentActor } from './finance-trail.ts';
 
@@ -24,13 +26,19 @@ export interface RemoveChargePaymentInput {
   user: UserSnapshot | null;
 }
 
+type PaymentName = Pick<Payment, 'id' | 'chargeId'>;
+
 /** Undoes a payment by a reversal entry; the payment itself stays as it was written. */
 export class RemoveChargePaymentUseCase {
   private readonly ledger: ChargeLedger;
-  private readonly stores: Pick<Stores, 'clientCredits' | 'payments'>;
+  private readonly stores: Pick<Stores, 'charges' | 'clientCredits' | 'payments'>;
   private readonly trail: FinanceTrail;
 
-  constructor(ledger: ChargeLedger, stores: Pick<Stores, 'clientCredits' | 'payments'>, trail: FinanceTrail) {
+  constructor(
+    ledger: ChargeLedger,
+    stores: Pick<Stores, 'charges' | 'clientCredits' | 'payments'>,
+    trail: FinanceTrail,
+  ) {
     this.ledger = ledger;
     this.stores = stores;
     this.trail = trail;
@@ -39,27 +47,81 @@ export class RemoveChargePaymentUseCase {
   execute({ chargeId, paymentId, user }: RemoveChargePaymentInput) {
     return answerStored('Erro ao estornar pagamento.', 'PERSISTENCE_ERROR', async () => {
       requirePermission(user, 'financeiro.baixa.force');
-      return this.ledger.change(chargeId, (records) =>
-        this.reverse(records, findReversible(records, paymentId), user),
+      return this.ledger.run(async () => {
+        const payment = { id: paymentId, chargeId };
+        const others = await this.findCircle(payment, user);
+        for (const other of others) await this.takeBack(other, user);
+        const reversed = await this.takeBack(payment, user);
+        for (const { chargeId: id } of [payment, ...others]) await this.withdrawCredits(id);
+        return { ...reversed, reversedWithIt: others };
+      });
+    });
+  }
+
+  private takeBack({ id, chargeId }: PaymentName, user: UserSnapshot | null) {
+    return this.ledger.change(chargeId, (records) =>
+      this.reverse(records, findReversible(records, id), user),
+    );
+  }
+
+  /**
+   * Bills that were paid with credit from each other hold each other's payments: none of them can be taken back first.
+   * Gives those that have to go together with this one.
+   */
+  private async findCircle(payment: PaymentName, user: UserSnapshot | null): Promise<PaymentName[]> {
+    const found = new Map([[payment.id, payment]]);
+    const holders = new Map<string, readonly string[]>();
+    for (const [id, each] of found) {
+      const holding = await this.listHolders(each, user);
+      holders.set(
+        id,
+        holding.map((holder) => holder.id),
       );
+      for (const holder of holding) found.set(holder.id, holder);
+    }
+    const waiting = new Set([payment.id]);
+    for (const id of waiting) {
+      for (const [held, ids] of holders) if (ids.includes(id)) waiting.add(held);
+    }
+    // One that doesn't wait for this payment can be taken back before it.
+    return waiting.size === found.size ? [...found.values()].slice(1) : [];
+  }
+
+  /** What was paid with the credit that the payment had made, if too little of it is left to withdraw. */
+  private listHolders({ id, chargeId }: PaymentName, user: UserSnapshot | null): Promise<Payment[]> {
+    return this.ledger.change(chargeId, async (records) => {
+      const reversed = findReversible(records, id);
+      const reversal = createReversal(reversed, user, new Date().toISOString());
+      const payments = [...records.payments, reversal];
+      const credits = replaceById(
+        records.credits,
+        await this.settleCredits(records, reversed, payments, reversal),
+      );
+      if (uncoveredCreditOf({ ...records, payments, credits }) === 0) return [];
+      const sources = { stores: this.stores, ledger: this.ledger };
+      const uses = await Promise.all(records.credits.map((credit) => listCreditUses(credit, sources)));
+      return uses.flat().map(({ payment }) => payment);
+    });
+  }
+
+  /** In a circle, credit can only go once all that was paid with it was taken back. */
+  private withdrawCredits(chargeId: string): Promise<void> {
+    return this.ledger.change(chargeId, async (records) => {
+      const withdrawn = withdrawUncovered(records, new Date().toISOString());
+      const credits = replaceById(records.credits, withdrawn);
+      if (uncoveredCreditOf({ ...records, credits }) > 0) {
+        refuseWith(
+          'INVALID_OPERATION',
+          'O haver gerado por este pagamento já foi usado. Estorne antes a baixa feita com ele.',
+        );
+      }
+      if (withdrawn.length > 0) await this.ledger.write({ charge: records.charge, credits: withdrawn });
     });
   }
 
   private async reverse(records: ChargeRecords, reversed: Payment, user: UserSnapshot | null) {
     const now = new Date().toISOString();
-    const reversal = createPayment({
-      // The same on every device: taken back twice offline, the money would leave the cash book twice.
-      id: `payment_reversal_${reversed.id}`,
-      chargeId: reversed.chargeId,
-      amount: -roundMoney(reversed.amount),
-      method: reversed.method,
-      // Dated ahead, the money would else go out in one month and come in in the next.
-      ...(reversed.receivedAt > now && { receivedAt: reversed.receivedAt }),
-      notes: 'Estorno registrado para preservar o histórico financeiro.',
-      reversalOfPaymentId: reversed.id,
-      ...paymentActor(user),
-      now,
-    });
+    const reversal = createReversal(reversed, user, now);
     const payments = [...records.payments, reversal];
     const changedCredits = await this.settleCredits(records, reversed, payments, reversal);
     const credits = replaceById(records.credits, changedCredits);
@@ -111,7 +173,7 @@ export class RemoveChargePaymentUseCase {
     return { charge, installments };
   }
 
-  /** Credit that the payment had used comes back to the client; credit that it had made goes with it. */
+  /** Credit that the payment had used comes back to the client; credit that it had made goes with it, if it can. */
   private async settleCredits(
     { charge, credits }: ChargeRecords,
     reversed: Payment,
@@ -123,15 +185,7 @@ export class RemoveChargePaymentUseCase {
         ? await this.returnCredit(charge.clientId, reversed, reversalId, now)
         : [];
     const fromCharge = replaceById(credits, returned);
-    const uncovered = uncoveredCreditOf({ charge, payments, credits: fromCharge });
-    if (uncovered === 0) return returned;
-    const withdrawn = withdrawClientCredits(fromCharge, uncovered, now);
-    if (!withdrawn) {
-      return refuseWith(
-        'INVALID_OPERATION',
-        'O haver gerado por este pagamento já foi usado. Estorne antes a baixa feita com ele.',
-      );
-    }
+    const withdrawn = withdrawUncovered({ charge, payments, credits: fromCharge }, now);
     const others = returned.filter(({ id }) => !withdrawn.some((credit) => credit.id === id));
     return [...others, ...withdrawn];
   }
@@ -144,6 +198,22 @@ export class RemoveChargePaymentUseCase {
     const { id } = findCreditUse(reversed, [...uses.values()]) ?? reversed;
     return returnToClientCredits(credits, { id, amount: reversed.amount, reversalId }, now);
   }
+}
+
+function createReversal(reversed: Payment, user: UserSnapshot | null, now: string): Payment {
+  return createPayment({
+    // The same on every device: taken back twice offline, the money would leave the cash book twice.
+    id: `payment_reversal_${reversed.id}`,
+    chargeId: reversed.chargeId,
+    amount: -roundMoney(reversed.amount),
+    method: reversed.method,
+    // Dated ahead, the money would else go out in one month and come in in the next.
+    ...(reversed.receivedAt > now && { receivedAt: reversed.receivedAt }),
+    notes: 'Estorno registrado para preservar o histórico financeiro.',
+    reversalOfPaymentId: reversed.id,
+    ...paymentActor(user),
+    now,
+  });
 }
 
 function findReversible({ charge, payments }: ChargeRecords, paymentId: string): Payment {

@@ -1,23 +1,15 @@
 import { toCents } from '@/lib/money.ts';
-import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { balanceOfCharge } from '../model/charge-balance.ts';
-import { findCreditUse, returnToClientCredits } from '../model/client-credit-rules.ts';
-import { listEffectivePayments } from '../model/receivable-rules.ts';
-import { type ClientCredit, createPayment, type Payment } from '../model/receivables.ts';
+import { returnToClientCredits } from '../model/client-credit-rules.ts';
+import { type ClientCredit, createPayment } from '../model/receivables.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
+import { type CreditUse, listCreditUses } from './credit-uses.ts';
 
 interface CreditSettlementDependencies {
   stores: Pick<Stores, 'charges' | 'payments' | 'clientCredits'>;
   ledger: ChargeLedger;
   transaction: TransactionRunner;
-}
-
-/** What was paid with a credit, on the bill on which it counts by now. */
-interface CreditUse {
-  /** The name under which the credit knows it. */
-  id: string;
-  payment: Payment;
 }
 
 /**
@@ -41,30 +33,11 @@ export class CreditSettlement {
     const credit = await this.deps.stores.clientCredits.getById(creditId);
     if (!credit || !isOverdrawn(credit)) return;
     let excess = toCents(credit.usedAmount) - toCents(credit.amount);
-    for (const use of await this.listUses(credit)) {
+    for (const use of await listCreditUses(credit, this.deps)) {
       if (excess <= 0) break;
       excess -= toCents(credit.uses?.[use.id]);
       await this.takeBack(use, credit.clientId);
     }
-  }
-
-  /** The latest first; none while some are still on their way here, and any may be the latest. */
-  private async listUses({ clientId, uses = {} }: ClientCredit): Promise<CreditUse[]> {
-    const { stores, ledger } = this.deps;
-    const ids = Object.keys(uses);
-    const made = await stores.payments.getMany(ids);
-    if (made.size < ids.length) return [];
-    const bills = await ledger.completeMany(await stores.charges.listByClient(clientId));
-    const counted = bills.filter(({ charge }) => !charge.supersededAt).flatMap(({ payments }) => payments);
-    return listEffectivePayments(counted)
-      .flatMap((payment) => {
-        const origin = findCreditUse(payment, [...made.values()]);
-        return origin ? { id: origin.id, payment } : [];
-      })
-      .sort(
-        (a, b) =>
-          compareCodeUnits(b.payment.receivedAt, a.payment.receivedAt) || compareCodeUnits(b.id, a.id),
-      );
   }
 
   private async takeBack({ id, payment }: CreditUse, clientId: string): Promise<void> {

@@ -1,4 +1,5 @@
-import { isChargeActive } from '@/finance/model/receivable-rules.ts';
+import { isChargeActive, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import type { Payment } from '@/finance/model/receivables.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { fromCents } from '@/lib/money.ts';
@@ -45,6 +46,16 @@ export class Reception {
   async billReopenedVisits(): Promise<void> {
     for (const { id } of await this.clinic.encounters.listByStatus('in_progress')) {
       this.told.push(`bill again: ${JSON.stringify(await this.finalize(id))}`);
+    }
+  }
+
+  /** In any order in which it can be done. Gives the payments that nobody can take back. */
+  async giveEverythingBack(): Promise<Payment[]> {
+    for (;;) {
+      const left = listEffectivePayments(await this.clinic.payments.list());
+      let isDone = true;
+      for (const payment of left) if ((await this.takeBack(payment)).success) isDone = false;
+      if (isDone) return left;
     }
   }
 
@@ -134,10 +145,12 @@ export class Reception {
   private async reverse() {
     const payment = this.pickAny(await this.clinic.payments.list());
     if (!payment) return 'nothing';
-    const { id: paymentId, chargeId, amount } = payment;
-    const { removeChargePayment } = this.clinic.financeiroUseCases;
-    const answer = await removeChargePayment.execute({ chargeId, paymentId, user });
-    return [chargeId, amount, answer.success || answer.message];
+    const answer = await this.takeBack(payment);
+    return [payment.chargeId, payment.amount, answer.success || answer.message];
+  }
+
+  private takeBack({ id: paymentId, chargeId }: Payment) {
+    return this.clinic.financeiroUseCases.removeChargePayment.execute({ chargeId, paymentId, user });
   }
 
   private async settleWhatIsDue() {

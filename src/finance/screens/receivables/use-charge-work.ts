@@ -86,7 +86,11 @@ export function useChargeWork(show: (row: ReceivableRow) => void) {
       'Erro ao estornar pagamento.',
     );
     if (!reversed) return;
-    showToast('Pagamento estornado com sucesso.', 'success');
+    const withIt =
+      reversed.reversedWithIt.length > 0
+        ? ' As baixas por haver que dependiam dele também foram estornadas.'
+        : '';
+    showToast(`Pagamento estornado com sucesso.${withIt}`, 'success');
     await showChanged(id);
   }
 
