@@ -96,7 +96,10 @@ export class ManagersBook {
     const billed = sumCents(bills.flatMap(({ total, change }) => [total, change]));
     const cancelled = sumCents(bills.map((bill) => bill.cancelled));
     const asked = billed - cancelled;
-    const hasInterest = bills.some(({ change }) => change > 0);
+    // What one payment let off and another took on top make one difference on the bill.
+    const isMixed = bills.some(
+      ({ change, interest }) => interest > 0 && toCents(change) !== toCents(interest),
+    );
     const received = sumCents(this.received.map(({ amount }) => amount));
     const today = monthOfDate(todayLocalDate());
     const ofThisMonth = this.received.filter(({ month }) => month === today);
@@ -105,7 +108,8 @@ export class ManagersBook {
     return {
       asked,
       cancelled,
-      hasInterest,
+      interest: sumCents(bills.map((bill) => bill.interest)),
+      isMixed,
       received,
       receivedThisMonth: sumCents(ofThisMonth.map(({ amount }) => amount)),
       open: asked - received + toCents(creditAmount),

@@ -49,7 +49,7 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
     [
       'report: net revenue',
       report.netRevenue,
-      is.hasInterest ? toCents(report.netRevenue) : is.asked + is.cancelled,
+      is.isMixed ? toCents(report.netRevenue) : is.asked + is.cancelled - is.interest,
     ],
     ['report: billed to nobody', report.unbilledAmount, is.cancelled],
     ['cash book: balance', cashBook.summary.closingBalance, is.received - is.paidOut],
@@ -60,7 +60,7 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
     .map(([place, shown, cents]) => `${place} is ${shown}, not ${fromCents(cents)}`);
   // Each line rounds the part of it that was paid.
   const isOff = Math.abs(toCents(byCash.netRevenue) - (is.asked - is.open)) > byCash.itemCount;
-  if (isOff && !is.hasInterest)
+  if (isOff && is.interest === 0)
     wrong.push(
       `report by cash: net revenue is ${byCash.netRevenue}, of ${fromCents(is.asked - is.open)} paid`,
     );

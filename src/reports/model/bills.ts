@@ -19,6 +19,8 @@ export interface Bill {
   total: number;
   /** Shares that nobody is asked for any more. */
   cancelledAmount: number;
+  /** Less all discounts, and without the interest that a payment brought: no service earned that. */
+  billed: number;
   discount: number;
   /** By what the net amount exceeds the total: a discount given at settlement, or a net that is out of date. */
   netAboveTotal: number;
@@ -116,6 +118,7 @@ function readShare(
   return {
     isBatch: Boolean(charge.batchCloseId),
     total: asked,
+    billed: Math.min(asked, net || asked),
     gross,
     net: net || asked,
     discount: amountOf(charge.discountAmount),
@@ -139,6 +142,7 @@ function sumShares(key: string, live: readonly Share[], cancelled: readonly Shar
     isBatch: shares.some(({ isBatch }) => isBatch),
     total,
     cancelledAmount: sumOf('total', cancelled),
+    billed: sumOf('billed'),
     // Of all shares together: each rounds its own, and a cent between them is no discount.
     discount: sumOf('discount') || Math.max(0, roundCents(sumOf('gross') - sumOf('net'))),
     netAboveTotal: sumOf('netAboveTotal'),

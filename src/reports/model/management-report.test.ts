@@ -65,6 +65,18 @@ it('takes the discount that was given when the bill was settled, but not one tha
   expect(report({ charges: [billedAnew] }).summary).toMatchObject({ netRevenue: 100, discountAmount: 0 });
 });
 
+it.each([
+  ['nothing else', 0],
+  ['interest', 10],
+])('earns what was billed to the cent, where lines round up and a payment brought %s', (_name, interest) => {
+  const lines = ['a', 'b', 'c'].map((id) => ({ ...consultation, id, unitPrice: 0.33, quantity: 1.5 }));
+  const billed = {
+    ...aCharge({ ...charge, grossAmount: 1.49, netAmount: 1.49 }),
+    totalAmount: 1.49 + interest,
+  };
+  expect(report({ encounterItems: lines, charges: [billed] }).summary.netRevenue).toBe(1.49);
+});
+
 it('takes what a discount leaves of its worth beyond the goods off the road', () => {
   const far = { ...visit, kmRidden: 10, kmRateApplied: 8 };
   const cheap = { ...consultation, unitPrice: 10, totalPrice: 10 };

@@ -193,17 +193,17 @@ function priceLines(visits: readonly CountedVisit[], bill: Bill | undefined): re
   });
   if (!bill) return lines;
   const travel = sumAmounts(visits.map(({ travelAmount }) => travelAmount));
-  return matchBill(
-    takeOff(discountOf(bill, sumNets(lines) + travel), lines),
-    roundCents(bill.total - travel),
-  );
+  const discounted = takeOff(discountOf(bill, sumNets(lines) + travel), lines);
+  // Charges that earlier versions billed anew hold an old net amount: of those only the total can tell.
+  return matchBill(discounted, [roundCents(bill.billed - travel), roundCents(bill.total - travel)]);
 }
 
 /** A visit adds its lines up before it rounds: the last one takes the cents by which they would miss its bill. */
-function matchBill(lines: readonly PricedLine[], billed: number): readonly PricedLine[] {
-  const odd = roundCents(billed - sumNets(lines));
+function matchBill(lines: readonly PricedLine[], billed: readonly number[]): readonly PricedLine[] {
+  const missed = billed.map((amount) => roundCents(amount - sumNets(lines)));
+  const odd = missed.find((cents) => Math.abs(cents) <= roundCents(lines.length / 100)) ?? 0;
   const last = lines.findLast(({ net }) => net + odd > 0);
-  if (!last || Math.abs(odd) > roundCents(lines.length / 100)) return lines;
+  if (!last || odd === 0) return lines;
   const settled = { ...last, gross: roundCents(last.gross + odd), net: roundCents(last.net + odd) };
   return lines.map((line) => (line === last ? settled : line));
 }
