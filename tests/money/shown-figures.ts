@@ -70,7 +70,7 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
     const listed = visit && computeVisitTotals(visit, items, book.kmRate).total;
     if (listed !== billed) wrong.push(`the list says that ${id} cost ${listed}, not ${billed}`);
   }
-  return [...wrong, ...findDoubleMoney(printed), ...(await findWrongReceipts(clinic, listed))];
+  return [...wrong, ...findPapersThatDontAddUp(printed), ...(await findWrongReceipts(clinic, listed))];
 }
 
 /** Also while a visit is being corrected, and on no list, what was paid for it has come in. */
@@ -103,21 +103,19 @@ async function listPrintedBills({ foundation: { stores } }: ClinicContainer) {
   return printed.map(({ financialSnapshot }) => financialSnapshot).filter((bill) => bill !== null);
 }
 
-/** Money that was given back is owed again, and is on no paper as received; interest is named. */
-function findDoubleMoney(printed: Awaited<ReturnType<typeof listPrintedBills>>): string[] {
-  return printed
-    .filter(
-      ({ totalAmount, amountReceivedNow, openAmount, settlementDiscount = 0, settlementInterest = 0 }) =>
-        // Bills of early versions don't say what they came to.
-        totalAmount > 0 &&
-        openAmount > 0 &&
-        sumMoney([amountReceivedNow, openAmount, settlementDiscount]) >
-          sumMoney([totalAmount, settlementInterest]),
-    )
-    .map(
-      (bill) =>
-        `a paper says ${bill.amountReceivedNow} received, ${bill.openAmount} open of ${bill.totalAmount}`,
-    );
+/** What a visit cost is what came in, what is open and what was let off, less the interest. */
+function findPapersThatDontAddUp(printed: Awaited<ReturnType<typeof listPrintedBills>>): string[] {
+  return printed.flatMap((bill) => {
+    const { totalAmount, amountReceivedNow, amountReceivedLater = 0, openAmount, ownerSplit } = bill;
+    const { batchDiscount = 0, settlementDiscount = 0, settlementInterest = 0 } = bill;
+    const named = sumMoney([
+      ...[amountReceivedNow, amountReceivedLater, openAmount],
+      ...[batchDiscount, settlementDiscount, -settlementInterest],
+    ]);
+    // Bills of early versions don't say what they came to, and nobody pays the share of an owner that was cancelled.
+    const isRight = named === totalAmount || totalAmount === 0 || (ownerSplit && named < totalAmount);
+    return isRight ? [] : [`a paper explains ${named} of ${totalAmount}: ${JSON.stringify(bill)}`];
+  });
 }
 
 /** The payments on a receipt add up to what it says was received. */

@@ -94,7 +94,10 @@ export interface EncounterFinancialSnapshot {
   amountReceivedNow: number;
   openAmount: number;
   receiveNow: boolean;
-  /** What payments let off or took on top since. Only documents know it, which say what is owed now. */
+  /** What was paid since, and what payments let off or took on top. Only documents know it, which say what is owed now. */
+  amountReceivedLater?: number;
+  /** The visit's part of what its batch was let off. */
+  batchDiscount?: number;
   settlementDiscount?: number;
   settlementInterest?: number;
   paymentMethod: PaymentMethod;

@@ -12,6 +12,10 @@ import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 
 export type Debt = Pick<ChargeBalance, 'openAmount' | 'paidAmount'> & SettlementTerms;
 
+export interface ShareOfBatch extends Debt {
+  batchDiscount: number;
+}
+
 /** Billed alone. `balances` are those of all charges that count for the visit. */
 export function withOwnDebt(
   encounter: Encounter,
@@ -21,6 +25,8 @@ export function withOwnDebt(
   const { financialSnapshot: billed } = encounter;
   if (!billed) return encounter;
   const openAmount = sumMoney(balances.map((balance) => balance.openAmount));
+  // What was paid on a charge that gave way to this bill became the client's credit, or counts here by now.
+  const active = balances.filter(({ charge }) => isChargeActive(charge));
   const { ownerSplit, ownerSplitGroupId } = billed;
   const ofOwners = balances.filter(({ charge }) => isOfSplit(charge, ownerSplitGroupId));
   return {
@@ -30,23 +36,26 @@ export function withOwnDebt(
       openAmount,
       settlementDiscount,
       settlementInterest,
-      amountReceivedNow: receivedThen(billed, sumMoney(balances.map((balance) => balance.paidAmount))),
+      ...splitReceived(billed, sumMoney(active.map(({ paidAmount }) => paidAmount))),
       ...(ownerSplit && { ownerSplit: ownerSplit.flatMap((owner) => withShareOf(owner, ofOwners)) }),
     },
   };
 }
 
 /** Billed with others: `share` is the visit's part of what the batch still lacks and what was paid on it. */
-export function withBatchDebt(encounter: Encounter, share: Debt | undefined): Encounter {
+export function withBatchDebt(encounter: Encounter, share: ShareOfBatch | undefined): Encounter {
   const { financialSnapshot: billed } = encounter;
   if (!billed || !share) return encounter;
   const { paidAmount, ...debt } = share;
-  const amountReceivedNow = receivedThen(billed, paidAmount);
-  return { ...encounter, financialSnapshot: { ...billed, ...debt, amountReceivedNow } };
+  return { ...encounter, financialSnapshot: { ...billed, ...debt, ...splitReceived(billed, paidAmount) } };
 }
 
-function receivedThen({ amountReceivedNow }: EncounterFinancialSnapshot, stillHeld: number): number {
-  return fromCents(Math.min(toCents(amountReceivedNow), toCents(stillHeld)));
+function splitReceived({ amountReceivedNow }: EncounterFinancialSnapshot, held: number) {
+  const thenCents = Math.min(toCents(amountReceivedNow), toCents(held));
+  return {
+    amountReceivedNow: fromCents(thenCents),
+    amountReceivedLater: fromCents(toCents(held) - thenCents),
+  };
 }
 
 function isOfSplit({ ownerSplitGroupId }: Charge, group: string | undefined): boolean {

@@ -6,7 +6,7 @@ import { findRedundantEncounterCharges, isChargeActive } from '@/finance/model/r
 import { sumMoney } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
-import { type Debt, withBatchDebt, withOwnDebt } from '../model/current-debt.ts';
+import { type Debt, type ShareOfBatch, withBatchDebt, withOwnDebt } from '../model/current-debt.ts';
 import type { ChargeAccount, PrintRecords } from './print-records.ts';
 
 /** Gives visits with what their clients owe now, for a document that says so. */
@@ -28,7 +28,7 @@ export class CurrentDebts {
 
   /** The visits of one batch, with what its charge says, if it has one. */
   async withCurrentDebts(visits: readonly Encounter[], account: ChargeAccount | null): Promise<Encounter[]> {
-    const shares = account ? shareDebt(visits, debtOf(account)) : new Map<string, Debt>();
+    const shares = account ? shareDebt(visits, debtOf(account)) : new Map<string, ShareOfBatch>();
     return Promise.all(
       visits.map((visit) => {
         // Taken out of the batch again, it has an account of its own.
@@ -85,7 +85,7 @@ function sumTerms(accounts: readonly ChargeAccount[]): SettlementTerms {
   };
 }
 
-function shareDebt(visits: readonly Encounter[], debt: Debt): Map<string, Debt> {
+function shareDebt(visits: readonly Encounter[], debt: Debt): Map<string, ShareOfBatch> {
   const totals = visits.map(({ financialSnapshot }) => financialSnapshot?.totalAmount ?? 0);
   const sharesOf = (amount: number) => distributeAcrossEncounters(amount, totals);
   const open = sharesOf(debt.openAmount);
@@ -94,13 +94,14 @@ function shareDebt(visits: readonly Encounter[], debt: Debt): Map<string, Debt> 
   const billed = sharesOf(
     sumMoney([debt.openAmount, debt.paidAmount, debt.settlementDiscount, -debt.settlementInterest]),
   );
-  const shareOf = (index: number): Debt => {
+  const shareOf = (index: number): ShareOfBatch => {
     const openAmount = open[index] ?? 0;
     const settlementDiscount = discount[index] ?? 0;
     const settlementInterest = interest[index] ?? 0;
     // Rounded by itself, it would make the paper miss its total by some cents.
     const paidAmount = sumMoney([billed[index], settlementInterest, -settlementDiscount, -openAmount]);
-    return { openAmount, paidAmount, settlementDiscount, settlementInterest };
+    const batchDiscount = Math.max(0, sumMoney([totals[index], -(billed[index] ?? 0)]));
+    return { openAmount, paidAmount, settlementDiscount, settlementInterest, batchDiscount };
   };
   return new Map(visits.map(({ id }, index) => [id, shareOf(index)]));
 }

@@ -150,6 +150,7 @@ it('says why less was received than the visit costs', async () => {
   await clinic.installments.upsert(anInstallment({ amount: 300, discountAmount: 10, totalDue: 290 }));
   await clinic.payments.upsert(aPayment({ amount: 290 }));
   await print(visit);
+  expect(printedBeside('Recebido depois')).toBe('R$ 290,00');
   expect(printedBeside('Desconto na baixa')).toBe('− R$ 10,00');
   expect(printedBeside('Total')).toBe('R$ 300,00');
 });

@@ -15,7 +15,9 @@ interface FinancialSummary {
   travel: number;
   total: number;
   receivedNow: number;
+  receivedLater: number;
   open: number;
+  batchDiscount: number;
   settlementDiscount: number;
   settlementInterest: number;
 }
@@ -28,8 +30,8 @@ export function buildFinancialSummarySection(
   const { discountType, discountAmount, financialSnapshot } = encounter;
   const summary = summarize(encounter, items, kmRate);
   if (!summary) return null;
-  const { subtotal, discount, travel, total, receivedNow, open, settlementDiscount, settlementInterest } =
-    summary;
+  const { subtotal, discount, travel, total, receivedNow, receivedLater, open } = summary;
+  const { batchDiscount, settlementDiscount, settlementInterest } = summary;
   const discountLabel = discountType === 'percent' ? `Desconto (${discountAmount}%)` : 'Desconto (R$)';
   return html`<section class="print-section">
 <h2>Resumo Financeiro</h2>
@@ -38,6 +40,8 @@ ${amountRow('Subtotal', subtotal)}
 ${discount > 0 && discountRow(discountLabel, discount)}
 ${travel > 0 && amountRow('Deslocamento', travel)}
 ${receivedNow > 0 && amountRow('Recebido no ato', receivedNow)}
+${receivedLater > 0 && amountRow('Recebido depois', receivedLater)}
+${batchDiscount > 0 && discountRow('Desconto do lote', batchDiscount)}
 ${settlementDiscount > 0 && discountRow('Desconto na baixa', settlementDiscount)}
 ${settlementInterest > 0 && amountRow('Juros na baixa', settlementInterest)}
 ${open > 0 && amountRow('Saldo em aberto', open)}
@@ -79,7 +83,9 @@ function summarize(
     travel,
     total,
     receivedNow: numberOr(billed?.amountReceivedNow, 0),
+    receivedLater: billed?.amountReceivedLater ?? 0,
     open: numberOr(billed?.openAmount, 0),
+    batchDiscount: billed?.batchDiscount ?? 0,
     settlementDiscount: billed?.settlementDiscount ?? 0,
     settlementInterest: billed?.settlementInterest ?? 0,
   };
