@@ -120,3 +120,33 @@ it('an edit on a device whose clock is behind stands', async () => {
   await syncAll(b, a, b);
   for (const device of [a, b]) expect(await show(device)).toMatchObject({ anamnesis: 'Melhor' });
 });
+
+it('a file that was taken out of a visit stays out, also where somebody adds another one without knowing', async () => {
+  const { a, b, syncAll } = await openVisit();
+  const list = (device: Device, ...names: string[]) =>
+    device.run(({ records, anEncounter }) =>
+      records.encounters.change('visit', (stored = anEncounter()) => ({
+        ...stored,
+        attachments: names.map((id) => ({
+          ...{ id, fileName: id, mimeType: 'text/plain', size: 1, description: '', animalId: null },
+          ...{
+            createdAt: '2026-03-10',
+            contentHash: id,
+            storageKey: id,
+            publicUrl: `/${id}`,
+            uploadStatus: 'uploaded' as const,
+          },
+        })),
+      })),
+    );
+  await list(a, 'raio-x');
+  await syncAll(a, b);
+  await list(a);
+  b.clockError = MINUTE;
+  await list(b, 'raio-x', 'laudo');
+  await syncAll(a, b);
+  for (const device of [a, b]) {
+    const visit = await device.run(({ container }) => container.encounters.getById('visit'));
+    expect(visit?.attachments.map(({ id }) => id)).toEqual(['laudo']);
+  }
+});

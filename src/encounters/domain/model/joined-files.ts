@@ -9,7 +9,10 @@ export function joinFiles(
   { own, servers }: { own: Encounter; servers: Encounter },
 ): EncounterAttachment[] {
   const others = own.attachments.filter(({ id }) => !attachments.some((file) => file.id === id));
-  const staying = wasLeftOut(servers, own) ? others : others.filter(existsOnlyHere);
+  const isLeftOut = wasLeftOut(servers, own);
+  const staying = others.filter(
+    (file) => (isLeftOut && !wasTakenOut(file, servers, own)) || existsOnlyHere(file),
+  );
   return [...attachments, ...staying].map((file) => joinFileStates(file, own, servers));
 }
 
@@ -17,6 +20,12 @@ export function joinFiles(
 function wasLeftOut(servers: Encounter, own: Encounter): boolean {
   const [stamp = '', ownStamp = ''] = [servers, own].map(({ fieldHlc }) => fieldHlc?.['attachments']);
   return servers.attachments.length === 0 && stamp <= ownStamp;
+}
+
+/** The last file may have been removed before somebody who didn't know added one: the whole list then bears a later stamp. */
+function wasTakenOut({ id }: EncounterAttachment, servers: Encounter, own: Encounter): boolean {
+  const [stamp = '', ownStamp = ''] = [servers, own].map(({ fieldHlc }) => fieldHlc?.[`attachments.${id}`]);
+  return stamp > ownStamp;
 }
 
 function existsOnlyHere(file: EncounterAttachment): boolean {
