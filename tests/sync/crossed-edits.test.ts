@@ -133,6 +133,41 @@ it.each(['office', 'stable'])(
   },
 );
 
+it.each(['keepLocal', 'acceptRemote'] as const)(
+  'shows what others change in a record while somebody has yet to choose between two texts of it: %s',
+  async (choice) => {
+    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    const write = (device: Device, typed: Partial<Client>) =>
+      device.run(({ records }) =>
+        records.clients.change('ana', (stored = aClient({ id: 'ana' })) => ({ ...stored, ...typed })),
+      );
+    const read = (device: Device) => device.run(({ container }) => container.clients.getById('ana'));
+    await write(office, { notes: '' });
+    await syncAll(office, stable);
+    await write(office, { notes: 'Portão azul', phone: '31998421177' });
+    await write(stable, { notes: 'Portão verde', tradeName: 'Haras Sul' });
+    await syncAll(office, stable);
+    const shown = { notes: 'Portão verde', phone: '31998421177', tradeName: 'Haras Sul' };
+    expect(await read(stable)).toMatchObject(shown);
+    await write(office, { city: 'Tiradentes', phone: '31998420000' });
+    await syncAll(office, stable);
+    expect(await read(stable)).toMatchObject({ ...shown, city: 'Tiradentes', phone: '31998420000' });
+    expect(await read(office)).toMatchObject({ notes: 'Portão azul', tradeName: '' });
+
+    await stable.run(async ({ container }) => {
+      const [conflict] = await container.syncConflictStore.list();
+      if (conflict) await container.conflictResolutionService[choice](conflict);
+    });
+    await syncAll(stable, office);
+    const notes = choice === 'keepLocal' ? 'Portão verde' : 'Portão azul';
+    const joined = { notes, city: 'Tiradentes', phone: '31998420000', tradeName: 'Haras Sul' };
+    for (const device of [office, stable]) {
+      expect(await read(device)).toMatchObject(joined);
+      expect(await device.run(({ container }) => container.syncConflictStore.list())).toEqual([]);
+    }
+  },
+);
+
 it('forgets an erased client also where somebody has yet to choose between two texts', async () => {
   const { a: office, b: stable, syncAll } = await meetThreeDevices();
   const write = (device: Device, notes: string) =>

@@ -13,7 +13,7 @@ import {
   readPart,
 } from '../model/record-parts.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
-import { addStamp, hasSeenAllOf, hasSeenAny, keepStamps } from '../model/version-stamps.ts';
+import { addStamp, hasSeenAllOf, hasSeenAny, keepSeen, keepStamps } from '../model/version-stamps.ts';
 import { type SharedRecord, stampOfSaving } from './kind-writer.ts';
 import { partsOf } from './parts-of-kinds.ts';
 import { listWaitingChanges } from './record-queue.ts';
@@ -95,8 +95,7 @@ class Joining<Entity extends SharedRecord> {
     const versions = this.readVersions(own, record, wasRefused || waiting.length > 0);
     const held = waiting.filter(({ status }) => status === 'conflict');
     if (held.length > 0) {
-      // Merged, the record would count as having seen the text about which somebody has yet to decide.
-      if (!this.kind.isDecided?.(versions)) return;
+      if (!this.kind.isDecided?.(versions)) return this.takeAllButTexts(versions);
       await this.surroundings.stores.outbox.deleteMany(held.map(({ id }) => id));
     }
     if (this.listUndecided(versions).length > 0) {
@@ -117,21 +116,38 @@ class Joining<Entity extends SharedRecord> {
     const versions = this.readVersions(own, record, true);
     const crossed = this.listUndecided(versions);
     if (crossed.length === 0) return undefined;
+    const local = this.merge({ ...versions, servers: this.withoutStampsOf(crossed, versions.servers) });
+    const remote = this.merge({ ...versions, own: this.withoutStampsOf(crossed, versions.own) });
+    return {
+      localRecord: asPlainObject({ ...local, updatedAt: own.updatedAt }),
+      remoteRecord: asPlainObject({ ...remote, updatedAt: versions.servers.updatedAt }),
+    };
+  }
+
+  /** Until somebody has chosen between two texts, all else that others changed is shown, and nothing is sent. */
+  private async takeAllButTexts(versions: JoinedVersions<Entity>): Promise<void> {
+    const { own, servers, areStamped } = versions;
+    if (!areStamped) return;
+    const crossed = this.listUndecided(versions);
+    const merged = this.merge({ ...versions, servers: this.withoutStampsOf(crossed, servers) });
+    // It would else count as having seen the text about which somebody has yet to decide.
+    const fieldHlc = keepSeen(merged.fieldHlc ?? {}, own.fieldHlc ?? {});
+    await this.kind.store.upsert({
+      ...withSyncStatus(merged, 'pending_update'),
+      updatedAt: own.updatedAt,
+      fieldHlc,
+    });
+  }
+
+  /** The version gives way in these parts, and in what belongs to them. */
+  private withoutStampsOf(crossed: readonly string[], version: Entity): Entity {
     const isChosen = (part: string) =>
       crossed.includes(part) ||
       this.parts.together.some(
         (names) => names.includes(part) && names.some((name) => crossed.includes(name)),
       );
-    const yielding = (version: Entity): Entity => {
-      const kept = Object.entries(version.fieldHlc ?? {}).filter(([part]) => !isChosen(part));
-      return { ...version, fieldHlc: Object.fromEntries(kept) };
-    };
-    const local = this.merge({ ...versions, servers: yielding(versions.servers) });
-    const remote = this.merge({ ...versions, own: yielding(versions.own) });
-    return {
-      localRecord: asPlainObject({ ...local, updatedAt: own.updatedAt }),
-      remoteRecord: asPlainObject({ ...remote, updatedAt: versions.servers.updatedAt }),
-    };
+    const kept = Object.entries(version.fieldHlc ?? {}).filter(([part]) => !isChosen(part));
+    return { ...version, fieldHlc: Object.fromEntries(kept) };
   }
 
   async sendChosen(version: PlainObject): Promise<void> {

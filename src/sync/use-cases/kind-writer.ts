@@ -81,10 +81,17 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
       const stored = await store.getById(id);
       if (!stored) return;
       const isHeld = (await this.listWaiting(id)).some(({ status }) => status === 'conflict');
-      if (isHeld) await store.upsert(change(stored));
+      if (isHeld) await store.upsert(await this.stampHeld(change(stored), stored));
       // What only follows from another change gives way to what somebody decided elsewhere.
       else await this.write(change(stored), stored, stampRightAfter);
     });
+  }
+
+  /** Unstamped, it would give way to the next version that another device sends. */
+  private async stampHeld(changed: Entity, stored: Entity): Promise<Entity> {
+    return this.isMerged
+      ? { ...changed, fieldHlc: await this.stamp(stored, changed, stampRightAfter) }
+      : changed;
   }
 
   private run<Result>(work: () => Promise<Result>): Promise<Result> {

@@ -68,8 +68,9 @@ export class LwwSettlement {
         { kind: 'conflict', error, remoteRecord },
         'held',
       );
-      if (!isLeftToLater)
-        await this.hold({ ...item, payload }, { kind: 'conflict', error, ...choice, remoteRevision });
+      if (isLeftToLater) return true;
+      await this.hold({ ...item, payload }, { kind: 'conflict', error, ...choice, remoteRevision });
+      await entity.storeServerVersion(remoteRecord);
       return true;
     }
     await outbox.markSucceeded(item, remoteRevision);
