@@ -32,7 +32,7 @@ async function weigh(page: Page, horse: string, kilos: string): Promise<void> {
   await page.getByLabel('Peso (kg)').fill(kilos);
   await press(page, '3. Foto e revisão');
   await press(page, 'Salvar animal');
-  await expect(page.getByLabel('Peso (kg)')).toBeHidden();
+  await expect(page.getByText('Animal atualizado.')).toBeVisible();
 }
 
 test('a prescription says what is missing, outlasts the browser, and is printed and kept', async ({
