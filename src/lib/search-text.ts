@@ -28,11 +28,17 @@ export function searchedBy<Entity extends object>(textsOf: TextsOf<Entity>) {
   };
 }
 
+/** Clients and suppliers may be called by two names. */
+interface Named {
+  readonly name: string;
+  readonly tradeName?: string;
+}
+
+const findsName = searchedBy(({ name, tradeName = '' }: Named) => [name, tradeName]);
+
 /** For a choice: who searches for a farm's name doesn't mean the people of a town that is called so. */
-export function putNamedFirst<Entity>(
-  found: readonly Entity[],
-  isNamed: (record: Entity) => boolean,
-): Entity[] {
+export function putNamedFirst<Entity extends Named>(found: readonly Entity[], search: string): Entity[] {
+  const isNamed = findsName(search);
   return [...found.filter(isNamed), ...found.filter((record) => !isNamed(record))];
 }
 

@@ -16,14 +16,13 @@ export interface SuggestingInputProps extends Omit<ComboboxProps, ListProps> {
 const MAX_SUGGESTIONS = 50;
 
 const findsOffer = searchedBy(({ value, name, detail = '' }: Offer) => [value, name, detail]);
-const isNamed = searchedBy(({ name }: Offer) => [name]);
 
 /** A text that usually is one of those known already. */
 export function SuggestingInput({ value, onChange, suggestions, ...input }: SuggestingInputProps) {
   const find = (typed: string) => {
     if (typeof suggestions === 'function') return suggestions(typed).map(toOffer);
     const found = listDifferent(suggestions).filter(findsOffer(typed));
-    return putNamedFirst(found, isNamed(typed)).slice(0, MAX_SUGGESTIONS);
+    return putNamedFirst(found, typed).slice(0, MAX_SUGGESTIONS);
   };
   return (
     <Combobox {...input} text={value} chosen={value} find={find} onChoose={onChange} onType={onChange} />

@@ -43,14 +43,12 @@ export function filterAnimals(animals: readonly Animal[], filters: AnimalFilters
   );
 }
 
-const isNamed = searchedBy(({ name }: Animal) => [name]);
-
 /** More would only be scrolled past. */
 const OFFERED_ANIMALS = 8;
 
 /** What a picker offers: those of that name come before those of an owner, or a breed, that is called so. */
 export function offerAnimals(animals: readonly Animal[], search: string): Animal[] {
-  return putNamedFirst(animals.filter(findsAnimal(search)), isNamed(search)).slice(0, OFFERED_ANIMALS);
+  return putNamedFirst(animals.filter(findsAnimal(search)), search).slice(0, OFFERED_ANIMALS);
 }
 
 export interface AnimalMetrics {

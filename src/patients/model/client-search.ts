@@ -1,4 +1,4 @@
-import { findsWords, putNamedFirst, searchedBy } from '@/lib/search-text.ts';
+import { findsWords, putNamedFirst } from '@/lib/search-text.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import { type Client, hasClientName } from './client.ts';
@@ -38,14 +38,12 @@ export function searchClients(clients: readonly SearchableClient[], search: stri
     .map(({ client }) => client);
 }
 
-const isNamed = searchedBy(({ name, tradeName }: Client) => [name, tradeName]);
-
 /** More would only be scrolled past. */
 const OFFERED_CLIENTS = 8;
 
 /** What a picker offers: a farm comes before the clients of a town that is called so. */
 export function offerClients(clients: readonly SearchableClient[], search: string): Client[] {
-  return putNamedFirst(searchClients(clients, search), isNamed(search)).slice(0, OFFERED_CLIENTS);
+  return putNamedFirst(searchClients(clients, search), search).slice(0, OFFERED_CLIENTS);
 }
 
 export interface ClientMetrics {

@@ -8,7 +8,7 @@ import {
 } from '@/catalog/model/sale-units.ts';
 import type { EncounterItemType } from '@/encounters/domain/model/item.ts';
 import { joinPresent, pluralize } from '@/lib/formats.ts';
-import { findsWords, foldSearchText, putNamedFirst, searchedBy } from '@/lib/search-text.ts';
+import { findsWords, foldSearchText, putNamedFirst } from '@/lib/search-text.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 
@@ -65,13 +65,11 @@ function toOption(type: 'service' | 'exam', billable: Billable, referenceCost?: 
   return { ...found, ...presentFields({ referenceCost }) };
 }
 
-const isNamed = searchedBy(({ name }: CatalogOption) => [name]);
-
 export function findCatalogOptions(options: readonly CatalogOption[], search: string): CatalogOption[] {
   const isFound = findsWords(search);
   return putNamedFirst(
     options.filter(({ searchText }) => isFound(searchText)),
-    isNamed(search),
+    search,
   );
 }
 

@@ -24,7 +24,6 @@ export interface DrugSuggestion {
   posologies: Posology[];
 }
 
-const isNamed = searchedBy(({ name }: Product) => [name]);
 const findsDrug = searchedBy(({ name, principioAtivo }: Product) => [name, principioAtivo]);
 
 export function suggestDrugs(
@@ -36,7 +35,7 @@ export function suggestDrugs(
   if (typed.trim().length < MIN_QUERY_LENGTH) return [];
   const isFound = findsDrug(typed);
   const found = products.filter((product) => product.status === 'ATIVO' && isFound(product));
-  return putNamedFirst(found, isNamed(typed))
+  return putNamedFirst(found, typed)
     .slice(0, limit)
     .map((product) => toSuggestion(products, product, species));
 }

@@ -24,7 +24,6 @@ import { usePurchaseSuggestions } from './use-purchase-suggestions.ts';
 const SHOWN_PRODUCTS = 40;
 const SEARCH_ID = 'purchase-order-product-search';
 
-const isNamed = searchedBy(({ name }: Product) => [name]);
 const findsProduct = searchedBy(({ name, code, ean, supplierName }: Product) => [
   name,
   code,
@@ -42,7 +41,7 @@ export function AddOrderProductDialog({ opened, onClose }: AddOrderProductDialog
   const [search, setSearch] = useState('');
   const available = useAvailableProducts(opened);
   const listed = useMemo(
-    () => putNamedFirst(available.filter(findsProduct(search)), isNamed(search)).slice(0, SHOWN_PRODUCTS),
+    () => putNamedFirst(available.filter(findsProduct(search)), search).slice(0, SHOWN_PRODUCTS),
     [available, search],
   );
   const { suggestions, suggestFor } = usePurchaseSuggestions(listed);

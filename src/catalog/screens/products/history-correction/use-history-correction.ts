@@ -93,7 +93,6 @@ export type HistoryCorrectionState = ReturnType<typeof useHistoryCorrection>;
 
 const MAX_TARGETS = 20;
 
-const isNamed = searchedBy(({ name }: Product) => [name]);
 const findsProduct = searchedBy(({ name, code, ean }: Product) => [name, code, ean]);
 
 function findTargets(
@@ -104,7 +103,7 @@ function findTargets(
   const found = products
     .filter(({ id, status }) => id !== candidate?.productId && status === 'ATIVO')
     .filter(findsProduct(search));
-  return putNamedFirst(found, isNamed(search)).slice(0, MAX_TARGETS);
+  return putNamedFirst(found, search).slice(0, MAX_TARGETS);
 }
 
 function estimateItems(candidate: MisidentifiedProductCandidate | undefined, filter: string) {

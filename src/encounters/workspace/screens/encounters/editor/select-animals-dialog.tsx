@@ -18,7 +18,6 @@ interface SelectAnimalsDialogProps {
   onClose: () => void;
 }
 
-const isNamed = searchedBy(({ name }: Animal) => [name]);
 const findsAnimal = searchedBy(({ name, breed, species }: Animal) => [name, breed, species]);
 
 /** Which of the client's animals are seen. Show it only while it is open: each opening begins with those of the visit. */
@@ -26,7 +25,7 @@ export function SelectAnimalsDialog(props: SelectAnimalsDialogProps) {
   const { clientName, animals, selectedIds, onConfirm, onRegister, onClose } = props;
   const [chosen, setChosen] = useState<readonly string[]>(selectedIds);
   const [search, setSearch] = useState('');
-  const shown = putNamedFirst(animals.filter(findsAnimal(search)), isNamed(search));
+  const shown = putNamedFirst(animals.filter(findsAnimal(search)), search);
   return (
     <Modal
       open
