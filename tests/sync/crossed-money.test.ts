@@ -41,13 +41,7 @@ const WORK = {
   },
   async closeBatch(clinic: Container, visit: string) {
     await reopen(clinic, visit);
-    await clinic.encountersUseCases.sendEncounterToBatch.execute({ ...by, encounterId: visit });
-    return clinic.encountersUseCases.batchClose.execute({
-      ...by,
-      encounterIds: [visit],
-      installments: [{ amount: 300, dueAt: '2026-04-20' }],
-      paymentMethod: 'pix',
-    });
+    return closeBatch(clinic, [visit]);
   },
 };
 
@@ -84,6 +78,17 @@ function pay({ financeiroUseCases }: Container, visit: string, amount: number, r
 function reopen({ encountersUseCases }: Container, encounterId: string) {
   const reopening = { ...by, encounterId, target: 'in_progress', reason: 'Correção' } as const;
   return encountersUseCases.transitionEncounterStatus.execute(reopening);
+}
+
+async function closeBatch({ encountersUseCases }: Container, encounterIds: string[]) {
+  for (const encounterId of encounterIds)
+    await encountersUseCases.sendEncounterToBatch.execute({ ...by, encounterId });
+  return encountersUseCases.batchClose.execute({
+    ...by,
+    encounterIds,
+    installments: [{ amount: 300, dueAt: '2026-04-20' }],
+    paymentMethod: 'pix',
+  });
 }
 
 function bill({ encountersUseCases }: Container, encounterId: string, amounts: readonly number[]) {
@@ -169,3 +174,27 @@ it.each(['office', 'stable'])(
     expect(rest).toMatchObject({ success: true, charge: { paidAmount: 300, status: 'paid' } });
   },
 );
+
+it('counts all that a client paid on one day for two visits of one price, while a batch took the place of their bills', async () => {
+  const { a: office, b: stable, syncAll } = await meetThreeDevices();
+  const visits = ['first', 'second'];
+  await office.run(async ({ container, records, anEncounter, anEncounterItem }) => {
+    for (const id of visits) {
+      await records.encounters.change(id, () => anEncounter({ id, clientId: 'ana' }));
+      const item = anEncounterItem({ encounterId: id, unitPrice: 150, totalPrice: 150 });
+      await records.encounterItems.change(item.id, () => item);
+      await bill(container, id, [150]);
+    }
+  });
+  await syncAll(office, stable);
+  await stable.run(async ({ container }) => {
+    for (const id of visits) await pay(container, id, 150, '2026-03-10');
+  });
+  await office.run(async ({ container }) => {
+    for (const id of visits) await reopen(container, id);
+    await closeBatch(container, visits);
+  });
+  await syncAll(office, stable);
+  for (const device of [office, stable])
+    expect(await listBills(device)).toEqual({ bills: { ana: [[300, 300, 0]] }, wrong: [] });
+});

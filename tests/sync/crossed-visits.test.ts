@@ -4,6 +4,7 @@ import type { BatchCloseInput } from '@/encounters/domain/use-cases/batch-close.
 import { type EncounterForm, encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
 import { sumAvailableClientCredit } from '@/finance/model/client-credit-rules.ts';
+import { enteredIdOf } from '@/finance/model/moved-payments.ts';
 import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
 import { isBatchInForce } from '@/finance/model/receivable-row.ts';
 import {
@@ -93,7 +94,8 @@ const pay =
           chargeId: await findCharge(clinic, visit),
           amount,
           method: 'pix',
-          receivedAt: '',
+          // The form gives a day, and several people may receive as much on it.
+          receivedAt: '2026-03-10',
           notes: '',
           user,
         },
@@ -266,11 +268,10 @@ async function findWrong({ container: clinic }: Program, visit: string): Promise
 
   const payments = (await Promise.all(charges.map(({ id }) => clinic.payments.listByCharge(id)))).flat();
   const returned = payments.filter(isPaymentReversal).map(({ reversalOfPaymentId }) => reversalOfPaymentId);
-  const isReturned = (time: string) =>
-    payments.some(({ id, receivedAt }) => receivedAt === time && returned.includes(id));
-  // Whatever moved to another bill bears the time at which it came in.
-  const received = new Map(payments.map(({ receivedAt, amount }) => [receivedAt, amount]));
-  const cameIn = [...received].filter(([time, amount]) => amount > 0 && !isReturned(time));
+  const isReturned = (entered: string) =>
+    payments.some((payment) => enteredIdOf(payment) === entered && returned.includes(payment.id));
+  const received = new Map(payments.map((payment) => [enteredIdOf(payment), payment.amount]));
+  const cameIn = [...received].filter(([entered, amount]) => amount > 0 && !isReturned(entered));
   const paid = live.map(async (charge) => {
     const [installments, credits] = [await clinic.installments.listByCharge(charge.id), await readCredits()];
     const ofCharge = payments.filter(({ chargeId }) => chargeId === charge.id);

@@ -24,13 +24,6 @@ export function consumeClientCredit(
     : { ...consumed, status: 'available' };
 }
 
-/** The payment under whose name credits know a use: moved to another bill, it got another name and kept its time. */
-export function findCreditUse(payment: Payment, made: readonly Payment[]): Payment | undefined {
-  const isMoved = ({ method, receivedAt, amount }: Payment) =>
-    method === payment.method && receivedAt === payment.receivedAt && amount > 0;
-  return made.find(({ id }) => id === payment.id) ?? made.find(isMoved);
-}
-
 /** Gives back what the reversed payment had taken; what no credit names, to those changed last. */
 export function returnToClientCredits(
   credits: readonly ClientCredit[],

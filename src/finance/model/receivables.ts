@@ -49,6 +49,8 @@ export interface Payment {
   entryType?: 'payment' | 'reversal';
   reversalOfPaymentId?: string | null;
   reversedAt?: string | null;
+  /** On a bill that took the place of another: the payment there that was entered, however often it moved since. */
+  enteredAs?: string;
   /** Nothing here deletes a payment, but other programs of the clinic may have. */
   deletedAt?: string | null;
   createdAt: string;
@@ -105,7 +107,7 @@ export function createInstallment({ now, ...given }: NewInstallment): Installmen
 }
 
 type NewPayment = Pick<Payment, 'chargeId' | 'amount' | 'method' | 'notes' | 'actorId' | 'actorLogin'> &
-  Partial<Pick<Payment, 'id' | 'receivedAt' | 'reversalOfPaymentId'>> & { now: string };
+  Partial<Pick<Payment, 'id' | 'receivedAt' | 'reversalOfPaymentId' | 'enteredAs'>> & { now: string };
 
 /** With the payment that it takes back, it is a reversal. */
 export function createPayment({ now, reversalOfPaymentId = null, ...given }: NewPayment): Payment {

@@ -1,6 +1,6 @@
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores } from '@/store/types.ts';
-import { findCreditUse } from '../model/client-credit-rules.ts';
+import { enteredIdOf } from '../model/moved-payments.ts';
 import { listEffectivePayments } from '../model/receivable-rules.ts';
 import type { ClientCredit, Payment } from '../model/receivables.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
@@ -28,10 +28,8 @@ export async function listCreditUses(
   const bills = await ledger.completeMany(await stores.charges.listByClient(clientId));
   const counted = bills.filter(({ charge }) => !charge.supersededAt).flatMap(({ payments }) => payments);
   return listEffectivePayments(counted)
-    .flatMap((payment) => {
-      const origin = findCreditUse(payment, [...made.values()]);
-      return origin ? { id: origin.id, payment } : [];
-    })
+    .map((payment) => ({ id: enteredIdOf(payment), payment }))
+    .filter(({ id }) => made.has(id))
     .sort(
       (a, b) => compareCodeUnits(b.payment.receivedAt, a.payment.receivedAt) || compareCodeUnits(b.id, a.id),
     );

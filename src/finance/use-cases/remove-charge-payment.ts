@@ -11,7 +11,8 @@ import {
   withdrawUncovered,
 } from '../model/charge-balance.ts';
 import { dropInterest } from '../model/charge-settlement.ts';
-import { findCreditUse, returnToClientCredits } from '../model/client-credit-rules.ts';
+import { returnToClientCredits } from '../model/client-credit-rules.ts';
+import { enteredIdOf } from '../model/moved-payments.ts';
 import { isPaymentReversal } from '../model/receivable-rules.ts';
 import { type ClientCredit, createPayment, type Payment } from '../model/receivables.ts';
 import { isFinancialRecordSuperseded } from '../model/supersession.ts';
@@ -192,11 +193,8 @@ export class RemoveChargePaymentUseCase {
 
   private async returnCredit(clientId: string, reversed: Payment, reversalId: string, now: string) {
     const credits = await this.stores.clientCredits.listByClient(clientId);
-    const uses = await this.stores.payments.getMany(
-      credits.flatMap((credit) => Object.keys(credit.uses ?? {})),
-    );
-    const { id } = findCreditUse(reversed, [...uses.values()]) ?? reversed;
-    return returnToClientCredits(credits, { id, amount: reversed.amount, reversalId }, now);
+    const used = { id: enteredIdOf(reversed), amount: reversed.amount, reversalId };
+    return returnToClientCredits(credits, used, now);
   }
 }
 

@@ -11,6 +11,7 @@ import {
   type EncounterFinancialSnapshot,
 } from '@/finance/model/charge.ts';
 import { type ChargeRecords, lastReceivedAt } from '@/finance/model/charge-balance.ts';
+import { enteredIdOf } from '@/finance/model/moved-payments.ts';
 import { countPaidBefore, countReused, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
 import { deriveChargeStatus, isPaymentReversal } from '@/finance/model/receivable-rules.ts';
 import {
@@ -199,6 +200,7 @@ function movePayments(
       receivedAt: payment.receivedAt,
       notes: appendNoteLine(payment.notes, note),
       reversalOfPaymentId,
+      enteredAs: enteredIdOf(payment),
       actorId: actor.id,
       actorLogin: actor.login ?? actor.id,
       now,

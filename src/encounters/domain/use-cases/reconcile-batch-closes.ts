@@ -7,6 +7,7 @@ import {
 } from '@/finance/model/batch-close-duplicates.ts';
 import { type Charge, normalizeCharge } from '@/finance/model/charge.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
+import { enteredIdOf, nameCopies } from '@/finance/model/moved-payments.ts';
 import { isPaymentReversal, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { normalizeInstallment, type Payment } from '@/finance/model/receivables.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
@@ -122,20 +123,25 @@ export class BatchCloseReconciliation {
     const differences: Record<string, number> = {};
     for (const { id, paymentDifferences } of replaced) {
       const payments = await stores.payments.listByCharge(id);
-      carried.push(...carryReversals(payments, bill.payments));
+      const counted = nameCopies([...bill.payments, ...elsewhere], payments);
+      carried.push(
+        ...carryReversals(
+          payments,
+          counted.filter(({ chargeId }) => chargeId === standingChargeId),
+        ),
+      );
       for (const payment of listEffectivePayments(payments)) {
         const cents = isOnlyMoney ? toCents(payment.amount) : Math.min(toCents(payment.amount), left);
+        const enteredAs = enteredIdOf(payment);
+        if (cents <= 0 || counted.some((known) => enteredIdOf(known) === enteredAs)) continue;
         const carriedId = `${payment.id}_carried`;
-        const isThere = [...bill.payments, ...elsewhere].some(
-          (known) => known.id === carriedId || isSameReceipt(known, payment),
-        );
-        if (cents <= 0 || isThere) continue;
         left -= cents;
         const notes = appendNoteLine(payment.notes, `Transferido da cobrança duplicada ${id}.`);
         // The same id on every device, or the payment would count once for each.
         carried.push({
           ...payment,
           id: carriedId,
+          enteredAs,
           chargeId: standingChargeId,
           amount: fromCents(cents),
           notes,
@@ -188,22 +194,12 @@ function waitAgain(visit: Encounter): Encounter {
 function carryReversals(replaced: readonly Payment[], standing: readonly Payment[]): Payment[] {
   return replaced.filter(isPaymentReversal).flatMap((reversal) => {
     const reversed = replaced.find(({ id }) => id === reversal.reversalOfPaymentId);
-    if (!reversed) return [];
-    const left = listEffectivePayments(standing);
-    const alike = left.filter((known) => isSameReceipt(known, reversed));
-    // A client who paid the same twice on one day got one of the two back.
-    const kept = listEffectivePayments(replaced).filter((payment) => isSameReceipt(payment, reversed));
-    const counted =
-      left.find((known) => known.id === `${reversed.id}_carried`) ??
-      (alike.length > kept.length ? alike[0] : undefined);
+    const counted = listEffectivePayments(standing).find(
+      (known) => reversed && enteredIdOf(known) === enteredIdOf(reversed),
+    );
     if (!counted) return [];
     const { id: reversalOfPaymentId, chargeId, amount } = counted;
     const id = `payment_reversal_${reversalOfPaymentId}`;
     return [{ ...reversal, id, chargeId, amount: -amount, reversalOfPaymentId }];
   });
-}
-
-/** A batch that corrected another one took its payments along already. */
-function isSameReceipt(a: Payment, b: Payment): boolean {
-  return a.receivedAt === b.receivedAt && a.method === b.method && a.amount === b.amount;
 }

@@ -1,0 +1,30 @@
+import { compareCodeUnits } from '@/lib/sorting.ts';
+import type { Payment } from './receivables.ts';
+
+/*
+ * A bill that takes the place of others has copies of their payments. Each copy names the payment that was entered: by its
+ * day, method and amount alone, what a client paid for two visits on one day would count as the same money.
+ */
+
+/** The payment by which money is known, on whichever bill it counts by now. */
+export function enteredIdOf({ id, enteredAs }: Pick<Payment, 'id' | 'enteredAs'>): string {
+  return enteredAs ?? id;
+}
+
+/** Names the copies of earlier programs, which only say from which charge they came: each is one payment's. */
+export function nameCopies(counted: readonly Payment[], entered: readonly Payment[]): Payment[] {
+  const named = new Set(counted.map(enteredIdOf));
+  const unnamed = entered
+    .filter((payment) => !named.has(enteredIdOf(payment)))
+    .sort((a, b) => compareCodeUnits(a.createdAt, b.createdAt) || compareCodeUnits(a.id, b.id));
+  return counted.map((payment) => {
+    const place = payment.enteredAs ? -1 : unnamed.findIndex((other) => isCopyOf(payment, other));
+    const [original] = place < 0 ? [] : unnamed.splice(place, 1);
+    return original ? { ...payment, enteredAs: enteredIdOf(original) } : payment;
+  });
+}
+
+function isCopyOf(payment: Payment, { chargeId, receivedAt, method, amount }: Payment): boolean {
+  const isSame = payment.receivedAt === receivedAt && payment.method === method && payment.amount === amount;
+  return isSame && payment.notes.includes(` ${chargeId}`);
+}
