@@ -2,7 +2,7 @@ import { buildSyncedAdminRecords, listAdminSyncedEntities } from '@/admin/synced
 import type { AuditWriter } from '@/audit/model/event.ts';
 import { AuditService } from '@/audit/use-cases/audit-service.ts';
 import { buildAgenda, listClinicalSyncedEntities } from '@/clinical/synced.ts';
-import { buildBatchCloseReconciliation } from '@/encounters/domain/synced.ts';
+import { buildVisitSettlements } from '@/encounters/domain/synced.ts';
 import { buildCreditSettlement } from '@/finance/synced.ts';
 import { buildIdentityUseCases } from '@/identity/container.ts';
 import { DeviceRelease } from '@/identity/use-cases/device-release.ts';
@@ -26,7 +26,6 @@ export function createFoundationContainer() {
   const foundation = createFoundation(stores);
   const values = new PersistedValues(stores);
   const agenda = buildAgenda(foundation);
-  const { batchCloseReconciliation, visitSettlement } = buildBatchCloseReconciliation(foundation);
   const admin = buildSyncedAdminRecords(foundation, {
     values,
     getCurrentUser: () => identity.authService.getCurrentUserSnapshot(),
@@ -41,8 +40,7 @@ export function createFoundationContainer() {
     ],
     forgetDismissedKey: () => identity.dismissedDevice.forgetKey(),
     settlements: [
-      (pulled) => batchCloseReconciliation.settle(pulled('batchCloses')),
-      (pulled) => visitSettlement.settle(pulled),
+      ...buildVisitSettlements(foundation),
       buildInvoiceSettlement(foundation),
       buildCreditSettlement(foundation),
       buildClientSettlement(foundation, agenda),
@@ -62,7 +60,6 @@ export function createFoundationContainer() {
     values,
     deviceRelease: new DeviceRelease(stores.appStateKV),
     agenda,
-    batchCloseReconciliation,
     ...admin,
     ...sync,
     ...identity,

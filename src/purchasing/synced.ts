@@ -1,9 +1,9 @@
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import { writingTo } from '@/store/transactions.ts';
-import type { Foundation, PulledRows } from '@/store/types.ts';
+import type { Foundation, PulledRows, Settlement } from '@/store/types.ts';
 
 /** What other devices did with the suppliers' invoices. */
-export function buildInvoiceSettlement({ stores, createRecordWriters }: Foundation) {
+export function buildInvoiceSettlement({ stores, createRecordWriters }: Foundation): Settlement {
   async function findInvoices(pulled: PulledRows): Promise<Set<string>> {
     const bills = await stores.payableTitles.getMany(pulled('payableTitles'));
     const moved = await stores.inventoryMovements.getMany(pulled('inventoryMovements'));
@@ -22,7 +22,7 @@ export function buildInvoiceSettlement({ stores, createRecordWriters }: Foundati
     ]);
   }
 
-  return async (pulled: PulledRows): Promise<void> => {
+  return async function* (pulled) {
     const keys = await findInvoices(pulled);
     if (keys.size === 0) return;
     // Most pages never need it.
@@ -33,6 +33,6 @@ export function buildInvoiceSettlement({ stores, createRecordWriters }: Foundati
       transaction: writingTo('products', 'inventoryMovements', 'payableTitles', 'xmlImports'),
       getDeviceId: getOrCreateDeviceId,
     });
-    for (const key of keys) await settlement.settle(key);
+    for (const key of keys) yield () => settlement.settle(key);
   };
 }

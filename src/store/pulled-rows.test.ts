@@ -5,14 +5,18 @@ import type { PulledRows } from './pulled-rows.ts';
 
 it('hands over what came since the first sync, and again what could not be settled', async () => {
   const { changes, unsettled } = await openSyncingDevice();
-  const pull = (id: string) => changes.apply([{ aggregateType: 'clients', record: aClient({ id }) }]);
+  const pull = (...ids: string[]) =>
+    changes.apply(ids.map((id) => ({ aggregateType: 'clients', record: aClient({ id }) })));
   const watch = { signal: new AbortController().signal, progressed: () => {} };
   const settle = async (failing = '') => {
     const settled: string[] = [];
-    const settlement = async (pulled: PulledRows) => {
-      if (pulled('clients').includes(failing)) throw new Error('A faulty record.');
-      settled.push(...pulled('clients'));
-    };
+    async function* settlement(pulled: PulledRows) {
+      for (const id of pulled('clients'))
+        yield async () => {
+          if (id === failing) throw new Error('A faulty record.');
+          settled.push(id);
+        };
+    }
     await unsettled.settle([settlement], watch);
     return settled.sort();
   };
@@ -24,9 +28,9 @@ it('hands over what came since the first sync, and again what could not be settl
   await pull('of clients');
   expect(await settle()).toEqual([]);
 
-  await pull('ana');
-  await pull('bia');
-  expect(await settle('ana')).toEqual(['bia']);
-  expect(await settle()).toEqual(['ana']);
+  await pull('ana', 'bia');
+  await pull('caio');
+  expect(await settle('ana')).toEqual(['bia', 'caio']);
+  expect(await settle()).toEqual(['ana', 'bia']);
   expect(await settle()).toEqual([]);
 });

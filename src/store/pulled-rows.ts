@@ -10,8 +10,11 @@ import { letSavesPass } from './transactions.ts';
 /** The rows of a table that other devices changed. */
 export type PulledRows = (table: StoreName) => readonly string[];
 
-/** What a module does about changes that crossed those of other devices. */
-export type Settlement = (pulled: PulledRows) => Promise<void>;
+/**
+ * What a module does about changes that crossed those of other devices: a step for each visit, client or invoice that the
+ * rows concern. One that fails holds up no other.
+ */
+export type Settlement = (pulled: PulledRows) => AsyncIterable<() => Promise<void>>;
 
 const NOTES = 'pulled-rows:';
 const FIRST_PULL = 'first-pull';
@@ -38,7 +41,7 @@ export class UnsettledRows {
     if (!(await appStateKV.get(FIRST_PULL))) await appStateKV.put(`${NOTES}${createId('page')}`, rows);
   }
 
-  /** Page by page, each by all of `settlements`. One that fails comes again the next time and holds up no other. */
+  /** Page by page, each by all of `settlements`. One of which a step failed comes again the next time. */
   async settle(settlements: readonly Settlement[], watch: SyncCycleWatch): Promise<void> {
     const { appStateKV } = this.stores;
     if (await appStateKV.get(FIRST_PULL)) await appStateKV.remove(FIRST_PULL);
@@ -49,12 +52,23 @@ export class UnsettledRows {
         const rows = asPlainObject(value);
         const pulled: PulledRows = (table) => listOf(rows[table], (id) => textOr(id));
         const outcomes = [];
-        for (const settle of settlements) outcomes.push(await settle(pulled).then(() => true, reportFailure));
+        for (const settle of settlements) outcomes.push(await takeSteps(settle(pulled)));
         if (outcomes.every(Boolean)) await appStateKV.remove(key);
         watch.progressed();
       }
     }
   }
+}
+
+/** False when any of them failed. */
+async function takeSteps(steps: ReturnType<Settlement>): Promise<boolean> {
+  let areDone = true;
+  try {
+    for await (const step of steps) areDone = (await step().then(() => true, reportFailure)) && areDone;
+  } catch (error) {
+    return reportFailure(error);
+  }
+  return areDone;
 }
 
 function reportFailure(error: unknown): false {

@@ -2,7 +2,7 @@ import { StockLedger } from '@/catalog/use-cases/stock-ledger.ts';
 import { ChargeLedger } from '@/finance/use-cases/charge-ledger.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import { writingTo } from '@/store/transactions.ts';
-import type { Foundation } from '@/store/types.ts';
+import type { Foundation, Settlement } from '@/store/types.ts';
 import { EncounterCharges } from './use-cases/encounter-charges.ts';
 import { EncounterInventoryReconciler } from './use-cases/encounter-inventory.ts';
 import { EncounterRecords } from './use-cases/encounter-records.ts';
@@ -10,7 +10,8 @@ import { BatchCloseReconciliation } from './use-cases/reconcile-batch-closes.ts'
 import { VisitSettlement } from './use-cases/settle-visits.ts';
 import { VisitVaccinations } from './use-cases/visit-vaccinations.ts';
 
-export function buildBatchCloseReconciliation({ stores, createRecordWriters }: Foundation) {
+/** What other devices did with the visits and their bills: the batches first, as they decide which bill stands. */
+export function buildVisitSettlements({ stores, createRecordWriters }: Foundation): Settlement[] {
   // It writes audit events of its own.
   const records = createRecordWriters();
   const transaction = writingTo(
@@ -40,5 +41,5 @@ export function buildBatchCloseReconciliation({ stores, createRecordWriters }: F
     moveMoney: (...given) => reconciliation.moveMoney(...given),
     getDeviceId: getOrCreateDeviceId,
   });
-  return { batchCloseReconciliation: reconciliation, visitSettlement: settlement };
+  return [(pulled) => reconciliation.settle(pulled), (pulled) => settlement.settle(pulled)];
 }

@@ -1,5 +1,5 @@
 import { toCents } from '@/lib/money.ts';
-import type { Stores, TransactionRunner } from '@/store/types.ts';
+import type { PulledRows, Stores, TransactionRunner } from '@/store/types.ts';
 import { balanceOfCharge } from '../model/charge-balance.ts';
 import { returnToClientCredits } from '../model/client-credit-rules.ts';
 import { type ClientCredit, createPayment } from '../model/receivables.ts';
@@ -23,10 +23,24 @@ export class CreditSettlement {
     this.deps = deps;
   }
 
-  async settle(creditIds: readonly string[]): Promise<void> {
+  async *settle(pulled: PulledRows) {
     const { stores, transaction } = this.deps;
-    for (const { id } of [...(await stores.clientCredits.getMany(creditIds)).values()].filter(isOverdrawn))
-      await transaction.run(() => this.takeBackLatest(id));
+    const credits = [
+      ...(await stores.clientCredits.getMany(pulled('clientCredits'))).values(),
+      ...(await this.listUsed(pulled('payments'))),
+    ];
+    for (const id of new Set(credits.filter(isOverdrawn).map((credit) => credit.id)))
+      yield () => transaction.run(() => this.takeBackLatest(id));
+  }
+
+  /** Those of the clients for whose bills a use has arrived. */
+  private async listUsed(paymentIds: readonly string[]): Promise<ClientCredit[]> {
+    const { stores } = this.deps;
+    const payments = [...(await stores.payments.getMany(paymentIds)).values()];
+    const uses = payments.filter(({ method }) => method === 'client_credit');
+    const charges = await stores.charges.getMany(uses.map(({ chargeId }) => chargeId));
+    const clients = new Set([...charges.values()].map(({ clientId }) => clientId));
+    return (await Promise.all([...clients].map((id) => stores.clientCredits.listByClient(id)))).flat();
   }
 
   private async takeBackLatest(creditId: string): Promise<void> {

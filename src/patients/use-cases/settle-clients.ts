@@ -46,7 +46,7 @@ export class ClientSettlement {
     this.deps = deps;
   }
 
-  async settle(pulled: PulledRows): Promise<void> {
+  async *settle(pulled: PulledRows) {
     const { stores, agenda } = this.deps;
     const named = await stores.clients.getMany([...(await this.listNamed(pulled))]);
     // What earlier programs left behind stays as it is.
@@ -61,7 +61,7 @@ export class ClientSettlement {
     const appointments = await agenda.loadAgendaAppointments();
     for (const id of ids) {
       const isTheirs = ({ clientId }: { clientId: string }) => clientId === id;
-      await this.settleEnded(id, { animals, booked: appointments.filter(isTheirs) });
+      yield () => this.settleEnded(id, { animals, booked: appointments.filter(isTheirs) });
     }
   }
 

@@ -16,6 +16,7 @@ import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { sumMoney } from '@/lib/money.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { loadBatchPendingRows } from '../screens/batch-closing/load-batch-pending-rows.ts';
+import { buildVisitSettlements } from '../synced.ts';
 import type { BatchCloseInput } from './batch-close.ts';
 
 const { batchClose, transitionEncounterStatus, finalizeEncounter, sendEncounterToBatch } =
@@ -247,6 +248,12 @@ it('cancels all unpaid charges of a visit, and refuses one that was paid', async
   expect(await money()).toMatchObject({ billed: [100] });
 });
 
+async function settlePulledBatch() {
+  const pulled = (table: string) => (table === 'batchCloses' ? ['there'] : []);
+  for (const settle of buildVisitSettlements(clinic.foundation))
+    for await (const step of settle(pulled)) await step();
+}
+
 it('makes one batch of what two devices closed offline, with the payment that came in on the other', async () => {
   await close(['a', 'b'], 300);
   const [here] = await clinic.batchCloses.list();
@@ -262,8 +269,8 @@ it('makes one batch of what two devices closed offline, with the payment that ca
   const visit = await clinic.encounters.getById('a');
   await clinic.encounters.upsert({ ...anEncounter(), ...visit, batchCloseGroupId: 'there' });
 
-  await clinic.batchCloseReconciliation.settle(['there']);
-  await clinic.batchCloseReconciliation.settle(['there']);
+  await settlePulledBatch();
+  await settlePulledBatch();
   expect(await money()).toEqual({ billed: [300], paid: [120], credit: [] });
   const open = (await clinic.installments.list()).filter(({ status }) => status !== 'cancelled');
   expect(open).toMatchObject([{ totalDue: 300, paidAmount: 120, status: 'partial' }]);
@@ -279,7 +286,7 @@ it('lets the last word count where two devices closed the same visits at differe
   await clinic.charges.upsert(aCharge({ id: 'there', batchCloseId: 'there', total: 250 }));
   await clinic.installments.upsert(anInstallment({ id: 'there', chargeId: 'there', amount: 250 }));
 
-  await clinic.batchCloseReconciliation.settle(['there']);
+  await settlePulledBatch();
   expect(await money()).toEqual({ billed: [250], paid: [120], credit: [] });
   expect(await clinic.encounters.getById('a')).toMatchObject({ batchCloseGroupId: 'there' });
 });

@@ -11,6 +11,7 @@ import { enteredIdOf, nameCopies } from '@/finance/model/moved-payments.ts';
 import { isPaymentReversal, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { normalizeInstallment, type Payment } from '@/finance/model/receivables.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
+import type { PulledRows } from '@/store/types.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
@@ -30,11 +31,10 @@ export class BatchCloseReconciliation {
     this.deps = deps;
   }
 
-  /** Call it once everything that belongs to the batches has arrived. */
-  async settle(batchCloseIds: readonly string[]): Promise<void> {
-    const batches = await this.deps.stores.batchCloses.getMany(batchCloseIds);
+  async *settle(pulled: PulledRows) {
+    const batches = await this.deps.stores.batchCloses.getMany(pulled('batchCloses'));
     for (const clientId of new Set([...batches.values()].map((batch) => batch.clientId)))
-      await this.reconcile(clientId);
+      yield () => this.reconcile(clientId);
   }
 
   private async reconcile(clientId: string): Promise<void> {

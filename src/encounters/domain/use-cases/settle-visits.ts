@@ -36,10 +36,9 @@ export class VisitSettlement {
     this.deps = deps;
   }
 
-  /** Call it once everything that belongs to the visits has arrived. */
-  async settle(pulled: PulledRows): Promise<void> {
+  async *settle(pulled: PulledRows) {
     for (const id of await this.findVisits(pulled))
-      await this.deps.transaction.run(() => this.settleVisit(id));
+      yield () => this.deps.transaction.run(() => this.settleVisit(id));
   }
 
   private async findVisits(pulled: PulledRows): Promise<Set<string>> {
