@@ -330,6 +330,23 @@ it.each(['office', 'stable'])(
   60_000 + PAIRS * 1_000,
 );
 
+it('bills a visit once that somebody closed while its earlier batch was closed and reopened elsewhere', async () => {
+  const { a: office, b: stable, syncAll } = await meetThreeDevices();
+  const visit = 'reopened';
+  await office.run((program) => open(program, visit, both));
+  await syncAll(office, stable);
+  await stable.run(({ container }) => inTurn(WORK.closeBoth, WORK.reopenBatch)(container, visit));
+  // Whatever the office does is later.
+  office.clockError = 60_000;
+  await office.run(({ container }) => WORK.closeBatch(container, visit));
+  await syncAll(office, stable);
+  for (const device of [office, stable]) {
+    expect(await device.run((program) => findWrong(program, visit))).toEqual([]);
+    const other = await device.run(({ container }) => container.encounters.getById(`next ${visit}`));
+    expect(other).toMatchObject({ status: 'batch_pending', batchCloseGroupId: null });
+  }
+});
+
 it('settles what a page had brought when it was killed, whenever that was', async () => {
   const { a: office, b: stable, sync } = await meetThreeDevices();
   const found: Record<string, unknown> = {};

@@ -14,6 +14,7 @@ import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import type { PulledRows } from '@/store/types.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
+import { isOpenEncounterStatus } from '../model/status.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
 type ReconciliationDependencies = Omit<EncounterSurroundings, 'inventory'>;
@@ -181,13 +182,12 @@ export class BatchCloseReconciliation {
   }
 }
 
-/** The batch that stands doesn't bill it. */
+/** The batch that stands doesn't bill it. Somebody may have reopened the other one by then. */
 function waitAgain(visit: Encounter): Encounter {
-  return EncounterLifecycle.transitionStatus(visit, 'batch_pending', {
-    completedAt: null,
-    batchCloseGroupId: null,
-    financialSnapshot: null,
-  });
+  const unbilled = { completedAt: null, batchCloseGroupId: null, financialSnapshot: null };
+  return isOpenEncounterStatus(visit.status)
+    ? { ...visit, ...unbilled }
+    : EncounterLifecycle.transitionStatus(visit, 'batch_pending', unbilled);
 }
 
 /** Somebody gave money back without knowing that it counted on another charge by then. */
