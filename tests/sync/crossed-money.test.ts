@@ -110,7 +110,7 @@ async function openBills(device: Device): Promise<void> {
       for (const id of ids) {
         await records.encounters.change(id, () => anEncounter({ id, clientId: visit }));
         const item = anEncounterItem({ encounterId: id, unitPrice: 300, totalPrice: 300 });
-        await records.encounterItems.change(item.id, () => item);
+        await records.encounterItems.put(item);
         await bill(container, id, [150, 150]);
       }
       if (ids[1]) await pay(container, ids[1], 360);
@@ -182,7 +182,7 @@ it('counts all that a client paid on one day for two visits of one price, while 
     for (const id of visits) {
       await records.encounters.change(id, () => anEncounter({ id, clientId: 'ana' }));
       const item = anEncounterItem({ encounterId: id, unitPrice: 150, totalPrice: 150 });
-      await records.encounterItems.change(item.id, () => item);
+      await records.encounterItems.put(item);
       await bill(container, id, [150]);
     }
   });

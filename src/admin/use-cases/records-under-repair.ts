@@ -66,12 +66,10 @@ export class RecordsUnderRepair {
   /** Side by side: one after the other, thousands of corrections would hold up all other saves for a minute. */
   async write({ encounters, encounterItems, animals }: RecordWriters, now: string): Promise<void> {
     await Promise.all([
-      ...this.removedLines.map((line) =>
-        encounterItems.change(line.id, () => ({ ...line, deletedAt: now, updatedAt: now })),
-      ),
-      ...[...this.encounters.values()].map((each) => encounters.change(each.id, () => each)),
-      ...this.newLines.map((line) => encounterItems.change(line.id, () => line)),
-      ...[...this.animals.values()].map((each) => animals.change(each.id, () => each)),
+      ...this.removedLines.map((line) => encounterItems.put({ ...line, deletedAt: now, updatedAt: now })),
+      ...[...this.encounters.values()].map((each) => encounters.put(each)),
+      ...this.newLines.map((line) => encounterItems.put(line)),
+      ...[...this.animals.values()].map((each) => animals.put(each)),
     ]);
   }
 }

@@ -155,14 +155,12 @@ export class CorrectProductHistoryUseCase {
 
   private async write({ source, target, items, reversals, outs }: Moved, now: string): Promise<void> {
     const { records, ledger } = this.deps;
-    await Promise.all(
-      items.map((item) => records.encounterItems.change(item.id, () => ({ ...item, updatedAt: now }))),
-    );
+    await Promise.all(items.map((item) => records.encounterItems.put({ ...item, updatedAt: now })));
     await ledger.record([...reversals, ...outs], now);
     if (source.id === target.id) return;
     // Read a moment ago in this very transaction.
-    await records.products.change(source.id, () => ({ ...source, updatedAt: now }));
-    await records.products.change(target.id, () => ({ ...target, updatedAt: now }));
+    await records.products.put({ ...source, updatedAt: now });
+    await records.products.put({ ...target, updatedAt: now });
   }
 
   private audit(

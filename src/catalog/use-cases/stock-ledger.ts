@@ -30,8 +30,6 @@ export class StockLedger implements MovementLedger {
       taken.add(idempotencyKey);
       return { ...movement, idempotencyKey };
     });
-    await Promise.all(
-      keyed.map((movement) => this.records.inventoryMovements.change(movement.id, () => movement)),
-    );
+    await Promise.all(keyed.map((movement) => this.records.inventoryMovements.put(movement)));
   }
 }

@@ -71,7 +71,7 @@ export class Hospitalizations {
       this.deps.transaction.run(async () => {
         const stay = buildStay(input);
         await this.assertMayAdmit(input.animalId);
-        const admitted = await this.deps.records.hospitalizations.change(stay.id, () => stay);
+        const admitted = await this.deps.records.hospitalizations.put(stay);
         await this.audit(admitted, 'internacao.admit', {
           animalId: stay.animalId,
           clientId: stay.clientId,

@@ -77,10 +77,10 @@ export class ChargeLedger {
   async write({ charge, installments = [], payments = [], credits = [] }: ChargeChange): Promise<Charge> {
     const { records } = this;
     const [written] = await Promise.all([
-      records.charges.change(charge.id, () => charge),
-      ...payments.filter((each) => each !== null).map((each) => records.payments.change(each.id, () => each)),
-      ...credits.map((each) => records.clientCredits.change(each.id, () => each)),
-      ...installments.map((each) => records.installments.change(each.id, () => each)),
+      records.charges.put(charge),
+      ...payments.filter((each) => each !== null).map((each) => records.payments.put(each)),
+      ...credits.map((each) => records.clientCredits.put(each)),
+      ...installments.map((each) => records.installments.put(each)),
     ]);
     return written;
   }

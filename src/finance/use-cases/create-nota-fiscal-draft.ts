@@ -57,7 +57,7 @@ export class CreateNotaFiscalDraftUseCase {
     const number = Math.max(config.nfseNextNumber, lastNumber + 1);
     const { nota, item } = buildNotaFiscalDraft({ charge, client, config, form, aliquotaIss, number, now });
     await stores.notasFiscais.upsert(nota);
-    await records.notasFiscaisItems.change(item.id, () => item);
+    await records.notasFiscaisItems.put(item);
     await stores.fiscalConfig.saveConfig({ ...config, nfseNextNumber: number + 1, updatedAt: now });
     return { nota };
   }

@@ -17,7 +17,7 @@ export class CreatePayableTitleUseCase {
     return answerStored('Falha ao lançar o título a pagar.', 'PERSIST_ERROR', async () => {
       refuseInvalid(validateManualPayable(payable));
       const title = buildManualPayableTitle(payable, now);
-      return { title: await this.records.payableTitles.change(title.id, () => title) };
+      return { title: await this.records.payableTitles.put(title) };
     });
   }
 }

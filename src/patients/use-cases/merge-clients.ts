@@ -99,11 +99,11 @@ export class MergeClientsUseCase {
     });
     const { client, backfilledFields } = backfillClient(target, source);
     // Even with nothing to fill: whoever deletes the client elsewhere doesn't know that this one holds two.
-    await records.clients.change(target.id, () => client);
+    await records.clients.put(client);
     // An erased client is nobody any more: what is opened for them elsewhere doesn't concern the other one.
     const mergedIntoId = isAnonymizedClient(source) ? null : target.id;
     const ended = { status: 'inativo', deletedAt: now, mergedIntoId } as const;
-    await records.clients.change(source.id, () => ({ ...source, ...ended }));
+    await records.clients.put({ ...source, ...ended });
     return { moved, backfilledFields };
   }
 

@@ -23,7 +23,7 @@ export class PersistClientUseCase {
   async execute({ client, userPermissions }: PersistClientInput): Promise<PersistClientResult> {
     if (!canEditClients(userPermissions)) return { success: false, code: 'PERMISSION_DENIED' };
     try {
-      return { success: true, client: await this.records.clients.change(client.id, () => client) };
+      return { success: true, client: await this.records.clients.put(client) };
     } catch (error) {
       const message = failureMessage(error);
       return { success: false, code: 'PERSIST_ERROR', error: message || 'Falha ao salvar o cliente.' };

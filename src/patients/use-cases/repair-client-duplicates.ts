@@ -72,7 +72,7 @@ export class RepairClientDuplicatesUseCase {
     const others = group.filter((client) => client !== canonical);
     const completed = others.reduce((client, other) => backfillClient(client, other).client, canonical);
     const identified = isNonEmptyId(canonical.id) ? completed : { ...completed, id: createId('client') };
-    const survivor = await this.deps.records.clients.change(identified.id, () => identified);
+    const survivor = await this.deps.records.clients.put(identified);
     const removedIds = group.map(({ id }) => id).filter((id) => id !== survivor.id);
     for (const id of removedIds) await this.remove(id, survivor, animals);
     return removedIds.filter(isNonEmptyId).map((id) => ({ id, survivor }));

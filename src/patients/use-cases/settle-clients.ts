@@ -113,7 +113,7 @@ export class ClientSettlement {
     // One person: erased under one entry, they are erased under both.
     const isErased = isAnonymizedClient(client) && !isAnonymizedClient(heir);
     const completed = isErased ? anonymizeClientRecord(heir) : takeLaterEdits(heir, client);
-    const standing = completed === heir ? heir : await records.clients.change(heir.id, () => completed);
+    const standing = completed === heir ? heir : await records.clients.put(completed);
     const target = { id: standing.id, name: clientDisplayName(standing) };
     await links.move({ sourceId: client.id, target, animals });
     return standing;

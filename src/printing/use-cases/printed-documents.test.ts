@@ -202,12 +202,12 @@ it('marks a number as provisional only on the device that gave it, until the ser
   };
   const records = clinic.foundation.createRecordWriters();
   await clinic.encounters.upsert(visit);
-  await records.encounters.change(visit.id, () => ({ ...visit, tags: ['pulled, and changed here'] }));
+  await records.encounters.put({ ...visit, tags: ['pulled, and changed here'] });
   setDeviceKey('device-key');
   expect(await isMarked()).toBe(false);
 
   await clinic.encounters.remove(visit.id);
-  await records.encounters.change(visit.id, () => visit);
+  await records.encounters.put(visit);
   expect(await isMarked()).toBe(true);
   clearDeviceKey();
   // Nobody else could have given it.

@@ -103,7 +103,7 @@ export class FinalizePurchaseDocumentUseCase {
       titles: [...paidBefore, ...(await stores.payableTitles.getBySourceKey(document.documentKey))],
       now,
     });
-    for (const title of titles.changed) await records.payableTitles.change(title.id, () => title);
+    for (const title of titles.changed) await records.payableTitles.put(title);
     const finalized = await records.purchaseDocuments.change(document.documentKey, () =>
       describeFinalized(finalization, supplier, lines, titles.hasPayments),
     );
@@ -148,7 +148,7 @@ export class FinalizePurchaseDocumentUseCase {
     const { stores, records } = this.deps;
     const known = await stores.suppliers.getByDocumentDigits(document.supplierDocumentDigits);
     const supplier = mergeSupplierFromDocument(known, document, now);
-    return supplier === known ? known : records.suppliers.change(supplier.id, () => supplier);
+    return supplier === known ? known : records.suppliers.put(supplier);
   }
 
   private async postLines({ document, stored, now }: Finalization, supplier: Supplier): Promise<PostedLines> {
@@ -166,10 +166,10 @@ export class FinalizePurchaseDocumentUseCase {
       // Another device may make the same product of this line: what either brought then counts.
       const isKnown = await stores.products.getById(product.id);
       if (!isKnown) await stores.products.upsert({ ...product, batches: [], stockQuantity: 0 });
-      await records.products.change(product.id, () => product);
+      await records.products.put(product);
     }
     for (const movement of lines.movements) {
-      await records.inventoryMovements.change(movement.id, () => movement);
+      await records.inventoryMovements.put(movement);
     }
     return lines;
   }

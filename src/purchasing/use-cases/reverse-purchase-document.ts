@@ -52,7 +52,7 @@ export class ReversePurchaseDocumentUseCase {
     const titles = await this.deps.stores.payableTitles.getBySourceKey(documentKey);
     for (const title of titles) {
       const closed = closeTitle(title);
-      if (closed !== title) await this.deps.records.payableTitles.change(title.id, () => closed);
+      if (closed !== title) await this.deps.records.payableTitles.put(closed);
     }
     return titles
       .filter(({ paidAmount }) => paidAmount > 0)
@@ -70,9 +70,9 @@ export class ReversePurchaseDocumentUseCase {
       movements: await stores.inventoryMovements.listByPurchase(document.documentKey),
       now,
     });
-    for (const product of returned.products) await records.products.change(product.id, () => product);
+    for (const product of returned.products) await records.products.put(product);
     for (const movement of returned.movements) {
-      await records.inventoryMovements.change(movement.id, () => movement);
+      await records.inventoryMovements.put(movement);
     }
   }
 }

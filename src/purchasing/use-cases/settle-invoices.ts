@@ -32,9 +32,8 @@ export class InvoiceSettlement {
       const productIds = [...new Set(movements.map(({ productId }) => productId))];
       const products = await stores.products.getMany(productIds);
       const settled = settlePurchaseLines({ document, products, movements, deviceId: getDeviceId(), now });
-      for (const product of settled.products) await records.products.change(product.id, () => product);
-      for (const movement of settled.movements)
-        await records.inventoryMovements.change(movement.id, () => movement);
+      for (const product of settled.products) await records.products.put(product);
+      for (const movement of settled.movements) await records.inventoryMovements.put(movement);
     });
   }
 
@@ -51,7 +50,7 @@ export class InvoiceSettlement {
     for (const title of settled) {
       const stored = titles.find(({ id }) => id === title.id);
       // One that is missing is still on its way.
-      if (stored && stored !== title) await records.payableTitles.change(title.id, () => title);
+      if (stored && stored !== title) await records.payableTitles.put(title);
     }
   }
 }

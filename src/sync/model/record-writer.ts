@@ -9,6 +9,8 @@ export interface RecordWriter<Entity> {
    * `deletedAt`, and null takes it back: the record stays, or other devices would never learn of it.
    */
   change(id: string, change: (stored: Entity | undefined) => Entity): Promise<Entity>;
+  /** For a new record, or one that was read in the same transaction: it stands as it is given. */
+  put(record: Entity): Promise<Entity>;
   /**
    * For what only follows from another change, as a client's new name in its encounters. While somebody has to
    * choose between two versions of the record it is stored but not sent: that would choose for them.

@@ -75,6 +75,11 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
     });
   }
 
+  put(record: Entity): Promise<Entity> {
+    const { asSent = asStored } = this.kind;
+    return this.change(asSent(record).id, () => record);
+  }
+
   async carryOver(id: string, change: (stored: Entity) => Entity): Promise<void> {
     await this.run(async () => {
       const { store } = this.kind;

@@ -28,7 +28,7 @@ export const SALES: Crossing = {
     await addClient(program, `client ${id}`, 'Ana');
     for (const name of PRODUCTS) {
       const product = aProduct({ id: productOf(name, id), name, category: 'Outros' });
-      await records.products.change(product.id, () => product);
+      await records.products.put(product);
       const edited = typeInto(product, { stockQuantity: '10', stockAdjustmentReason: 'Contagem' });
       await done(
         container.catalogUseCases.saveProduct.execute({ edited, products: [], user: CATALOG_MASTER }),

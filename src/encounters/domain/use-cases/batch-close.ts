@@ -169,7 +169,7 @@ export class BatchCloseUseCase {
     );
     const note = 'Cancelada automaticamente ao consolidar o atendimento em fechamento em lote.';
     for (const own of closing.billed) await charges.cancel(own, { notes: appendNoteLine(own.notes, note) });
-    await records.batchCloses.change(batch.id, () => batch);
+    await records.batchCloses.put(batch);
     await charges.store(bill);
     const markClosed = ({ encounter, financialSnapshot }: BatchBill['closed'][number]) => {
       const { reopenedFinancialContext: _settled, ...raw } = encounter.raw ?? {};

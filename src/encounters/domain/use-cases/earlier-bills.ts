@@ -67,22 +67,22 @@ export class EarlierBills {
     for (const batch of batches) {
       const reason = 'Lote anterior substituído por refinalização após reabertura.';
       const note = `Lote substituído em ${now} por refinalização dos atendimentos reabertos.`;
-      await records.batchCloses.change(batch.id, () => ({ ...batch, ...outOfUse(batch, reason, note, now) }));
+      await records.batchCloses.put({ ...batch, ...outOfUse(batch, reason, note, now) });
     }
     const installmentIds: string[] = [];
     for (const charge of replaced.values()) {
       const reason = 'Cobrança anterior substituída por refinalização do lote.';
       const note = `Cobrança substituída em ${now} por novo fechamento em lote.`;
-      await records.charges.change(charge.id, () => ({ ...charge, ...outOfUse(charge, reason, note, now) }));
+      await records.charges.put({ ...charge, ...outOfUse(charge, reason, note, now) });
       for (const installment of await stores.installments.listByCharge(charge.id)) {
         if (installment.status === 'cancelled') continue;
         const ofInstallment = 'Parcela anterior substituída por refinalização do lote.';
         const noteOfInstallment = `Parcela substituída em ${now} por novo fechamento em lote.`;
         installmentIds.push(installment.id);
-        await records.installments.change(installment.id, () => ({
+        await records.installments.put({
           ...installment,
           ...outOfUse(installment, ofInstallment, noteOfInstallment, now),
-        }));
+        });
       }
     }
     return {

@@ -157,7 +157,7 @@ export class EncounterCharges {
   async keepOpeningPayment(records: ChargeRecords, now: string): Promise<ChargeRecords> {
     const payment = createOpeningPayment(records, now);
     if (!payment) return records;
-    return { ...records, payments: [await this.records.payments.change(payment.id, () => payment)] };
+    return { ...records, payments: [await this.records.payments.put(payment)] };
   }
 
   /** Cancels charges that another one takes the place of. One that holds money stays. */
@@ -180,13 +180,13 @@ export class EncounterCharges {
     ofInstallments: Partial<Installment>,
   ): Promise<void> {
     await Promise.all([
-      this.records.charges.change(charge.id, () => ({ ...charge, ...known, status: 'cancelled' })),
+      this.records.charges.put({ ...charge, ...known, status: 'cancelled' }),
       ...installments.map((installment) =>
-        this.records.installments.change(installment.id, () => ({
+        this.records.installments.put({
           ...installment,
           ...ofInstallments,
           status: 'cancelled',
-        })),
+        }),
       ),
     ]);
   }

@@ -62,8 +62,8 @@ export class EncounterInventoryReconciler {
     });
     const changed = reconciled.filter((item, index) => item !== items[index]);
     await Promise.all([
-      ...[...moved.values()].map((product) => this.records.products.change(product.id, () => product)),
-      ...changed.map((item) => this.records.encounterItems.change(item.id, () => item)),
+      ...[...moved.values()].map((product) => this.records.products.put(product)),
+      ...changed.map((item) => this.records.encounterItems.put(item)),
       this.ledger.record(movements, target.now),
     ]);
     return { items: reconciled, alerts };
@@ -86,7 +86,7 @@ export class EncounterInventoryReconciler {
         };
         const change = reconcileItemStock(stray, product, { ...target, mode: 'none' });
         if (!change || change.movements.length === 0) continue;
-        await this.records.products.change(product.id, () => change.product);
+        await this.records.products.put(change.product);
         await this.ledger.record(change.movements, target.now);
       }
     }

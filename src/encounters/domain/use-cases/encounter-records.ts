@@ -57,9 +57,7 @@ export class EncounterRecords {
   async storeWithChildren(encounter: Encounter): Promise<Encounter> {
     const { rootEncounter, childEncounters } = splitEncounterByAnimal(encounter);
     const [stored = rootEncounter] = await Promise.all(
-      [rootEncounter, ...childEncounters].map((record) =>
-        this.records.encounters.change(record.id, () => record),
-      ),
+      [rootEncounter, ...childEncounters].map((record) => this.records.encounters.put(record)),
     );
     return stored;
   }

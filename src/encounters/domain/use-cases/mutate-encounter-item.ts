@@ -127,7 +127,7 @@ export class MutateEncounterItemUseCase {
     const { items, alerts } = await this.deps.inventory.reconcile([line], target);
     const [item = line] = items;
     // Whose stock has moved is stored with it.
-    if (item === line) await this.deps.records.encounterItems.change(line.id, () => line);
+    if (item === line) await this.deps.records.encounterItems.put(line);
     return { item, stockAlerts: alerts.map(describeItemDeficit) };
   }
 

@@ -61,9 +61,9 @@ export class PersistEncounterDraftUseCase {
       refuse('Somente administrador/master reautenticado pode alterar o veterinário responsável.');
     }
     const [saved] = await Promise.all([
-      records.encounters.change(typed.id, () => encounter),
+      records.encounters.put(encounter),
       this.deleteChildren(stored, now),
-      ...vaccineRecordsToUpsert.map((record) => records.vaccineRecords.change(record.id, () => record)),
+      ...vaccineRecordsToUpsert.map((record) => records.vaccineRecords.put(record)),
     ]);
     const vaccineRecordsDeleted = await this.deps.vaccinations.settle(saved, now);
     const save = { stored, saved, vaccineRecordsDeleted, isKnownToServer, changesResponsible, now };
@@ -78,7 +78,7 @@ export class PersistEncounterDraftUseCase {
     const children = stored.groupMeta.childEncounterIds.map((id) => stores.encounters.getById(id));
     for (const child of await Promise.all(children)) {
       if (!child || child.id === stored.id || child.deletedAt) continue;
-      await records.encounters.change(child.id, () => ({ ...child, deletedAt: now }));
+      await records.encounters.put({ ...child, deletedAt: now });
     }
   }
 

@@ -72,7 +72,7 @@ export class BatchCloseReconciliation {
   private async moveCredits(fromChargeId: string, toChargeId: string): Promise<void> {
     const { stores, records } = this.deps;
     for (const credit of await stores.clientCredits.listByOriginCharge(fromChargeId))
-      await records.clientCredits.change(credit.id, () => ({ ...credit, originChargeId: toChargeId }));
+      await records.clientCredits.put({ ...credit, originChargeId: toChargeId });
   }
 
   private async merge(group: BatchCloseDuplicateGroup): Promise<void> {
@@ -80,10 +80,10 @@ export class BatchCloseReconciliation {
     const standing = normalizeBatchClose(group.canonicalBatchClose);
     const batches = group.supersededBatchCloses.map(normalizeBatchClose);
     const charges = group.supersededCharges.map(normalizeCharge);
-    for (const batch of batches) await records.batchCloses.change(batch.id, () => batch);
-    for (const charge of charges) await records.charges.change(charge.id, () => charge);
+    for (const batch of batches) await records.batchCloses.put(batch);
+    for (const charge of charges) await records.charges.put(charge);
     for (const installment of group.supersededInstallments.map(normalizeInstallment)) {
-      await records.installments.change(installment.id, () => installment);
+      await records.installments.put(installment);
     }
     const standingChargeId = group.canonicalChargeId;
     if (standingChargeId) await this.carryPaymentsOver(charges, standingChargeId);
@@ -152,16 +152,16 @@ export class BatchCloseReconciliation {
       }
     }
     if (carried.length === 0) return;
-    for (const payment of carried) await records.payments.change(payment.id, () => payment);
+    for (const payment of carried) await records.payments.put(payment);
     const settled = {
       ...charge,
       totalAmount: sumMoney([charge.totalAmount, ...Object.values(differences)]),
       paymentDifferences: { ...charge.paymentDifferences, ...differences },
     };
     const balance = balanceOfCharge({ ...bill, charge: settled, payments: [...bill.payments, ...carried] });
-    await records.charges.change(charge.id, () => balance.charge);
+    await records.charges.put(balance.charge);
     for (const installment of balance.installments) {
-      await records.installments.change(installment.id, () => installment);
+      await records.installments.put(installment);
     }
   }
 

@@ -169,7 +169,7 @@ export class VisitSettlement {
     });
     const status = statusOfCredit({ amount, availableAmount });
     const credit = { ...created, ...known, amount, availableAmount, status };
-    await records.clientCredits.change(id, () => credit);
+    await records.clientCredits.put(credit);
   }
 
   /**

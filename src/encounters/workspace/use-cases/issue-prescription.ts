@@ -65,10 +65,10 @@ export class IssuePrescriptionUseCase {
   private async store(written: Prescription): Promise<Prescription> {
     const { records, audit } = this.deps;
     const prescriptionNumber = await this.proximoNumero(written.issuedAt);
-    const prescription = await records.prescriptions.change(written.id, () => ({
+    const prescription = await records.prescriptions.put({
       ...written,
       prescriptionNumber,
-    }));
+    });
     const { id, kind, encounterId, animalId, clientId, items } = prescription;
     await audit.capture({
       entityName: 'prescription',
