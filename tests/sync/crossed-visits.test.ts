@@ -347,6 +347,23 @@ it('bills a visit once that somebody closed while its earlier batch was closed a
   }
 });
 
+it('gives back all that two people moved for a visit that was begun with an earlier program', async () => {
+  const { a: office, b: stable, syncAll } = await meetThreeDevices();
+  const visit = 'vaccinateMore before the update';
+  await office.run((program) => open(program, visit, async () => {}));
+  await syncAll(office, stable);
+  for (const device of [office, stable])
+    await device.run(async ({ container: { inventoryMovements } }) => {
+      for (const { deviceId: _unnamed, ...movement } of await inventoryMovements.listBySource(visit))
+        await inventoryMovements.upsert(movement);
+    });
+  await office.run(({ container }) => WORK.cancel(container, visit));
+  await stable.run(({ container }) => WORK.vaccinateMore(container, visit));
+  await syncAll(office, stable);
+  for (const device of [office, stable])
+    expect(await device.run((program) => findWrong(program, visit))).toEqual([]);
+});
+
 it('settles what a page had brought when it was killed, whenever that was', async () => {
   const { a: office, b: stable, sync } = await meetThreeDevices();
   const found: Record<string, unknown> = {};

@@ -1,9 +1,9 @@
 import { ensureLegacyBaselineBatch } from '@/catalog/model/batches.ts';
+import { findLastMover } from '@/catalog/model/last-mover.ts';
 import { resolveBatchLocationId } from '@/catalog/model/locations.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { STOCK_QUANTITY_EPSILON, sumQuantities } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
-import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { PurchaseDocument } from './document.ts';
 import { createEmptyPurchaseDocumentItem, type PurchaseDocumentItem } from './document-item.ts';
 import { moveGoods } from './line-correction.ts';
@@ -20,8 +20,7 @@ interface MovedInvoice {
 }
 
 /**
- * Brings the stock to what the invoice says, where several devices moved its goods without knowing of each other. Only
- * the last to move a line sets it right: what each of them gave back would come back twice.
+ * Brings the stock to what the invoice says, where several devices moved its goods without knowing of each other.
  */
 export function settlePurchaseLines({ document, products, movements, deviceId, now }: MovedInvoice) {
   const changed = new Map<string, Product>();
@@ -32,7 +31,7 @@ export function settlePurchaseLines({ document, products, movements, deviceId, n
     const lineNumber = Number(sourceItemId.slice(document.documentKey.length + 1));
     const ofLine = listMovementsOfLine(movements, document, { lineNumber }, productId);
     const stored = changed.get(productId) ?? products.get(productId);
-    if (!stored || findLastDevice(ofLine) !== deviceId || !isCountable(ofLine)) continue;
+    if (!stored || findLastMover(ofLine) !== deviceId || !isCountable(ofLine)) continue;
     const item =
       document.items.find((each) => each.lineNumber === lineNumber) ?? createEmptyPurchaseDocumentItem();
     const isInForce = document.downstreamImpact.inventoryApplied && item.productId === productId;
@@ -77,13 +76,6 @@ function joinLots(product: Product, { document, item, now }: SettledLine, moved:
   const home = { ...(lots.find(({ batchNumber }) => batchNumber === named.batchNumber) ?? named), quantity };
   const rest = product.batches.filter((lot) => !lots.includes(lot));
   return withLots(product, quantity === 0 ? rest : [...rest, { ...home, updatedAt: now }]);
-}
-
-function findLastDevice(movements: readonly InventoryMovement[]): string | undefined {
-  return movements
-    .filter(({ deviceId }) => deviceId)
-    .toSorted((a, b) => compareCodeUnits(a.createdAt, b.createdAt) || compareCodeUnits(a.id, b.id))
-    .at(-1)?.deviceId;
 }
 
 /** An earlier program that enters an NF-e once more doesn't always bring its goods once more. */

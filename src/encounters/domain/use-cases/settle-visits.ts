@@ -1,3 +1,4 @@
+import { findLastMover } from '@/catalog/model/last-mover.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { appendNoteLine } from '@/finance/model/batch-close.ts';
 import type { Charge } from '@/finance/model/charge.ts';
@@ -172,17 +173,13 @@ export class VisitSettlement {
     await records.clientCredits.put(credit);
   }
 
-  /**
-   * A line's own figures are those of the device that wrote them last; the ledger has what all of them moved. Only the
-   * last to move a line sets it right: what each of them gave back would come back twice.
-   */
+  /** A line's own figures are those of the device that wrote them last; the ledger has what all of them moved. */
   private async settleStock(visit: Encounter, now: string): Promise<void> {
     const { stores, inventory, getDeviceId } = this.deps;
     const movements = await stores.inventoryMovements.listBySource(visit.id);
-    const ownLines = [...groupBy(movements, ({ sourceItemId }) => sourceItemId)].flatMap(([id, moved]) => {
-      const last = moved.reduce((latest, each) => (isAfter(each, latest) ? each : latest));
-      return last.deviceId === getDeviceId() && moved.every(({ deviceId }) => deviceId) ? id : [];
-    });
+    const ownLines = [...groupBy(movements, ({ sourceItemId }) => sourceItemId)]
+      .filter(([, moved]) => findLastMover(moved) === getDeviceId() && isCountable(moved))
+      .map(([id]) => id);
     const lines = [...(await stores.encounterItems.getMany(ownLines)).values()];
     const target = { locationId: visit.consumptionLocationId, now, movements };
     // What a batch bills was used while it waited.
@@ -199,8 +196,10 @@ export class VisitSettlement {
   }
 }
 
-function isAfter(one: InventoryMovement, other: InventoryMovement): boolean {
-  return (compareCodeUnits(one.createdAt, other.createdAt) || compareCodeUnits(one.id, other.id)) > 0;
+/** Two devices with an earlier program noted one use under one key, and nobody can tell whether the goods went twice. */
+function isCountable(movements: readonly InventoryMovement[]): boolean {
+  const keys = movements.filter(({ deviceId }) => !deviceId).map(({ idempotencyKey }) => idempotencyKey);
+  return new Set(keys).size === keys.length;
 }
 
 function takenUp(charge: Charge): Charge {
