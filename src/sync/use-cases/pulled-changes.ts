@@ -60,7 +60,7 @@ export class PulledChanges {
     for (const [index, change] of changes.entries()) {
       const waiting = unsent[index] ?? [];
       const isPassedOver = waiting.length > 0 && hasToWait(entity, change, waiting);
-      const record = isPassedOver ? undefined : await takeIn(entity, change);
+      const record = isPassedOver ? undefined : takeIn(entity, change);
       if (record) stored.push(record);
       // The refused push brings both versions together, whatever was pulled meanwhile.
       if (!entity.join) await this.deps.outbox.putMany(notePassedOver(waiting, change));
@@ -81,7 +81,7 @@ export async function storeVersionOfServer(
   entity: SyncedEntity,
   change: SyncPullItem,
 ): Promise<PlainObject | undefined> {
-  const record = await takeIn(entity, change);
+  const record = takeIn(entity, change);
   if (record) await entity.storePulled([record]);
   return record;
 }
@@ -100,11 +100,10 @@ function hasToWait(
 }
 
 /** Gives the record that has to be stored, if any. */
-async function takeIn(
-  entity: SyncedEntity,
+function takeIn(
+  { onPulledDeletion }: SyncedEntity,
   { operation, record }: SyncPullItem,
-): Promise<PlainObject | undefined> {
+): PlainObject | undefined {
   if (operation !== 'delete') return record;
-  if (entity.onPulledDeletion === 'remove') await entity.remove?.(record.id);
-  return entity.onPulledDeletion === 'store-as-deleted' ? toSoftDeletedRecord(record) : undefined;
+  return onPulledDeletion === 'store-as-deleted' ? toSoftDeletedRecord(record) : undefined;
 }

@@ -17,7 +17,7 @@ export interface SyncedEntity {
    */
   settledAs: readonly string[];
   /** What a deletion made on another device does to the record here. */
-  onPulledDeletion: 'store-as-deleted' | 'remove' | 'ignore';
+  onPulledDeletion: 'store-as-deleted' | 'ignore';
   /** What a pulled change does to a record whose own change hasn't been sent yet. */
   whileUnsent: 'skip' | 'apply';
   /**
@@ -43,7 +43,6 @@ export interface SyncedEntity {
   findChoice?(servers: PlainObject): Promise<VersionChoice | undefined>;
   /** Joins the version that somebody chose with the stored one and sends it. */
   sendChosen?(version: PlainObject): Promise<void>;
-  remove?(id: string): Promise<void>;
   /** For records whose screens show whether the server has them. */
   markSynced?(id: string): Promise<void>;
 }
