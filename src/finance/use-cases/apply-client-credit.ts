@@ -3,14 +3,8 @@ import type { UserSnapshot } from '@/identity/model/user.ts';
 import { fromCents, roundMoney, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores } from '@/store/types.ts';
-import {
-  balanceOfCharge,
-  type ChargeRecords,
-  createOpeningPayment,
-  spreadOverInstallments,
-} from '../model/charge-balance.ts';
+import { balanceOfCharge, type ChargeRecords } from '../model/charge-balance.ts';
 import { consumeClientCredit, sumAvailableClientCredit } from '../model/client-credit-rules.ts';
-import { deriveChargeStatus } from '../model/receivable-rules.ts';
 import { type ClientCredit, createPayment, type Payment } from '../model/receivables.ts';
 import { isFinancialRecordSuperseded } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
@@ -75,14 +69,11 @@ export class ApplyClientCreditUseCase {
       now,
     });
     const credits = consumeOldestFirst(available, payment, now);
-    const paid = { ...before, paidAmount: roundMoney(paidAmount + appliedAmount), updatedAt: now };
-    const installments = spreadOverInstallments(payable, paid.totalAmount, paid.paidAmount, now, now);
-    const charge = await this.ledger.write({
-      charge: { ...paid, status: deriveChargeStatus(paid) },
-      installments,
-      payments: [createOpeningPayment(records, now), payment],
-      credits,
-    });
+    const { charge, installments } = await this.ledger.addPayments(
+      records,
+      { payments: [payment], credits },
+      now,
+    );
     await this.trail.record(user, charge.id, [
       {
         entityName: 'payments',

@@ -1,7 +1,7 @@
 import { groupBy } from '@/lib/group-by.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import type { Charge } from '../model/charge.ts';
-import type { ChargeRecords } from '../model/charge-balance.ts';
+import { balanceOfCharge, type ChargeRecords, createOpeningPayment } from '../model/charge-balance.ts';
 import type { ClientCredit, Installment, Payment } from '../model/receivables.ts';
 import { refuseWith } from './finance-answers.ts';
 
@@ -71,6 +71,28 @@ export class ChargeLedger {
       const [first, last] = [charges.at(0), charges.at(-1)];
       if (first && last) yield this.completeAll(charges, first.id, last.id);
     }
+  }
+
+  /** Stores payments, or what takes them back, with all that follows from them for the bill. */
+  async addPayments(
+    records: ChargeRecords,
+    { payments, credits = [] }: Pick<ChargeChange, 'credits'> & { payments: readonly Payment[] },
+    now: string,
+  ): Promise<{ charge: Charge; installments: Installment[] }> {
+    const received = [createOpeningPayment(records, now) ?? [], ...payments].flat();
+    const known = records.credits.filter(({ id }) => !credits.some((credit) => credit.id === id));
+    const balance = balanceOfCharge(
+      { ...records, payments: [...records.payments, ...received], credits: [...known, ...credits] },
+      now,
+    );
+    const { installments } = balance;
+    const changed = {
+      charge: { ...balance.charge, updatedAt: now },
+      installments,
+      payments: received,
+      credits,
+    };
+    return { charge: await this.write(changed), installments };
   }
 
   /** All at once: one after the other, a payment on many installments would take as many times as long. */

@@ -5,21 +5,12 @@ import { fromCents, roundMoney, toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { Charge } from '../model/charge.ts';
-import {
-  balanceOfCharge,
-  type ChargeRecords,
-  createOpeningPayment,
-  spreadOverInstallments,
-} from '../model/charge-balance.ts';
+import { balanceOfCharge, type ChargeRecords } from '../model/charge-balance.ts';
 import { chargeInterest, grantDiscount } from '../model/charge-settlement.ts';
 import { readBilledAmount } from '../model/paid-before.ts';
 import type { OverpaymentAction } from '../model/payment-form.ts';
 import type { PaymentMethod } from '../model/receivable-labels.ts';
-import {
-  computePaymentApplication,
-  deriveChargeStatus,
-  toReceivedAtTimestamp,
-} from '../model/receivable-rules.ts';
+import { computePaymentApplication, toReceivedAtTimestamp } from '../model/receivable-rules.ts';
 import { createClientCredit, createPayment } from '../model/receivables.ts';
 import { isFinancialRecordSuperseded } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
@@ -89,7 +80,7 @@ export class RegisterChargePaymentUseCase {
     const balance = balanceOfCharge(records, now);
     const before = balance.charge;
     const { discountAmount, user } = terms;
-    const { interestAmount, paidAmount, creditAmount } = applyPayment(before, balance.paidAmount, terms);
+    const { interestAmount, creditAmount } = applyPayment(before, balance.paidAmount, terms);
     if (balance.installments.length === 0) refuseWithoutInstallment(records);
 
     const payment = createPayment({
@@ -117,25 +108,21 @@ export class RegisterChargePaymentUseCase {
     const discounted = grantDiscount(balance.installments, discountAmount);
     const charged = chargeInterest(discounted.installments, interestAmount);
     const totalAmount = roundMoney(before.totalAmount - discountAmount + interestAmount);
-    const installments = spreadOverInstallments(
-      charged.installments,
-      totalAmount,
-      paidAmount,
-      payment.receivedAt,
-      now,
-    );
     const difference = roundMoney(interestAmount - discountAmount);
     const changed = difference !== 0 && {
       netAmount: readBilledAmount(records),
       paymentDifferences: { ...before.paymentDifferences, [payment.id]: difference },
     };
-    const settled = { ...before, totalAmount, ...changed, paidAmount, updatedAt: now };
-    const charge = await this.ledger.write({
-      charge: { ...settled, status: deriveChargeStatus(settled) },
-      installments,
-      payments: [createOpeningPayment(records, now), payment],
-      credits: credit ? [credit] : [],
-    });
+    const asked = {
+      ...records,
+      charge: { ...before, totalAmount, ...changed },
+      installments: charged.installments,
+    };
+    const { charge, installments } = await this.ledger.addPayments(
+      asked,
+      { payments: [payment], credits: credit ? [credit] : [] },
+      now,
+    );
 
     const change = { before, charge, payment, credit, interestAmount, discountAmount };
     await this.trail.record(user, charge.id, listPaymentEvents({ ...change, discounted, charged }));
@@ -175,7 +162,6 @@ function applyPayment(charge: Charge, paidBefore: number, terms: PaymentTerms) {
   const interestAmount = isInterest ? excess : 0;
   return {
     interestAmount,
-    paidAmount: roundMoney(fromCents(application.appliedPaidCents) + interestAmount),
     creditAmount: isInterest ? 0 : excess,
   };
 }

@@ -2,14 +2,7 @@ import { requirePermission } from '@/identity/model/require-permission.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { roundMoney } from '@/lib/money.ts';
 import type { Stores } from '@/store/types.ts';
-import {
-  balanceOfCharge,
-  type ChargeRecords,
-  lastReceivedAt,
-  spreadOverInstallments,
-  uncoveredCreditOf,
-  withdrawUncovered,
-} from '../model/charge-balance.ts';
+import { type ChargeRecords, uncoveredCreditOf, withdrawUncovered } from '../model/charge-balance.ts';
 import { dropInterest } from '../model/charge-settlement.ts';
 import { returnToClientCredits } from '../model/client-credit-rules.ts';
 import { enteredIdOf } from '../model/moved-payments.ts';
@@ -125,33 +118,17 @@ export class RemoveChargePaymentUseCase {
     const reversal = createReversal(reversed, user, now);
     const payments = [...records.payments, reversal];
     const changedCredits = await this.settleCredits(records, reversed, payments, reversal);
-    const credits = replaceById(records.credits, changedCredits);
-    const asked = dropInterest(records, reversed.id);
-    const after = balanceOfCharge({ ...asked, payments, credits }, now);
-    if (after.installments.length === 0 && records.installments.length === 0) {
+    const { charge, installments } = await this.ledger.addPayments(
+      { ...records, ...dropInterest(records, reversed.id) },
+      { payments: [reversal], credits: changedCredits },
+      now,
+    );
+    if (installments.length === 0 && records.installments.length === 0) {
       refuseWith(
         'INVALID_OPERATION',
         'Cobrança sem parcelas vinculadas. Regularize a estrutura financeira antes da remoção.',
       );
     }
-    const paid = spreadOverInstallments(
-      after.installments,
-      after.charge.totalAmount,
-      after.paidAmount,
-      lastReceivedAt(payments) ?? now,
-      now,
-    );
-    const paidIds = new Set(paid.map(({ id }) => id));
-    const others = asked.installments.filter(({ id }) => !paidIds.has(id));
-    const installments = [...paid, ...others.map((each) => ({ ...each, updatedAt: now }))].sort(
-      (a, b) => a.installmentNumber - b.installmentNumber,
-    );
-    const charge = await this.ledger.write({
-      charge: { ...after.charge, updatedAt: now },
-      payments: [reversal],
-      credits: changedCredits,
-      installments,
-    });
     const { paidAmount, status } = records.charge;
     await this.trail.record(user, charge.id, [
       {

@@ -1,6 +1,5 @@
 import { toCents } from '@/lib/money.ts';
 import type { PulledRows, Stores, TransactionRunner } from '@/store/types.ts';
-import { balanceOfCharge } from '../model/charge-balance.ts';
 import { returnToClientCredits } from '../model/client-credit-rules.ts';
 import { type ClientCredit, createPayment } from '../model/receivables.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
@@ -64,11 +63,9 @@ export class CreditSettlement {
       ...{ chargeId, method, actorId, actorLogin, now, amount: -amount, reversalOfPaymentId: payment.id },
       notes: 'O haver já havia sido usado ou estornado em outro aparelho.',
     });
-    const payments = [...bill.payments, reversal];
-    const { charge, installments } = balanceOfCharge({ ...bill, payments }, now);
     const used = { id, amount, reversalId: reversal.id };
     const credits = returnToClientCredits(await stores.clientCredits.listByClient(clientId), used, now);
-    await ledger.write({ charge, installments, payments: [reversal], credits });
+    await ledger.addPayments(bill, { payments: [reversal], credits }, now);
   }
 }
 

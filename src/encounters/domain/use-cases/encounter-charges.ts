@@ -29,6 +29,8 @@ export interface ChargeLedger {
   /** The charge with all that hangs off it. */
   complete(charge: Charge): Promise<ChargeRecords>;
   write(bill: Bill): Promise<unknown>;
+  /** With all that follows from them for the bill. */
+  addPayments(records: ChargeRecords, added: { payments: readonly Payment[] }, now: string): Promise<unknown>;
 }
 
 /** Finds what a visit was billed with, and takes it out of use. Everything here belongs inside a transaction. */
@@ -45,6 +47,10 @@ export class EncounterCharges {
 
   complete(charge: Charge): Promise<ChargeRecords> {
     return this.ledger.complete(charge);
+  }
+
+  async addPayments(records: ChargeRecords, payments: readonly Payment[], now: string): Promise<void> {
+    await this.ledger.addPayments(records, { payments }, now);
   }
 
   async store({ charge, installments, payments, credits = [] }: Bill): Promise<void> {

@@ -112,7 +112,7 @@ export class BatchCloseReconciliation {
     standingChargeId: string,
     { isWhole = false, others = [] }: { isWhole?: boolean; others?: readonly string[] } = {},
   ): Promise<void> {
-    const { stores, records, charges } = this.deps;
+    const { stores, charges } = this.deps;
     const charge = await stores.charges.getById(standingChargeId);
     if (!charge) return;
     const bill = await charges.complete(charge);
@@ -152,17 +152,12 @@ export class BatchCloseReconciliation {
       }
     }
     if (carried.length === 0) return;
-    for (const payment of carried) await records.payments.put(payment);
     const settled = {
       ...charge,
       totalAmount: sumMoney([charge.totalAmount, ...Object.values(differences)]),
       paymentDifferences: { ...charge.paymentDifferences, ...differences },
     };
-    const balance = balanceOfCharge({ ...bill, charge: settled, payments: [...bill.payments, ...carried] });
-    await records.charges.put(balance.charge);
-    for (const installment of balance.installments) {
-      await records.installments.put(installment);
-    }
+    await charges.addPayments({ ...bill, charge: settled }, carried, new Date().toISOString());
   }
 
   private async relinkEncounters(batch: BatchClose, standing: BatchClose, chargeId: string | null) {
