@@ -3,8 +3,9 @@ import { formatCep, formatDocument, formatPhone, maskDateInput } from './input-m
 
 it.each([
   ['1234', 'PF', '123.4'],
-  ['529.982.247-25 x9', 'PF', '529.982.247-25'],
+  ['529.982.247-25 x', 'PF', '529.982.247-25'],
   ['11222333000181', 'PJ', '11.222.333/0001-81'],
+  ['11222333000181', 'PF', '11.222.333/0001-81'],
   ['', 'PJ', ''],
 ] as const)('shows the document %j of a %s as %j', (typed, type, shown) => {
   expect(formatDocument(typed, type)).toBe(shown);

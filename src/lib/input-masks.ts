@@ -12,9 +12,10 @@ function layOutDigits(text: string, pattern: string): string {
   return laidOut;
 }
 
-/** Of a person (PF) or a company (PJ). */
-export function formatDocument(text: string, type: 'PF' | 'PJ'): string {
-  return layOutDigits(text, type === 'PJ' ? '00.000.000/0000-00' : '000.000.000-00');
+/** Of a person (PF) or a company (PJ). A twelfth digit is a company's, whatever was chosen: cut off, nobody has it. */
+export function formatDocument(text: string, type: 'PF' | 'PJ' = 'PF'): string {
+  const isOfCompany = type === 'PJ' || onlyDigits(text).length > 11;
+  return layOutDigits(text, isOfCompany ? '00.000.000/0000-00' : '000.000.000-00');
 }
 
 /** A phone's contacts begin with Brazil's code: cut off after eleven digits, "+55 31 ..." is somebody else's number. */

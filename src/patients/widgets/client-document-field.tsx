@@ -8,7 +8,7 @@ interface ClientDocumentFieldProps extends Pick<TextFieldProps, 'placeholder'> {
   form: RecordForm<ClientForm>;
 }
 
-/** The CPF of a person or the CNPJ of a company. A twelfth digit tells that it is a company, and isn't cut off. */
+/** The CPF of a person or the CNPJ of a company. A twelfth digit tells that it is a company. */
 export function ClientDocumentField({ form, placeholder }: ClientDocumentFieldProps) {
   const { type } = form.form;
   const typeOf = (typed: string) => (onlyDigits(typed).length > 11 ? 'PJ' : type);
@@ -19,7 +19,7 @@ export function ClientDocumentField({ form, placeholder }: ClientDocumentFieldPr
       label={type === 'PJ' ? 'CNPJ' : 'CPF'}
       placeholder={placeholder}
       inputMode="numeric"
-      mask={(typed) => formatDocument(typed, typeOf(typed))}
+      mask={(typed) => formatDocument(typed, type)}
       onChange={(document) => form.update({ document, type: typeOf(document) })}
     />
   );

@@ -173,8 +173,7 @@ function optional(value: string): string {
 
 /** Clients hold it as digits; what a foreigner gave instead stays as it is. */
 function formatTaxNumber(stored: string): string {
-  if (/^\d{14}$/.test(stored)) return formatDocument(stored, 'PJ');
-  return /^\d{11}$/.test(stored) ? formatDocument(stored, 'PF') : stored;
+  return /^(\d{11}|\d{14})$/.test(stored) ? formatDocument(stored) : stored;
 }
 
 function formatPrescriptionDate(time: string): string {

@@ -1,5 +1,4 @@
 import { formatDocument } from '@/lib/input-masks.ts';
-import { onlyDigits } from '@/lib/tax-numbers.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import {
   purchaseDocumentStatusLabel,
@@ -24,7 +23,7 @@ export function DocumentHead({
         <dd className="invoice-head__value">
           <b title={supplierPayload.legalName}>{supplierPayload.legalName}</b>
         </dd>
-        <dd>{writeDocument(supplierPayload.document)}</dd>
+        <dd>{formatDocument(supplierPayload.document)}</dd>
       </div>
       <div>
         <dt>Origem</dt>
@@ -49,9 +48,4 @@ export function DocumentHead({
       </div>
     </dl>
   );
-}
-
-/** Suppliers' files have the digits alone. */
-function writeDocument(document: string): string {
-  return formatDocument(document, onlyDigits(document).length > 11 ? 'PJ' : 'PF');
 }

@@ -3,7 +3,6 @@ import { HYDRATION_LABELS, INTENSITY_LABELS } from '@/encounters/domain/model/vi
 import { formatCurrencyBRL, formatDateBR, formatDateTimeBR } from '@/lib/formats.ts';
 import { formatCep, formatDocument, formatPhone } from '@/lib/input-masks.ts';
 import { listOf, readRecords } from '@/lib/stored-values.ts';
-import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { asPlainObject, firstNonBlankText, optionalString, type PlainObject } from '@/lib/values.ts';
 import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
 import { PURCHASE_ORDER_STATUS_LABELS } from '@/purchasing/model/order-status.ts';
@@ -21,7 +20,7 @@ const VALUE_READERS: Readonly<Record<string, ValueReader>> = {
   hydration: labelFrom(HYDRATION_LABELS),
   pain: labelFrom(INTENSITY_LABELS),
   phone: (value) => formatPhone(String(value)),
-  document: (value) => formatDocument(String(value), onlyDigits(String(value)).length > 11 ? 'PJ' : 'PF'),
+  document: (value) => formatDocument(String(value)),
   zipCode: (value) => formatCep(String(value)),
   whatsapp: (value) => (value ? 'Sim' : 'Não'),
   birthDate: (value) => formatDateBR(optionalString(value)),
