@@ -13,7 +13,10 @@ import { meetThreeDevices } from './three-devices.ts';
 
 /** What the office changes in a record, and what the stable does without knowing of it. */
 const EDITS = {
-  clients: [{ phone: '31998421177' }, { city: 'Tiradentes' }],
+  clients: [
+    { phone: '31998421177', document: '52998224725' },
+    { whatsapp: false, type: 'PJ', city: 'Tiradentes' },
+  ],
   animals: [{ passport: 'BR-1' }, { coat: 'Tordilho' }],
   products: [{ salePrice: 15 }, { notes: 'Na geladeira' }],
   serviceRecords: [{ salePrice: 15 }, { notes: 'Só no haras' }],

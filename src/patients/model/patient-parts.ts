@@ -6,8 +6,7 @@ export const CLIENT_PARTS: RecordParts = {
   // Two people may know two numbers, and nobody can tell which one still rings.
   texts: ['notes', 'phone', 'email', 'document'],
   together: [
-    ['type', 'document', 'documentDigits'],
-    ['phone', 'whatsapp'],
+    ['document', 'documentDigits'],
     ['zipCode', 'street', 'streetNumber', 'complement', 'district', 'city', 'stateCode', 'ibgeCode'],
   ],
 };

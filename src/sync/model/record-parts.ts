@@ -8,7 +8,7 @@ export interface RecordParts {
   readonly entries: readonly string[];
   /** Those lists of which each field of an entry counts for itself. */
   readonly lines?: readonly string[];
-  /** Fields that only make sense together. */
+  /** Fields that only make sense together. With a tick beside it, a text would give way unread to the tick. */
   readonly together: readonly (readonly string[])[];
   /** What people write in words: nobody's gives way to somebody else's unread. */
   readonly texts: readonly string[];
