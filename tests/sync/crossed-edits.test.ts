@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { readRecords } from '@/lib/stored-values.ts';
 import { asPlainObject, type PlainObject } from '@/lib/values.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { createHlcState, formatHlcStamp } from '@/platform/clock.ts';
@@ -65,6 +66,42 @@ it.each(['office', 'stable'])(
         expect(asPlainObject(records?.[`${kind} ${kind}`]), kind).toMatchObject(
           Object.assign({}, ...EDITS[kind]),
         );
+    }
+  },
+);
+
+it.each([
+  ['products', 'posologies', 'notes'],
+  ['encounters', 'attachments', 'description'],
+  ['purchaseOrders', 'items', 'notes'],
+] as const)(
+  'tells the %s of early versions apart by their %s, which have no id',
+  async (kind, list, text) => {
+    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    const readList = (record: unknown) => readRecords(asPlainObject(record)[list], (entry) => entry);
+    const write = (device: Device, place: number) =>
+      device.run(({ records }) => {
+        const writer = records[kind] as RecordWriter<{ id: string }>;
+        return writer.change('early', (stored = { id: 'early' }) => {
+          const entries = readList(stored).map((entry, at) =>
+            at === place ? { ...entry, [text]: device.name } : entry,
+          );
+          return { ...stored, [list]: entries };
+        });
+      });
+    await office.run(({ container }) => {
+      const early = { id: 'early', updatedAt: '2019-03-10T13:00:00.000Z', [list]: [{}, {}] };
+      return container.foundation.createOutboxService().enqueue(buildRecordUpsert(kind, early, '0'));
+    });
+    await syncAll(office, stable);
+    await write(office, 0);
+    await write(stable, 1);
+    await syncAll(office, stable);
+    for (const device of [office, stable]) {
+      const entries = await device.run(async ({ container }) =>
+        readList(await container[kind].getById('early')),
+      );
+      expect(entries?.map((entry) => entry[text])).toEqual([office.name, stable.name]);
     }
   },
 );

@@ -109,9 +109,7 @@ export function productToForm(stored?: Product): ProductForm {
     ...mapNumbers((field) => writeNumber(field, product[field])),
     id: product.id,
     eanAliasesText: product.eanAliases.map(({ code }) => code).join(', '),
-    // Lines of early versions have no id: all of them would be edited, and removed, together. The save reads the
-    // stored ones again, and has to know them by the same one.
-    posologies: product.posologies.map((line, place) => ({ ...line, id: line.id || `poso_${place + 1}` })),
+    posologies: product.posologies,
     // The generated unit of a new product takes the name that will be typed.
     saleUnits: units.map(saleUnitToForm).map((unit) => (stored ? unit : { ...unit, displayName: '' })),
     assets: product.assets,

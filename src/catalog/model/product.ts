@@ -1,3 +1,4 @@
+import { withIds } from '@/lib/ids.ts';
 import {
   convertedNumberOr,
   listOf,
@@ -86,12 +87,18 @@ function readIdentity(stored: Stored<Product>, createdAt: string, updatedAt: str
     eanAliases: listOf(stored.eanAliases, (alias) => normalizeEanAlias(alias, createdAt)).filter(
       (alias) => alias.code,
     ),
-    commercialAliases: listOf(stored.commercialAliases, (alias) =>
-      normalizeCommercialAlias(alias, updatedAt),
-    ).filter((alias) => alias.name || alias.gtin || alias.supplierItemCode),
-    packagings: listOf(stored.packagings, (packaging) =>
-      normalizeProductPackaging(packaging, updatedAt),
-    ).filter((packaging) => packaging.id || packaging.gtin || packaging.description),
+    commercialAliases: withIds(
+      listOf(stored.commercialAliases, (alias) => normalizeCommercialAlias(alias, updatedAt)).filter(
+        (alias) => alias.name || alias.gtin || alias.supplierItemCode,
+      ),
+      'alias',
+    ),
+    packagings: withIds(
+      listOf(stored.packagings, (packaging) => normalizeProductPackaging(packaging, updatedAt)).filter(
+        (packaging) => packaging.id || packaging.gtin || packaging.description,
+      ),
+      'packaging',
+    ),
   };
 }
 
@@ -111,7 +118,7 @@ function readMedicine(stored: Stored<Product>) {
     requiresPrescription: Boolean(stored.requiresPrescription),
     // Records from before the field are those of a horse practice.
     especie: textOr(stored.especie, 'Equino'),
-    posologies: listOf(stored.posologies, normalizePosology),
+    posologies: withIds(listOf(stored.posologies, normalizePosology), 'poso'),
     validityMonths: numberOr(stored.validityMonths, 0),
     storageConditions: textOr(stored.storageConditions),
   };

@@ -1,3 +1,4 @@
+import { withIds } from '@/lib/ids.ts';
 import { codeOr, convertedNumberOr, readRecords, textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, isPlainObject, type PlainObject, storedFields } from '@/lib/values.ts';
 import {
@@ -108,10 +109,13 @@ export function normalizeHospitalization(value: unknown): Hospitalization {
     ward: normalizeWard(stored.ward),
     bed: normalizeBed(stored.bed),
     isolationRequired: stored.isolationRequired === true,
-    treatmentTasks: readRecords(stored.treatmentTasks, normalizeTreatmentTask),
-    vitalSigns: readRecords(stored.vitalSigns, normalizeHospitalizationVitalSigns),
-    clinicalNotes: readRecords(stored.clinicalNotes, normalizeHospitalizationNote),
-    chargeCaptures: readRecords(stored.chargeCaptures, normalizeHospitalizationChargeCapture),
+    treatmentTasks: withIds(readRecords(stored.treatmentTasks, normalizeTreatmentTask), 'htask'),
+    vitalSigns: withIds(readRecords(stored.vitalSigns, normalizeHospitalizationVitalSigns), 'hvital'),
+    clinicalNotes: withIds(readRecords(stored.clinicalNotes, normalizeHospitalizationNote), 'hnote'),
+    chargeCaptures: withIds(
+      readRecords(stored.chargeCaptures, normalizeHospitalizationChargeCapture),
+      'hcapture',
+    ),
     revisionNumber: convertedNumberOr(stored.revisionNumber, 0),
   };
 }

@@ -53,7 +53,7 @@ describe('stays as the server sent them', () => {
       bed: { id: '', label: '' },
       ward: { id: '', name: '' },
       admittedAt: '',
-      vitalSigns: [{ id: '', recordedAt: '', recordedBy: '', temperatureC: 38.4 }],
+      vitalSigns: [{ id: 'hvital_1', recordedAt: '', recordedBy: '', temperatureC: 38.4 }],
       clinicalNotes: [],
       treatmentTasks: [],
       diet: 'feno',

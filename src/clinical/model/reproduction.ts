@@ -1,4 +1,5 @@
 import { localDateOf } from '@/lib/dates.ts';
+import { withIds } from '@/lib/ids.ts';
 import { codeOr, convertedNumberOr, readRecords, textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, isPlainObject, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
 import {
@@ -144,12 +145,15 @@ export function normalizeReproductionFicha(value: unknown): ReproductionFicha {
     partosPrevios: convertedNumberOr(stored.partosPrevios, 0),
     abortosPrevios: convertedNumberOr(stored.abortosPrevios, 0),
     intervaloPartoCobertura: parseLocaleDecimal(stored.intervaloPartoCobertura),
-    coberturas: readRecords(stored.coberturas, normalizeReproductionCover),
-    exames: readRecords(stored.exames, normalizeReproductionExam),
+    coberturas: withIds(readRecords(stored.coberturas, normalizeReproductionCover), 'cob'),
+    exames: withIds(readRecords(stored.exames, normalizeReproductionExam), 'exam'),
     diagnosticos: Array.isArray(stored.diagnosticos) ? stored.diagnosticos : [],
     parto: isPlainObject(stored.parto) ? normalizeReproductionFoaling(stored.parto) : null,
     diasGestacaoAtual: convertedNumberOr(stored.diasGestacaoAtual, 0),
-    protocolosHormonais: readRecords(stored.protocolosHormonais, normalizeReproductionHormonalProtocol),
+    protocolosHormonais: withIds(
+      readRecords(stored.protocolosHormonais, normalizeReproductionHormonalProtocol),
+      'proto',
+    ),
     gestacaoAltoRisco: stored.gestacaoAltoRisco === true,
   };
 }

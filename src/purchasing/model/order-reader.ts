@@ -1,5 +1,5 @@
 import { nonNegativeDecimal4Or, roundQuantity } from '@/catalog/model/quantity.ts';
-import { createId } from '@/lib/ids.ts';
+import { createId, withIds } from '@/lib/ids.ts';
 import { convertedNumberOr, listOf, presentFields, readRecords, textOrAbsent } from '@/lib/stored-values.ts';
 import {
   isFiniteNumber,
@@ -37,7 +37,10 @@ export function normalizePurchaseOrder(value: unknown): PurchaseOrder {
     paymentTermDays: Math.trunc(nonNegativeDecimal4Or(stored.paymentTermDays)),
     notes: purchaseOrderText(stored.notes),
     internalNotes: purchaseOrderText(stored.internalNotes),
-    items: listOf(stored.items, (item) => normalizePurchaseOrderItem(item, updatedAt)),
+    items: withIds(
+      listOf(stored.items, (item) => normalizePurchaseOrderItem(item, updatedAt)),
+      'po-item',
+    ),
     subtotalAmount: 0,
     discountAmount: 0,
     totalAmount: 0,
@@ -50,7 +53,10 @@ export function normalizePurchaseOrder(value: unknown): PurchaseOrder {
     closedAt: purchaseOrderText(stored.closedAt),
     correlationId: purchaseOrderText(stored.correlationId) || createId('po-corr'),
     idempotencyKey: purchaseOrderText(stored.idempotencyKey),
-    auditTrail: readRecords(stored.auditTrail, (entry) => readAuditEntry(entry, updatedAt)),
+    auditTrail: withIds(
+      readRecords(stored.auditTrail, (entry) => readAuditEntry(entry, updatedAt)),
+      'po-audit',
+    ),
     syncStatus: isRecordSyncStatus(stored.syncStatus) ? stored.syncStatus : 'synced',
     ...presentFields({ deletedAt: textOrAbsent(stored.deletedAt) }),
     createdAt,
@@ -63,7 +69,7 @@ export function normalizePurchaseOrderItem(value: unknown, fallbackTime: string)
   const createdAt = purchaseOrderText(stored.createdAt) || fallbackTime;
   const recommendationSnapshot = normalizeRecommendationSnapshot(stored.recommendationSnapshot);
   return withLineTotal({
-    id: purchaseOrderText(stored.id) || createId('po-item'),
+    id: purchaseOrderText(stored.id),
     productId: purchaseOrderText(stored.productId),
     productName: purchaseOrderText(stored.productName),
     productCode: purchaseOrderText(stored.productCode),
@@ -114,7 +120,7 @@ function readAuditEntry(entry: PlainObject, fallbackTime: string): PurchaseOrder
   const beforeValue = toAuditScalar(stored.beforeValue);
   const afterValue = toAuditScalar(stored.afterValue);
   return {
-    id: purchaseOrderText(stored.id) || createId('po-audit'),
+    id: purchaseOrderText(stored.id),
     eventType: purchaseOrderText(stored.eventType),
     actorId: purchaseOrderText(stored.actorId),
     occurredAt: purchaseOrderText(stored.occurredAt) || fallbackTime,

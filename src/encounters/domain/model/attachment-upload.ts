@@ -1,6 +1,6 @@
-import { presentFields, readRecords } from '@/lib/stored-values.ts';
+import { presentFields } from '@/lib/stored-values.ts';
 import { firstNonBlankText, isNonBlankText, type PlainObject } from '@/lib/values.ts';
-import { type EncounterAttachment, readAttachment } from './attachment.ts';
+import { type EncounterAttachment, readAttachments } from './attachment.ts';
 import type { Encounter } from './encounter.ts';
 
 /** What came of sending an attachment. A permanent failure is never tried again. */
@@ -19,7 +19,7 @@ const FAILURE_TEXTS: Readonly<Record<number, string>> = {
 
 export function attachmentNeedsUpload(attachment: EncounterAttachment): boolean {
   const isSettled = attachment.uploadStatus === 'uploaded' || attachment.uploadStatus === 'failed_permanent';
-  return isNonBlankText(attachment.id) && !isSettled && !isOnServer(attachment);
+  return !isSettled && !isOnServer(attachment);
 }
 
 export function attachmentHasNoSource(attachment: EncounterAttachment): boolean {
@@ -83,8 +83,7 @@ function completeAttachments(
   queued: readonly unknown[],
   stored: readonly EncounterAttachment[],
 ): EncounterAttachment[] {
-  return readRecords(queued, (entry) => {
-    const attachment = readAttachment(entry);
+  return readAttachments(queued).map((attachment) => {
     const own = stored.find((candidate) => isSameFile(candidate, attachment));
     return toSentAttachment({ ...own, ...attachment });
   });

@@ -1,3 +1,5 @@
+import { withIds } from '@/lib/ids.ts';
+import { readRecords } from '@/lib/stored-values.ts';
 import {
   isNonBlankText,
   isOneOf,
@@ -56,6 +58,10 @@ const OPTIONAL_FIELD_CHECKS = {
   lastUploadAttemptAt: isText,
   remoteChecksum: isText,
 } satisfies { [Field in keyof EncounterAttachment]?: (value: unknown) => boolean };
+
+export function readAttachments(values: unknown): EncounterAttachment[] {
+  return withIds(readRecords(values, readAttachment), 'attach');
+}
 
 /** Unusable fields are left out, so that whoever needs a key or an address only asks whether it is there. */
 export function readAttachment(value: unknown): EncounterAttachment {

@@ -3,7 +3,7 @@ import { codeOr, textFields, textOr } from '@/lib/stored-values.ts';
 import { isNonBlankText, isOneOf, isPlainObject, type Stored, storedFields } from '@/lib/values.ts';
 import { numberOrZero } from './amounts.ts';
 import { createSingleEncounterGroupMeta, type GroupMeta, readGroupMeta } from './animal-group.ts';
-import { type EncounterAttachment, readAttachment } from './attachment.ts';
+import { type EncounterAttachment, readAttachments } from './attachment.ts';
 import type { EncounterStatus } from './status.ts';
 import { createEmptyVitalSigns, normalizeVitalSignsByAnimal, type VitalSigns } from './vital-signs.ts';
 
@@ -204,7 +204,7 @@ export function normalizeEncounter(value: unknown): Encounter {
     isBatchClose: encounter.isBatchClose ?? false,
     batchCloseGroupId: isNonBlankText(stored.batchCloseGroupId) ? stored.batchCloseGroupId : null,
     tags: listOrEmpty(encounter.tags),
-    attachments: listOrEmpty(encounter.attachments).map(readAttachment),
+    attachments: readAttachments(stored.attachments),
     financialSnapshot: isPlainObject(stored.financialSnapshot) ? encounter.financialSnapshot : null,
     groupMeta: readGroupMeta(String(stored.id ?? ''), stored.groupMeta),
   };

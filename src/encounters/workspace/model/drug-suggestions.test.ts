@@ -11,6 +11,7 @@ import {
 import { createEmptyPrescriptionItem } from './prescription-form.ts';
 
 const colic = normalizePosology({
+  id: 'colic',
   species: 'Equino',
   indication: 'Cólica',
   minMgPerKg: 1.1,
