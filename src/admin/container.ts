@@ -18,7 +18,7 @@ import { loadStoreCounts } from './use-cases/store-counts.ts';
 
 type BackupSurroundings = Pick<
   BackupRestoreDependencies,
-  'getCurrentUser' | 'countPendingChanges' | 'stopRunningCycles' | 'deviceRelease'
+  'getCurrentUser' | 'countPendingChanges' | 'stopRunningCycles' | 'kindNames' | 'deviceRelease'
 >;
 
 /** What the clinic's own data need of the other modules. */
@@ -41,13 +41,14 @@ export function buildAdminUseCases(foundation: Foundation, surroundings: AdminSu
 }
 
 function buildBackupUseCases({ stores }: Foundation, surroundings: BackupSurroundings) {
-  const { getCurrentUser, countPendingChanges, stopRunningCycles, deviceRelease } = surroundings;
+  const { getCurrentUser, countPendingChanges, stopRunningCycles, kindNames, deviceRelease } = surroundings;
   return {
     backupExport: new BackupExport({ readAllRows, listBlobKeys, getStoredBlob, getCurrentUser }),
     backupRestore: new BackupRestore({
       getCurrentUser,
       countPendingChanges,
       stopRunningCycles,
+      kindNames,
       deviceRelease,
       audit: stores.audit,
       refusalOfStores,

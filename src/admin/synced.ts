@@ -2,11 +2,9 @@ import type { UserSnapshot } from '@/identity/model/user.ts';
 import { asPlainObject } from '@/lib/values.ts';
 import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation, PersistedValues } from '@/store/types.ts';
-import { joinedRecords } from '@/sync/use-cases/joined-records.ts';
-import { KindWriter } from '@/sync/use-cases/kind-writer.ts';
+import { SharedKind } from '@/sync/use-cases/shared-kind.ts';
 import { eachOf, type SyncedEntity, takenInBy } from '@/sync/use-cases/synced-entity.ts';
-import type { RecordStore } from '@/sync/use-cases/table-records.ts';
-import { keepLogos } from './model/company-parts.ts';
+import { COMPANY_PARTS, keepLogos } from './model/company-parts.ts';
 import { type CompanyProfile, normalizeCompanyProfile } from './model/company-profile.ts';
 import { addKnownLogos, buildCompanySyncPayload, isOutdatedProfile } from './model/company-sync.ts';
 import { buildCompanyChange } from './use-cases/company-change.ts';
@@ -19,34 +17,56 @@ interface SyncedAdminSurroundings {
 }
 
 export function buildSyncedAdminRecords(
-  { stores, createAuditService, createOutboxService }: Foundation,
+  foundation: Foundation,
   { values, getCurrentUser }: SyncedAdminSurroundings,
 ) {
-  const outbox = createOutboxService();
   return {
     companyProfile: new CompanyProfileStore({
       values,
-      audit: createAuditService(),
-      records: new KindWriter(
-        {
-          table: 'company',
-          store: companyIn(values),
-          buildChange: (profile, _stored, baseRevision) => buildCompanyChange(profile, baseRevision),
-        },
-        { stores, outbox, transactionOver },
-      ),
+      audit: foundation.createAuditService(),
+      records: shareCompany(foundation, values),
       transaction: writingTo('company'),
       getCurrentUser,
     }),
     legalAcceptances: new LegalAcceptances({
-      values: stores.appStateKV,
-      outbox,
+      values: foundation.stores.appStateKV,
+      outbox: foundation.createOutboxService(),
       transaction: transactionOver('appState', 'outbox'),
     }),
   };
 }
 
-export type SyncedAdminRecords = ReturnType<typeof buildSyncedAdminRecords>;
+/** Both devices may show the profile, and two people change it at once. */
+function shareCompany({ stores, createOutboxService }: Foundation, values: PersistedValues) {
+  const read = () => readProfile(values);
+  // Screens read it without waiting.
+  const hold = async () => values.hold('oeq.empresa', await read());
+  return new SharedKind<CompanyProfile>(
+    {
+      table: 'company',
+      store: { getById: read, upsert: (profile) => values.persist('oeq.empresa', profile) },
+      label: 'Empresa',
+      read: normalizeCompanyProfile,
+      versions: { ...COMPANY_PARTS, complete: keepLogos, readShared: buildCompanySyncPayload },
+      buildChange: buildCompanyChange,
+      receive: (usual) => ({
+        ...usual,
+        onPulledDeletion: 'ignore',
+        storePulled: eachOf(async (record) => {
+          const own = await read();
+          if (isOutdatedProfile(record, own)) return;
+          await usual.storePulled([addKnownLogos(record, own)]);
+          await hold();
+        }),
+        async join(record) {
+          await usual.join?.(addKnownLogos(record, await read()));
+          await hold();
+        },
+      }),
+    },
+    { stores, outbox: createOutboxService(), transactionOver },
+  );
+}
 
 /** Before anybody saved it, it is an empty one: two people may fill it in at once. */
 async function readProfile(values: PersistedValues): Promise<CompanyProfile> {
@@ -54,51 +74,22 @@ async function readProfile(values: PersistedValues): Promise<CompanyProfile> {
   return normalizeCompanyProfile({ updatedAt: '', ...asPlainObject(stored) });
 }
 
-function companyIn(values: PersistedValues): RecordStore<CompanyProfile> {
-  return {
-    getById: () => readProfile(values),
-    upsert: (profile) => values.persist('oeq.empresa', profile),
-  };
-}
-
-interface PulledAdminRecords extends SyncedAdminRecords {
+interface PulledAdminRecords {
   values: PersistedValues;
+  legalAcceptances: LegalAcceptances;
 }
 
 export function listAdminSyncedEntities(
-  { stores, createOutboxService }: Foundation,
-  { values, companyProfile, legalAcceptances }: PulledAdminRecords,
+  foundation: Foundation,
+  { values, legalAcceptances }: PulledAdminRecords,
 ): SyncedEntity[] {
-  const joined = joinedRecords(
-    {
-      table: 'company',
-      store: companyIn(values),
-      read: normalizeCompanyProfile,
-      complete: keepLogos,
-      readShared: buildCompanySyncPayload,
-      buildChange: buildCompanyChange,
-    },
-    { stores, outbox: createOutboxService() },
-  );
   return [
-    {
-      ...joined,
-      onPulledDeletion: 'ignore',
-      storePulled: eachOf(async (record) => {
-        const own = await readProfile(values);
-        if (isOutdatedProfile(record, own)) return;
-        await joined.storePulled([addKnownLogos(record, own)]);
-        // Screens read it without waiting.
-        await companyProfile.readCompanyProfile();
-      }),
-      async join(record) {
-        await joined.join?.(addKnownLogos(record, await readProfile(values)));
-        await companyProfile.readCompanyProfile();
-      },
-    },
+    shareCompany(foundation, values).receive(),
     takenInBy(
       eachOf((record) => legalAcceptances.applyRemoteLegalAcceptance(record)),
       {
+        label: 'Aceite dos termos',
+        versions: 'none-gives-way',
         pulledAs: ['legalAcceptances'],
         tables: ['appState'],
         whileUnsent: 'skip',

@@ -2,12 +2,11 @@ import type { PlainObject } from '@/lib/values.ts';
 import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import { hasSeenAny, keepStamps } from '@/sync/model/version-stamps.ts';
-import { joinedRecords } from '@/sync/use-cases/joined-records.ts';
-import { KindWriter } from '@/sync/use-cases/kind-writer.ts';
+import type { RecordStore } from '@/sync/use-cases/kind.ts';
+import { SharedKind } from '@/sync/use-cases/shared-kind.ts';
 import type { SyncedEntity } from '@/sync/use-cases/synced-entity.ts';
-import type { RecordStore } from '@/sync/use-cases/table-records.ts';
 import { type AgendaAppointment, findEarlierVersion } from './model/appointment.ts';
-import { completeAppointment } from './model/appointment-parts.ts';
+import { APPOINTMENT_PARTS, completeAppointment } from './model/appointment-parts.ts';
 import { AgendaAppointments } from './use-cases/agenda-appointments.ts';
 import { buildAppointmentChange } from './use-cases/appointment-change.ts';
 import {
@@ -18,42 +17,40 @@ import {
 } from './use-cases/listed-appointments.ts';
 import { readPulledAppointment } from './use-cases/pulled-appointment.ts';
 
-const APPOINTMENTS = { table: 'appState', name: 'agendaAppointments' } as const;
-
-export function buildAgenda({ stores, createOutboxService }: Foundation): AgendaAppointments {
-  const surroundings = { stores, outbox: createOutboxService(), transactionOver };
+export function buildAgenda(foundation: Foundation): AgendaAppointments {
   return new AgendaAppointments({
-    values: stores.appStateKV,
-    writerTo: (store) =>
-      new KindWriter(
-        {
-          ...APPOINTMENTS,
-          store,
-          buildChange: (appointment, _stored, baseRevision) =>
-            buildAppointmentChange(appointment, baseRevision),
-        },
-        surroundings,
-      ),
+    values: foundation.stores.appStateKV,
+    writerTo: (store) => shareAppointments(foundation, store),
     transaction: writingTo('appState'),
   });
 }
 
-export function listClinicalSyncedEntities({ stores, createOutboxService }: Foundation): SyncedEntity[] {
-  const values = stores.appStateKV;
-  const surroundings = { stores, outbox: createOutboxService() };
-  const joinedIn = (store: RecordStore<AgendaAppointment>) =>
-    joinedRecords(
-      {
-        ...APPOINTMENTS,
-        store,
-        read: readPulledAppointment,
+function shareAppointments(
+  { stores, createOutboxService }: Foundation,
+  store: RecordStore<AgendaAppointment>,
+) {
+  return new SharedKind(
+    {
+      table: 'appState',
+      store,
+      name: 'agendaAppointments',
+      label: 'Agendamento',
+      read: readPulledAppointment,
+      versions: {
+        ...APPOINTMENT_PARTS,
         complete: completeAppointment,
-        buildChange: buildAppointmentChange,
         // A client who was moved before the appointment was deleted isn't expected either.
         takesLaterDeletion: true,
       },
-      surroundings,
-    );
+      buildChange: buildAppointmentChange,
+    },
+    { stores, outbox: createOutboxService(), transactionOver },
+  );
+}
+
+export function listClinicalSyncedEntities(foundation: Foundation): SyncedEntity[] {
+  const values = foundation.stores.appStateKV;
+  const joinedIn = (store: RecordStore<AgendaAppointment>) => shareAppointments(foundation, store).receive();
 
   async function join(listed: ListedAppointments, record: PlainObject, wasRefused: boolean): Promise<void> {
     const pulled = keepStamps(readPulledAppointment)(record);

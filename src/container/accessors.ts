@@ -38,6 +38,7 @@ export const {
   deviceRelease,
   legalAcceptances,
   agenda,
+  kindNames,
   syncEngine,
   networkMonitor,
   firstSync,

@@ -1,7 +1,7 @@
 import { buildAdminUseCases } from '@/admin/container.ts';
 import { foundationContainer } from './foundation-container.ts';
 
-const { foundation, authService, companyProfile, countPendingChanges, deviceRelease, syncEngine } =
+const { foundation, authService, companyProfile, countPendingChanges, deviceRelease, kindNames, syncEngine } =
   foundationContainer;
 
 export const { companyUseCases, migrationUseCases, backupExport, backupRestore, loadStoreCounts } =
@@ -10,5 +10,6 @@ export const { companyUseCases, migrationUseCases, backupExport, backupRestore, 
     getCurrentUser: () => authService.getCurrentUserSnapshot(),
     countPendingChanges,
     stopRunningCycles: () => syncEngine.stopRunningCycles(),
+    kindNames,
     deviceRelease,
   });

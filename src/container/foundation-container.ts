@@ -13,8 +13,8 @@ import { PersistedValues } from '@/store/persisted-values.ts';
 import { createStores, type Stores } from '@/store/stores.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import { buildSyncUseCases } from '@/sync/container.ts';
+import { createKinds } from '@/sync/use-cases/kinds.ts';
 import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
-import { createRecordWriters } from '@/sync/use-cases/record-writers.ts';
 import { pageServices } from './page-services.ts';
 
 /**
@@ -73,7 +73,7 @@ function createFoundation(stores: Stores): Foundation {
     createAuditService: () => new AuditService(stores.audit),
     createOutboxService,
     createRecordWriters: (audit) =>
-      createRecordWriters({ stores, outbox: createOutboxService(audit), transactionOver }),
+      createKinds({ stores, outbox: createOutboxService(audit), transactionOver }),
   };
 }
 

@@ -8,12 +8,14 @@ import type { Foundation, Settlement, Stores, TransactionOver } from '@/store/ty
 import { watchRows } from '@/store/watched-rows.ts';
 import { onRowsWritten } from '@/store/written-rows.ts';
 import type { SyncCycleWatch } from './model/cycle-watch.ts';
+import { KindNames } from './model/kind-names.ts';
 import type { SyncSummary } from './model/sync-summary.ts';
 import { CatalogRequeue } from './use-cases/catalog-requeue.ts';
 import { CatalogReviews } from './use-cases/catalog-reviews.ts';
 import { ConflictResolutionService } from './use-cases/conflict-resolution.ts';
 import { SyncConflictStore } from './use-cases/conflict-store.ts';
 import { FirstSync } from './use-cases/first-sync.ts';
+import { createKinds } from './use-cases/kinds.ts';
 import { SyncLeaderChannel } from './use-cases/leader-lease.ts';
 import { LocalSyncFigures } from './use-cases/local-sync-figures.ts';
 import { ManualSync } from './use-cases/manual-sync.ts';
@@ -34,7 +36,6 @@ import { SyncCycle, type SyncCycleSteps } from './use-cases/sync-cycle.ts';
 import { SyncEngine } from './use-cases/sync-engine.ts';
 import { type MissingFilesReader, SyncMonitor } from './use-cases/sync-monitor.ts';
 import type { SyncedEntity } from './use-cases/synced-entity.ts';
-import { createSyncedRecords } from './use-cases/synced-records.ts';
 import { startTimer } from './use-cases/timers.ts';
 import type { CompanyProfileStore } from './use-cases/uploads/company-logos.ts';
 import { createFileUploads, type FileUploads } from './use-cases/uploads/file-uploads.ts';
@@ -69,11 +70,14 @@ export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurr
     values: stores.appStateKV,
     transaction: transactionOver('appState'),
   });
+  const kinds = createKinds({ stores, outbox, transactionOver });
+  const entities = [...Object.values(kinds).map((kind) => kind.receive()), ...surroundings.ownEntities];
   const shared: SharedParts = {
     stores,
     outbox,
     conflicts,
-    entities: [...createSyncedRecords(stores, outbox), ...surroundings.ownEntities],
+    entities,
+    kindNames: new KindNames(entities),
     transactionOver,
     unsettled: new UnsettledRows(stores),
     figures: new LocalSyncFigures(stores),
@@ -99,6 +103,7 @@ export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurr
   return {
     remoteIdentity,
     userRoster,
+    kindNames: shared.kindNames,
     missingFiles: files.missingFiles,
     syncConflictStore: conflicts,
     countWaitingItems: () => shared.figures.countWaitingItems(),
@@ -113,6 +118,7 @@ interface SharedParts {
   outbox: OutboxService;
   conflicts: SyncConflictStore;
   entities: readonly SyncedEntity[];
+  kindNames: KindNames;
   transactionOver: TransactionOver;
   unsettled: UnsettledRows;
   figures: LocalSyncFigures;
@@ -125,10 +131,11 @@ function buildExchange(
   { values, setRequiredClientUpdate }: SyncSurroundings,
   { prepareEnvelopeAttachments }: FileUploads,
 ): Pick<SyncCycleSteps, 'push' | 'pull'> {
-  const { stores, conflicts, unsettled } = shared;
+  const { stores, conflicts, kindNames, unsettled } = shared;
   const transport = new RemoteSyncTransport({
     pushSyncEvents: (request) => pushSyncEvents(request, prepareEnvelopeAttachments),
     setRequiredClientUpdate,
+    kindNames,
   });
   const processor = new OutboxProcessor({ ...shared, transport, conflictRecorder: conflicts });
   const changes = new PulledChanges({ ...shared, outbox: stores.outbox });

@@ -24,6 +24,7 @@ export async function openAdminDevice() {
       getCurrentUser,
       countPendingChanges: async () => 0,
       stopRunningCycles: async () => {},
+      kindNames: stores.kindNames,
       deviceRelease: new DeviceRelease(stores.appStateKV),
     });
     return { values, ...synced, ...admin };

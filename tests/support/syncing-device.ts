@@ -1,11 +1,12 @@
 import { setStoredTenantId } from '@/platform/device-values.ts';
 import { UnsettledRows } from '@/store/pulled-rows.ts';
 import { transactionOver } from '@/store/transactions.ts';
+import { KindNames } from '@/sync/model/kind-names.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
 import { SyncConflictStore } from '@/sync/use-cases/conflict-store.ts';
+import { createKinds } from '@/sync/use-cases/kinds.ts';
 import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
 import { PulledChanges } from '@/sync/use-cases/pulled-changes.ts';
-import { createSyncedRecords } from '@/sync/use-cases/synced-records.ts';
 import { stubStringStorage } from './string-storage.ts';
 import { openTestClinic } from './test-clinic.ts';
 
@@ -20,13 +21,15 @@ export async function openSyncingDevice() {
     transaction: transactionOver('appState'),
   });
   const unsettled = new UnsettledRows(stores);
-  const entities = createSyncedRecords(stores, outbox);
+  const kinds = createKinds({ stores, outbox, transactionOver });
+  const entities = Object.values(kinds).map((kind) => kind.receive());
   const changes = new PulledChanges({ entities, unsettled, outbox: stores.outbox, transactionOver });
   return {
     stores,
     outbox,
     conflicts,
     entities,
+    kindNames: new KindNames(entities),
     transactionOver,
     changes,
     unsettled,

@@ -4,7 +4,6 @@ import { asPlainObject, type PlainObject } from '@/lib/values.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { createHlcState, formatHlcStamp } from '@/platform/clock.ts';
 import type { RecordWriters } from '@/store/types.ts';
-import { isMergedKind } from '@/sync/model/merged-kinds.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
 import { aClient } from '../support/records.ts';
@@ -236,7 +235,9 @@ it('forgets an erased client also where somebody has yet to choose between two t
 
 it('knows each kind that is merged', async () => {
   const { a } = await meetThreeDevices();
-  const kinds = await a.run(async ({ records }) => Object.keys(records).filter(isMergedKind));
+  const kinds = await a.run(async ({ container, records }) =>
+    Object.keys(records).filter((kind) => container.kindNames.findUnseenRevision(kind)),
+  );
   // Several people write into these at once; stories of their own tell of them.
   const told = ['encounters', 'hospitalizations', 'reproductionFichas', 'purchaseDocuments'];
   expect(kinds?.filter((kind) => !(kind in EDITS) && !told.includes(kind))).toEqual([]);

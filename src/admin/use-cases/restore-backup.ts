@@ -10,6 +10,7 @@ import { removeKeptForms } from '@/platform/kept-forms.ts';
 import { logger } from '@/platform/log.ts';
 import { clearCriticalRestoreMarker, setCriticalRestoreMarker } from '@/platform/restore-marker.ts';
 import type { BackupRows, RestorableRows, StoredBlob, StoreName, Stores } from '@/store/types.ts';
+import type { KindNames } from '@/sync/model/kind-names.ts';
 import { isUnsentChange, queueAnew } from '@/sync/model/restored-change.ts';
 import type { BackupContents, BackupFileEntry, OpenedFile } from '../model/backup-contents.ts';
 import { openBackupFile } from './open-backup.ts';
@@ -34,6 +35,7 @@ export interface BackupRestoreDependencies {
   /** Changes and files that only this device has. */
   countPendingChanges: () => Promise<number>;
   stopRunningCycles: () => Promise<void>;
+  kindNames: KindNames;
   /** Unties the device from its clinic; `undo` ties it again. */
   deviceRelease: { begin: () => Promise<void>; undo: () => Promise<void> };
 }
@@ -82,7 +84,7 @@ export class BackupRestore {
       const prepared = await this.deps.prepareRestorableRows(stores, meta.databaseVersion);
       const { rows, leftOut } = prepared;
       const changes = Array.isArray(unsent) ? unsent.filter(isUnsentChange) : [];
-      rows.outbox = changes.map((change) => ({ ...queueAnew(change) }));
+      rows.outbox = changes.map((change) => ({ ...queueAnew(change, this.deps.kindNames) }));
       const unsentProducts = new Set(
         changes
           .filter(({ aggregateType }) => aggregateType === 'products')

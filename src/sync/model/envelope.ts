@@ -1,16 +1,10 @@
 import { randomId } from '@/lib/ids.ts';
 import { listOf, nonBlankOrAbsent, textOrAbsent } from '@/lib/stored-values.ts';
 import { asPlainObject, firstNonBlankText, isPlainObject, type PlainObject } from '@/lib/values.ts';
-import { isMergedKind } from './merged-kinds.ts';
 import type { OutboxItem } from './outbox.ts';
 import { DEFAULT_TENANT_ID, withoutLocalAttachmentContent } from './outbox-change.ts';
 
 const FALLBACK_DEVICE_ID = 'device-web-fallback';
-/**
- * The server refuses it whenever it has the record, and the two versions are merged. Changes that an earlier program left
- * unsent name no revision: they would replace what others wrote since.
- */
-const UNSEEN = '0';
 
 export interface SyncActorContext {
   userId?: string;
@@ -64,7 +58,7 @@ export function buildSyncEventEnvelope(
     },
     aggregate: { type: aggregateType, id: aggregateId },
     operation: isDeletion ? 'delete' : 'upsert',
-    baseRevision: nonBlankOrAbsent(item.baseRevision) ?? (isMergedKind(aggregateType) ? UNSEEN : null),
+    baseRevision: nonBlankOrAbsent(item.baseRevision) ?? null,
     payload: {
       record: {
         ...withoutLocalAttachmentContent(content),

@@ -1,44 +1,37 @@
-import { isKeyOf } from '@/lib/stored-values.ts';
+import { normalizeEntityTypeName } from './conflict.ts';
+import { NO_REVISION, type StandsWhole } from './merge-rules.ts';
 
-const ENTITY_LABELS = {
-  encounter: 'Atendimento',
-  encounterItem: 'Item de atendimento',
-  animal: 'Animal',
-  client: 'Cliente',
-  charge: 'Título financeiro',
-  payment: 'Pagamento',
-  installment: 'Parcela',
-  batchClose: 'Fechamento em lote',
-  batch_close: 'Fechamento em lote',
-  clientCredit: 'Crédito de cliente',
-  client_credit: 'Crédito de cliente',
-  vaccineRecord: 'Vacinação',
-  vaccine_record: 'Vacinação',
-  prescription: 'Prescrição',
-  hospitalization: 'Internação',
-  agendaAppointment: 'Agendamento',
-  reproducao: 'Ficha de reprodução',
-  product: 'Produto',
-  service: 'Serviço',
-  exam: 'Exame',
-  inventoryMovement: 'Movimentação de estoque',
-  inventory_movement: 'Movimentação de estoque',
-  purchaseOrder: 'Pedido de compra',
-  xmlImport: 'Documento de compra',
-  supplier: 'Fornecedor',
-  payableTitle: 'Conta a pagar',
-  notasFiscais: 'Nota fiscal',
-  notasFiscaisItem: 'Item de nota fiscal',
-  company: 'Empresa',
-  legalAcceptance: 'Aceite dos termos',
-} as const;
+interface NamedKind {
+  readonly label: string;
+  readonly versions: 'merged' | StandsWhole;
+  readonly pulledAs: readonly string[];
+}
 
-type EntityLabel = keyof typeof ENTITY_LABELS;
-/** A kind of record that people can be told of. */
-export type NamedKind = EntityLabel | `${EntityLabel}s`;
+/** What is known of a kind of record by the name that a change, or an entry of the audit trail, gives it. */
+export class KindNames {
+  private readonly kinds: readonly NamedKind[];
 
-/** "Atendimento" for "encounter" and "encounters": changes go out under the names of their tables. */
-export function syncEntityLabel(entityName: string): string {
-  const name = [entityName, entityName.replace(/s$/, '')].find((each) => isKeyOf(ENTITY_LABELS, each));
-  return name ? ENTITY_LABELS[name] : entityName;
+  constructor(kinds: readonly NamedKind[]) {
+    this.kinds = kinds;
+  }
+
+  /** "Atendimento" for "encounter" and "encounters"; the audit trail also writes "batch_close". */
+  syncEntityLabel(entityName: string): string {
+    return this.find(entityName, (name) => singularOf(name.replaceAll('_', '')))?.label ?? entityName;
+  }
+
+  /** For a change that names no revision. Whatever is merged must not replace what others wrote since. */
+  findUnseenRevision(aggregateType: string): string | undefined {
+    const { versions = 'merged' } = this.find(aggregateType, normalizeEntityTypeName) ?? {};
+    return versions === 'merged' ? NO_REVISION : undefined;
+  }
+
+  private find(wanted: string, read: (name: string) => string): NamedKind | undefined {
+    return this.kinds.find(({ pulledAs }) => pulledAs.some((name) => read(name) === read(wanted)));
+  }
+}
+
+/** Some writers name a kind of record in the singular. */
+export function singularOf(entityName: string): string {
+  return normalizeEntityTypeName(entityName).replace(/s$/, '');
 }

@@ -1,5 +1,4 @@
-import { normalizeEntityTypeName } from './conflict.ts';
-import { syncEntityLabel } from './kind-names.ts';
+import { singularOf } from './kind-names.ts';
 import type { OutboxFailureKind, OutboxItem } from './outbox.ts';
 import { withoutOutcome } from './outbox-transitions.ts';
 import type { SyncRecord } from './sync-record.ts';
@@ -23,13 +22,13 @@ export interface SyncCenterCounts {
   deadLetterCount: number;
 }
 
-export function toQuarantinedRecord(record: SyncRecord): QuarantinedRecord {
+export function toQuarantinedRecord(record: SyncRecord, entityLabel: string): QuarantinedRecord {
   const { id, entityName, entityId, syncStatus, failureKind, errorMessage, updatedAt } = record;
   return {
     id,
     entityName,
     entityId,
-    entityLabel: syncEntityLabel(entityName),
+    entityLabel,
     syncStatus,
     failureKind,
     errorMessage: errorMessage || 'Sem detalhe de erro disponível.',
@@ -37,13 +36,8 @@ export function toQuarantinedRecord(record: SyncRecord): QuarantinedRecord {
   };
 }
 
-/** Some writers name a kind of record in the singular. */
 export function isOfKind({ aggregateType }: OutboxItem, entityName: string): boolean {
   return singularOf(aggregateType) === singularOf(entityName);
-}
-
-function singularOf(entityName: string): string {
-  return normalizeEntityTypeName(entityName).replace(/s$/, '');
 }
 
 /** Its last attempt went wrong, or it waits for a person. */

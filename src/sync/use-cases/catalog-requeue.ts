@@ -7,7 +7,7 @@ import type { OutboxEnqueueInput, OutboxWriter } from '../model/outbox.ts';
 import { toWaitingSyncRecord } from '../model/quarantine.ts';
 import type { SyncRecord } from '../model/sync-record.ts';
 import { latestStamp, type PartStamps, renewStamps, type StampedVersion } from '../model/version-stamps.ts';
-import type { RecordStore } from './table-records.ts';
+import type { RecordStore } from './kind.ts';
 
 export interface CatalogRequeueDependencies {
   stores: Pick<Stores, 'products' | 'serviceRecords' | 'exams' | 'syncRecords'>;

@@ -1,9 +1,10 @@
 import { asPlainObject, isPlainObject, type PlainObject, readStringField } from '@/lib/values.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
-import type { StoreName, Stores } from '@/store/types.ts';
+import type { Stores } from '@/store/types.ts';
 import type { RecordSyncStatus } from '@/sync/model/record-sync-status.ts';
 import { justAfter } from '../model/edit-time.ts';
-import type { OutboxEnqueueInput, OutboxWriter } from '../model/outbox.ts';
+import { type JoinedVersions, type MergeRules, NO_REVISION } from '../model/merge-rules.ts';
+import type { OutboxWriter } from '../model/outbox.ts';
 import {
   isText,
   listChangedParts,
@@ -14,39 +15,11 @@ import {
 } from '../model/record-parts.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
 import { addStamp, hasSeenAllOf, hasSeenAny, keepSeen, keepStamps } from '../model/version-stamps.ts';
-import { type SharedRecord, stampOfSaving } from './kind-writer.ts';
-import { partsOf } from './parts-of-kinds.ts';
+import type { Kind, SharedRecord } from './kind.ts';
+import { stampOfSaving } from './kind-writer.ts';
 import { listWaitingChanges } from './record-queue.ts';
 import type { SyncedEntity, VersionChoice } from './synced-entity.ts';
-import { type RecordStore, recordsOf } from './table-records.ts';
-
-/** Of two devices' versions neither wins, they are merged: each part is as it was last changed. */
-export interface JoinedKind<Entity> {
-  table: StoreName;
-  /** The server's name for the kind, where that isn't the table's. */
-  name?: string;
-  store: RecordStore<Entity>;
-  read(record: PlainObject): Entity;
-  /** Adds to the merged parts what follows from both versions, or from other fields. */
-  complete?(merged: Entity, versions: JoinedVersions<Entity>): Entity;
-  /** Whether nobody has to choose between the texts of two versions, though they crossed. */
-  isDecided?(versions: JoinedVersions<Entity>): boolean;
-  /** Of a deletion and an edit the later one holds. Else the edit does: whoever deleted doesn't know what gets lost. */
-  takesLaterDeletion?: boolean;
-  /** What other devices read of the record, if not all: where it says more than the server's, the server gets it. */
-  readShared?(record: Entity): object;
-  /** Adds to a merged version that is sent what each change leaves in the record. */
-  finish?(merged: Entity, versions: JoinedVersions<Entity>): Entity;
-  /** For kinds whose changes bear names of their own. */
-  buildChange?(merged: Entity, baseRevision: string): OutboxEnqueueInput;
-}
-
-interface JoinedVersions<Entity> {
-  own: Entity;
-  servers: Entity;
-  /** Whether both tell whose changes they have seen: those of earlier programs don't. */
-  areStamped: boolean;
-}
+import { recordsOf } from './table-records.ts';
 
 interface JoinSurroundings {
   stores: Pick<Stores, 'syncRecords' | 'outbox'>;
@@ -54,14 +27,16 @@ interface JoinSurroundings {
   outbox: OutboxWriter;
 }
 
+/** Of two devices' versions neither wins, they are merged. */
 export function joinedRecords<Entity extends SharedRecord>(
-  kind: JoinedKind<Entity>,
+  kind: Kind<Entity>,
+  rules: MergeRules<Entity>,
   surroundings: JoinSurroundings,
 ): SyncedEntity {
-  const joining = new Joining(kind, surroundings);
+  const joining = new Joining(kind, rules, surroundings);
   const join = (record: PlainObject) => joining.join(record, false);
   return {
-    ...recordsOf(kind.table, kind.store, kind.read, kind.name),
+    ...recordsOf(kind),
     whileUnsent: 'apply',
     tables: [kind.table, 'syncRecords'],
     storePulled: async (records) => void (await Promise.all(records.map(join))),
@@ -75,15 +50,15 @@ export function joinedRecords<Entity extends SharedRecord>(
 }
 
 class Joining<Entity extends SharedRecord> {
-  private readonly kind: JoinedKind<Entity>;
+  private readonly kind: Kind<Entity>;
   private readonly name: string;
-  private readonly parts: RecordParts;
+  private readonly rules: MergeRules<Entity>;
   private readonly surroundings: JoinSurroundings;
 
-  constructor(kind: JoinedKind<Entity>, surroundings: JoinSurroundings) {
+  constructor(kind: Kind<Entity>, rules: MergeRules<Entity>, surroundings: JoinSurroundings) {
     this.kind = kind;
     this.name = kind.name ?? kind.table;
-    this.parts = partsOf(this.name);
+    this.rules = rules;
     this.surroundings = surroundings;
   }
 
@@ -95,7 +70,7 @@ class Joining<Entity extends SharedRecord> {
     const versions = this.readVersions(own, record, wasRefused || waiting.length > 0);
     const held = waiting.filter(({ status }) => status === 'conflict');
     if (held.length > 0) {
-      if (!this.kind.isDecided?.(versions)) return this.takeAllButTexts(versions);
+      if (!this.rules.isDecided?.(versions)) return this.takeAllButTexts(versions);
       await this.surroundings.stores.outbox.deleteMany(held.map(({ id }) => id));
     }
     if (this.listUndecided(versions).length > 0) {
@@ -143,7 +118,7 @@ class Joining<Entity extends SharedRecord> {
   private withoutStampsOf(crossed: readonly string[], version: Entity): Entity {
     const isChosen = (part: string) =>
       crossed.includes(part) ||
-      this.parts.together.some(
+      this.rules.together.some(
         (names) => names.includes(part) && names.some((name) => crossed.includes(name)),
       );
     const kept = Object.entries(version.fieldHlc ?? {}).filter(([part]) => !isChosen(part));
@@ -180,7 +155,7 @@ class Joining<Entity extends SharedRecord> {
   }
 
   private readVersions(own: Entity, record: PlainObject, isUnsent: boolean): JoinedVersions<Entity> {
-    const { parts } = this;
+    const { rules } = this;
     const servers = this.readBeside(own, record);
     const areStamped = hasSeenAny(own) && hasSeenAny(servers);
     // Earlier programs don't say whose changes they have seen: what they wrote would never get here, and a mere copy of it
@@ -188,44 +163,44 @@ class Joining<Entity extends SharedRecord> {
     if (!isUnsent) return { own: areStamped ? own : { ...own, fieldHlc: {} }, servers, areStamped };
     return {
       areStamped,
-      own: dateChanges(own, servers, parts, getOrCreateDeviceId()),
-      servers: dateChanges(servers, own, parts),
+      own: dateChanges(own, servers, rules, getOrCreateDeviceId()),
+      servers: dateChanges(servers, own, rules),
     };
   }
 
   private listUndecided(versions: JoinedVersions<Entity>): string[] {
-    return this.kind.isDecided?.(versions)
+    return this.rules.isDecided?.(versions)
       ? []
-      : listCrossedTexts(versions.own, versions.servers, this.parts);
+      : listCrossedTexts(versions.own, versions.servers, this.rules);
   }
 
   private merge(versions: JoinedVersions<Entity>): Entity {
-    const merged = mergeVersions(versions.own, versions.servers, this.parts);
+    const merged = mergeVersions(versions.own, versions.servers, this.rules);
     return this.complete({ ...merged, deletedAt: this.mergeDeletion(merged, versions) }, versions);
   }
 
   private mergeDeletion(merged: Entity, versions: JoinedVersions<Entity>): string | null {
     // Whoever edits another part of the record than its deletion belongs to doesn't bring it back.
-    const isOfPart = this.parts.together.some((names) => names.includes('deletedAt'));
+    const isOfPart = this.rules.together.some((names) => names.includes('deletedAt'));
     if (isOfPart) return merged.deletedAt ?? null;
-    const isKept = !this.kind.takesLaterDeletion && isDeletedBlindly(versions);
+    const isKept = !this.rules.takesLaterDeletion && isDeletedBlindly(versions);
     return isKept ? null : (laterOf(versions).deletedAt ?? null);
   }
 
   private complete(merged: Entity, versions: JoinedVersions<Entity>): Entity {
-    return this.kind.complete?.(merged, versions) ?? merged;
+    return this.rules.complete?.(merged, versions) ?? merged;
   }
 
   private saysMore(merged: Entity, servers: Entity): boolean {
     const [ours, theirs] = [merged, servers].map((version) => ({
-      ...(this.kind.readShared?.(version) ?? version),
+      ...(this.rules.readShared?.(version) ?? version),
       deletedAt: Boolean(version.deletedAt),
     }));
-    return listChangedParts(ours ?? {}, theirs ?? {}, this.parts).length > 0;
+    return listChangedParts(ours ?? {}, theirs ?? {}, this.rules).length > 0;
   }
 
   private async send(merged: Entity, versions: JoinedVersions<Entity>): Promise<void> {
-    const finished = this.kind.finish?.(merged, versions) ?? merged;
+    const finished = this.rules.finish?.(merged, versions) ?? merged;
     // At the same time the server would take it for a repetition.
     const updatedAt = justAfter(laterOf(versions));
     const record = { ...withSyncStatus(finished, 'pending_update'), updatedAt };
@@ -236,8 +211,8 @@ class Joining<Entity extends SharedRecord> {
   private async queue(record: Entity): Promise<void> {
     const { stores, outbox } = this.surroundings;
     const known = await stores.syncRecords.getByEntity(this.name, record.id);
-    const baseRevision = known?.remoteRevision ?? '0';
-    const change = this.kind.buildChange?.(record, baseRevision);
+    const baseRevision = known?.remoteRevision ?? NO_REVISION;
+    const change = this.kind.buildChange?.(record, baseRevision, record);
     await outbox.enqueue(change ?? buildRecordUpsert(this.name, record, baseRevision));
   }
 }

@@ -7,7 +7,7 @@ import { normalizeReproductionFicha, type ReproductionFicha } from '@/clinical/m
 import { isNonBlankText, isPlainObject } from '@/lib/values.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import type { Stores } from '@/store/types.ts';
-import type { RecordStore } from './table-records.ts';
+import type { RecordStore } from './kind.ts';
 
 /* Records that lie in tables of named values. */
 

@@ -1,52 +1,14 @@
 import { createHlcState, formatHlcStamp, stampAfter, stampRightAfter } from '@/platform/clock.ts';
-import type { StoreName, Stores, TransactionOver } from '@/store/types.ts';
+import type { Stores, TransactionOver } from '@/store/types.ts';
 import { timeOfEdit } from '../model/edit-time.ts';
-import type { NamedKind } from '../model/kind-names.ts';
-import { isMergedKind } from '../model/merged-kinds.ts';
-import type { OutboxEnqueueInput, OutboxItem, OutboxWriter } from '../model/outbox.ts';
+import { type MergeRules, NO_REVISION } from '../model/merge-rules.ts';
+import type { OutboxItem, OutboxWriter } from '../model/outbox.ts';
 import { stampParts } from '../model/record-parts.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
 import type { RecordWriter } from '../model/record-writer.ts';
-import {
-  addStamp,
-  hasSeenAny,
-  latestStamp,
-  type PartStamps,
-  type StampedVersion,
-  withoutSeen,
-} from '../model/version-stamps.ts';
-import { partsOf } from './parts-of-kinds.ts';
+import { addStamp, hasSeenAny, latestStamp, withoutSeen } from '../model/version-stamps.ts';
+import type { Kind, Operation, SharedRecord } from './kind.ts';
 import { listWaitingChanges } from './record-queue.ts';
-import type { RecordStore } from './table-records.ts';
-
-export interface SharedRecord extends StampedVersion {
-  id: string;
-  updatedAt: string;
-  deletedAt?: string | null | undefined;
-}
-
-type Operation = 'create' | 'upsert' | 'delete';
-
-/**
- * `name` is the server's for the kind, where that isn't the table's. Either has its word for people in `kind-names.ts`,
- * or whoever has to choose between two versions is told of "xmlImports".
- */
-type KindName = { table: StoreName & NamedKind; name?: never } | { table: StoreName; name: NamedKind };
-
-/** What differs from kind to kind when people change a record. */
-export type RecordKind<Entity> = KindName & {
-  store: RecordStore<Entity>;
-  /** The words of its events, where they aren't that name and the operation. */
-  event?: Partial<Record<Operation | 'subject', string>>;
-  /** The record as it travels, where the server knows it by another id. */
-  asSent?(record: Entity): Entity;
-  /** For records that count their changes themselves. */
-  readRevisionNumber?(record: Entity): number;
-  /** Adds what each change leaves in the record. */
-  finish?(changed: Entity, stored: Entity | undefined): Entity;
-  /** For kinds whose changes bear names of their own. */
-  buildChange?(record: Entity, stored: Entity | undefined, baseRevision: string): OutboxEnqueueInput;
-};
 
 export interface WriterSurroundings {
   stores: Pick<Stores, 'outbox' | 'syncRecords'>;
@@ -54,18 +16,19 @@ export interface WriterSurroundings {
   transactionOver: TransactionOver;
 }
 
+/** Stores what people change, stamps it, and queues it for the server. */
 export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Entity> {
-  private readonly kind: RecordKind<Entity>;
+  protected readonly kind: Kind<Entity>;
+  /** Where two devices' versions become one, the server has to refuse whoever hasn't seen its own. */
+  protected readonly rules: MergeRules<Entity> | undefined;
+  protected readonly surroundings: WriterSurroundings;
   private readonly name: string;
-  /** Two devices' versions become one, so that the server has to refuse whoever hasn't seen its own. */
-  private readonly isMerged: boolean;
-  private readonly surroundings: WriterSurroundings;
 
-  constructor(kind: RecordKind<Entity>, surroundings: WriterSurroundings) {
+  constructor(kind: Kind<Entity>, surroundings: WriterSurroundings) {
     this.kind = kind;
-    this.name = kind.name ?? kind.table;
-    this.isMerged = isMergedKind(this.name);
+    this.rules = typeof kind.versions === 'string' ? undefined : kind.versions;
     this.surroundings = surroundings;
+    this.name = kind.name ?? kind.table;
   }
 
   async change(id: string, change: (stored: Entity | undefined) => Entity): Promise<Entity> {
@@ -86,17 +49,11 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
       const stored = await store.getById(id);
       if (!stored) return;
       const isHeld = (await this.listWaiting(id)).some(({ status }) => status === 'conflict');
-      if (isHeld) await store.upsert(await this.stampHeld(change(stored), stored));
+      // Unstamped, it would give way to the next version that another device sends.
+      if (isHeld) await store.upsert(await this.stamp(change(stored), stored, stampRightAfter));
       // What only follows from another change gives way to what somebody decided elsewhere.
       else await this.write(change(stored), stored, stampRightAfter);
     });
-  }
-
-  /** Unstamped, it would give way to the next version that another device sends. */
-  private async stampHeld(changed: Entity, stored: Entity): Promise<Entity> {
-    return this.isMerged
-      ? { ...changed, fieldHlc: await this.stamp(stored, changed, stampRightAfter) }
-      : changed;
   }
 
   private run<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -112,34 +69,32 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
       updatedAt: timeOfEdit(stored, editedAt),
       ...('syncStatus' in changed && { syncStatus: describeWaiting(changed, stored) }),
     };
-    const finished = finish?.(dated, stored) ?? dated;
-    const record = this.isMerged
-      ? { ...finished, fieldHlc: await this.stamp(stored, finished, stampOf) }
-      : finished;
+    const record = await this.stamp(finish?.(dated, stored) ?? dated, stored, stampOf);
     await store.upsert(record);
     await this.queue(record, stored);
     return record;
   }
 
   private async stamp(
-    before: Entity | undefined,
     changed: Entity,
+    before: Entity | undefined,
     stampOf: typeof stampAfter,
-  ): Promise<PartStamps> {
+  ): Promise<Entity> {
+    if (!this.rules) return changed;
     const isUnsent = before && !hasSeenAny(before) && (await this.listWaiting(before.id)).length > 0;
     const stored = before && !isUnsent ? withStamps(before) : before;
     const earlier = latestStamp(Object.values(stored?.fieldHlc ?? {}));
     const stamp = earlier ? stampOf(earlier) : stampAfter(earlier);
-    const stamps = stampParts(stored, changed, partsOf(this.name), stamp);
+    const stamps = stampParts(stored, changed, this.rules, stamp);
     // What an earlier program changed before counts as well until it is sent: only this edit would outlast a colleague's.
-    return isUnsent ? withoutSeen(stamps) : stamps;
+    return { ...changed, fieldHlc: isUnsent ? withoutSeen(stamps) : stamps };
   }
 
   private async queue(record: Entity, stored: Entity | undefined): Promise<void> {
     const { name, kind } = this;
     if (kind.buildChange) {
-      const baseRevision = (await this.readRevision(record.id)) ?? '0';
-      await this.surroundings.outbox.enqueue(kind.buildChange(record, stored, baseRevision));
+      const baseRevision = (await this.readRevision(record.id)) ?? NO_REVISION;
+      await this.surroundings.outbox.enqueue(kind.buildChange(record, baseRevision, stored));
       return;
     }
     const operation = operationOf(record, stored);
@@ -162,7 +117,7 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
 
   private async readRevision(id: string): Promise<string | undefined> {
     const known = await this.surroundings.stores.syncRecords.getByEntity(this.name, id);
-    return known?.remoteRevision ?? (this.isMerged ? '0' : undefined);
+    return known?.remoteRevision ?? (this.rules && NO_REVISION);
   }
 
   /** After every change that still waits: an edit would overtake its creation, an undo the deletion. */

@@ -14,9 +14,9 @@ import { transactionOver } from '@/store/transactions.ts';
 import type { SyncDispatchOutcome } from '../model/dispatch.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 import { SyncConflictStore } from './conflict-store.ts';
+import { createKinds } from './kinds.ts';
 import { OutboxProcessor } from './outbox-processor.ts';
 import { OutboxService, setOutboxHlcClock } from './outbox-service.ts';
-import { syncedEncounters } from './synced-encounters.ts';
 import { markSyncedIn, recordsOf } from './table-records.ts';
 
 const BEFORE = '2026-03-10T12:59:00.000Z';
@@ -41,6 +41,8 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+const WHOLE = { label: '', versions: 'later-stands' } as const;
+
 type Answer = (item: OutboxItem) => SyncDispatchOutcome | Promise<SyncDispatchOutcome>;
 
 /** Sends what waits to a server that answers each change so; gives what it received. */
@@ -59,11 +61,11 @@ async function push(answer: Answer | null) {
     },
     conflictRecorder: conflicts,
     entities: [
-      recordsOf('clients', stores.clients, normalizeClient),
-      syncedEncounters(stores, outbox),
-      recordsOf('charges', stores.charges, normalizeCharge),
+      recordsOf({ ...WHOLE, table: 'clients', store: stores.clients, read: normalizeClient }),
+      createKinds({ stores, outbox, transactionOver }).encounters.receive(),
+      recordsOf({ ...WHOLE, table: 'charges', store: stores.charges, read: normalizeCharge }),
       {
-        ...recordsOf('products', stores.products, normalizeProduct),
+        ...recordsOf({ ...WHOLE, table: 'products', store: stores.products, read: normalizeProduct }),
         markSynced: markSyncedIn(stores.products),
       },
     ],

@@ -4,7 +4,6 @@ import { logger } from '@/platform/log.ts';
 import type { EncountersRepository } from '@/store/types.ts';
 import type { SyncConflictOutcome, SyncDispatchOutcome } from '../model/dispatch.ts';
 import { judgeConflict, readRemoteUpdatedAt } from '../model/lww-verdict.ts';
-import { isNeverReplaced } from '../model/merged-kinds.ts';
 import type { OutboxFailureKind, OutboxItem } from '../model/outbox.ts';
 import { findStandingVersion } from '../model/passed-over-change.ts';
 import type { LwwSettlement } from './lww-settlement.ts';
@@ -101,10 +100,10 @@ export class OutcomeSettlement {
   private async settleConflict(item: OutboxItem, outcome: SyncConflictOutcome): Promise<boolean> {
     const { aggregateType, aggregateId } = item;
     const { error, remoteRevision } = outcome;
-    const isKnown = findEntityOf(item, this.deps.entities) !== undefined;
+    const { versions = 'none-gives-way' } = findEntityOf(item, this.deps.entities) ?? {};
     // The edit after one whose receipt got lost is refused for this device's own version: nobody has to settle that.
     const isNewest = readRemoteUpdatedAt(outcome) !== '' && judgeConflict(item, outcome) === 'local-newer';
-    if (!isNewest && (!isKnown || isNeverReplaced(aggregateType))) {
+    if (!isNewest && versions === 'none-gives-way') {
       log.warn('Conflito requer revisão manual', { aggregateType, aggregateId });
       return this.fail(item, {
         kind: 'conflict',

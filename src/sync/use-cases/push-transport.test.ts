@@ -4,6 +4,7 @@ import type { PlainObject } from '@/lib/values.ts';
 import type { SyncDispatchOutcome } from '../model/dispatch.ts';
 import type { SyncEventEnvelope } from '../model/envelope.ts';
 import { validateSyncEventEnvelope } from '../model/envelope-check.ts';
+import { KindNames } from '../model/kind-names.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 import { RemoteSyncTransport } from './push-transport.ts';
 
@@ -35,6 +36,7 @@ function connectTo(server: (ids: string[]) => PlainObject | Promise<PlainObject>
   const setRequiredClientUpdate = vi.fn();
   const transport = new RemoteSyncTransport({
     setRequiredClientUpdate,
+    kindNames: new KindNames([]),
     async pushSyncEvents({ events }) {
       requests.push([...events]);
       return server(events.map(({ aggregate }) => aggregate.id));

@@ -1,6 +1,8 @@
+import { nonBlankOrAbsent, presentFields } from '@/lib/stored-values.ts';
 import { isPlainObject, type PlainObject } from '@/lib/values.ts';
 import type { SyncDispatchOutcome, SyncTransport } from '../model/dispatch.ts';
 import { buildSyncEventEnvelope, type SyncEventEnvelope } from '../model/envelope.ts';
+import type { KindNames } from '../model/kind-names.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 import { classifySendError, mapPushResultForItem } from '../model/push-reply.ts';
 import { getDeviceId } from './server-api/device-headers.ts';
@@ -10,6 +12,7 @@ interface RemoteSyncTransportDeps {
   pushSyncEvents(request: { events: readonly SyncEventEnvelope[] }): Promise<PlainObject>;
   /** Keeps the server's word that this version of the application is too old; null when it no longer is. */
   setRequiredClientUpdate(notice: PlainObject | null): void;
+  kindNames: KindNames;
 }
 
 /** Carries changes to the clinic's server. Every failure becomes an outcome; nothing is thrown. */
@@ -60,8 +63,17 @@ export class RemoteSyncTransport implements SyncTransport {
 
   private post(items: readonly OutboxItem[]): Promise<PlainObject> {
     const deviceId = getDeviceId() ?? '';
-    const events = items.map((item) => buildSyncEventEnvelope(item, deviceId, item.retryCount + 1));
+    const events = items.map((item) => {
+      return buildSyncEventEnvelope(this.withRevision(item), deviceId, item.retryCount + 1);
+    });
     return this.deps.pushSyncEvents({ events });
+  }
+
+  /** Changes that an earlier program left unsent name none. */
+  private withRevision(item: OutboxItem): OutboxItem {
+    const baseRevision =
+      nonBlankOrAbsent(item.baseRevision) ?? this.deps.kindNames.findUnseenRevision(item.aggregateType);
+    return { ...item, ...presentFields({ baseRevision }) };
   }
 }
 

@@ -1,6 +1,7 @@
 import { normalizeCatalogEntityName } from '@/catalog/model/catalog-review.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores, TransactionOver } from '@/store/types.ts';
+import type { KindNames } from '../model/kind-names.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 import {
   hasFailed,
@@ -21,6 +22,7 @@ export interface QuarantineDependencies {
   stores: Pick<Stores, 'outbox' | 'syncRecords'>;
   figures: Pick<LocalSyncFigures, 'countWaitingItems'>;
   conflicts: Pick<SyncConflictStore, 'resolve' | 'recordResolution'>;
+  kindNames: KindNames;
   transactionOver: TransactionOver;
   requestManualSync: RequestManualSync;
 }
@@ -50,7 +52,7 @@ export class Quarantine {
     const refused = await listRefusedSyncRecords(this.deps.stores.syncRecords);
     return refused
       .filter(({ entityName }) => normalizeCatalogEntityName(entityName) === undefined)
-      .map(toQuarantinedRecord);
+      .map((record) => toQuarantinedRecord(record, this.deps.kindNames.syncEntityLabel(record.entityName)));
   }
 
   /** When the server still has a newer version, the choice between the two comes back. */

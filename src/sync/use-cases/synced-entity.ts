@@ -1,5 +1,6 @@
 import type { PlainObject } from '@/lib/values.ts';
 import type { StoreName } from '@/store/types.ts';
+import type { StandsWhole } from '../model/merge-rules.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 
 export interface VersionChoice {
@@ -9,6 +10,9 @@ export interface VersionChoice {
 
 /** How one kind of record, changed on another device or held in a newer version by the server, is stored here. */
 export interface SyncedEntity {
+  /** What people call such a record. */
+  label: string;
+  versions: 'merged' | StandsWhole;
   /** Names under which the feed sends it, compared exactly. */
   pulledAs: readonly string[];
   /**
@@ -57,7 +61,8 @@ export function findEntityOf(
 /** For kinds whose use case decides by itself what to take over, and which the server never refuses. */
 export function takenInBy(
   storePulled: SyncedEntity['storePulled'],
-  kind: Pick<SyncedEntity, 'pulledAs' | 'tables' | 'whileUnsent'> & Partial<SyncedEntity>,
+  kind: Pick<SyncedEntity, 'label' | 'versions' | 'pulledAs' | 'tables' | 'whileUnsent'> &
+    Partial<SyncedEntity>,
 ): SyncedEntity {
   return {
     settledAs: kind.pulledAs,

@@ -11,15 +11,14 @@ import type { PlainObject } from '@/lib/values.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import type { Stores } from '@/store/types.ts';
 import { justAfter } from '../model/edit-time.ts';
+import { NO_REVISION } from '../model/merge-rules.ts';
 import type { FollowUpWriter, OutboxItemStatus } from '../model/outbox.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
 import { dateEdits } from './product-edits.ts';
 import { listWaitingChanges } from './record-queue.ts';
 import type { SyncedEntity } from './synced-entity.ts';
-import { markSyncedIn, recordsOf } from './table-records.ts';
+import { markSyncedIn } from './table-records.ts';
 
-/** The server refuses it whenever it has the record. */
-const NO_REVISION = '0';
 /** Whatever of these is in the queue goes out with the product as it then stands. */
 const WAITING: readonly OutboxItemStatus[] = ['pending', 'failed', 'parked', 'processing'];
 /** While no reply comes, each attempt adds one; the server can only hold one of the latest. */
@@ -30,6 +29,7 @@ const MAX_SENT_VERSIONS = 100;
  * to that version and sends again. So everybody's sales count, lot by lot.
  */
 export function syncedProducts(
+  usual: SyncedEntity,
   { products, syncRecords, outbox: queue }: Stores,
   outbox: FollowUpWriter,
 ): SyncedEntity {
@@ -45,7 +45,7 @@ export function syncedProducts(
   }
 
   return {
-    ...recordsOf('products', products, normalizeProduct),
+    ...usual,
     tables: ['products', 'syncRecords'],
     markSynced: markSyncedIn(products),
     storePulled: async (records) => void (await Promise.all(records.map(storeVersion))),

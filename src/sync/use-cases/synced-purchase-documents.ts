@@ -1,19 +1,17 @@
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
-import type { Stores } from '@/store/types.ts';
 import { timeOfEdit } from '../model/edit-time.ts';
 import type { FollowUpWriter } from '../model/outbox.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
-import { keyOf, purchaseDocumentsIn } from './keyed-records.ts';
+import { keyOf } from './keyed-records.ts';
+import type { RecordStore } from './kind.ts';
 import { eachOf, type SyncedEntity } from './synced-entity.ts';
-import { asSent, recordsOf } from './table-records.ts';
+import { asSent } from './table-records.ts';
 
 export function syncedPurchaseDocuments(
-  documents: Stores['xmlImportsKV'],
+  usual: SyncedEntity,
+  store: RecordStore<PurchaseDocument>,
   outbox: FollowUpWriter,
 ): SyncedEntity {
-  const store = purchaseDocumentsIn(documents);
-  const records = recordsOf<PurchaseDocument>('xmlImports', store, asSent);
-
   /** Its goods went back to the supplier: whoever corrected the invoice meanwhile didn't know. */
   async function keepReversed(document: PurchaseDocument): Promise<boolean> {
     const stored = await store.getById(keyOf(document));
@@ -26,7 +24,7 @@ export function syncedPurchaseDocuments(
   }
 
   return {
-    ...records,
+    ...usual,
     onPulledDeletion: 'ignore',
     whileUnsent: 'apply',
     storePulled: eachOf(async (record) => {
@@ -36,7 +34,7 @@ export function syncedPurchaseDocuments(
       if (!stored || givesWay(stored, document)) await store.upsert(document);
     }),
     async storeServerVersion(record) {
-      if (!(await keepReversed(asSent(record)))) await records.storeServerVersion(record);
+      if (!(await keepReversed(asSent(record)))) await usual.storeServerVersion(record);
     },
   };
 }

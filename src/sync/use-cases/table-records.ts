@@ -1,46 +1,22 @@
 import { isNonBlankText, type PlainObject, storedFields } from '@/lib/values.ts';
-import type { StoreName } from '@/store/types.ts';
+import type { Kind, RecordStore, SharedRecord } from './kind.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 
-export interface RecordStore<Entity> {
-  getById(id: string): Promise<Entity | undefined>;
-  upsert(entity: Entity): Promise<void>;
-}
-
-/** Names under which earlier versions queued changes that may still wait here; pulled ones never bear them. */
-const EARLIER_NAMES: Readonly<Record<string, readonly string[]>> = {
-  clients: ['client'],
-  animals: ['animal'],
-  encounters: ['encounter'],
-  encounterItems: ['encounteritem'],
-  vaccineRecords: ['vaccinerecord'],
-  products: ['product'],
-  services: ['service'],
-  exams: ['exam'],
-  inventoryMovements: ['inventorymovement', 'inventorymovements'],
-  purchaseOrders: ['purchaseorder', 'purchaseorders'],
-  xmlImports: ['xmlimports'],
-  suppliers: ['supplier'],
-  payableTitles: ['payabletitle'],
-  charges: ['charge'],
-  payments: ['payment'],
-  batchCloses: ['batchcloses'],
-  clientCredits: ['clientcredits'],
-  notasFiscais: ['notasfiscais'],
-  notasFiscaisItems: ['notasfiscaisitems'],
-  reproducao: ['reproducaoequina'],
-};
-
 /** How most kinds sync; the others lay over it what differs. Most tables bear the name of their kind. */
-export function recordsOf<Entity extends { id: string; updatedAt: string }>(
-  table: StoreName,
-  store: RecordStore<Entity>,
-  read: (record: PlainObject) => Entity,
-  name: string = table,
-): SyncedEntity {
+export function recordsOf<Entity extends SharedRecord>({
+  table,
+  name = table,
+  earlierNames = [],
+  label,
+  versions,
+  store,
+  read,
+}: Kind<Entity>): SyncedEntity {
   return {
+    label,
+    versions: typeof versions === 'string' ? versions : 'merged',
     pulledAs: [name],
-    settledAs: [name, ...(EARLIER_NAMES[name] ?? [])],
+    settledAs: [name, ...earlierNames],
     onPulledDeletion: 'store-as-deleted',
     whileUnsent: 'skip',
     tables: [table],

@@ -1,6 +1,6 @@
+import { kindNames } from '@/container/index.ts';
 import { formatDateTimeBR } from '@/lib/formats.ts';
 import { isAboutTexts, type SyncConflictRecord } from '@/sync/model/conflict.ts';
-import { syncEntityLabel } from '@/sync/model/kind-names.ts';
 import { Badge, Button, type ButtonTone } from '@/ui/index.ts';
 import { describeDifferences, recordName } from './readable-record.ts';
 import { acceptRemote, dismissConflict, keepLocal, type ReviewAction } from './review-actions.ts';
@@ -33,7 +33,7 @@ interface EditConflictCardProps {
 
 export function EditConflictCard({ conflict, running, onChoose }: EditConflictCardProps) {
   const { id, aggregateType, aggregateId, localRecord, remoteRevision, detectedAt } = conflict;
-  const label = syncEntityLabel(aggregateType);
+  const label = kindNames.syncEntityLabel(aggregateType);
   return (
     <SyncItem
       title={recordName(localRecord) || label}

@@ -1,5 +1,5 @@
+import { kindNames } from '@/container/index.ts';
 import { formatDateTimeBR } from '@/lib/formats.ts';
-import { syncEntityLabel } from '@/sync/model/kind-names.ts';
 import type { SyncMonitorSnapshot } from '@/sync/model/monitor.ts';
 import { Badge, type StatusTone, SurfaceCard } from '@/ui/index.ts';
 import { SyncCenterList, SyncItem } from './sync-center-list.tsx';
@@ -23,7 +23,7 @@ export function RecentConflicts({
         renderItem={({ id, entityName, syncStatus, errorMessage, updatedAt }) => (
           <SyncItem
             key={id}
-            title={syncEntityLabel(entityName)}
+            title={kindNames.syncEntityLabel(entityName)}
             state={syncStatus === 'dead_letter' ? 'Quarentena técnica' : 'Conflito aguardando revisão'}
           >
             <p>{errorMessage || formatDateTimeBR(updatedAt)}</p>

@@ -4,14 +4,14 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createEmptyReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { createEmptyPurchaseDocument } from '@/purchasing/model/document.ts';
 import type { RecordWriters } from '@/store/types.ts';
-import { createRecordWriters } from './record-writers.ts';
+import { createKinds } from './kinds.ts';
 
 let device: SyncingDevice;
 let records: RecordWriters;
 
 beforeEach(async () => {
   device = await openSyncingDevice();
-  records = createRecordWriters(device);
+  records = createKinds(device);
 });
 
 afterEach(() => {

@@ -1,29 +1,18 @@
-import { type Charge, normalizeCharge } from '@/finance/model/charge.ts';
-import { FIELDS_OF_PAYMENT } from '@/finance/model/charge-parts.ts';
-import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
-import type { Stores } from '@/store/types.ts';
-import type { OutboxWriter } from '../model/outbox.ts';
-import { takeFrom } from '../model/record-parts.ts';
-import { hasSeen, hasSeenAllOf, type StampedVersion } from '../model/version-stamps.ts';
-import { joinedRecords } from './joined-records.ts';
-import type { SyncedEntity } from './synced-entity.ts';
+import { takeFrom } from '@/sync/model/record-parts.ts';
+import { hasSeen, hasSeenAllOf, type StampedVersion } from '@/sync/model/version-stamps.ts';
+import type { Charge } from './charge.ts';
+import { FIELDS_OF_PAYMENT } from './charge-parts.ts';
+import { deriveChargeStatus } from './receivable-rules.ts';
 
 type StampedCharge = Charge & StampedVersion;
 type Versions = Record<'own' | 'servers', StampedCharge>;
-
-export function syncedCharges(stores: Stores, outbox: OutboxWriter): SyncedEntity {
-  return joinedRecords(
-    { table: 'charges', store: stores.charges, read: normalizeCharge, complete: withCorrectedTotal },
-    { stores, outbox },
-  );
-}
 
 /**
  * What is asked for is the decisive version's, as with the installments. But if that is a payment by somebody who
  * didn't know of a correction, its total is the one before it.
  */
-function withCorrectedTotal(merged: StampedCharge, versions: Versions): StampedCharge {
+export function joinChargeVersions(merged: StampedCharge, versions: Versions): StampedCharge {
   const decisive = pickDecisive(merged, versions);
   // Two devices billed the visit: neither corrected the other.
   const isSameBill = versions.own.createdAt === versions.servers.createdAt;
