@@ -178,7 +178,7 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
     },
   },
   paid: {
-    begin: inTurn(WORK.bill, WORK.pay),
+    begin: inTurn(WORK.bill, pay(150)),
     works: {
       ...{ pay: WORK.pay, giveBack: WORK.giveBack, reopen: WORK.reopen },
       billLess: inTurn(WORK.reopen, billLess),
@@ -198,6 +198,14 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
       ...{ pay: WORK.pay, payTooMuch: WORK.payTooMuch, reopenBatch: WORK.reopenBatch },
       closeApart: inTurn(WORK.pay, WORK.reopenBatch, WORK.closeBatch, closeNext),
       closeMore: inTurn(WORK.reopenBatch, addLine, save, WORK.closeBoth),
+    },
+  },
+  batchPaid: {
+    begin: inTurn(both, WORK.closeBoth, pay(300)),
+    works: {
+      ...{ pay: WORK.pay, giveBack: WORK.giveBack },
+      closeAgain: inTurn(WORK.reopenBatch, WORK.closeBoth),
+      closeLess: inTurn(WORK.reopenBatch, WORK.dropVaccine, WORK.closeBoth),
     },
   },
 };

@@ -185,13 +185,13 @@ export function uncoveredCreditOf({
   return fromCents(Math.max(0, granted - toCents(sumEffectivePayments(payments))));
 }
 
-/** Takes such credit back from the client, unless part of it is used. */
+/** Takes such credit back from the client, but for what is used of it. */
 export function withdrawUncovered(
   records: Pick<ChargeRecords, 'charge' | 'payments' | 'credits'>,
   now: string,
 ): ClientCredit[] {
   const uncovered = records.payments.length > 0 ? uncoveredCreditOf(records) : 0;
-  return uncovered > 0 ? (withdrawClientCredits(records.credits, uncovered, now) ?? []) : [];
+  return uncovered > 0 ? withdrawClientCredits(records.credits, uncovered, now) : [];
 }
 
 function paidOnCharge({ charge, payments, credits }: Omit<ChargeRecords, 'installments'>): number {

@@ -76,26 +76,26 @@ function sumUses(uses: ClientCredit['uses'] = {}): number {
   return sumMoney(Object.values(uses));
 }
 
-/**
- * Takes back credit whose money was given back. Null when the client has already used it: then nothing is left to
- * take.
- */
+/** Takes back credit that no money stands behind any more, but for what the client has used of it. */
 export function withdrawClientCredits(
   credits: readonly ClientCredit[],
   amount: number,
   now: string,
-): ClientCredit[] | null {
+): ClientCredit[] {
   let left = roundCreditAmount(amount);
-  const lowered = credits
+  return credits
     .filter((credit) => credit.status !== 'cancelled')
     .flatMap((credit) => {
       const taken = Math.min(left, roundCreditAmount(credit.amount - credit.usedAmount));
       if (taken <= 0) return [];
       left = roundCreditAmount(left - taken);
-      const remaining = withAmounts(credit, roundCreditAmount(credit.amount - taken), credit.usedAmount);
-      return { ...remaining, status: statusOfCredit(remaining), updatedAt: now };
+      return changeCreditBy(credit, -taken, now);
     });
-  return left > 0 ? null : lowered;
+}
+
+export function changeCreditBy(credit: ClientCredit, difference: number, now: string): ClientCredit {
+  const changed = withAmounts(credit, roundCreditAmount(credit.amount + difference), credit.usedAmount);
+  return { ...changed, status: statusOfCredit(changed), updatedAt: now };
 }
 
 function withAmounts(credit: ClientCredit, amount: number, usedAmount: number): ClientCredit {
@@ -107,7 +107,7 @@ function withAmounts(credit: ClientCredit, amount: number, usedAmount: number): 
   };
 }
 
-export function statusOfCredit({
+function statusOfCredit({
   amount,
   availableAmount,
 }: Pick<ClientCredit, 'amount' | 'availableAmount'>): ClientCredit['status'] {

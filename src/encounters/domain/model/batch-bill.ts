@@ -11,6 +11,7 @@ import {
   type EncounterFinancialSnapshot,
 } from '@/finance/model/charge.ts';
 import { type ChargeRecords, lastReceivedAt } from '@/finance/model/charge-balance.ts';
+import { nameCorrectionCredit } from '@/finance/model/excess-credits.ts';
 import { enteredIdOf } from '@/finance/model/moved-payments.ts';
 import { countPaidBefore, countReused, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
 import { deriveChargeStatus, isPaymentReversal } from '@/finance/model/receivable-rules.ts';
@@ -224,11 +225,11 @@ function buildCredit(
   { batchNumber, chargeId }: BatchClose,
   amount: number,
 ): ClientCredit {
-  const { visits, clientId, clientName, now } = input;
-  const cause =
-    input.reuseReopenedPayments === false ? 'não reaproveitados' : 'preservados acima do novo total';
+  const { visits, clientId, clientName, earlier, now } = input;
+  const isExcess = input.reuseReopenedPayments !== false;
+  const cause = isExcess ? 'preservados acima do novo total' : 'não reaproveitados';
   return createClientCredit({
-    id: createId('credit'),
+    id: nameCorrectionCredit(earlier, { isExcess }),
     clientId,
     clientName,
     originChargeId: chargeId ?? '',

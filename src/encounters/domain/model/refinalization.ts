@@ -1,5 +1,6 @@
 import type { Charge, EncounterFinancialSnapshot, PlannedInstallment } from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
+import { nameCorrectionCredit } from '@/finance/model/excess-credits.ts';
 import { countPaidBefore, coveredBefore, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
 import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
 import {
@@ -199,7 +200,7 @@ export function buildOverpaymentCredit(
   const excess = toCents(paidAmount) - toCents(newTotal);
   if (excess <= 0) return null;
   return createClientCredit({
-    id: createId('credit'),
+    id: nameCorrectionCredit([kept]),
     clientId: encounter.clientId,
     clientName: encounter.clientName,
     originChargeId: kept.charge.id,

@@ -86,7 +86,10 @@ export class BatchCloseReconciliation {
       await records.installments.put(installment);
     }
     const standingChargeId = group.canonicalChargeId;
-    if (standingChargeId) await this.carryPaymentsOver(charges, standingChargeId);
+    if (standingChargeId) {
+      for (const { id } of charges) await this.moveCredits(id, standingChargeId);
+      await this.carryPaymentsOver(charges, standingChargeId);
+    }
     for (const batch of batches) {
       await this.relinkEncounters(batch, standing, standingChargeId);
       await encounterRecords.audit(SYSTEM, new Date().toISOString(), {

@@ -2,13 +2,11 @@ import { findLastMover } from '@/catalog/model/last-mover.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { appendNoteLine } from '@/finance/model/batch-close.ts';
 import type { Charge } from '@/finance/model/charge.ts';
-import { balanceOfCharge, settleCharge } from '@/finance/model/charge-balance.ts';
-import { statusOfCredit } from '@/finance/model/client-credit-rules.ts';
+import { settleCharge } from '@/finance/model/charge-balance.ts';
+import { settleExcess } from '@/finance/model/excess-credits.ts';
 import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
 import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
-import { createClientCredit } from '@/finance/model/receivables.ts';
 import { groupBy } from '@/lib/group-by.ts';
-import { fromCents, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { PulledRows } from '@/store/types.ts';
 import { isRootEncounter } from '../model/animal-group.ts';
@@ -81,7 +79,7 @@ export class VisitSettlement {
 
   /** One bill stands: the batch's, or else the latest. */
   private async settleBill(visit: Encounter, now: string): Promise<void> {
-    const { charges, moveMoney } = this.deps;
+    const { stores, charges, records, moveMoney } = this.deps;
     const own = await charges.listLive(visit.id);
     const ofBatch = visit.status === 'batch_finalized' ? await charges.findOfBatch(visit) : undefined;
     const [standing] = ofBatch
@@ -99,7 +97,10 @@ export class VisitSettlement {
     }
     if (ofBatch) await this.collectPayments(visit);
     await this.followClient(visit, standing);
-    await this.creditExcess(standing.id, now);
+    const bill = await stores.charges.getById(standing.id);
+    if (!bill) return;
+    for (const credit of settleExcess(await charges.complete(bill), now))
+      await records.clientCredits.put(credit);
   }
 
   /**
@@ -146,31 +147,6 @@ export class VisitSettlement {
     if (batch && isElsewhere(batch)) await records.batchCloses.carryOver(batch.id, follow);
     for (const { id } of installments.filter(isElsewhere)) await records.installments.carryOver(id, follow);
     for (const { id } of credits.filter(isElsewhere)) await records.clientCredits.carryOver(id, follow);
-  }
-
-  /** What two people took for one bill, and exceeds it, is the client's. */
-  private async creditExcess(chargeId: string, now: string): Promise<void> {
-    const { stores, charges, records } = this.deps;
-    const charge = await stores.charges.getById(chargeId);
-    if (!charge) return;
-    const bill = await charges.complete(charge);
-    // The same on every device, and for whatever comes later.
-    const id = `credit_excess_${charge.id}`;
-    const known = bill.credits.find((credit) => credit.id === id);
-    const others = bill.credits.filter((credit) => credit !== known);
-    const balance = balanceOfCharge({ ...bill, credits: others }, now);
-    const excess = Math.max(0, toCents(balance.paidAmount) - toCents(balance.charge.totalAmount));
-    if (Math.abs(excess - toCents(known?.amount)) <= 1 || bill.payments.length === 0) return;
-    const amount = fromCents(Math.max(excess, toCents(known?.usedAmount)));
-    const availableAmount = fromCents(toCents(amount) - toCents(known?.usedAmount));
-    const { clientId, clientName, encounterId: originEncounterId } = charge;
-    const reason = 'Haver gerado por pagamentos registrados em dois aparelhos, acima do valor da cobrança.';
-    const created = createClientCredit({
-      ...{ id, clientId, clientName, originChargeId: charge.id, originEncounterId, amount, reason, now },
-    });
-    const status = statusOfCredit({ amount, availableAmount });
-    const credit = { ...created, ...known, amount, availableAmount, status };
-    await records.clientCredits.put(credit);
   }
 
   /** A line's own figures are those of the device that wrote them last; the ledger has what all of them moved. */

@@ -1,0 +1,43 @@
+import { fromCents, toCents } from '@/lib/money.ts';
+import { balanceOfCharge, type ChargeRecords } from './charge-balance.ts';
+import { changeCreditBy, sumCreditsFromCharge, withdrawClientCredits } from './client-credit-rules.ts';
+import { type ClientCredit, createClientCredit } from './receivables.ts';
+
+/*
+ * What was paid above a bill is its client's credit. Whoever corrects the bill gives it; where two people did so, or both
+ * took money for the bill, what they gave together is set right once all of it is known.
+ */
+
+const OF_EXCESS = 'credit_excess_';
+
+/** The same on every device, or two people who correct one bill would both give the credit. Each correction may give one. */
+export function nameCorrectionCredit(
+  corrected: readonly Pick<ChargeRecords, 'charge' | 'credits'>[],
+  { isExcess = true } = {},
+): string {
+  const [first = ''] = corrected.map(({ charge }) => charge.id).sort();
+  const place = corrected.flatMap(({ credits }) => credits).length + 1;
+  return `${isExcess ? OF_EXCESS : 'credit_'}${first}_${place}`;
+}
+
+/** The credits that have to change for all of them to be what exceeds the bill. What is used stays given. */
+export function settleExcess(bill: ChargeRecords, now: string): ClientCredit[] {
+  const isOfExcess = ({ id }: ClientCredit) => id.startsWith(OF_EXCESS);
+  const given = bill.credits.filter(isOfExcess);
+  const others = bill.credits.filter((credit) => !isOfExcess(credit));
+  const { charge, paidAmount } = balanceOfCharge({ ...bill, credits: others }, now);
+  const excess = Math.max(0, toCents(paidAmount) - toCents(charge.totalAmount));
+  const missing = excess - toCents(sumCreditsFromCharge(given, charge.id));
+  // A cent may be the rounding of a batch.
+  if (Math.abs(missing) <= 1 || bill.payments.length === 0) return [];
+  if (missing < 0) return withdrawClientCredits(given, fromCents(-missing), now);
+  const id = OF_EXCESS + charge.id;
+  const { clientId, clientName, encounterId: originEncounterId } = charge;
+  const reason = 'Haver gerado por pagamentos registrados em dois aparelhos, acima do valor da cobrança.';
+  const known =
+    given.find((credit) => credit.id === id) ??
+    createClientCredit({
+      ...{ id, clientId, clientName, originChargeId: charge.id, originEncounterId, amount: 0, reason, now },
+    });
+  return [changeCreditBy(known, fromCents(missing), now)];
+}
