@@ -1,3 +1,4 @@
+import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import type { PayableTitle } from '@/finance/model/payable-title.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
@@ -154,12 +155,13 @@ export class FinalizePurchaseDocumentUseCase {
   private async postLines({ document, stored, now }: Finalization, supplier: Supplier): Promise<PostedLines> {
     const { stores, records } = this.deps;
     const posted = stored?.downstreamImpact.inventoryApplied ? stored : null;
+    const movements = await stores.inventoryMovements.listByPurchase(document.documentKey);
     const lines = postPurchaseLines({
       document,
       posted,
       supplier,
       products: await this.readProducts(posted ?? document, posted === null),
-      movements: await stores.inventoryMovements.listByPurchase(document.documentKey),
+      movements,
       now,
     });
     for (const product of lines.products) {
@@ -169,9 +171,24 @@ export class FinalizePurchaseDocumentUseCase {
       await records.products.put(product);
     }
     for (const movement of lines.movements) {
+      const entry = movements.find(({ id }) => id === movement.id);
+      if (entry && entry.unitCost !== movement.unitCost) await this.correctUses(entry, movement.unitCost);
       await records.inventoryMovements.put(movement);
     }
     return lines;
+  }
+
+  /** What visits took of the goods since they came in bears the cost that was wrong. */
+  private async correctUses(entry: InventoryMovement, unitCost: number): Promise<void> {
+    const { stores, records } = this.deps;
+    const uses = (await stores.inventoryMovements.listByProductId(entry.productId)).filter(
+      (movement) =>
+        movement.sourceType === 'encounter' &&
+        movement.batchNumber === entry.batchNumber &&
+        movement.unitCost === entry.unitCost &&
+        movement.occurredAt >= entry.occurredAt,
+    );
+    for (const movement of uses) await records.inventoryMovements.put({ ...movement, unitCost });
   }
 
   /** The whole catalog only where a line may create a product, or find one by its barcode. */

@@ -1,6 +1,6 @@
 import { accessKeyOf } from '@tests/support/nfe.ts';
 import { analyzeNfe, BUYER, typeEntry, withItem } from '@tests/support/purchasing-at-work.ts';
-import { aProduct } from '@tests/support/records.ts';
+import { anEncounter, anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { describe, expect, it } from 'vitest';
 import { normalizeProduct } from '@/catalog/model/product.ts';
@@ -106,6 +106,17 @@ it('corrects a quantity after some was used, and only that', async () => {
     [-2, 'L7'],
     [10, 'L7'],
   ]);
+});
+
+it('corrects with the cost of its goods that of what visits used meanwhile', async () => {
+  const { clinic, finalized, reopened } = await openClinic();
+  const document = await finalized(await analyzeNfe(clinic, nfe(2)));
+  await clinic.encounters.upsert(anEncounter({ id: 'visit' }));
+  const item = anEncounterItem({ encounterId: 'visit', type: 'product', catalogItemId: 'soro' });
+  await clinic.encountersUseCases.mutateEncounterItem.addItem({ item });
+  await finalized(withItem(await reopened(document), 0, { conversionFactor: 5 }));
+  const movements = await clinic.inventoryMovements.listBySource('visit');
+  expect(new Set(movements.map(({ unitCost }) => unitCost))).toEqual(new Set([2]));
 });
 
 it('keeps two lines of one lot apart when the number of one is corrected', async () => {

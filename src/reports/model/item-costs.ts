@@ -30,15 +30,28 @@ export function buildInventoryCostTraces(
   movements: readonly InventoryMovement[],
   products: ReadonlyMap<string, Product>,
 ): InventoryCostTraces {
+  const taken = sumCosts(
+    movements.filter(({ movementType }) => movementType === 'OUT'),
+    (movement) => movementCostOf(movement, products.get(movement.productId)),
+  );
+  // What comes back takes along what it had cost, not what its lot costs by now.
+  return sumCosts(movements, (movement) => taken.get(lotKeyOf(movement))?.unitCost ?? 0);
+}
+
+/** By line, by the product in it, and by lot. */
+function sumCosts(
+  movements: readonly InventoryMovement[],
+  costOf: (movement: InventoryMovement) => number,
+): InventoryCostTraces {
   const sums = new Map<string, { quantity: number; totalCost: number }>();
   for (const movement of movements) {
     const { deletedAt, sourceType, sourceItemId, productId, movementType } = movement;
     const sign = deletedAt || sourceType !== 'encounter' ? 0 : (MOVEMENT_SIGNS[movementType] ?? 0);
     const quantity = positiveOrZero(movement.quantity) * sign;
-    const unitCost = movementCostOf(movement, products.get(productId));
+    const unitCost = costOf(movement);
     if (quantity === 0 || !sourceItemId || !productId || unitCost === 0) continue;
-    const encounterId = movement.encounterId || movement.sourceId;
-    for (const key of [traceKey(encounterId, sourceItemId, productId), traceKey(encounterId, sourceItemId)]) {
+    const lineKey = traceKey(movement.encounterId || movement.sourceId, sourceItemId);
+    for (const key of [lineKey, traceKey(lineKey, productId), lotKeyOf(movement)]) {
       const sum = sums.get(key) ?? { quantity: 0, totalCost: 0 };
       sums.set(key, {
         quantity: roundQuantity(sum.quantity + quantity),
@@ -52,12 +65,20 @@ export function buildInventoryCostTraces(
   );
 }
 
-function traceKey(encounterId: string, itemId: string, ...productId: readonly string[]): string {
-  return [encounterId, itemId, ...productId].join('::');
+function lotKeyOf({ sourceItemId, productId, batchNumber, ...movement }: InventoryMovement): string {
+  return traceKey(movement.encounterId || movement.sourceId, sourceItemId, productId, batchNumber);
 }
 
-/** The lot knows best; a movement stamped with the average cost gives way to what the product really cost. */
+function traceKey(...parts: readonly string[]): string {
+  return parts.join('::');
+}
+
+/**
+ * What the goods cost when they were taken: the next delivery of their lot changes no past month. On movements of earlier
+ * versions the lot knows best; one stamped with the average cost gives way to what the product really cost.
+ */
 function movementCostOf(movement: InventoryMovement, product: Product | undefined): number {
+  if (movement.deviceId && movement.unitCost > 0) return movement.unitCost;
   const lotCost = lotCostOf(product, movement.batchNumber);
   if (lotCost > 0) return lotCost;
   const [stamped, real, average] = [movement.unitCost, product?.realCost, product?.avgCost].map(

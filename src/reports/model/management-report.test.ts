@@ -1,6 +1,7 @@
 import { aCharge, anEncounter, anEncounterItem, aPayment, aProduct } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
-import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
+import { normalizeProductBatch } from '@/catalog/model/batches.ts';
+import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import { createClientCredit } from '@/finance/model/receivables.ts';
 import { buildManagementReport } from './management-report.ts';
 import type { ReportInput, ReportPeriod } from './report.ts';
@@ -209,7 +210,11 @@ it('finds the money of a visit that has nothing but kilometres', () => {
   expect(report({ ...input, charges: [] }).summary).toMatchObject({ netRevenue: 25, unbilledAmount: 25 });
 });
 
-const bottle = aProduct({ id: 'bottle', name: 'Flunixin 50 mL', realCost: 80, avgCost: 80 });
+const dearerByNow = normalizeProductBatch({ batchNumber: 'L1', unitCost: 120 }, '');
+const bottle = aProduct({
+  ...{ id: 'bottle', name: 'Flunixin 50 mL', realCost: 80, avgCost: 80 },
+  batches: [dearerByNow],
+});
 const sold = anEncounterItem({
   id: 'sold',
   encounterId: 'visit',
@@ -220,18 +225,19 @@ const sold = anEncounterItem({
   quantity: 10,
   saleUnitConversionFactorToBase: 50,
 });
-const taken: Partial<InventoryMovement> = {
-  productId: 'bottle',
-  movementType: 'OUT',
-  sourceType: 'encounter',
-  sourceItemId: 'sold',
-  encounterId: 'visit',
-  quantity: 0.2,
-  unitCost: 80,
-};
+const moved = (movementType: string, quantity: number, unitCost: number) =>
+  normalizeInventoryMovement({
+    ...{ movementType, quantity, unitCost, productId: 'bottle', batchNumber: 'L1', deviceId: 'phone' },
+    ...{ sourceType: 'encounter', sourceItemId: 'sold', encounterId: 'visit' },
+  });
 
 it.each([
-  ['its movement', { inventoryMovements: [taken as InventoryMovement] }, 'inventoryCostCount'],
+  ['what was taken', { inventoryMovements: [moved('OUT', 0.2, 80)] }, 'inventoryCostCount'],
+  [
+    'what was taken and not returned',
+    { inventoryMovements: [moved('REVERSAL', 0.3, 120), moved('OUT', 0.5, 80)] },
+    'inventoryCostCount',
+  ],
   ['the catalog', {}, 'catalogCostFallbackCount'],
 ])('costs ten millilitres a fifth of their bottle, by %s', (_name, input, source) => {
   const { rows } = report({ ...input, encounterItems: [sold], products: [bottle] });
