@@ -47,13 +47,14 @@ it('lists the late ones first, each owner of a shared animal, and a visit billed
   expect(late.map(({ id }) => id)).toEqual(['late']);
 });
 
-it('calls an installment overdue that nobody has stored since it fell due', () => {
+it('calls an installment overdue that nobody has stored since it fell due, and not the others', () => {
   const charge = aCharge({ batchCloseId: 'batch' });
   const installments = ['2026-02-01', '2999-01-01'].map((dueAt, index) =>
     anInstallment({ id: dueAt, installmentNumber: index + 1, amount: 50, dueAt, status: 'open' }),
   );
   const row = buildReceivableRow(balanceOfCharge({ charge, installments, payments: [], credits: [] }), visit);
   expect(row.batchTexts?.status).toBe('1 vencida · 1 em aberto');
+  expect(computeReceivablesSummary([row], [])).toMatchObject({ totalOverdue: 50, countOverdue: 1 });
 });
 
 it('counts as received this month what came in this month, and credit only once', () => {

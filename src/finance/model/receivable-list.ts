@@ -38,8 +38,12 @@ export interface ReceivablesSummary {
 }
 
 /** By the present day, not by that on which the list was read: it may stay open overnight. */
-export function isReceivableOverdue({ owedSince }: Pick<ReceivableRow, 'owedSince'>, today: string): boolean {
-  return owedSince !== null && owedSince < today;
+export function isReceivableOverdue(row: ReceivableRow, today: string): boolean {
+  return listLateParts(row, today).length > 0;
+}
+
+function listLateParts({ openParts }: ReceivableRow, today: string) {
+  return openParts.filter(({ dueDay }) => dueDay !== '' && dueDay < today);
 }
 
 /**
@@ -113,16 +117,13 @@ export function computeReceivablesSummary(
   );
   const received = listEffectivePayments(ofThisMonth).filter((payment) => receivedAmountOf(payment) > 0);
   return {
-    totalPending: sumRemaining(open),
-    totalOverdue: sumRemaining(overdue),
+    totalPending: sumMoney(open.map(({ remaining }) => remaining)),
+    // Of a bill in installments only those that are late, as on the dashboard.
+    totalOverdue: sumMoney(overdue.flatMap((row) => listLateParts(row, today)).map(({ amount }) => amount)),
     // Less what was given back, also of earlier months, as on the dashboard and in the cash book.
     totalPaid: sumMoney(ofThisMonth.map(receivedAmountOf)),
     countPending: open.length,
     countOverdue: overdue.length,
     countPaid: new Set(received.map(({ chargeId }) => chargeId)).size,
   };
-}
-
-function sumRemaining(rows: readonly ReceivableRow[]): number {
-  return sumMoney(rows.map(({ remaining }) => remaining));
 }

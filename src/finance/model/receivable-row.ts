@@ -5,7 +5,7 @@ import { foldSearchText } from '@/lib/search-text.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { BatchClose } from './batch-close.ts';
 import type { Charge } from './charge.ts';
-import type { ChargeBalance } from './charge-balance.ts';
+import { type ChargeBalance, openPartOf } from './charge-balance.ts';
 import {
   formatInstallmentDueSummary,
   formatInstallmentPlanSummary,
@@ -38,8 +38,8 @@ export interface ReceivableRow
   status: ChargeStatus;
   /** Of the next installment that is still owed. */
   dueAt: string | null;
-  /** The first day on which something that is still owed fell due. Whether that is past changes by the day. */
-  owedSince: string | null;
+  /** What is still owed, and from which day on it is late. Whether that is past changes by the day. */
+  openParts: readonly { dueDay: string; amount: number }[];
   /** The visit's name and the client's, folded: made at each letter, it would hold up the typing. */
   searchText: string;
   /** Of a batch's installments. */
@@ -73,8 +73,10 @@ export function buildReceivableRow(balance: ChargeBalance, visit: VisitName | un
     remaining: projection.remainingAmount,
     status: charge.status,
     dueAt: projection.nextOutstandingDueAt ?? charge.dueAt,
-    owedSince:
-      projection.outstandingInstallments.map(({ dueAt }) => dueAt.trim().slice(0, 10)).find(Boolean) ?? null,
+    openParts: projection.outstandingInstallments.map((installment) => ({
+      dueDay: installment.dueAt.trim().slice(0, 10),
+      amount: openPartOf(installment),
+    })),
     batchTexts: isBatch
       ? {
           plan: formatInstallmentPlanSummary(installments),

@@ -4,7 +4,11 @@ import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aCharge, aClient, anEncounter, anInstallment, aPayment } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it, vi } from 'vitest';
-import { buildReceivableRows, computeReceivablesSummary } from '@/finance/model/receivable-list.ts';
+import {
+  buildReceivableRows,
+  computeReceivablesSummary,
+  isReceivableOverdue,
+} from '@/finance/model/receivable-list.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { computeReceivablesAging } from '../model/receivables-aging.ts';
 
@@ -37,6 +41,7 @@ it.each(SEEDS)('names the same debts and the same money as the receivables, seed
       received: day.revenueThisMonth,
       open: day.pendingChargesTotal,
       overdue: day.overdueDebts.map(({ id }) => id).sort(),
+      late: day.overdueChargesTotal,
       aged: aging.totalOpen,
     },
     told,
@@ -44,9 +49,10 @@ it.each(SEEDS)('names the same debts and the same money as the receivables, seed
     received: summary.totalPaid,
     open: summary.totalPending,
     overdue: rows
-      .filter(({ owedSince }) => owedSince !== null && owedSince < todayLocalDate())
+      .filter((row) => isReceivableOverdue(row, todayLocalDate()))
       .map(({ id }) => id)
       .sort(),
+    late: summary.totalOverdue,
     aged: summary.totalPending,
   });
 });
