@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test';
 import { DEVELOPMENT_ORIGIN } from '@tests/support/clinic-browser/address.ts';
-import { press } from './page-parts.ts';
+import { button, press } from './page-parts.ts';
 
 const FORM = `${DEVELOPMENT_ORIGIN}/tests/browser/record-form.html`;
 
@@ -43,12 +43,16 @@ test('a form that closes after its save takes no more words meanwhile, and keeps
   await press(page, 'Salvar');
   await expect(note(page, 1)).not.toBeEditable();
   await press(page, 'Recusar');
-  await expect(note(page, 1)).toBeFocused();
-  await expect(note(page, 1)).toHaveAccessibleDescription('Recusado.');
+  await expect(note(page, 2)).toBeFocused();
+  await expect(note(page, 2)).toHaveAccessibleDescription('Recusado.');
   await press(page, 'Salvar');
-  await press(page, 'Recusar');
-  await expect(note(page, 1)).toBeFocused();
-  await note(page, 1).fill('Tosse seca');
+  // The second click of somebody who clicks everything twice.
+  await page.mouse.down();
+  await button(page, 'Recusar').press('Enter');
+  await page.evaluate(() => new Promise((seen) => requestAnimationFrame(() => requestAnimationFrame(seen))));
+  await page.mouse.up();
+  await expect(note(page, 2)).toBeFocused();
+  await note(page, 2).fill('Febre');
   await expect(page.getByText('Recusado.')).toHaveCount(0);
 
   // Without a name nothing is kept: it may be a password.

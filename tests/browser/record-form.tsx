@@ -31,7 +31,7 @@ function LongForm({ typed }: { typed: unknown }) {
       setSent((earlier) => [...earlier, JSON.stringify(changes)]);
       return answer(async () => {
         const error = await new Promise<string | undefined>((end) => setRunning({ end }));
-        refuseErrors({ 'Nota 1': error });
+        refuseErrors({ 'Nota 2': error });
         return {};
       });
     }, 'Falhou.');

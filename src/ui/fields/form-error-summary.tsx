@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { focusFirstInvalidFieldNear, runAfterTwoFrames } from '../focus/focus.ts';
+import { useSteadyMessage } from './steady-message.ts';
 
 export interface FormErrorSummaryProps<Field extends string> {
   /** From field name to message; empty messages don't count. */
@@ -11,8 +12,9 @@ export function FormErrorSummary<Field extends string>(props: FormErrorSummaryPr
   const { errors, title = 'Revise os campos obrigatórios' } = props;
   const summary = useRef<HTMLDivElement>(null);
   const shown = useRef<readonly string[]>([]);
-  const messages = Object.values<string | null | undefined>(errors).filter(isMessage);
-  const text = messages.join(' ');
+  // Together with the fields' own messages: before them it would find no wrong field to lead to.
+  const text = useSteadyMessage(Object.values<string | null | undefined>(errors).filter(Boolean).join('\n'));
+  const messages = text === '' ? [] : text.split('\n');
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the list is new at each render, its text is not
   useEffect(() => {
@@ -36,11 +38,7 @@ export function FormErrorSummary<Field extends string>(props: FormErrorSummaryPr
       tabIndex={-1}
     >
       <strong>{title}</strong>
-      {` Formulário contém ${messages.length} ${messages.length === 1 ? 'erro' : 'erros'}. ${text}`}
+      {` Formulário contém ${messages.length} ${messages.length === 1 ? 'erro' : 'erros'}. ${messages.join(' ')}`}
     </div>
   );
-}
-
-function isMessage(message: string | null | undefined): message is string {
-  return Boolean(message);
 }

@@ -1,12 +1,13 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 
 let isPressed = false;
 const waiting = new Set<() => void>();
 
 if (typeof document !== 'undefined') {
   document.addEventListener('mousedown', () => setPressed(true), true);
-  // The click follows at once, and goes to whatever lies there by then.
+  // The click follows at once, and goes to whatever lies there by then. A press that was dragged away has none.
   document.addEventListener('mouseup', () => setTimeout(() => setPressed(false)), true);
+  document.addEventListener('click', () => setPressed(false), true);
   document.addEventListener('dragend', () => setPressed(false), true);
 }
 
@@ -21,7 +22,7 @@ function setPressed(pressed: boolean): void {
  * A field's message, which changes only after a click that is under way. Whoever leaves the field for the button below
  * would otherwise press where the button was before the message moved it, and nothing would happen.
  */
-export function useSteadyMessage(message: ReactNode): ReactNode {
+export function useSteadyMessage<Message>(message: Message): Message {
   const [shown, setShown] = useState(message);
   useEffect(() => {
     const show = () => setShown(message);
