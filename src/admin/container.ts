@@ -56,7 +56,7 @@ function buildBackupUseCases({ stores }: Foundation, surroundings: BackupSurroun
       replaceAllRows,
       files: { listBlobKeys, getStoredBlob, putStoredBlob, deleteBlob },
     }),
-    loadStoreCounts: () => loadStoreCounts(countAllRows),
+    loadStoreCounts: () => loadStoreCounts(countAllRows, kindNames),
   };
 }
 

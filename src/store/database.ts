@@ -1,11 +1,8 @@
 import Dexie, { type DexieOptions, type Table } from 'dexie';
 import type { IndexedDbRuntime } from './indexed-db.ts';
-import type { StoreRows } from './rows.ts';
-import { DATABASE_SCHEMA, type StoreName } from './tables.ts';
+import { DATABASE_SCHEMA, DATABASE_VERSION, type StoreName, type StoreRows } from './tables.ts';
 
 export const DATABASE_NAME = 'OstrelVidoda';
-/** Dexie tells the browser ten times this number. */
-export const DATABASE_VERSION = 32;
 
 /** What happened to the database outside this tab. */
 export type DatabaseTakeover = 'upgraded' | 'deleted';

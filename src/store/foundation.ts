@@ -5,32 +5,17 @@ import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import type { OutboxWriter } from '@/sync/model/outbox.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
-import type { StoreRows } from './rows.ts';
 import type { Stores } from './stores.ts';
+import type { StoreRows } from './tables.ts';
+
+/** No other device has their rows, or these arrive in ways of their own. */
+type OtherTable =
+  | ('auditEvents' | 'outbox' | 'syncRecords' | 'users' | 'authSessions' | 'roles' | 'permissions')
+  | ('rolePermissions' | 'userRoleAssignments' | 'userPermissionExceptions' | 'fiscalConfigs')
+  | ('company' | 'catalogs' | 'appState' | 'xmlImports' | 'reproducaoFichas' | 'stockLocations');
 
 /** What people change and all devices of the clinic share. */
-type SharedTable =
-  | 'clients'
-  | 'animals'
-  | 'encounters'
-  | 'encounterItems'
-  | 'vaccineRecords'
-  | 'prescriptions'
-  | 'serviceRecords'
-  | 'exams'
-  | 'inventoryMovements'
-  | 'purchaseOrders'
-  | 'suppliers'
-  | 'payableTitles'
-  | 'charges'
-  | 'payments'
-  | 'installments'
-  | 'batchCloses'
-  | 'clientCredits'
-  | 'notasFiscais'
-  | 'notasFiscaisItems';
-
-interface SharedRecords extends Pick<StoreRows, SharedTable> {
+interface SharedRecords extends Omit<StoreRows, OtherTable> {
   products: Product;
   hospitalizations: Hospitalization;
   reproductionFichas: ReproductionFicha;

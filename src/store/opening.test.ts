@@ -1,8 +1,8 @@
 import Dexie from 'dexie';
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
-import { DATABASE_NAME, DATABASE_VERSION, type DatabaseTakeover } from './database.ts';
-import { DATABASE_SCHEMA } from './tables.ts';
+import { DATABASE_NAME, type DatabaseTakeover } from './database.ts';
+import { DATABASE_SCHEMA, DATABASE_VERSION } from './tables.ts';
 import { SCHEMA_HISTORY } from './upgrades/history.ts';
 
 /** The store of one more window of the application: modules of its own over the same databases. */

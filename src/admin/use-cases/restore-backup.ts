@@ -15,7 +15,7 @@ import { isUnsentChange, queueAnew } from '@/sync/model/restored-change.ts';
 import type { BackupContents, BackupFileEntry, OpenedFile } from '../model/backup-contents.ts';
 import { openBackupFile } from './open-backup.ts';
 import { listRecordedFiles } from './recorded-files.ts';
-import { BACKUP_STORE_LABELS } from './store-labels.ts';
+import { labelOfStore } from './store-labels.ts';
 
 export interface BackupRestoreDependencies {
   audit: Pick<Stores['audit'], 'append'>;
@@ -93,7 +93,7 @@ export class BackupRestore {
       rows.products = rows.products.map((row) => restoreProduct(row, unsentProducts.has(String(row['id']))));
       const missingFiles = await this.countMissingFiles(rows, files);
       const losses = Object.entries(leftOut).map(([name, count]) => ({
-        label: BACKUP_STORE_LABELS[name as StoreName],
+        label: labelOfStore(name, this.deps.kindNames),
         count,
       }));
       if (missingFiles > 0) losses.push({ label: 'Arquivos de anexo', count: missingFiles });

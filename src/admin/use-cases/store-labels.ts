@@ -1,7 +1,8 @@
+import { isKeyOf } from '@/lib/stored-values.ts';
 import type { StoreName } from '@/store/types.ts';
+import type { KindNames } from '@/sync/model/kind-names.ts';
 
-/** The tables as people know them. */
-export const BACKUP_STORE_LABELS: Readonly<Record<StoreName, string>> = {
+const BACKUP_STORE_LABELS = {
   clients: 'Clientes',
   animals: 'Animais',
   encounters: 'Atendimentos',
@@ -39,4 +40,9 @@ export const BACKUP_STORE_LABELS: Readonly<Record<StoreName, string>> = {
   fiscalConfigs: 'Config. Fiscal',
   clientCredits: 'Créditos de Cliente',
   stockLocations: 'Locais de Estoque',
-};
+} satisfies Partial<Record<StoreName, string>>;
+
+/** The table as people know it; else what one of its records is called. */
+export function labelOfStore(name: string, kindNames: KindNames): string {
+  return isKeyOf(BACKUP_STORE_LABELS, name) ? BACKUP_STORE_LABELS[name] : kindNames.syncEntityLabel(name);
+}

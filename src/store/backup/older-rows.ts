@@ -1,6 +1,5 @@
 import type { PlainObject } from '@/lib/values.ts';
-import { DATABASE_VERSION } from '../database.ts';
-import { mapStores } from '../tables.ts';
+import { DATABASE_VERSION, mapStores } from '../tables.ts';
 import { UPGRADE_REPAIRS } from '../upgrade-repairs.ts';
 import { SCHEMA_HISTORY } from '../upgrades/history.ts';
 import { RowsInMemory } from '../upgrades/rows-in-memory.ts';

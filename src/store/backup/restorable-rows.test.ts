@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest';
-import { DATABASE_VERSION } from '../database.ts';
-import { BACKUP_STORE_NAMES } from '../tables.ts';
+import { BACKUP_STORE_NAMES, DATABASE_VERSION } from '../tables.ts';
 import { prepareRestorableRows, refusalOfStores } from './restorable-rows.ts';
 
 type Stores = Record<string, object[]>;

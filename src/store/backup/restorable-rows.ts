@@ -1,7 +1,12 @@
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, type PlainObject } from '@/lib/values.ts';
-import { DATABASE_VERSION } from '../database.ts';
-import { BACKUP_STORE_KEY_FIELD, BACKUP_STORE_NAMES, mapStores, type StoreName } from '../tables.ts';
+import {
+  BACKUP_STORE_KEY_FIELD,
+  BACKUP_STORE_NAMES,
+  DATABASE_VERSION,
+  mapStores,
+  type StoreName,
+} from '../tables.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { BackupRows } from './all-rows.ts';
 import { leaveOutOrphans } from './leave-out-orphans.ts';

@@ -2,9 +2,8 @@ import type { Table } from 'dexie';
 import { getDatabase } from '../database.ts';
 import type { EntityMapper } from '../mappers.ts';
 import { readPages } from '../row-pages.ts';
-import type { StoreRows } from '../rows.ts';
 import { listRowsOfAny } from '../rows-of-any.ts';
-import type { IndexName, StoreName } from '../tables.ts';
+import type { IndexName, StoreName, StoreRows } from '../tables.ts';
 import { readTogether } from '../transactions.ts';
 
 export interface PageRequest<Name extends StoreName> {

@@ -1,7 +1,6 @@
 import type { Table } from 'dexie';
 import { getDatabase } from '../database.ts';
-import type { StoreRows } from '../rows.ts';
-import type { StoreName } from '../tables.ts';
+import type { StoreName, StoreRows } from '../tables.ts';
 
 type SecurityStoreName = Extract<
   StoreName,

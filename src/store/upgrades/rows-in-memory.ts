@@ -1,7 +1,6 @@
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { type PlainObject, storedFields } from '@/lib/values.ts';
-import type { StoreRows } from '../rows.ts';
-import { BACKUP_STORE_KEY_FIELD, isStoreName, type StoreName } from '../tables.ts';
+import { BACKUP_STORE_KEY_FIELD, isStoreName, type StoreName, type StoreRows } from '../tables.ts';
 import { textOr } from './stored-values.ts';
 import type { UpgradeTable, UpgradeTransaction } from './transaction.ts';
 

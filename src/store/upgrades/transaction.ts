@@ -1,6 +1,5 @@
 import type { Stored } from '@/lib/values.ts';
-import type { StoreRows } from '../rows.ts';
-import type { IndexName, StoreName } from '../tables.ts';
+import type { IndexName, StoreName, StoreRows } from '../tables.ts';
 
 /** A row as an earlier version, an import or another device left it: known fields, unknown contents. */
 export type StoredRow<Name extends StoreName> = Stored<StoreRows[Name]>;

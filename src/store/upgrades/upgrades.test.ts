@@ -1,7 +1,8 @@
 import Dexie from 'dexie';
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
 import { expect, it } from 'vitest';
-import { DATABASE_VERSION, LocalDatabase } from '../database.ts';
+import { LocalDatabase } from '../database.ts';
+import { DATABASE_VERSION } from '../tables.ts';
 import { UPGRADE_REPAIRS } from '../upgrade-repairs.ts';
 import { declareUpgrades } from './declare-upgrades.ts';
 import { SCHEMA_HISTORY } from './history.ts';

@@ -1,6 +1,5 @@
 import type { User } from '@/identity/model/user.ts';
-import type { StoreRows } from '@/store/rows.ts';
-import type { StoreName } from '@/store/tables.ts';
+import type { StoreName, StoreRows } from '@/store/tables.ts';
 import type { Catalog } from './catalog.ts';
 import type { SeededRandom } from './random.ts';
 
