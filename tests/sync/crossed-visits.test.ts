@@ -109,6 +109,17 @@ const inTurn =
     for (const work of works) await work(clinic, visit);
   };
 
+/** Each person takes another animal of the client into the visit, and vaccinates it. */
+const takeIn =
+  (animal: string): Work =>
+  async (clinic, visit) => {
+    const animalId = `${animal} ${visit}`;
+    const dose = { id: `dose ${animalId}`, encounterId: visit, animalId, unitPrice: 50, totalPrice: 50 };
+    const item = anEncounterItem({ ...dose, type: 'product', catalogItemId: visit });
+    await done(clinic.encountersUseCases.mutateEncounterItem.addItem({ item }));
+    return save(clinic, visit, { animalIds: [visit, animalId], animalNames: ['', animal] });
+  };
+
 /** What somebody does to a visit of R$ 150, a third of it a vaccine. Each has a client, an animal and a vaccine of its own. */
 const WORK = {
   write: (clinic, visit) => save(clinic, visit, { 'clinicalRecord.anamnesis': 'Mancando' }),
@@ -123,6 +134,8 @@ const WORK = {
     await done(clinic.encountersUseCases.mutateEncounterItem.deleteItem({ ...by, item }));
     return save(clinic, visit);
   },
+  takeFoal: takeIn('foal'),
+  takeStallion: takeIn('stallion'),
   changeClient: (clinic, visit) => save(clinic, visit, { clientId: `other ${visit}`, clientName: 'Bia' }),
   send: ({ encountersUseCases }, encounterId) =>
     done(encountersUseCases.sendEncounterToBatch.execute({ ...by, encounterId })),
@@ -163,7 +176,8 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
     begin: async () => {},
     works: {
       ...{ write: WORK.write, addLine: WORK.addLine, vaccinateMore: WORK.vaccinateMore },
-      ...{ dropVaccine: WORK.dropVaccine, changeClient: WORK.changeClient, send: WORK.send },
+      ...{ dropVaccine: WORK.dropVaccine, takeFoal: WORK.takeFoal, takeStallion: WORK.takeStallion },
+      ...{ changeClient: WORK.changeClient, send: WORK.send },
       ...{ cancel: WORK.cancel, bill: WORK.bill, billMore, closeAlone },
     },
   },
@@ -221,7 +235,8 @@ const ALL = Object.entries(STATES).flatMap(([state, { begin, works }]) =>
 async function open({ container, records }: Program, visit: string, begin: Work): Promise<void> {
   await records.clients.change(visit, () => aClient({ id: visit }));
   await records.clients.change(`other ${visit}`, () => aClient({ id: `other ${visit}`, name: 'Bia' }));
-  await records.animals.change(visit, () => anAnimal({ id: visit, clientId: visit }));
+  for (const id of [visit, `foal ${visit}`, `stallion ${visit}`])
+    await records.animals.change(id, () => anAnimal({ id, clientId: visit }));
   const vaccine = { id: visit, name: 'Raiva', formaFarmaceutica: 'vacina' } as const;
   await records.products.change(visit, () => aProduct(vaccine));
   for (const id of [visit, `next ${visit}`]) {

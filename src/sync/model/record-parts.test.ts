@@ -15,11 +15,12 @@ interface Visit {
   notes: Record<string, string>;
   signs: Record<string, Record<string, string>>;
   files: { id: string }[];
+  horses: string[];
   fieldHlc?: Record<string, string>;
 }
 
 const PARTS: RecordParts = {
-  entries: ['notes', 'signs', 'files'],
+  entries: ['notes', 'signs', 'files', 'horses'],
   texts: ['notes'],
   together: [['status', 'closedAt']],
 };
@@ -30,6 +31,7 @@ const OPENED: Visit = {
   notes: { exam: '', history: 'Mancando' },
   signs: {},
   files: [{ id: 'a' }, { id: 'b' }],
+  horses: ['a', 'b'],
 };
 
 /** What two people make of the same visit. */
@@ -42,10 +44,10 @@ const MEETINGS: readonly [string, Partial<Visit>, Partial<Visit>, Partial<Visit>
     { signs: { estrela: { pulse: '40', heat: '38,5' } } },
   ],
   [
-    'a file added and another removed',
-    { files: [{ id: 'a' }, { id: 'b' }, { id: 'c' }] },
-    { files: [{ id: 'b' }] },
-    { files: [{ id: 'b' }, { id: 'c' }] },
+    'a file and a horse added, and others removed',
+    { files: [{ id: 'a' }, { id: 'b' }, { id: 'c' }], horses: ['a', 'b', 'c'] },
+    { files: [{ id: 'b' }], horses: ['b'] },
+    { files: [{ id: 'b' }, { id: 'c' }], horses: ['b', 'c'] },
   ],
   [
     'fields that belong together',

@@ -4,7 +4,7 @@ import { addStamp, hasSeen, latestStamp, type PartStamps, type StampedVersion } 
 
 /** What counts one by one when two versions of a record meet; every other field is a part of its own. */
 export interface RecordParts {
-  /** Lists and tables of which each entry is a part: an encounter's attachments, its notes. */
+  /** Lists and tables of which each entry is a part: an encounter's attachments, its notes, its animals. */
   readonly entries: readonly string[];
   /** Those lists of which each field of an entry counts for itself. */
   readonly lines?: readonly string[];
@@ -219,7 +219,9 @@ function pick(fields: PlainObject, read: (name: string) => unknown): PlainObject
 
 function byId(entries: unknown): PlainObject {
   if (!Array.isArray(entries)) return asPlainObject(entries);
-  return Object.fromEntries(entries.filter(isPlainObject).map((entry) => [String(entry['id']), entry]));
+  return Object.fromEntries(
+    entries.map((entry) => [String(isPlainObject(entry) ? entry['id'] : entry), entry]),
+  );
 }
 
 export function isText(name: string, { texts, entries }: RecordParts): boolean {

@@ -4,12 +4,14 @@ import { splitEncounterByAnimal } from './animal-group.ts';
 import { toSentAttachment } from './attachment-upload.ts';
 import type { Encounter } from './encounter.ts';
 import { FIELDS_OF_STATUS } from './encounter-parts.ts';
+import { joinAnimals } from './joined-animals.ts';
 import { joinFiles } from './joined-files.ts';
 
 type Versions = Readonly<Record<'own' | 'servers', Encounter>>;
 
 export function joinEncounterVersions(merged: Encounter, versions: Versions): Encounter {
-  const visit = { ...keepBilled(merged, versions), attachments: joinFiles(merged, versions) };
+  const joined = joinAnimals(keepBilled(merged, versions), [versions.servers, versions.own]);
+  const visit = { ...joined, attachments: joinFiles(merged, versions) };
   // It follows from the animals, which may have come from either.
   return { ...visit, groupMeta: splitEncounterByAnimal(visit).rootEncounter.groupMeta };
 }

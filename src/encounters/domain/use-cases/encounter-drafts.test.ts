@@ -28,6 +28,14 @@ it('keeps what others wrote since the form was opened, and leaves a finalised vi
   });
 });
 
+it('keeps each animal that was taken into the visit meanwhile, with its name, and brings back none', async () => {
+  await clinic.encounters.upsert({ ...visit, animalIds: ['b', 'c'], animalNames: ['Trovão', 'Lua'] });
+  const encounter = { ...visit, animalIds: ['a', 'd'], animalNames: ['Estrela', 'Sol'] };
+  expect(await persistEncounterDraft.execute({ encounter, editedFrom: visit, actor })).toMatchObject({
+    encounter: { animalIds: ['d', 'c'], animalNames: ['Sol', 'Lua'] },
+  });
+});
+
 it('does not replace a text that nobody has read', async () => {
   await clinic.encounters.upsert(noted(visit, { diagnosis: 'Cólica' }));
   const encounter = noted(visit, { diagnosis: 'Laminite' });

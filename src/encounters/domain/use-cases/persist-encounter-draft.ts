@@ -7,6 +7,7 @@ import { withAnimalClinicalSnapshots } from '../model/animal-clinical-snapshots.
 import { splitEncounterByAnimal } from '../model/animal-group.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { ENCOUNTER_PARTS } from '../model/encounter-parts.ts';
+import { joinAnimals } from '../model/joined-animals.ts';
 import {
   canChangeResponsibleVeterinarian,
   type ResponsibleChangeRights,
@@ -144,7 +145,9 @@ function mergeTyped(
   stored: Encounter | undefined,
   now: string,
 ): Encounter {
-  const merged = stored ? layChangesOver(stored, { opened: editedFrom, typed }, ENCOUNTER_PARTS) : typed;
+  const merged = stored
+    ? joinAnimals(layChangesOver(stored, { opened: editedFrom, typed }, ENCOUNTER_PARTS), [stored, typed])
+    : typed;
   const { rootEncounter } = splitEncounterByAnimal({
     ...merged,
     // Two windows that save the same draft each bring a number of their own.
