@@ -89,7 +89,7 @@ it('resets a password with the code from the console, once and within the hour',
 });
 
 it('asks for the second step, accepts each code once, and lets an administrator turn it off', async () => {
-  const { clock, office, stable, registration } = await openClinic();
+  const { clock, printed, office, stable, registration } = await openClinic();
   const salt = Buffer.from('0123456789abcdef');
   const recoveryHash = pbkdf2Sync('ABCDEF23', salt, 100_000, 32, 'sha256').toString('base64');
   // Secret, times and codes are those of RFC 6238.
@@ -113,6 +113,12 @@ it('asks for the second step, accepts each code once, and lets an administrator 
   expect(await signIn('081804')).toMatchObject(codeWanted);
   expect(await signIn('abcd-ef23')).toMatchObject({ totp: { recoveryHashes: [] } });
   expect(await signIn('abcd-ef23')).toMatchObject(codeWanted);
+
+  // Whoever reads her mail gets neither a key nor her secret.
+  await stable.call('/auth/password-reset/request', { login: 'ana' });
+  const reset = { token: printed.at(-1)?.split(': ').at(-1), newPassword: TEST_PASSWORD };
+  const answer = await stable.call('/auth/password-reset/confirm', reset);
+  expect(answer).toEqual({ ...codeWanted, error: expect.stringMatching(/^Senha redefinida\./) });
 
   const disable = (device: TestDevice, password: string) =>
     device.call('/auth/totp/disable', { password, targetUserId: registration.session.user.id });

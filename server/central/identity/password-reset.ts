@@ -38,5 +38,8 @@ async function confirmReset(identity: Identity, body: PlainObject) {
     throw new Refusal('Código de recuperação inválido ou vencido. Peça outro.');
   }
   const changed = accounts.saveEdit({ ...account, passwordHash, reset: null, mustChangePassword: false });
-  return openSession(identity, changed, readStringField(body, 'deviceId'));
+  if (!changed.twoStep) return openSession(identity, changed, readStringField(body, 'deviceId'));
+  // Reading the person's mail is one step. Neither a key nor the secret of the other may go out for it.
+  const error = 'Senha redefinida. Entre com a nova senha e o código do aplicativo autenticador.';
+  return { success: false, requiresTotp: true, error };
 }

@@ -2,7 +2,7 @@ import { getOrCreateDeviceId, getStoredTenantId, hasLocalDeviceKey } from '@/pla
 import { readPlatformOnline } from '@/platform/network-status.ts';
 import { requestSync } from '@/platform/window-events.ts';
 import type { RemoteIdentity } from '../model/remote-identity.ts';
-import { CLEARED_TOTP_FIELDS, type User } from '../model/user.ts';
+import type { User } from '../model/user.ts';
 import type { ClinicBinding } from './clinic-binding.ts';
 import type { OfflineAccounts } from './offline-accounts.ts';
 
@@ -46,8 +46,7 @@ export class DeviceProvisioning {
       password,
       keepAccount: async (isFirstClinic) => {
         if (reply.session.user.id === user.id) return user;
-        const options = { withoutTotp: CLEARED_TOTP_FIELDS, isFirstClinic };
-        return offlineAccounts.seedRemoteUserForOfflineLogin(reply, password, options);
+        return offlineAccounts.seedRemoteUserForOfflineLogin(reply, password, isFirstClinic);
       },
     });
     if (!bound) return unchanged;

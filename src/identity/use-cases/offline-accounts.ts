@@ -1,7 +1,7 @@
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import type { RemoteSignIn } from '../model/identity-api.ts';
 import { toOfflineUser, toTotpFields } from '../model/server-account.ts';
-import type { TotpFields, User } from '../model/user.ts';
+import { CLEARED_TOTP_FIELDS, type User } from '../model/user.ts';
 import type { AccountRecords } from './account-records.ts';
 import { newPasswordFields } from './passwords.ts';
 
@@ -9,13 +9,6 @@ export interface OfflineAccountsDependencies {
   users: Stores['users'];
   accounts: AccountRecords;
   transaction: TransactionRunner;
-}
-
-export interface OfflineAccountOptions {
-  /** The two-step fields for a reply that names none. */
-  withoutTotp: Partial<TotpFields>;
-  /** The device belonged to none so far. */
-  isFirstClinic: boolean;
 }
 
 /** Accounts that the server has let in, kept so that the same password opens this device without a network. */
@@ -29,13 +22,13 @@ export class OfflineAccounts {
   async seedRemoteUserForOfflineLogin(
     { session, totp }: RemoteSignIn,
     password: string,
-    { withoutTotp, isFirstClinic }: OfflineAccountOptions,
+    isFirstClinic: boolean,
   ): Promise<User> {
     const { users, accounts, transaction } = this.deps;
     const passwordFields = await newPasswordFields(password);
     return transaction.run(async () => {
       const earlier = await users.getById(session.user.id);
-      const twoStep = totp ? toTotpFields(totp, earlier) : withoutTotp;
+      const twoStep = totp ? toTotpFields(totp, earlier) : CLEARED_TOTP_FIELDS;
       const user = toOfflineUser(session.user, earlier, { ...passwordFields, ...twoStep });
       if (isFirstClinic && !earlier) await this.closeAccountsMadeHere();
       await this.retireNamesakes(user);

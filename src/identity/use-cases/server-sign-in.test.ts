@@ -1,12 +1,10 @@
+import { readAuthenticator } from '@tests/support/authenticator.ts';
 import { openIdentityDevice, PASSWORD } from '@tests/support/identity-device.ts';
 import { expect, it, vi } from 'vitest';
 import { getStoredTenantId, readLocalDeviceKey } from '@/platform/device-values.ts';
 import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';
 import { toTotpFields } from '../model/server-account.ts';
 import { computeTotp, totpTimeStep } from './one-time-codes.ts';
-
-/** A key is derived from a password first, which takes a busy machine seconds. */
-const PATIENCE = { timeout: 10_000 };
 
 const CLINIC = {
   tenantSlug: ' aurora ',
@@ -30,6 +28,10 @@ async function openRegisteredDevice() {
 }
 
 const bindingOf = () => [getStoredTenantId(), readLocalDeviceKey()];
+const CODE_WANTED = {
+  ok: false,
+  message: 'Senha redefinida. Entre com a nova senha e o código do aplicativo autenticador.',
+};
 const BLOCKED = /^Este aparelho tem 1 alteração ainda não sincronizada da clínica anterior\./;
 
 it('ties a new device to the clinic and lets its people in without a network afterwards', async () => {
@@ -102,7 +104,7 @@ it('follows no other clinic at a local sign-in', async () => {
 
 it('resets a password without lifting the second factor or another clinic’s protection', async () => {
   const device = await openRegisteredDevice();
-  const { serverSignIn, localSignIn, authService, twoStepVerification, resetTokens } = device;
+  const { serverSignIn, authService, twoStepVerification, resetTokens } = device;
   const { secret } = twoStepVerification.beginTotpSetup(CLINIC.login);
   const codeOfNow = () => computeTotp(secret, totpTimeStep(Date.now()));
   const setup = await twoStepVerification.confirmTotpSetup(secret, await codeOfNow(), PASSWORD);
@@ -118,17 +120,13 @@ it('resets a password without lifting the second factor or another clinic’s pr
       deviceId: 'device-1',
     });
   };
-  expect(await reset(CLINIC.login)).toEqual({
-    ok: false,
-    message: 'Senha redefinida. Entre com a nova senha e o código do aplicativo autenticador.',
-  });
+  expect(await reset(CLINIC.login)).toMatchObject(CODE_WANTED);
   expect(authService.getCurrentContext()).toBeNull();
-  expect(await localSignIn.login(CLINIC.login, 'nova-senha')).toMatchObject({ requiresTotp: true });
   vi.setSystemTime(Date.now() + 30_000);
-  const earlier = bindingOf();
-  expect(await localSignIn.login(CLINIC.login, 'nova-senha', await codeOfNow())).toMatchObject({ ok: true });
-  // Behind the person's back, the device gets their own key.
-  await vi.waitFor(() => expect(bindingOf()).not.toEqual(earlier), PATIENCE);
+  const signIn = { login: CLINIC.login, password: 'nova-senha', deviceId: 'device-1' };
+  expect(await serverSignIn.loginExistingAccount(signIn)).toMatchObject({ requiresTotp: true });
+  const withCode = { ...signIn, totpCode: await codeOfNow() };
+  expect(await serverSignIn.loginExistingAccount(withCode)).toMatchObject({ ok: true });
 
   await device.queueChange();
   const before = bindingOf();
@@ -137,6 +135,22 @@ it('resets a password without lifting the second factor or another clinic’s pr
     message: expect.stringMatching(/^Senha redefinida\. Este aparelho tem 1 /),
   });
   expect(bindingOf()).toEqual(before);
+});
+
+it('keeps nothing of the clinic before the second step, though the server answers a reset with all of it', async () => {
+  const { serverSignIn, stores, otherDevice } = await openIdentityDevice();
+  const owner = otherDevice();
+  const wholeSession = await owner.registerClinic('haras', BIA.login);
+  const secret = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
+  const enrollment = { password: PASSWORD, secret, code: readAuthenticator(secret) };
+  expect(await owner.call('/auth/totp/enroll', enrollment)).toEqual({ success: true });
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>
+    url.endsWith('/password-reset/confirm') ? Response.json(wholeSession) : fetch(url, init),
+  );
+  const reset = { token: 'from-the-mail', newPassword: PASSWORD, deviceId: 'device-1' };
+  expect(await serverSignIn.confirmRemotePasswordReset(reset)).toEqual(CODE_WANTED);
+  expect([bindingOf(), await stores.users.count()]).toEqual([[null, null], 0]);
 });
 
 it('gives an account without roles a reader’s rights, and its login to nobody else', async () => {

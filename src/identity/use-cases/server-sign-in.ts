@@ -1,4 +1,3 @@
-import { requestSync } from '@/platform/window-events.ts';
 import type {
   RemoteLoginRequest,
   RemoteMasterRegistration,
@@ -10,13 +9,7 @@ import { passwordProblem } from '../model/password-fields.ts';
 import type { RemoteIdentity } from '../model/remote-identity.ts';
 import { actorOf, type SecurityEvent } from '../model/security-event.ts';
 import type { SignInOutcome } from '../model/sign-in.ts';
-import {
-  CLEARED_TOTP_FIELDS,
-  isTwoStepOn,
-  normalizeLogin,
-  type TotpFields,
-  type User,
-} from '../model/user.ts';
+import { normalizeLogin, type User } from '../model/user.ts';
 import type { AccountRecords } from './account-records.ts';
 import type { AuthService } from './auth-service.ts';
 import type { BlockedSwitch, ClinicBinding } from './clinic-binding.ts';
@@ -42,11 +35,8 @@ export class ServerSignIn {
     if (!normalizeLogin(request.login)) return refused('Informe o login do usuário.');
     if (!request.password.trim()) return refused('Informe a senha.');
     const slug = tenantSlug.trim();
-    const reply = await this.deps.remoteIdentity.login({ ...request, ...(slug && { tenantSlug: slug }) });
-    if (!reply.ok) return reply;
     const eventType = 'security.auth.remote_login_bootstrap_succeeded';
-    const admitted = await this.admit(reply, request.password, eventType);
-    return admitted.ok ? this.deps.authService.rotateSession(admitted.user) : admitted;
+    return this.signIn({ ...request, ...(slug && { tenantSlug: slug }) }, eventType);
   }
 
   async registerRemoteTenantMaster(registration: RemoteMasterRegistration): Promise<SignInOutcome> {
@@ -70,17 +60,29 @@ export class ServerSignIn {
     const problem = resetProblem(reset);
     if (problem) return refused(problem);
     const { newPassword } = reset;
-    const request = { token: reset.token.trim(), newPassword, deviceId: reset.deviceId.trim() };
+    const deviceId = reset.deviceId.trim();
+    const request = { token: reset.token.trim(), newPassword, deviceId };
     const reply = await this.deps.remoteIdentity.confirmPasswordReset(request);
     if (!reply.ok) return reply;
+    // Reading the person's mail is one step. The sign-in asks for the other before anything is kept here.
+    const { login } = reply.session.user;
     const eventType = 'security.auth.remote_password_reset_confirmed';
-    // A forgotten password says nothing about the second factor: it stays as this device knows it.
-    const admitted = await this.admit(reply, newPassword, eventType, {});
-    if (!admitted.ok) return refused(`Senha redefinida. ${admitted.message}`);
-    if (!isTwoStepOn(admitted.user)) return this.deps.authService.rotateSession(admitted.user);
-    // The sign-in that follows is a local one, which starts no sync.
-    requestSync({ reason: 'password-reset' });
-    return refused('Senha redefinida. Entre com a nova senha e o código do aplicativo autenticador.');
+    const signedIn = await this.signIn({ login, password: newPassword, deviceId }, eventType);
+    if (signedIn.ok) return signedIn;
+    const next = signedIn.requiresTotp
+      ? 'Entre com a nova senha e o código do aplicativo autenticador.'
+      : signedIn.message;
+    return refused(`Senha redefinida. ${next}`);
+  }
+
+  private async signIn(
+    request: RemoteLoginRequest,
+    eventType: SecurityEvent['eventType'],
+  ): Promise<SignInOutcome> {
+    const reply = await this.deps.remoteIdentity.login(request);
+    if (!reply.ok) return reply;
+    const admitted = await this.admit(reply, request.password, eventType);
+    return admitted.ok ? this.deps.authService.rotateSession(admitted.user) : admitted;
   }
 
   /** Ties the device to the account's clinic and keeps the account for sign-ins without a network. */
@@ -88,14 +90,13 @@ export class ServerSignIn {
     reply: RemoteSignIn,
     password: string,
     eventType: SecurityEvent['eventType'],
-    withoutTotp: Partial<TotpFields> = CLEARED_TOTP_FIELDS,
   ): Promise<Outcome<{ user: User }>> {
     const { binding, offlineAccounts, accounts } = this.deps;
     const bound = await binding.bind({
       reply,
       password,
       keepAccount: (isFirstClinic) =>
-        offlineAccounts.seedRemoteUserForOfflineLogin(reply, password, { withoutTotp, isFirstClinic }),
+        offlineAccounts.seedRemoteUserForOfflineLogin(reply, password, isFirstClinic),
     });
     if (!bound.ok) {
       if (bound.blocked) await this.recordBlockedSwitch(reply, bound.blocked);
