@@ -125,6 +125,7 @@ it('asks for the second step, accepts each code once, and lets an administrator 
   await office.call('/auth/users', { ...vet, password: 'senha-da-bia' });
   await stable.signIn('bia', 'senha-da-bia');
   expect(await disable(stable, 'senha-da-bia')).toMatchObject(refused);
-  expect(await disable(stable, TEST_PASSWORD)).toEqual({ success: true });
+  expect(await disable(stable, TEST_PASSWORD)).toMatchObject(refused);
+  expect(await disable(office, TEST_PASSWORD)).toEqual({ success: true });
   expect(await signIn()).toMatchObject({ success: true });
 });

@@ -18,7 +18,7 @@ export function twoStepRoutes(identity: Identity): Routes {
 
 async function enroll(identity: Identity, device: Device, body: PlainObject) {
   const { accounts, central } = identity;
-  const account = await findByPassword(identity, device, readStringField(body, 'password'));
+  const account = await confirmOwner(identity, device, readStringField(body, 'password'));
   const secret = readStringField(body, 'secret');
   const now = central.now();
   const step = matchingStep(secret, readStringField(body, 'code'), now);
@@ -39,7 +39,7 @@ async function enroll(identity: Identity, device: Device, body: PlainObject) {
 
 async function disable(identity: Identity, device: Device, body: PlainObject) {
   const { accounts } = identity;
-  const actor = await findByPassword(identity, device, readStringField(body, 'password'));
+  const actor = await confirmOwner(identity, device, readStringField(body, 'password'));
   const targetId = readStringField(body, 'targetUserId', actor.id);
   const target = accounts.get(targetId);
   if (target?.tenantId !== device.tenantId) throw new Refusal('Usuário não encontrado.');
@@ -48,16 +48,13 @@ async function disable(identity: Identity, device: Device, body: PlainObject) {
   return { success: true };
 }
 
-/** The calls name no user, and somebody else may work on the device than the one it was bound by. */
-async function findByPassword({ accounts }: Identity, device: Device, password: string): Promise<Account> {
-  const active = accounts.listOfClinic(device.tenantId).filter(({ status }) => status === 'active');
-  const fits = await Promise.all(active.map(({ passwordHash }) => isPasswordOf(passwordHash, password)));
-  const fitting = active.filter((_, index) => fits[index]);
-  const account = fitting.find(({ id }) => id === device.userId) ?? fitting[0];
-  const isAmbiguous = account?.id !== device.userId && fitting.length > 1;
-  if (!account || isAmbiguous) throw new Refusal('Senha incorreta.');
-  // Read again: it may have been edited while the passwords were being checked.
-  return accounts.get(account.id) ?? account;
+/** A colleague with a key of their own who got hold of a password must not lift the step that it lacks. */
+async function confirmOwner({ accounts }: Identity, { userId }: Device, password: string): Promise<Account> {
+  const isOwner = await isPasswordOf(accounts.get(userId)?.passwordHash ?? null, password);
+  // Read after the check: it may have been edited meanwhile.
+  const owner = accounts.get(userId);
+  if (!isOwner || owner?.status !== 'active') throw new Refusal('Senha incorreta.');
+  return owner;
 }
 
 function isAdministrator({ role, roleCodes }: Account): boolean {
