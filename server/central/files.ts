@@ -57,7 +57,9 @@ export function fileRoutes(central: Central, devices: Devices): Routes {
       return store(request, device, storageKey, file, type || file.mimeType);
     },
     [`GET ${FILES_PATH}`]: async (request) => {
-      const file = filesOf(devices.identify(request)).get(storageKeyIn(request));
+      const device = devices.identify(request);
+      if (devices.isOfDismissed(device)) throw new Refusal('Acesso encerrado.', 403);
+      const file = filesOf(device).get(storageKeyIn(request));
       const content = file && (await central.folder.readFile(file.contentHash));
       if (!content) throw new Refusal('Arquivo não encontrado.', 404);
       return new Response(new Uint8Array(content), {

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import type { Central } from '../central.ts';
 import { Refusal } from '../http.ts';
 import type { Table } from '../journal/table.ts';
+import type { Accounts } from './accounts.ts';
 
 /** An installation that somebody signed in on. */
 export interface Device {
@@ -13,10 +14,12 @@ export interface Device {
 
 export class Devices {
   readonly #central: Central;
+  readonly #accounts: Accounts;
   readonly #byKeyHash: Table<Device>;
 
-  constructor(central: Central) {
+  constructor(central: Central, accounts: Accounts) {
     this.#central = central;
+    this.#accounts = accounts;
     this.#byKeyHash = central.journal.table('devices');
   }
 
@@ -32,6 +35,14 @@ export class Devices {
     const device = this.#byKeyHash.get(hashSecret(request.headers.get('X-Device-Key') ?? ''));
     if (!device) throw new Refusal('Chave de dispositivo inválida.', 401);
     return device;
+  }
+
+  /**
+   * Whoever was dismissed still sends what they made before, and receives nothing more: their phone forgets its key,
+   * but not a copy of it.
+   */
+  isOfDismissed({ userId }: Device): boolean {
+    return this.#accounts.get(userId)?.status === 'inactive';
   }
 }
 

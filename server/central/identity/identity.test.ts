@@ -50,6 +50,35 @@ it('takes the users that devices create and edit', async () => {
   expect(JSON.stringify(users)).not.toContain('passwordHash');
 });
 
+it('gives somebody dismissed nothing more, takes what they made before, and lets them let nobody in', async () => {
+  const { office, stable } = await openClinic();
+  await office.call('/auth/users', { ...vet, password: TEST_PASSWORD });
+  await stable.signIn('bia');
+  const updatedAt = '2026-03-05T10:00:00.000Z';
+  expect(await office.push('clients', { id: 'c1', updatedAt })).toMatchObject({ remoteRevision: '1' });
+  const photo = new FormData();
+  photo.set('file', new File(['photo'], 'a.png'));
+  photo.set('entityType', 'animals');
+  photo.set('entityId', 'a1');
+  const { publicUrl } = await office.call('/upload/photo', photo);
+  const dismissed = { ...vet, status: 'inactive' };
+  await office.call('/auth/users', dismissed);
+
+  expect(await stable.pullAll()).toEqual([]);
+  expect((await stable.request(new URL(publicUrl).pathname)).status).toBe(403);
+  expect(await stable.push('clients', { id: 'c2', updatedAt })).toMatchObject({ remoteRevision: '1' });
+  expect(await stable.call('/auth/users', { ...dismissed, fullName: 'Beatriz' })).toMatchObject({
+    user: { fullName: 'Beatriz' },
+  });
+  for (const way of [
+    vet,
+    { ...dismissed, password: TEST_PASSWORD },
+    { ...vet, id: 'user_2', login: 'caio' },
+  ]) {
+    expect(await stable.call('/auth/users', way)).toMatchObject(refused);
+  }
+});
+
 it('keeps a signature that an edit leaves out, and removes it when it is sent as none', async () => {
   const { office } = await openClinic();
   const signature = { mimeType: 'image/png', content: 'aGk=' };

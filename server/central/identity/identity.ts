@@ -19,10 +19,11 @@ export interface Identity {
 }
 
 export function createIdentity(central: Central): Identity {
+  const accounts = new Accounts(central);
   return {
     central,
-    accounts: new Accounts(central),
-    devices: new Devices(central),
+    accounts,
+    devices: new Devices(central, accounts),
     clinics: central.journal.table('clinics'),
   };
 }

@@ -1,6 +1,7 @@
+import { isDeepStrictEqual } from 'node:util';
 import { firstNonBlankText, type PlainObject, readStringField } from '@/lib/values.ts';
 import { Refusal, type Routes, readJson } from '../http.ts';
-import { readAccountFields, toClinicUser } from './account-fields.ts';
+import { type AccountFields, readAccountFields, toClinicUser } from './account-fields.ts';
 import type { Device } from './devices.ts';
 import type { Identity } from './identity.ts';
 import { hashNewPassword } from './passwords.ts';
@@ -22,7 +23,8 @@ export function userRoutes(identity: Identity): Routes {
 }
 
 /** A new user or a changed one: devices edit offline and send whole accounts, under identifiers of theirs. */
-async function saveUser({ accounts }: Identity, { tenantId }: Device, body: PlainObject) {
+async function saveUser({ accounts, devices }: Identity, device: Device, body: PlainObject) {
+  const { tenantId } = device;
   const id = firstNonBlankText(body['id']);
   // Earlier versions of the program leave out a signature that they don't know.
   const fields = readAccountFields({ signature: accounts.get(id)?.signature, ...body });
@@ -33,6 +35,11 @@ async function saveUser({ accounts }: Identity, { tenantId }: Device, body: Plai
   const stored = accounts.get(id);
   if (stored && stored.tenantId !== tenantId) throw new Refusal('Este usuário pertence a outra conta.');
   accounts.refuseTakenLogin(fields.login, id);
+  const isSameAccess = newHash === null && stored && isDeepStrictEqual(accessOf(stored), accessOf(fields));
+  // A name that they corrected before may still come; a way in would be their own, too.
+  if (!isSameAccess && devices.isOfDismissed(device)) {
+    throw new Refusal('Saia e entre de novo com internet para continuar.');
+  }
   const user = accounts.saveEdit({
     twoStep: null,
     reset: null,
@@ -44,6 +51,11 @@ async function saveUser({ accounts }: Identity, { tenantId }: Device, body: Plai
     passwordHash: newHash ?? stored?.passwordHash ?? null,
   });
   return { success: true, user: toClinicUser(user) };
+}
+
+/** How somebody gets in, and what they may do. */
+function accessOf({ login, role, roleCodes, status }: AccountFields) {
+  return { login, role, roleCodes, status };
 }
 
 async function saveOwnProfile({ accounts }: Identity, { userId }: Device, body: PlainObject) {

@@ -61,6 +61,10 @@ export function syncRoutes(central: Central, devices: Devices): Routes {
       const device = devices.identify(request);
       const body = await readJson(request);
       if (body['tenantId'] !== device.tenantId) throw new Refusal('Esta conta não é a do aparelho.', 403);
+      // No refusal: it would end the sync before their last photos went out.
+      if (devices.isOfDismissed(device)) {
+        return { success: true, items: [], cursor: body['cursor'] ?? null, hasMore: false };
+      }
       return pull(clinicOf(device), body);
     },
   };

@@ -7,6 +7,8 @@ export interface DismissedDeviceDependencies {
   countWaiting: () => Promise<number>;
 }
 
+const SIGN_IN_FOR_NEWS = 'Para continuar recebendo alterações, saia e entre de novo com internet.';
+
 /** The phone of somebody who was dismissed would go on receiving the clinic's data at each start. */
 export class DismissedDevice {
   private readonly deps: DismissedDeviceDependencies;
@@ -20,10 +22,12 @@ export class DismissedDevice {
     const { stores, countWaiting } = this.deps;
     const users = await stores.users.list();
     const owner = users.find(({ id }) => isDeviceKeyOf(id));
-    if (!owner || owner.isActive || (await countWaiting()) > 0) return;
-    // On a shared device somebody else may be at work with it. The dismissed person's own session is over, though it
-    // lies there until the next start.
+    if (!owner || owner.isActive) return;
+    // The dismissed person's own session is over, though it lies there until the next start.
     const session = await stores.authSessions.readCurrentSession();
-    if (!users.some(({ id, isActive }) => id === session?.userId && isActive)) clearDeviceKey();
+    const isColleagueAtWork = users.some(({ id, isActive }) => id === session?.userId && isActive);
+    // The server still takes what they change on the shared device, but sends nothing for this key.
+    if (isColleagueAtWork) throw new Error(SIGN_IN_FOR_NEWS);
+    if ((await countWaiting()) === 0) clearDeviceKey();
   }
 }

@@ -96,7 +96,8 @@ it('forgets the key of a dismissed colleague once nothing of theirs waits and no
   surroundings.countFilesToUpload.mockResolvedValueOnce(1);
   expect(await endCycle()).toBe(true);
   await device.authService.rotateSession(await device.storedUser(device.anaId));
-  expect(await endCycle()).toBe(true);
+  await expect(endCycle()).rejects.toThrow('saia e entre de novo com internet');
+  expect(hasLocalDeviceKey()).toBe(true);
   // Her own session lies there until the next start.
   await device.authService.rotateSession(await device.storedUser(biaId));
   expect(await endCycle()).toBe(false);
