@@ -5,7 +5,7 @@ import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores } from '@/store/types.ts';
 import { balanceOfCharge, type ChargeRecords } from '../model/charge-balance.ts';
 import { consumeClientCredit, sumAvailableClientCredit } from '../model/client-credit-rules.ts';
-import { type ClientCredit, createPayment, type Payment } from '../model/receivables.ts';
+import { type ClientCredit, createPayment } from '../model/receivables.ts';
 import { isFinancialRecordSuperseded } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import { answerStored, refuseWith } from './finance-answers.ts';
@@ -58,9 +58,9 @@ export class ApplyClientCreditUseCase {
     const appliedAmount = roundMoney(Math.min(requested, open, availableAmount));
     if (appliedAmount <= 0) refuse('Nenhum valor de haver a aplicar.');
 
-    const [oldest] = available.toSorted((a, b) => compareCodeUnits(a.createdAt, b.createdAt));
+    const taken = takeOldestFirst(available, appliedAmount);
     const payment = createPayment({
-      id: nameUse(before.id, oldest),
+      id: nameUse(before.id, taken),
       chargeId: before.id,
       amount: appliedAmount,
       method: 'client_credit',
@@ -68,7 +68,7 @@ export class ApplyClientCreditUseCase {
       ...paymentActor(user),
       now,
     });
-    const credits = consumeOldestFirst(available, payment, now);
+    const credits = taken.map(({ credit, amount }) => consumeClientCredit(credit, amount, payment, now));
     const { charge, installments } = await this.ledger.addPayments(
       records,
       { payments: [payment], credits },
@@ -92,23 +92,24 @@ export class ApplyClientCreditUseCase {
   }
 }
 
-/** The same on every device: applied to a charge twice offline, a credit would pay twice. */
-function nameUse(chargeId: string, credit: ClientCredit | undefined): string {
-  return `payment_${chargeId}_${credit?.id}_${Date.parse(credit?.updatedAt ?? '')}`;
+interface Taken {
+  credit: ClientCredit;
+  amount: number;
 }
 
-function consumeOldestFirst(
-  available: readonly ClientCredit[],
-  payment: Payment,
-  now: string,
-): ClientCredit[] {
-  let leftCents = toCents(payment.amount);
+/** The same on every device, or a credit that two people use for one bill would pay it twice. */
+function nameUse(chargeId: string, taken: readonly Taken[]): string {
+  const names = taken.map(({ credit }) => `${credit.id}_${Date.parse(credit.updatedAt)}`);
+  return `payment_${chargeId}_${names.join('_')}`;
+}
+
+function takeOldestFirst(available: readonly ClientCredit[], amount: number): Taken[] {
+  let leftCents = toCents(amount);
   return available
     .toSorted((a, b) => compareCodeUnits(a.createdAt, b.createdAt))
     .flatMap((credit) => {
       const takenCents = Math.min(toCents(credit.availableAmount), leftCents);
-      if (takenCents <= 0) return [];
       leftCents -= takenCents;
-      return consumeClientCredit(credit, fromCents(takenCents), payment, now);
+      return takenCents > 0 ? [{ credit, amount: fromCents(takenCents) }] : [];
     });
 }

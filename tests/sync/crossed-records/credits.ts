@@ -16,6 +16,7 @@ import {
 } from './crossing.ts';
 
 const BILLS = ['origin', 'first', 'second'] as const;
+const COSTS = { origin: 100, first: 90, second: 60 };
 
 const chargeOf = (bill: (typeof BILLS)[number], id: string) => `charge_${bill} ${id}`;
 
@@ -38,12 +39,11 @@ const giveBack =
     await done(removeChargePayment.execute({ chargeId, paymentId: payment?.id ?? '', user: USER }));
   };
 
-/** Two bills of 60 are open; 160 were paid for a third one of 100. */
+/** Two bills, of 90 and 60, are open; 160 were paid for a third one of 100. */
 const open: Work = async (program, id) => {
   await addClient(program, id, 'Ana Souza');
   await addClient(program, `twin ${id}`, 'Ana Souza Lima');
-  for (const bill of BILLS)
-    await billVisit(program, { id: `${bill} ${id}`, clientId: id }, bill === 'origin' ? 100 : 60);
+  for (const bill of BILLS) await billVisit(program, { id: `${bill} ${id}`, clientId: id }, COSTS[bill]);
   await pay(program, chargeOf('origin', id), 160);
 };
 
@@ -54,12 +54,13 @@ const merge: Work = ({ container }, id) =>
     }),
   );
 
+const payMore: Work = (program, id) => pay(program, chargeOf('second', id), 90);
+
 const works = {
   ...{ useFirst: use('first'), useSecond: use('second') },
   ...{ useSome: use('first', 20), useOther: use('second', 30) },
   payFirst: (program: Program, id: string) => pay(program, chargeOf('first', id), 60),
-  payMore: (program: Program, id: string) => pay(program, chargeOf('second', id), 90),
-  merge,
+  ...{ payMore, useBoth: inTurn(payMore, use('first')), merge },
 };
 
 /** All that came in is the clinic's or the client's, once. */
