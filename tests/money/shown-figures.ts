@@ -58,9 +58,7 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
   const wrong = figures
     .filter(([, shown, cents]) => toCents(shown) !== cents)
     .map(([place, shown, cents]) => `${place} is ${shown}, not ${fromCents(cents)}`);
-  // Each line rounds the part of it that was paid.
-  const isOff = Math.abs(toCents(byCash.netRevenue) - (is.asked - is.open)) > byCash.itemCount;
-  if (isOff && is.interest === 0)
+  if (toCents(byCash.netRevenue) !== is.asked - is.open && is.interest === 0)
     wrong.push(
       `report by cash: net revenue is ${byCash.netRevenue}, of ${fromCents(is.asked - is.open)} paid`,
     );

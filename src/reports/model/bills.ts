@@ -25,10 +25,11 @@ export interface Bill {
   /** By what the net amount exceeds the total: a discount given at settlement, or a net that is out of date. */
   netAboveTotal: number;
   openAmount: number;
-  /** Money that came in during the period. It may be below 0. */
+  /** Money that came in during the period, less what was given back. */
   received: number;
-  /** The part of the total that was paid in the period, from 0 to 1, also with a client's credit. */
-  paidShare: number;
+  /** The parts of the total that were paid before the period and by its end, from 0 to 1, also with a client's credit. */
+  partPaidBefore: number;
+  partPaidByEnd: number;
 }
 
 export type BillFinder = (encounter: Encounter) => Bill | undefined;
@@ -81,17 +82,18 @@ export function sumReceivedAside({ charges, payments, encounters, period }: Repo
         .map(receivedAmountOf),
     ),
   );
-  return sumAmounts(received.map((amount) => Math.max(0, amount)));
+  return sumAmounts(received);
 }
 
 function billKeyOf({ id, ownerSplitGroupId }: Charge): string {
   return ownerSplitGroupId ? `split:${ownerSplitGroupId}` : `charge:${id}`;
 }
 
-type Share = Omit<Bill, 'key' | 'paidShare' | 'cancelledAmount'> & {
+type Share = Omit<Bill, 'key' | 'partPaidBefore' | 'partPaidByEnd' | 'cancelledAmount'> & {
   gross: number;
   net: number;
-  paidInPeriod: number;
+  paidBefore: number;
+  paidByEnd: number;
 };
 
 function readShare(
@@ -125,10 +127,8 @@ function readShare(
     netAboveTotal: Math.max(0, roundCents(net - asked)),
     openAmount: Math.max(0, roundCents(asked - roundCents(charge.paidAmount))),
     received: sumAmounts(received.map(({ payment }) => receivedAmountOf(payment))),
-    paidInPeriod: Math.max(
-      0,
-      paidUntil((day) => day <= period.endDate) - paidUntil((day) => day < period.startDate),
-    ),
+    paidBefore: paidUntil((day) => day < period.startDate),
+    paidByEnd: paidUntil((day) => day <= period.endDate),
   };
 }
 
@@ -148,6 +148,7 @@ function sumShares(key: string, live: readonly Share[], cancelled: readonly Shar
     netAboveTotal: sumOf('netAboveTotal'),
     openAmount: sumOf('openAmount', live),
     received: sumOf('received'),
-    paidShare: total > 0 ? Math.min(1, sumOf('paidInPeriod') / total) : 0,
+    partPaidBefore: total > 0 ? sumOf('paidBefore') / total : 0,
+    partPaidByEnd: total > 0 ? sumOf('paidByEnd') / total : 0,
   };
 }

@@ -150,9 +150,27 @@ it("counts a client's credit as money once, when it was paid in, though it pays 
 it.each([
   ['more than the charge in an earlier month', [paid(150, '2026-02-20')], 0],
   ['too much, over two months', [paid(80, '2026-02-20'), paid(70)], 20],
-  ['and taken back', [paid(50, '2026-02-20'), paid(-50, '2026-03-05', { entryType: 'reversal' })], 0],
+  ['and taken back', [paid(50, '2026-02-20'), paid(-50, '2026-03-05', { entryType: 'reversal' })], -50],
 ])('counts by cash what was paid %s', (_name, payments, netRevenue) => {
   expect(report({ payments, period: BY_CASH }).summary.netRevenue).toBe(netRevenue);
+});
+
+it('adds up by cash to what was paid and what went back, month by month and in all', () => {
+  const payments = [
+    paid(50, '2026-01-20'),
+    paid(-50, '2026-02-05', { entryType: 'reversal' }),
+    paid(100.05, '2026-03-05'),
+  ];
+  const encounterItems = ['a', 'b', 'c'].map((id) => ({ ...consultation, id, unitPrice: 33.35 }));
+  const charges = [aCharge({ id: 'charge', encounterId: 'visit', total: 100.05 })];
+  const read = (first: string, last = first) => {
+    const period = { startDate: `2026-${first}-01`, endDate: `2026-${last}-31`, basis: 'cash' as const };
+    const { netRevenue, receivedAmount } = report({ payments, encounterItems, charges, period }).summary;
+    return [netRevenue, receivedAmount];
+  };
+  expect([read('01'), read('02'), read('03'), read('01', '03')]).toEqual(
+    [50, -50, 100.05, 100.05].map((amount) => [amount, amount]),
+  );
 });
 
 it('counts money that became credit as revenue where it was used, and as received where it came in', () => {

@@ -3,7 +3,7 @@ import { buildCashBook } from './cash-book.ts';
 import { buildConsistencyNotes } from './consistency-notes.ts';
 import type { ManagementReport, ReportInput, ReportItemRow, ReportRecords, WaitingChange } from './report.ts';
 import { buildReportLines } from './report-lines.ts';
-import { aggregateItemRows, buildTimeSeries, splitByType, summarizeRows } from './report-rows.ts';
+import { aggregateItemRows, buildTimeSeries, isSale, splitByType, summarizeRows } from './report-rows.ts';
 
 /** What a period brought: by item, by day and in all, with its cash book. */
 export function buildManagementReport({ outboxItems = [], now, ...records }: ReportInput): ManagementReport {
@@ -23,7 +23,7 @@ export function measurePeriod(records: ReportRecords) {
     beside: {
       travelRevenue,
       withoutLines,
-      salesCount: new Set(metrics.map(({ encounter }) => encounter.id)).size,
+      salesCount: new Set(metrics.filter(isSale).map(({ encounter }) => encounter.id)).size,
       itemCount: metrics.length,
     },
   };

@@ -33,7 +33,7 @@ export interface ReportItemMetric extends ReportAmounts {
   item: EncounterItem;
   itemIdentity: ItemIdentity;
   dateKey: string;
-  /** 1, or by cash the part of its bill that was paid in the period. */
+  /** 1, or by cash the part of its bill that was paid in the period. Below 0 where money of an earlier one went back. */
   factor: number;
   missingCost: boolean;
   belowCost: boolean;
@@ -91,12 +91,15 @@ const NOTHING: ReportLines = {
 function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, costOf: CostReader): ReportLines {
   const bill = visits[0]?.bill;
   const isByCash = period.basis === 'cash';
-  const factor = isByCash ? (bill?.paidShare ?? 0) : 1;
+  const [before, byEnd] = isByCash ? [bill?.partPaidBefore ?? 0, bill?.partPaidByEnd ?? 0] : [0, 1];
+  const factor = byEnd - before;
+  // Less what had been paid before: so months add up to their year, also where money went back.
+  const partOf = (amount: number) => roundCents(roundCents(amount * byEnd) - roundCents(amount * before));
   // By cash the day of a visit plays no part.
-  const isCounted = ({ dateKey }: CountedVisit) => (isByCash ? factor > 0 : isWithin(dateKey, period));
+  const isCounted = ({ dateKey }: CountedVisit) => (isByCash ? factor !== 0 : isWithin(dateKey, period));
   if (!visits.some(isCounted)) {
     // By cash, what came in for a bill that was settled before: it became the client's credit.
-    const receivedAmount = isByCash ? Math.max(0, bill?.received ?? 0) : 0;
+    const receivedAmount = isByCash ? (bill?.received ?? 0) : 0;
     return { ...NOTHING, withoutLines: { ...NOTHING.withoutLines, receivedAmount } };
   }
 
@@ -106,19 +109,25 @@ function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, cost
   const open = spreadCents(bill?.openAmount ?? 0, nets);
   const cancelledAmount = isByCash ? 0 : (bill?.cancelledAmount ?? 0);
   const unbilled = spreadCents(cancelledAmount, nets);
+  const travel = limitTravel(visits, bill);
+  const countedTravel = sumAmounts(
+    visits.map((visit, index) => (isCounted(visit) ? (travel[index] ?? 0) : 0)),
+  );
+  const [travelRevenue = 0, ...netRevenues] = takeParts([countedTravel, ...nets], partOf);
   const metrics = lines.map((line, index) => {
     const { visit, item, gross, net } = line;
     const cost = costOf(item);
-    const netRevenue = roundCents(net * factor);
-    const costAmount = roundCents(roundCents(cost.amount * positiveOrZero(item.quantity)) * factor);
+    const netRevenue = netRevenues[index] ?? 0;
+    const discountAmount = partOf(gross - net);
+    const costAmount = partOf(cost.amount * positiveOrZero(item.quantity));
     return {
       encounter: visit.encounter,
       item,
       itemIdentity: cost.identity,
       dateKey: visit.dateKey,
       factor,
-      grossRevenue: roundCents(gross * factor),
-      discountAmount: roundCents(roundCents(gross - net) * factor),
+      grossRevenue: roundCents(netRevenue + discountAmount),
+      discountAmount,
       netRevenue,
       costAmount,
       estimatedCostAmount: cost.source === 'catalog' ? costAmount : 0,
@@ -132,21 +141,27 @@ function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, cost
       isShown: isCounted(visit),
     };
   });
-  const travel = limitTravel(visits, bill);
-  const travelRevenue = sumAmounts(
-    visits.map((visit, index) => (isCounted(visit) ? roundCents((travel[index] ?? 0) * factor) : 0)),
-  );
   const isCarriedByLines = nets.some((net) => net > 0) || !visits.slice(0, 1).some(isCounted);
   const unbilledTravel = isCarriedByLines ? 0 : cancelledAmount;
   return {
     metrics: metrics.filter(({ isShown }) => isShown),
     travelRevenue,
     withoutLines: {
-      receivedAmount: isCarriedByLines ? 0 : Math.max(0, bill?.received ?? 0),
+      receivedAmount: isCarriedByLines ? 0 : (bill?.received ?? 0),
       openReceivableAmount: isCarriedByLines ? 0 : (bill?.openAmount ?? 0),
       unbilledAmount: bill ? unbilledTravel : travelRevenue,
     },
   };
+}
+
+/** Parts of the running total: rounded each by itself, they wouldn't add up to what was paid. */
+function takeParts(amounts: readonly number[], partOf: (amount: number) => number): number[] {
+  let total = 0;
+  return amounts.map((amount) => {
+    const before = partOf(total);
+    total += amount;
+    return roundCents(partOf(total) - before);
+  });
 }
 
 function listCountedVisits(records: ReportRecords): CountedVisit[] {

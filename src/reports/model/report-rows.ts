@@ -41,7 +41,7 @@ function toRow(metrics: readonly ReportItemMetric[]): ReportItemRow[] {
       ...amounts,
       marginPercent: percentOf(amounts.grossProfit, amounts.netRevenue),
       markupPercent: percentOf(amounts.grossProfit, amounts.costAmount),
-      salesCount: count(({ factor }) => factor > 0),
+      salesCount: count(isSale),
       timeSeries: buildTimeSeries(metrics.map((metric) => ({ ...metric, date: metric.dateKey }))),
       missingCostCount: count(({ missingCost }) => missingCost),
       belowCostCount: count(({ belowCost }) => belowCost),
@@ -50,6 +50,11 @@ function toRow(metrics: readonly ReportItemMetric[]): ReportItemRow[] {
       catalogCostFallbackCount: count(({ costSource }) => costSource === 'catalog'),
     },
   ];
+}
+
+/** Of what was sold before, money may go back. */
+export function isSale({ factor }: ReportItemMetric): boolean {
+  return factor > 0;
 }
 
 /** Bottles and millilitres of one product add up only as what they took from the stock. */

@@ -34,7 +34,7 @@ it.each([
   [10, [10, 10, 10], [3.33, 3.33, 3.34]],
   [0.01, [1, 1, 0], [0, 0, 0.01]],
   [1.1, [0.3, 0.8], [0.3, 0.8]],
-  [-5, [1, 1], [0, 0]],
+  [-0.05, [1, 1], [-0.02, -0.03]],
 ])('spreads %f over %j without losing a cent', (amount, weights, shares) => {
   expect(spreadCents(amount, weights)).toEqual(shares);
 });

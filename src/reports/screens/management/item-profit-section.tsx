@@ -120,7 +120,7 @@ function Profit({ grossProfit }: Pick<ReportItemRow, 'grossProfit'>) {
 }
 
 function perUnit(amount: number, { quantity }: ReportItemRow): number {
-  return quantity > 0 ? amount / quantity : 0;
+  return quantity === 0 ? 0 : amount / quantity;
 }
 
 function describeCostSources(row: ReportItemRow): string {
