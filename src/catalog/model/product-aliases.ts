@@ -38,6 +38,7 @@ export function normalizeProductPackaging(value: unknown, fallbackTime: string):
     gtinTributary: textOr(stored.gtinTributary),
     isDefaultPurchase: Boolean(stored.isDefaultPurchase),
     isDefaultSale: Boolean(stored.isDefaultSale),
+    ...(typeof stored.isFactorTyped === 'boolean' && { isFactorTyped: stored.isFactorTyped }),
   };
 }
 

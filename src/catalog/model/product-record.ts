@@ -106,6 +106,8 @@ export interface ProductPackaging {
   packagingUnit: string;
   baseUnit: string;
   conversionFactorToBase: number;
+  /** Somebody typed the factor: no invoice tells it. Earlier programs didn't note which of the two it was. */
+  isFactorTyped?: boolean;
   gtin: string;
   gtinTributary: string;
   supplierId: string;

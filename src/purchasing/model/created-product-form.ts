@@ -3,7 +3,7 @@ import { formatMoneyInput, formatNumberInput, parseMoneyInput } from '@/lib/mone
 import { pickFields } from '@/lib/values.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { asInvoiced } from './invoiced-line.ts';
-import { isConversionActive, type PurchaseItemEdit } from './item-edit.ts';
+import type { PurchaseItemEdit } from './item-edit.ts';
 import { applyMarkup, resolveEditedConversionFactor } from './values.ts';
 
 /** The product that an invoice's line is to become, as it is typed. */
@@ -69,7 +69,6 @@ export function describeCreation(line: PurchaseDocumentItem, form: CreatedProduc
     ...pickFields(item, ['packagingId', 'packagingDescription', 'packagingGtin']),
     ...pickFields(item, ['requiresLotTracking', 'requiresExpiryTracking', 'rotationPolicy']),
     ...units,
-    conversionEnabled: isConversionActive(units),
     description: name,
     selectedProductName: name,
     productId: '',

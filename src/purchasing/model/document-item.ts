@@ -1,4 +1,4 @@
-import type { PlainObject } from '@/lib/values.ts';
+import { isOneOf, type PlainObject } from '@/lib/values.ts';
 import type { PurchaseStatusTone } from './document-status.ts';
 
 export type ItemResolutionStatus =
@@ -153,6 +153,15 @@ const ITEM_MATCH_STATUS_TONES: Readonly<Record<string, PurchaseStatusTone>> = {
 
 export function itemMatchStatusTone(status: string): PurchaseStatusTone {
   return ITEM_MATCH_STATUS_TONES[status] ?? 'neutral';
+}
+
+/** Whether somebody still has to say how much one purchase unit brings. Whoever linked the line has seen it. */
+export function awaitsFactor(item: PurchaseDocumentItem): boolean {
+  const { conversionFactorValidationStatus: validation, resolutionStatus } = item;
+  return (
+    isOneOf(['DIVERGENTE_DO_CADASTRO', 'PENDENTE_CONFIRMACAO'], validation) &&
+    !isOneOf(['VINCULO_MANUAL', 'CRIADO_DO_DOCUMENTO'], resolutionStatus)
+  );
 }
 
 /** A line as far as it is known; null counts as not known. */

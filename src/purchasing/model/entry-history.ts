@@ -1,7 +1,7 @@
 import { searchedBy } from '@/lib/search-text.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { PurchaseDocument, PurchaseDocumentOrigin } from './document.ts';
-import type { PurchaseDocumentItem } from './document-item.ts';
+import { awaitsFactor, type PurchaseDocumentItem } from './document-item.ts';
 import {
   hasDownstreamImpact,
   isPurchaseDocumentEffective,
@@ -135,7 +135,7 @@ export function isPendingItem(item: PurchaseDocumentItem): boolean {
     item.resolutionStatus === 'PENDENTE_SEM_VINCULO' ||
     item.resolutionStatus === 'SUGERIDO_PENDENTE_CONFIRMACAO' ||
     item.resolutionStatus === 'CRIACAO_PENDENTE_CONFIRMACAO';
-  return isOpen || listMissingTraces(item).length > 0;
+  return isOpen || awaitsFactor(item) || listMissingTraces(item).length > 0;
 }
 
 /** Whether the invoice counts already, here or as another window stored it. */

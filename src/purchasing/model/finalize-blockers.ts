@@ -2,7 +2,7 @@ import { isCalendarDate } from '@/lib/dates.ts';
 import { sumCents, toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
-import type { PurchaseDocumentItem } from './document-item.ts';
+import { awaitsFactor, type PurchaseDocumentItem } from './document-item.ts';
 import { PURCHASE_DOCUMENT_PERMISSIONS } from './document-status.ts';
 import { dueDayOf } from './invoice-titles.ts';
 import { describeMissingTraces } from './missing-lots.ts';
@@ -121,13 +121,7 @@ function blockersOfLines({ items, inspectionOverrideReason }: PurchaseDocument, 
       'Todos os itens precisam ter fator de conversão válido.',
     ],
     [
-      some(
-        (item) =>
-          isOneOf(
-            ['DIVERGENTE_DO_CADASTRO', 'PENDENTE_CONFIRMACAO'],
-            item.conversionFactorValidationStatus,
-          ) && !isDecided(item),
-      ),
+      some(awaitsFactor),
       'Existe fator de conversão de embalagem divergente ou pendente sem confirmação humana formal.',
     ],
     [

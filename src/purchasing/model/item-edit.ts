@@ -1,6 +1,6 @@
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { keepInvoiced, keepTypedUnits } from './invoiced-line.ts';
-import { describeFactor, isSameUnit } from './purchase-units.ts';
+import { describeFactor } from './purchase-units.ts';
 import {
   computeMarkupPercent,
   computeRealUnitCost,
@@ -11,13 +11,11 @@ import {
 /** What the reviewer changed of a line; the factor as it was typed. */
 export interface PurchaseItemEdit extends Omit<Partial<PurchaseDocumentItem>, 'conversionFactor'> {
   conversionFactor?: string | number;
-  /** The reviewer confirms the units as they stand. */
-  conversionEnabled?: boolean;
 }
 
 export function applyPurchaseItemEdit(
   item: PurchaseDocumentItem,
-  { conversionEnabled = false, ...edit }: PurchaseItemEdit,
+  edit: PurchaseItemEdit,
 ): PurchaseDocumentItem {
   const edited = {
     ...item,
@@ -25,11 +23,11 @@ export function applyPurchaseItemEdit(
     conversionFactor: resolveEditedConversionFactor(edit, item.conversionFactor),
   };
   const { conversionFactor } = edited;
+  // Also as it was proposed: somebody has confirmed it.
   const isConvertedByHand =
-    conversionEnabled ||
+    edit.conversionFactor !== undefined ||
     edited.purchaseUnit !== item.purchaseUnit ||
-    edited.stockUnit !== item.stockUnit ||
-    conversionFactor !== item.conversionFactor;
+    edited.stockUnit !== item.stockUnit;
   const realUnitCost = computeRealUnitCost(item, conversionFactor);
   const result: PurchaseDocumentItem = {
     ...edited,
@@ -49,13 +47,4 @@ export function applyPurchaseItemEdit(
   };
   if (edit.resolutionStatus) return { ...result, rawPayload: keepInvoiced(item) };
   return isConvertedByHand ? { ...result, rawPayload: keepTypedUnits(result) } : result;
-}
-
-/** Whether one purchase unit is something else in stock. */
-export function isConversionActive(
-  units: Pick<PurchaseDocumentItem, 'conversionFactor' | 'purchaseUnit' | 'stockUnit'>,
-): boolean {
-  return (
-    Math.abs((units.conversionFactor || 1) - 1) > 1e-6 || !isSameUnit(units.purchaseUnit, units.stockUnit)
-  );
 }

@@ -2,7 +2,7 @@ import type { Product } from '@/catalog/model/product-record.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { asInvoiced } from './invoiced-line.ts';
-import { isConversionActive, type PurchaseItemEdit } from './item-edit.ts';
+import type { PurchaseItemEdit } from './item-edit.ts';
 import { countAsProduct } from './item-resolution.ts';
 import { resolveOperationalProfile } from './operational-profile.ts';
 import { countedFactor, resolveEditedConversionFactor, trimmedOr } from './values.ts';
@@ -39,7 +39,6 @@ export function describeLink(
   return {
     ...countAsProduct(asInvoiced(item), product, product),
     ...units,
-    conversionEnabled: isConversionActive(units),
     productId: product.id,
     selectedProductName: product.name,
     suggestionProductId: '',

@@ -6,6 +6,7 @@ import { hasDownstreamImpact } from './document-status.ts';
 import { asInvoiced, keepInvoiced } from './invoiced-line.ts';
 import { evaluateItemIdentification } from './item-identification.ts';
 import { resolveOperationalProfile } from './operational-profile.ts';
+import { describeFactor, describeWay } from './purchase-units.ts';
 import {
   applyMarkup,
   collectItemGtins,
@@ -119,7 +120,7 @@ export function countAsProduct(
   product: Product,
   linked: Product | undefined,
 ): Partial<PurchaseDocumentItem> {
-  const { source, notes, ...units } = resolveOperationalProfile(item, product);
+  const { source, isAsked, ...units } = resolveOperationalProfile(item, product);
   const realUnitCost = computeRealUnitCost(item, units.conversionFactor);
   const hasShelfLife = product.validityMonths > 0;
   return {
@@ -127,9 +128,12 @@ export function countAsProduct(
     canonicalProductName: product.canonicalName || product.name,
     ...units,
     tributaryUnit: item.tributaryUnit || units.stockUnit,
+    packagingDescription: describeWay(units),
     conversionFactorSource: source,
-    conversionFactorValidationStatus: 'VALIDADO',
-    conversionFactorNotes: notes,
+    conversionFactorValidationStatus: isAsked ? 'PENDENTE_CONFIRMACAO' : 'VALIDADO',
+    conversionFactorNotes: isAsked
+      ? `Confira na embalagem quanto vem em 1 ${units.purchaseUnit}.`
+      : `${describeFactor(units, units.conversionFactor)}.`,
     quantityStock: computeStockQuantity(item.quantityPurchase, units.conversionFactor),
     realUnitCost,
     ...suggestSalePrice(item, realUnitCost, linked),

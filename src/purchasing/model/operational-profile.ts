@@ -1,205 +1,109 @@
-import type { Product } from '@/catalog/model/product-record.ts';
+import type { Product, ProductPackaging } from '@/catalog/model/product-record.ts';
 import type { ConversionFactorSource, PurchaseDocumentItem } from './document-item.ts';
-import {
-  describeFactor,
-  describeWay,
-  isPiece,
-  isStockUnit,
-  isVessel,
-  meansSameUnit,
-} from './purchase-units.ts';
-import { collectItemGtins, countedFactor, isPositiveFinite, normalizeGtin, trimmedOr } from './values.ts';
+import { isMeasure, isPiece, isStockUnit, meansSameUnit } from './purchase-units.ts';
+import { computeTributaryConversionFactor, countedFactor, normalizeGtin, trimmedOr } from './values.ts';
 
 /** How a product's purchases are counted: in what it is bought, in what it is stocked, and how one becomes the other. */
 export interface OperationalProfile {
   purchaseUnit: string;
   stockUnit: string;
   conversionFactor: number;
-  packagingId: string;
-  packagingDescription: string;
-  packagingGtin: string;
   source: ConversionFactorSource;
-  notes: string;
+  /** Nobody knows for sure: the factor is no more than a proposal. */
+  isAsked: boolean;
 }
 
-/** What the catalog knows of the packaging that the line's barcodes name, or else of the product itself. */
+/** How a line is counted as this product: as somebody typed it there, or else as it is known. */
 export function resolveOperationalProfile(item: PurchaseDocumentItem, product: Product): OperationalProfile {
-  for (const code of collectItemGtins(item)) {
-    const profile =
-      profileOfEanAlias(item, product, code) ??
-      profileOfPackaging(item, product, code) ??
-      profileOfCommercialAlias(item, product, code);
-    if (profile && isCountedByLine(item, product, profile, code)) return profileOfLine(item, product);
-    if (profile && !isSoldAsProduct(item, product, profile)) return profile;
-  }
-  const purchaseUnit = trimmedOr(product.purchaseUnit, trimmedOr(item.purchaseUnit, 'UN'));
-  if (isSoldOtherwise(item, product, purchaseUnit) || isBoxCalledPiece(item, product)) {
-    return profileOfLine(item, product);
-  }
-  return {
-    // A box called a tube would teach the product that a tube holds twelve.
-    purchaseUnit: trimmedOr(item.purchaseUnit, purchaseUnit),
-    stockUnit: trimmedOr(product.stockUnit, trimmedOr(item.stockUnit, trimmedOr(product.unit, 'UN'))),
-    conversionFactor: countedFactor(product.conversionFactor),
-    packagingId: item.packagingId,
-    packagingDescription: item.packagingDescription,
-    packagingGtin: item.packagingGtin || item.ean,
-    source: 'PRODUCT_DEFAULT',
-    notes: 'Fator atualizado a partir do cadastro atual do produto.',
-  };
-}
-
-function isSoldBy({ purchaseUnit }: PurchaseDocumentItem, unit: string): boolean {
-  return meansSameUnit(purchaseUnit, unit) || (isPiece(purchaseUnit) && isPiece(unit));
-}
-
-/** A box, by the code under which pieces came loose: how many it holds only the product itself knows. */
-function isSoldAsProduct(item: PurchaseDocumentItem, product: Product, known: OperationalProfile): boolean {
-  return (
-    known.conversionFactor === 1 &&
-    product.conversionFactor > 1 &&
-    !isSoldBy(item, known.purchaseUnit) &&
-    isSoldBy(item, product.purchaseUnit)
-  );
+  const { conversionFactor, conversionFactorSource: source } = item;
+  const known = countAsKnown(item, product);
+  const isTyped = source === 'MANUAL_OVERRIDE' && isStockUnit(item.stockUnit, product.stockUnit);
+  return isTyped ? { ...known, conversionFactor, source, isAsked: false } : known;
 }
 
 /**
- * Bought in another unit than the factor is for, and counted in the product's own: the factor of a dozen would make
- * 288 pieces of 24 loose ones.
+ * How much one unit of a supplier's line brings. The first who knows says it: whoever typed it for this supplier's code
+ * before, the catalog, the invoice, the unit itself. The reviewer is asked where none of them does, and where something
+ * else is known of the same barcode.
  */
-function isSoldOtherwise(item: PurchaseDocumentItem, product: Product, purchaseUnit: string): boolean {
-  const stockUnit = stockUnitOf(product);
-  const isCounted =
-    isStockUnit(item.stockUnit, stockUnit) || (isPiece(stockUnit) && isVessel(item.stockUnit));
-  return isCounted && !isSoldBy(item, purchaseUnit);
+export function countAsKnown(item: PurchaseDocumentItem, product: Product): OperationalProfile {
+  const { stockUnit } = product;
+  const purchaseUnit = trimmedOr(item.purchaseUnit, product.purchaseUnit);
+  const line = { ...item, purchaseUnit, stockUnit };
+  const packagings = listPackagings(line, product);
+  const typed = packagings.find(
+    ({ isFactorTyped, supplierItemCode }) => isFactorTyped && supplierItemCode === item.supplierItemCode,
+  );
+  if (typed) {
+    const conversionFactor = countedFactor(typed.conversionFactorToBase);
+    return { purchaseUnit, stockUnit, conversionFactor, source: 'PRODUCT_PACKAGING', isAsked: false };
+  }
+  const others = packagings.map(({ conversionFactorToBase }) => countedFactor(conversionFactorToBase));
+  const counted = countByInvoice(line);
+  // Of a box that came so before, or whose barcode is another than the catalog's.
+  const isKnownBetter = counted !== undefined && (others.includes(counted) || isOtherBox(line, product));
+  const byCatalog = isKnownBetter ? undefined : countByCatalog(line, product);
+  const told = byCatalog ?? counted ?? countByUnit(line, product);
+  return {
+    purchaseUnit,
+    stockUnit,
+    // Earlier programs stored a 1 where nobody had said anything.
+    conversionFactor:
+      others.find((factor) => factor > 1) ?? told ?? others[0] ?? countedFactor(product.conversionFactor),
+    source: told && told === counted ? 'XML_TRIBUTARY_RATIO' : 'PRODUCT_DEFAULT',
+    isAsked: new Set(told ? [told, ...others] : others).size !== 1,
+  };
 }
 
-/** "2 UN" which the file itself counts as 24: the product's factor of 1 is that of a real piece. */
-function isBoxCalledPiece(item: PurchaseDocumentItem, product: Product): boolean {
-  const { ean, eanTributary } = item;
-  const stockUnit = stockUnitOf(product);
+/**
+ * What came in this unit under the line's barcode, or else under the supplier's code. What was only read off an invoice
+ * tells nothing new: the next one is read as well.
+ */
+function listPackagings(item: PurchaseDocumentItem, { packagings }: Product): ProductPackaging[] {
+  // Typed from paper, a line has its codes from the catalog, not from the goods.
+  if (item.rawPayload['source'] === 'manual') return [];
+  const ean = normalizeGtin(item.ean);
+  return packagings.filter((known) => {
+    const gtin = normalizeGtin(known.gtin);
+    const isSameCode = item.supplierItemCode !== '' && known.supplierItemCode === item.supplierItemCode;
+    return (
+      known.active &&
+      known.isFactorTyped !== false &&
+      meansSameUnit(known.packagingUnit, item.purchaseUnit) &&
+      (ean && gtin ? ean === gtin : isSameCode)
+    );
+  });
+}
+
+function isOtherBox({ ean }: PurchaseDocumentItem, product: Product): boolean {
+  return ean !== '' && product.ean !== '' && normalizeGtin(ean) !== normalizeGtin(product.ean);
+}
+
+/** "1 CX = 12 UN" */
+function countByCatalog(item: PurchaseDocumentItem, product: Product): number | undefined {
+  const { purchaseUnit, ean, eanTributary } = item;
+  // What is stocked by the millilitre comes in bottles, though the supplier calls them "UN".
+  const isBottle = isPiece(purchaseUnit) && isMeasure(item.stockUnit);
+  const isBoughtSo = isBottle || meansSameUnit(purchaseUnit, product.purchaseUnit);
+  if (product.conversionFactor > 1) return isBoughtSo ? product.conversionFactor : undefined;
   // The clinic's product is the box itself where it bears the box's code, and the piece has another.
-  const isStockedByBox =
-    eanTributary !== '' && eanTributary !== ean && normalizeGtin(product.ean) === normalizeGtin(ean);
-  return (
-    product.conversionFactor === 1 &&
-    isCountedByFile(item, stockUnit) &&
-    isStockUnit(item.purchaseUnit, stockUnit) &&
-    !isStockedByBox
-  );
+  const isOwnCode = product.ean !== '' && !isOtherBox(item, product);
+  return isPiece(purchaseUnit) && isOwnCode && eanTributary !== '' && eanTributary !== ean ? 1 : undefined;
 }
 
-function isCountedByFile(item: PurchaseDocumentItem, stockUnit: string): boolean {
-  return item.conversionFactorSource === 'XML_TRIBUTARY_RATIO' && isStockUnit(item.stockUnit, stockUnit);
+/** The taxes count pieces where the supplier sells boxes: 2 CX are 24 UN, unless the clinic stocks them by the CX. */
+function countByInvoice(item: PurchaseDocumentItem): number | undefined {
+  const { purchaseUnit, stockUnit, tributaryUnit, quantityPurchase, quantityTributary } = item;
+  const factor = computeTributaryConversionFactor(quantityPurchase, quantityTributary);
+  const isStockedSo = !isPiece(purchaseUnit) && meansSameUnit(purchaseUnit, stockUnit);
+  return factor > 1 && isStockUnit(tributaryUnit, stockUnit) && !isStockedSo ? factor : undefined;
 }
 
-/** Where the code names the piece, whatever it came packed in, the line tells how many there are. */
-function isCountedByLine(
-  item: PurchaseDocumentItem,
+/** One is one, also of boxes that nobody has counted yet. But a "UN" of doses is a vial, which may hold ten. */
+function countByUnit(
+  { purchaseUnit, stockUnit }: PurchaseDocumentItem,
   product: Product,
-  { packagingId, purchaseUnit, conversionFactor }: OperationalProfile,
-  code: string,
-): boolean {
-  const packaging = product.packagings.find(({ id }) => id === packagingId);
-  const isTaxedCode = normalizeGtin(packaging?.gtinTributary) === code;
-  const isOwnCode = normalizeGtin(product.ean) === code;
-  if ((isTaxedCode || isOwnCode) && isSoldOtherwise(item, product, purchaseUnit)) return true;
-  const stockUnit = stockUnitOf(product);
-  const isLoose =
-    item.quantityPurchase === item.quantityTributary && isStockUnit(item.purchaseUnit, stockUnit);
-  // Typed from paper, a line has its code from the catalog, not from the goods.
-  if (isLoose && (isTaxedCode || (isOwnCode && !item.eanTributary))) return true;
-  // A box with a code of its own that the catalog hasn't met may hold more than the known one.
-  const isOtherBox = isTaxedCode && conversionFactor > 1 && normalizeGtin(packaging?.gtin) !== code;
-  return isOtherBox && isCountedByFile(item, stockUnit);
-}
-
-function stockUnitOf({ stockUnit, unit }: Product): string {
-  return trimmedOr(stockUnit, unit);
-}
-
-function profileOfLine(item: PurchaseDocumentItem, product: Product): OperationalProfile {
-  return {
-    purchaseUnit: item.purchaseUnit,
-    stockUnit: trimmedOr(product.stockUnit, item.stockUnit),
-    conversionFactor: item.conversionFactor,
-    packagingId: item.packagingId,
-    packagingDescription: item.packagingDescription,
-    packagingGtin: item.packagingGtin,
-    source: item.conversionFactorSource,
-    notes: item.conversionFactorNotes,
-  };
-}
-
-function profileOfEanAlias(item: PurchaseDocumentItem, product: Product, code: string) {
-  const alias = product.eanAliases.find(
-    (candidate) =>
-      normalizeGtin(candidate.code) === code && isPositiveFinite(candidate.conversionFactorToBase),
-  );
-  if (!alias) return null;
-  const units = unitsOf(item, product, alias);
-  const conversionFactor = countedFactor(alias.conversionFactorToBase ?? 1);
-  return {
-    ...units,
-    conversionFactor,
-    packagingId: alias.packagingId || item.packagingId,
-    packagingDescription: alias.packagingDescription || item.packagingDescription || describeWay(units),
-    packagingGtin: alias.code,
-    source: alias.packagingId ? 'PRODUCT_PACKAGING' : 'COMMERCIAL_ALIAS',
-    notes: `Fator atualizado a partir do perfil GTIN ${code}: ${describeFactor(units, conversionFactor)}.`,
-  } satisfies OperationalProfile;
-}
-
-function profileOfPackaging(item: PurchaseDocumentItem, product: Product, code: string) {
-  const packaging = product.packagings.find(({ gtin, gtinTributary }) =>
-    [gtin, gtinTributary].some((own) => normalizeGtin(own) === code),
-  );
-  if (!packaging?.active) return null;
-  const { description, packagingUnit, baseUnit } = packaging;
-  const conversionFactor = countedFactor(packaging.conversionFactorToBase);
-  return {
-    ...unitsOf(item, product, packaging),
-    conversionFactor,
-    packagingId: packaging.id,
-    packagingDescription: description,
-    packagingGtin: packaging.gtin || packaging.gtinTributary || code,
-    source: 'PRODUCT_PACKAGING',
-    notes: `Fator atualizado a partir da embalagem cadastrada ${description}: ${describeFactor({ purchaseUnit: packagingUnit, stockUnit: baseUnit }, conversionFactor)}.`,
-  } satisfies OperationalProfile;
-}
-
-function profileOfCommercialAlias(item: PurchaseDocumentItem, product: Product, code: string) {
-  const alias = product.commercialAliases.find(({ gtin }) => normalizeGtin(gtin) === code);
-  if (!alias?.active) return null;
-  const packaging = product.packagings.find(({ id }) => id !== '' && id === alias.packagingId);
-  const units = unitsOf(item, product, packaging);
-  const conversionFactor = countedFactor(alias.conversionFactorToBase);
-  return {
-    ...units,
-    conversionFactor,
-    packagingId: alias.packagingId,
-    packagingDescription: alias.packagingDescription || packaging?.description || alias.name,
-    packagingGtin: alias.gtin,
-    source: 'COMMERCIAL_ALIAS',
-    notes: `Fator atualizado a partir do alias comercial ${alias.name}: ${describeFactor(units, conversionFactor)}.`,
-  } satisfies OperationalProfile;
-}
-
-type Units = Pick<OperationalProfile, 'purchaseUnit' | 'stockUnit'>;
-
-function unitsOf(
-  item: PurchaseDocumentItem,
-  product: Product,
-  packed: { readonly packagingUnit?: string; readonly baseUnit?: string } | undefined,
-): Units {
-  return {
-    purchaseUnit: trimmedOr(
-      packed?.packagingUnit,
-      trimmedOr(item.purchaseUnit, trimmedOr(product.purchaseUnit, 'UN')),
-    ),
-    stockUnit: trimmedOr(
-      packed?.baseUnit,
-      trimmedOr(item.stockUnit, trimmedOr(product.stockUnit, trimmedOr(product.unit, 'UN'))),
-    ),
-  };
+): number | undefined {
+  const isBoughtSo = !isPiece(purchaseUnit) && meansSameUnit(purchaseUnit, product.purchaseUnit);
+  return isBoughtSo || isStockUnit(purchaseUnit, stockUnit) ? 1 : undefined;
 }

@@ -1,15 +1,13 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity } from '@/catalog/model/quantity.ts';
-import { weightedAverageCost } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { numberOr } from '@/lib/stored-values.ts';
-import { roundTo } from '@/lib/values.ts';
 import { applyApprovedPrices } from './approved-prices.ts';
 import { createdProductId, createProductFromPurchaseItem } from './created-product.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
-import { invoicedUnitCost } from './item-costs.ts';
+import { learnFromCorrection, learnFromPurchase } from './learned-terms.ts';
 import { correctPostedLine } from './line-correction.ts';
 import { invoiceLineNumber } from './lot-lines.ts';
 import {
@@ -19,12 +17,10 @@ import {
   listMovementsOfLine,
   purchaseMovementKey,
 } from './purchase-movements.ts';
-import { registerPurchasePackaging } from './purchase-packaging.ts';
-import { isSameUnit, isStockUnit } from './purchase-units.ts';
 import { buildPurchaseBatch, receiveGoods } from './received-lots.ts';
 import { describePostedStock } from './reversal-texts.ts';
 import type { Supplier } from './supplier.ts';
-import { normalizeGtinDigits, trimmedOr } from './values.ts';
+import { normalizeGtinDigits } from './values.ts';
 
 export interface PurchasePosting {
   document: PurchaseDocument;
@@ -83,7 +79,7 @@ function postLine(work: Work, item: PurchaseDocumentItem): PurchaseDocumentItem 
   if (!product) return item;
   const movement = findMovement(work, before ?? item, product, before !== undefined);
   const coveredDeficit = movement
-    ? correctLine(work, item, product, movement)
+    ? correctLine(work, item, product, { movement, posted: before })
     : enterLine(work, item, product);
   return {
     ...item,
@@ -147,11 +143,17 @@ function findMovement(
   return buildPurchaseInMovement({ document, item, product, batchNumber, now });
 }
 
+interface PostedLine {
+  movement: InventoryMovement;
+  /** As its goods came in, where this invoice told of them. */
+  posted: PurchaseDocumentItem | undefined;
+}
+
 function correctLine(
   work: Work,
   item: PurchaseDocumentItem,
   product: Product,
-  movement: InventoryMovement,
+  { movement, posted }: PostedLine,
 ): number {
   const { document, movements, now } = work;
   const ofLine = listMovementsOfLine(movements, document, item, product.id);
@@ -165,7 +167,9 @@ function correctLine(
   const isKnown = ofLine.includes(movement);
   const entered = countEntered(isKnown ? ofLine : [movement]);
   const correction = correctPostedLine({ document, item, product, movement, entered, sharesLot, now });
-  const priced = applyApprovedPrices(correction?.product ?? product, item, now);
+  const corrected = correction?.product ?? product;
+  const taught = posted ? learnFromCorrection(corrected, { ...work, item }, posted) : corrected;
+  const priced = applyApprovedPrices(taught, item, now);
   if (priced !== product) keep(work, priced);
   const { movement: described = movement, difference: quantity = 0 } = correction ?? {};
   const isCorrected = described !== movement || quantity !== 0;
@@ -186,8 +190,8 @@ function enterLine(work: Work, item: PurchaseDocumentItem, product: Product): nu
   const { document, now } = work;
   const lot = buildPurchaseBatch(document, item, now);
   const received = receiveGoods(product, lot, now);
-  const known = registerPurchasePackaging(received.product, { ...work, item });
-  keep(work, learnCosts(work, item, product, applyApprovedPrices(known, item, now)));
+  const taught = learnFromPurchase(received.product, { ...work, item }, product);
+  keep(work, applyApprovedPrices(taught, item, now));
   work.moved.push(buildPurchaseInMovement({ document, item, product, batchNumber: lot.batchNumber, now }));
   if (item.expiryDate || item.lotNumber) {
     work.warnings.push(
@@ -195,38 +199,6 @@ function enterLine(work: Work, item: PurchaseDocumentItem, product: Product): nu
     );
   }
   return received.coveredDeficit;
-}
-
-function learnCosts(
-  { supplier }: Work,
-  item: PurchaseDocumentItem,
-  before: Product,
-  product: Product,
-): Product {
-  const { conversionFactor, realUnitCost } = item;
-  // A unit that was wiped out in the review says nothing about the product.
-  const purchaseUnit = trimmedOr(item.purchaseUnit, product.purchaseUnit);
-  const stockUnit = trimmedOr(item.stockUnit, product.stockUnit);
-  // Bought loose for once: the next box is a box again. And no piece holds twelve of itself, whatever came as one.
-  const isBottleOfBox =
-    conversionFactor === 1 && product.conversionFactor > 1 && !isSameUnit(purchaseUnit, product.purchaseUnit);
-  const isBoughtLoose = isBottleOfBox || isStockUnit(purchaseUnit, stockUnit);
-  const heldCost = before.avgCost > 0 ? before.avgCost : before.realCost;
-  return {
-    ...product,
-    supplierId: product.supplierId || supplier.id,
-    supplierName: product.supplierName || supplier.legalName,
-    stockUnit,
-    ...(!isBoughtLoose && { purchaseUnit, conversionFactor }),
-    baseCost: invoicedUnitCost(item),
-    realCost: realUnitCost,
-    lastCost: realUnitCost,
-    avgCost: roundTo(
-      weightedAverageCost(before.stockQuantity, heldCost, item.quantityStock, realUnitCost),
-      4,
-    ),
-    ean: product.ean || item.ean,
-  };
 }
 
 function keep({ catalog, changed }: Work, product: Product): void {

@@ -7,11 +7,13 @@ import type {
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
-import { describeWay } from './purchase-units.ts';
+import { asInvoiced } from './invoiced-line.ts';
+import { countAsKnown } from './operational-profile.ts';
+import { describeWay, meansSameUnit } from './purchase-units.ts';
 import type { Supplier } from './supplier.ts';
 import { normalizeGtinDigits } from './values.ts';
 
-interface PackedLine {
+export interface PackedLine {
   document: PurchaseDocument;
   item: PurchaseDocumentItem;
   supplier: Supplier;
@@ -25,15 +27,13 @@ export function registerPurchasePackaging(product: Product, line: PackedLine): P
   const packaging = buildPackaging(product, line, gtin);
   const alias = buildCommercialAlias(product, line, gtin, packaging);
   const bears = (code: string) => normalizeGtinDigits(code) === gtin;
-  const isNewPackaging =
-    gtin !== '' && !product.packagings.some((known) => known.id === packaging.id || bears(known.gtin));
   const isNewCode = gtin !== '' && !bears(product.ean) && !product.eanAliases.some(({ code }) => bears(code));
   const isKnownName = product.commercialAliases.some(
     (known) => known.id === alias.id || (gtin !== '' && bears(known.gtin)),
   );
   return {
     ...product,
-    packagings: isNewPackaging ? [...product.packagings, packaging] : product.packagings,
+    packagings: addPackaging(product.packagings, packaging),
     eanAliases: isNewCode
       ? [...product.eanAliases, buildEanAlias(line, gtin, packaging)]
       : product.eanAliases,
@@ -44,19 +44,39 @@ export function registerPurchasePackaging(product: Product, line: PackedLine): P
   };
 }
 
+/** Any new barcode, and what somebody typed of this supplier's code. */
+function addPackaging(packagings: ProductPackaging[], packaging: ProductPackaging): ProductPackaging[] {
+  const { isFactorTyped, gtin, supplierItemCode, packagingUnit, conversionFactorToBase, updatedAt } =
+    packaging;
+  const ofCode = packagings.filter((known) => normalizeGtinDigits(known.gtin) === gtin);
+  if (!isFactorTyped) return gtin === '' || ofCode.length > 0 ? packagings : [...packagings, packaging];
+  const known = ofCode.find(
+    (each) => each.supplierItemCode === supplierItemCode && meansSameUnit(each.packagingUnit, packagingUnit),
+  );
+  if (!known) return [...packagings, packaging];
+  const corrected = { ...known, conversionFactorToBase, isFactorTyped, updatedAt };
+  return packagings.map((each) => (each === known ? corrected : each));
+}
+
 function buildPackaging(
-  { packagings }: Product,
+  product: Product,
   { document, item, supplier, now }: PackedLine,
   gtin: string,
 ): ProductPackaging {
-  const { purchaseUnit, stockUnit, conversionFactor } = item;
+  const { packagings } = product;
+  const { stockUnit, conversionFactor } = item;
+  const invoiced = asInvoiced(item);
+  const known = countAsKnown(invoiced, product);
+  const isNews = known.isAsked || known.conversionFactor !== conversionFactor;
+  const isTyped = document.origin === 'xml_nfe' && item.conversionFactorSource === 'MANUAL_OVERRIDE';
   const place = `${document.documentKey}:${item.lineNumber}:${gtin || 'sem-gtin'}`;
   return {
-    id: item.packagingId || `purchase-packaging:${place}:${purchaseUnit}:${roundTo(conversionFactor, 6)}`,
-    description: item.packagingDescription || describeWay(item),
-    packagingUnit: purchaseUnit,
+    id: `purchase-packaging:${place}:${invoiced.purchaseUnit}:${roundTo(conversionFactor, 6)}`,
+    description: describeWay(item),
+    packagingUnit: invoiced.purchaseUnit,
     baseUnit: stockUnit,
     conversionFactorToBase: conversionFactor,
+    isFactorTyped: isTyped && isNews,
     gtin,
     gtinTributary: normalizeGtinDigits(item.eanTributary),
     supplierId: supplier.id,

@@ -3,6 +3,8 @@ import type { PurchaseDocumentItem } from './document-item.ts';
 type Units = Pick<PurchaseDocumentItem, 'purchaseUnit' | 'stockUnit'>;
 
 const MEASURES = ['ML', 'L', 'LT', 'MG', 'G', 'GR', 'KG', 'CM', 'M', 'MT'];
+/** Sold by the vial or the blister that holds them. */
+const PORTIONS = ['DOSE', 'COMP', 'CP', 'CPR', 'CAP', 'CAPS', 'DRG'];
 /** Not "PC", which is also a packet. */
 const PIECES = ['UN', 'UND', 'UNI', 'UNID', 'UNIDAD', 'UNIDADE', 'PÇ', 'PEÇA', 'PECA'];
 const VESSELS = ['FR', 'FA', 'AMP', 'TB', 'SER', 'BNG', 'DOSE'];
@@ -17,22 +19,32 @@ const SPELLED_OUT: Readonly<Record<string, string>> = {
   DOSES: 'DOSE',
 };
 
+/** "UN" may be anything that is sold: a syringe, a box of them, a ten-dose vial. */
 export function isPiece(unit: string): boolean {
   return PIECES.includes(abbreviate(unit));
 }
 
-/** On invoices a bottle, a tube and a dose are all "UN"; a millilitre is not. */
+export function isMeasure(unit: string): boolean {
+  return MEASURES.includes(abbreviate(unit));
+}
+
+/**
+ * Whether one that is sold is one in stock. On invoices a bottle and a tube are "UN", and so they are for some clinics;
+ * no millilitre and no dose is.
+ */
 export function isStockUnit(unit: string, stockUnit: string): boolean {
-  return (isPiece(unit) && !MEASURES.includes(abbreviate(stockUnit))) || meansSameUnit(unit, stockUnit);
+  const isCalledPiece = isPiece(unit) && ![...MEASURES, ...PORTIONS].includes(abbreviate(stockUnit));
+  const isStockedAsPiece = isPiece(stockUnit) && VESSELS.includes(abbreviate(unit));
+  return isCalledPiece || isStockedAsPiece || meansSameUnit(unit, stockUnit);
 }
 
 export function isSameUnit(a: string, b: string): boolean {
   return a.trim().toUpperCase() === b.trim().toUpperCase();
 }
 
-/** "Frasco" and "FR" are one, however a supplier writes it. */
+/** "Frasco" and "FR" are one, and so are "UNID" and "PÇ", however a supplier writes it. */
 export function meansSameUnit(a: string, b: string): boolean {
-  return abbreviate(a) === abbreviate(b);
+  return abbreviate(a) === abbreviate(b) || (isPiece(a) && isPiece(b));
 }
 
 function abbreviate(unit: string): string {
@@ -48,9 +60,4 @@ export function describeWay({ purchaseUnit, stockUnit }: Units): string {
 /** "1 CX = 12 UN" */
 export function describeFactor({ purchaseUnit, stockUnit }: Units, factor: number): string {
   return `1 ${purchaseUnit} = ${factor} ${stockUnit}`;
-}
-
-/** What a clinic that stocks by the "UN" means by it. */
-export function isVessel(unit: string): boolean {
-  return VESSELS.includes(abbreviate(unit));
 }

@@ -1,8 +1,10 @@
-import type { NfeLine } from '@tests/support/nfe.ts';
+import { typeInto } from '@tests/support/catalog-at-work.ts';
+import { accessKeyOf, type NfeLine } from '@tests/support/nfe.ts';
 import { analyzeNfe, BUYER, typeEntry } from '@tests/support/purchasing-at-work.ts';
 import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
+import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { createdProductToForm, describeCreation } from '../model/created-product-form.ts';
 import type { PurchaseDocument } from '../model/document.ts';
@@ -29,11 +31,13 @@ async function openShelf(known?: Partial<Product>) {
     );
   }
 
-  async function receive(document: PurchaseDocument, factor?: string): Promise<number> {
+  /** Gives what is in stock by then. */
+  async function receive(document: PurchaseDocument, factor?: string): Promise<number | 'asked'> {
     const [line] = document.items;
     if (!line) throw new Error('The invoice has no line.');
     const settled = await settle(line);
     const item = factor ? applyPurchaseItemEdit(settled, { conversionFactor: factor }) : settled;
+    if (item.conversionFactorValidationStatus === 'PENDENTE_CONFIRMACAO') return 'asked';
     const finalized = await clinic.importacaoXmlUseCases.finalize.execute({
       document: { ...document, items: [item] },
       user: BUYER,
@@ -45,6 +49,18 @@ async function openShelf(known?: Partial<Product>) {
 
   let invoices = 0;
   return {
+    /** Types the factor into the invoice that came last. */
+    correct: async (factor: string) => {
+      const documentKey = accessKeyOf(String(invoices));
+      const { reopen } = clinic.importacaoXmlUseCases;
+      const reopened = await reopen.execute({ documentKey, reason: 'Fator', user: BUYER });
+      if (!reopened.success) throw new Error(reopened.message);
+      return receive(reopened.document, factor);
+    },
+    writeInCatalog: async (factor: string) => {
+      const edited = typeInto(await clinic.products.getById(productId), { conversionFactor: factor });
+      await clinic.catalogUseCases.saveProduct.execute({ edited, products: [], user: BUYER });
+    },
     deliver: async ({ factor, ...line }: Delivery) => {
       invoices += 1;
       const lines = [{ name: 'SERINGA 20ML', unitCost: 6, ...line }];
@@ -61,7 +77,8 @@ async function openShelf(known?: Partial<Product>) {
 }
 
 type Delivery = Partial<NfeLine> & {
-  quantity: number /** Typed over what the line says. */;
+  quantity: number;
+  /** Typed over what the line says. */
   factor?: string;
 };
 
@@ -74,23 +91,83 @@ const boxes = (unit: string, ean?: string, taxedEan = ean): Delivery => ({
   taxed: { unit: 'UN', quantity: 24, ...(taxedEan && { ean: taxedEan }) },
 });
 
-it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly number[]]>([
+/** A box that the supplier's file doesn't count. */
+const CARTON = { ...pieces(2, PIECE), unit: 'CX' };
+const VACCINE = { ean: PIECE, stockUnit: 'DOSE', purchaseUnit: 'FR', conversionFactor: 10 };
+
+/** As an earlier program stored it, which didn't note whether somebody had typed the factor. */
+const learnedBefore = (packagingUnit: string, conversionFactorToBase: number) => ({
+  packagings: normalizeProduct({
+    packagings: [{ id: 'p', packagingUnit, conversionFactorToBase, gtin: PIECE, gtinTributary: PIECE }],
+  }).packagings,
+});
+
+/** Who knows first says how much one brings. */
+it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (number | 'asked')[]]>([
+  // 1. Whoever typed it for this supplier's code.
   [
-    'loose pieces of a product bought by the box, whatever the supplier calls them',
-    { ean: PIECE, purchaseUnit: 'CX', conversionFactor: 100 },
-    ['UNID', 'und', 'PÇ', 'UN', 'Unid.', 'PECA'].map((unit) => ({ ...pieces(24, PIECE), unit })),
-    [24, 48, 72, 96, 120, 144],
+    'ten-dose vials that the supplier calls "UN"',
+    VACCINE,
+    [pieces(5, PIECE), { ...pieces(5, PIECE), factor: '10' }, pieces(5, PIECE)],
+    ['asked', 50, 100],
   ],
   [
-    'bottles of a product stocked by the "UN" and bought by the box, and then a box of it',
-    { ean: PIECE, purchaseUnit: 'CX', conversionFactor: 12 },
+    'boxes that one supplier calls "UN", and loose pieces of another one under the same barcode',
+    { ean: PIECE },
     [
-      { ...pieces(10, PIECE), unit: 'FR' },
-      { ...pieces(1, PIECE), unit: 'CX' },
-      { ...pieces(10, PIECE), unit: 'Frasco' },
-      { ...pieces(1, PIECE), unit: 'Caixa' },
+      { ...pieces(2, PIECE), code: 'A', factor: '100' },
+      { ...pieces(24, PIECE), code: 'B' },
+      { ...pieces(24, PIECE), code: 'B', factor: '1' },
+      { ...pieces(24, PIECE), code: 'B' },
+      { ...pieces(2, PIECE), code: 'A' },
     ],
-    [10, 22, 32, 44],
+    [200, 'asked', 224, 248, 448],
+  ],
+  [
+    'boxes without a barcode that one supplier calls "UN", and loose pieces of another one',
+    undefined,
+    [
+      { ...pieces(2), code: 'A', factor: '100' },
+      { ...pieces(2), code: 'A' },
+      { ...pieces(24), code: 'B' },
+    ],
+    [200, 400, 424],
+  ],
+  [
+    'boxes that somebody has corrected to one piece each',
+    undefined,
+    [{ ...boxes('UN', PIECE), factor: '1' }, boxes('UN', PIECE)],
+    [2, 4],
+  ],
+  // 2. The catalog.
+  [
+    'a box of ampoules, and then loose ones',
+    { ean: PIECE, purchaseUnit: 'CX', stockUnit: 'AMP', conversionFactor: 50 },
+    [{ ...CARTON, quantity: 1 }, { ...pieces(20, PIECE), unit: 'Ampola' }, pieces(30, PIECE)],
+    [50, 70, 100],
+  ],
+  [
+    'sacks of feed, whatever the supplier calls them, and feed by the kilo',
+    { ean: PIECE, purchaseUnit: 'SC', stockUnit: 'KG', conversionFactor: 25 },
+    [{ ...pieces(2, PIECE), unit: 'SC' }, pieces(2, PIECE), { ...pieces(30, PIECE), unit: 'KG' }],
+    [50, 100, 130],
+  ],
+  [
+    'boxes of a product that is stocked by the box, whatever is in them',
+    { ean: PIECE, purchaseUnit: 'CX', stockUnit: 'CX' },
+    [boxes('CX', PIECE), boxes('CX', BOX, PIECE)],
+    [2, 4],
+  ],
+  ['boxes of a product that is the box itself', { ean: BOX }, [boxes('UN', BOX, PIECE)], [2]],
+  // 3. The invoice.
+  [
+    'larger boxes with a barcode that the catalog has not met',
+    undefined,
+    [
+      boxes('CX', BOX, PIECE),
+      { unit: 'CX', quantity: 1, ean: CRATE, taxed: { unit: 'UN', quantity: 50, ean: PIECE } },
+    ],
+    [24, 74],
   ],
   [
     'boxes called "UN" without a barcode, then loose pieces',
@@ -110,21 +187,23 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly num
     [boxes('UN', BOX, PIECE), pieces(5, PIECE), boxes('UN', BOX, PIECE)],
     [24, 29, 53],
   ],
+  // 4. The unit itself.
   [
-    'boxes that somebody has corrected to one piece each',
-    undefined,
-    [{ ...boxes('UN', PIECE), factor: '1' }, boxes('UN', PIECE)],
-    [2, 4],
+    'loose pieces of a product bought by the box, whatever the supplier calls them',
+    { ean: PIECE, purchaseUnit: 'CX', conversionFactor: 100 },
+    ['UNID', 'und', 'PÇ', 'UN', 'Unid.', 'PECA'].map((unit) => ({ ...pieces(24, PIECE), unit })),
+    [24, 48, 72, 96, 120, 144],
   ],
-  ['boxes of a product that is the box itself', { ean: BOX }, [boxes('UN', BOX, PIECE)], [2]],
   [
-    'larger boxes with a barcode that the catalog has not met',
-    undefined,
+    'bottles of a product stocked by the "UN" and bought by the box, and then a box of it',
+    { ean: PIECE, purchaseUnit: 'CX', conversionFactor: 12 },
     [
-      boxes('CX', BOX, PIECE),
-      { unit: 'CX', quantity: 1, ean: CRATE, taxed: { unit: 'UN', quantity: 50, ean: PIECE } },
+      { ...pieces(10, PIECE), unit: 'FR' },
+      { ...pieces(1, PIECE), unit: 'CX' },
+      { ...pieces(10, PIECE), unit: 'Frasco' },
+      { ...pieces(1, PIECE), unit: 'Caixa' },
     ],
-    [24, 74],
+    [10, 22, 32, 44],
   ],
   [
     'bottles of a product whose factor was once learned from their weight',
@@ -132,11 +211,41 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly num
     [{ ...pieces(10, PIECE), unit: 'FR', taxed: { unit: 'KG', quantity: 0.5, ean: PIECE } }],
     [10],
   ],
+  // 5. Nobody.
+  [
+    'boxes once somebody has opened one',
+    { ean: PIECE },
+    [CARTON, { ...CARTON, factor: '100' }, CARTON, pieces(5, PIECE)],
+    ['asked', 200, 400, 405],
+  ],
+  [
+    'vials as an earlier program learned them',
+    { ...VACCINE, ...learnedBefore('UN', 10) },
+    [pieces(5, PIECE)],
+    [50],
+  ],
+  [
+    'what an earlier program took for boxes once somebody has confirmed it: they may have been loose pieces',
+    { ean: PIECE, ...learnedBefore('UN', 100) },
+    [pieces(2, PIECE), { ...pieces(2, PIECE), factor: '100' }, pieces(2, PIECE)],
+    ['asked', 200, 400],
+  ],
 ])('counts %s', async (_case, known, deliveries, expected) => {
   const { deliver } = await openShelf(known);
-  const counted: number[] = [];
+  const counted: (number | 'asked')[] = [];
   for (const delivery of deliveries) counted.push(await deliver(delivery));
   expect(counted).toEqual(expected);
+});
+
+it.each<[string, (shelf: Awaited<ReturnType<typeof openShelf>>) => Promise<unknown>, number]>([
+  ['in the reopened invoice', ({ correct }) => correct('100'), 400],
+  ['in the catalog', ({ writeInCatalog }) => writeInCatalog('100'), 202],
+  ['in the next delivery', ({ deliver }) => deliver({ ...CARTON, factor: '100' }), 402],
+])('counts on by a factor that was corrected %s', async (_where, correct, expected) => {
+  const shelf = await openShelf();
+  expect(await shelf.deliver(CARTON)).toBe(2);
+  await correct(shelf);
+  expect(await shelf.deliver(CARTON)).toBe(expected);
 });
 
 it('counts pieces typed from paper as pieces, though their product came in boxes called "UN"', async () => {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { DecimalField } from '@/app/fields/decimal-field.tsx';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
-import { isConversionActive } from '@/purchasing/model/item-edit.ts';
+import { isSameUnit } from '@/purchasing/model/purchase-units.ts';
 import {
   countedFactor,
   describeSmallFactor,
@@ -24,7 +24,7 @@ export function ItemUnits({ item, place, mayConvert }: ItemUnitsProps) {
   const [typed, setTyped] = useState('');
   const [timesCorrected, setTimesCorrected] = useState(0);
   const tooSmall = conversionFactor === 1 && describeSmallFactor(typed);
-  const isActive = isConversionActive(item);
+  const isActive = conversionFactor !== 1 || !isSameUnit(purchaseUnit, stockUnit);
   const ofOne = `1 ${purchaseUnit} = ${format(conversionFactor)} ${stockUnit} · `;
   const ofAll = `${format(quantityPurchase)} ${purchaseUnit} × ${format(conversionFactor)} = ${format(item.quantityStock)} ${stockUnit}`;
   return (

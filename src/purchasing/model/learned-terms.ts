@@ -1,0 +1,53 @@
+import type { Product } from '@/catalog/model/product-record.ts';
+import { weightedAverageCost } from '@/catalog/model/sale-units.ts';
+import type { PurchaseDocumentItem } from './document-item.ts';
+import { invoicedUnitCost } from './item-costs.ts';
+import { type PackedLine, registerPurchasePackaging } from './purchase-packaging.ts';
+import { isStockUnit, meansSameUnit } from './purchase-units.ts';
+import { trimmedOr } from './values.ts';
+
+/** What the product learns of a purchase: how it is bought and packed, from whom, and what it costs. */
+export function learnFromPurchase(product: Product, line: PackedLine, held: Product): Product {
+  const { item, supplier } = line;
+  const heldCost = held.avgCost > 0 ? held.avgCost : held.realCost;
+  return registerPurchasePackaging(
+    {
+      ...product,
+      ...learnUnits(product, item),
+      ...costsOf(item),
+      avgCost: weightedAverageCost(held.stockQuantity, heldCost, item.quantityStock, item.realUnitCost),
+      supplierId: product.supplierId || supplier.id,
+      supplierName: product.supplierName || supplier.legalName,
+      ean: product.ean || item.ean,
+    },
+    line,
+  );
+}
+
+/** What it learned of the line before is corrected with it. */
+export function learnFromCorrection(
+  product: Product,
+  line: PackedLine,
+  posted: PurchaseDocumentItem,
+): Product {
+  if (line.item.conversionFactor === posted.conversionFactor) return product;
+  return registerPurchasePackaging({ ...product, ...learnUnits(product, line.item, posted) }, line);
+}
+
+function costsOf(item: PurchaseDocumentItem) {
+  const { realUnitCost } = item;
+  return { baseCost: invoicedUnitCost(item), realCost: realUnitCost, lastCost: realUnitCost };
+}
+
+/** The catalog learns its first box. What it knows of one stays: another supplier's may hold more. */
+function learnUnits(product: Product, item: PurchaseDocumentItem, posted?: PurchaseDocumentItem) {
+  // A unit that was wiped out in the review says nothing about the product.
+  const purchaseUnit = trimmedOr(item.purchaseUnit, product.purchaseUnit);
+  const stockUnit = trimmedOr(item.stockUnit, product.stockUnit);
+  const isOfLine =
+    product.conversionFactor === posted?.conversionFactor &&
+    meansSameUnit(product.purchaseUnit, purchaseUnit);
+  const isOpen = product.conversionFactor === 1 || isOfLine;
+  const isBox = !isStockUnit(purchaseUnit, stockUnit);
+  return { stockUnit, ...(isOpen && isBox && { purchaseUnit, conversionFactor: item.conversionFactor }) };
+}
