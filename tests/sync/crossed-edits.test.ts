@@ -23,7 +23,10 @@ const EDITS = {
   exams: [{ salePrice: 15 }, { notes: 'Em jejum' }],
   suppliers: [{ phone: '31998421177' }, { city: 'Tiradentes' }],
   purchaseOrders: [{ paymentTermDays: 30 }, { expectedDeliveryDate: '2026-04-10' }],
-  encounterItems: [{ quantity: 3 }, { inventoryAppliedQuantity: 1, inventoryConsumedQuantity: 1 }],
+  encounterItems: [
+    { quantity: 3 },
+    { discountAmount: 10, inventoryAppliedQuantity: 1, inventoryConsumedQuantity: 1 },
+  ],
   vaccineRecords: [{ batchNumber: 'L-7' }, { nextBoosterAt: '2027-03-10T15:00:00.000Z' }],
   clientCredits: [{ usedAmount: 50, availableAmount: 0, status: 'applied' }, { clientName: 'Ana Lima' }],
   batchCloses: [{ status: 'cancelled' }, { clientName: 'Ana Lima' }],

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { computeBillableTotal } from '@/encounters/domain/model/batch-amounts.ts';
+import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import type { BatchCloseInput } from '@/encounters/domain/use-cases/batch-close.ts';
 import { type EncounterForm, encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
@@ -14,6 +15,7 @@ import {
 } from '@/finance/model/receivable-rules.ts';
 import type { RegisterChargePaymentInput } from '@/finance/use-cases/register-charge-payment.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
+import { createId } from '@/lib/ids.ts';
 import { sumMoney } from '@/lib/money.ts';
 import { SeededRandom } from '../support/clinic/random.ts';
 import { aClient, anAnimal, anEncounter, anEncounterItem, aProduct, aUserWho } from '../support/records.ts';
@@ -120,14 +122,24 @@ const takeIn =
     return save(clinic, visit, { animalIds: [visit, animalId], animalNames: ['', animal] });
   };
 
+const correctDose =
+  (changes: Partial<EncounterItem>): Work =>
+  async ({ encounterItems, encountersUseCases }, visit) => {
+    const line = (await encounterItems.getById(`dose ${visit}`)) ?? anEncounterItem();
+    const next = { ...line, ...changes };
+    return done(encountersUseCases.mutateEncounterItem.updateItem({ ...by, next }));
+  };
+
 /** What somebody does to a visit of R$ 150, a third of it a vaccine. Each has a client, an animal and a vaccine of its own. */
 const WORK = {
   write: (clinic, visit) => save(clinic, visit, { 'clinicalRecord.anamnesis': 'Mancando' }),
   addLine: inTurn(addLine, save),
-  async vaccinateMore({ encounterItems, encountersUseCases }, visit) {
-    const line = (await encounterItems.getById(`dose ${visit}`)) ?? anEncounterItem();
-    const next = { ...line, quantity: 3, totalPrice: 150 };
-    return done(encountersUseCases.mutateEncounterItem.updateItem({ ...by, next }));
+  vaccinateMore: correctDose({ quantity: 3, totalPrice: 150 }),
+  reduceDose: correctDose({ discountAmount: 10, totalPrice: 40 }),
+  async addDose({ encounterItems, encountersUseCases }, visit) {
+    const existing = (await encounterItems.getById(`dose ${visit}`)) ?? anEncounterItem();
+    const incoming = { ...existing, id: createId('enc_item'), quantity: 1, discountAmount: 0 };
+    return done(encountersUseCases.mutateEncounterItem.mergeItems({ existing, incoming }));
   },
   async dropVaccine(clinic, visit) {
     const item = { id: `dose ${visit}`, encounterId: visit };
@@ -176,6 +188,7 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
     begin: async () => {},
     works: {
       ...{ write: WORK.write, addLine: WORK.addLine, vaccinateMore: WORK.vaccinateMore },
+      ...{ reduceDose: WORK.reduceDose, addDose: WORK.addDose },
       ...{ dropVaccine: WORK.dropVaccine, takeFoal: WORK.takeFoal, takeStallion: WORK.takeStallion },
       ...{ changeClient: WORK.changeClient, send: WORK.send },
       ...{ cancel: WORK.cancel, bill: WORK.bill, billMore, closeAlone },
@@ -274,10 +287,14 @@ async function findWrong({ container: clinic }: Program, visit: string): Promise
   if (isClosed && bills.some(({ clientId }) => clientId !== encounter.clientId))
     found.push('billed to another');
 
-  const isChanged = visit.includes('vaccinateMore') && !visit.includes('dropVaccine');
-  if (isChanged && !lines.some(({ quantity }) => quantity === 3)) found.push('a quantity is lost');
-
   const count = (work: string) => visit.split(work).length - 1;
+  const dose = lines.find(({ id }) => id === `dose ${visit}`);
+  const quantity = (count('vaccinateMore') > 0 ? 3 : 1) + count('addDose');
+  const price = quantity * 50 - (count('reduceDose') > 0 ? 10 : 0);
+  const isKept = !/dropVaccine|Less/.test(visit);
+  if (isKept && (dose?.quantity !== quantity || dose.totalPrice !== price))
+    found.push(`${dose?.quantity} doses for ${dose?.totalPrice} instead of ${quantity} for ${price}`);
+
   const differences = count('payInterest') * 250 - count('payDiscount') * 10;
   for (const { totalAmount, netAmount = totalAmount } of visit.startsWith('billed') ? bills : [])
     if (totalAmount !== netAmount + differences) found.push(`owes ${totalAmount}, ${netAmount} billed`);
@@ -392,7 +409,7 @@ it('settles what a page had brought when it was killed, whenever that was', asyn
   const found: Record<string, unknown> = {};
   stable.clockError = 60_000;
   for (let transactions = 40; transactions <= 80; transactions += 2) {
-    const visit = `killed after ${transactions}`;
+    const visit = `vaccinateMore, killed after ${transactions}`;
     await office.run((program) => open(program, visit, async () => {}));
     await sync(office);
     await sync(stable);

@@ -10,6 +10,7 @@ import {
 
 interface Visit {
   km: number;
+  detours: { id: string; km: number }[];
   status: string;
   closedAt: string;
   notes: Record<string, string>;
@@ -20,12 +21,14 @@ interface Visit {
 }
 
 const PARTS: RecordParts = {
-  entries: ['notes', 'signs', 'files', 'horses'],
+  entries: ['notes', 'signs', 'files', 'horses', 'detours'],
+  sums: { of: 'detours', fields: ['km'] },
   texts: ['notes'],
   together: [['status', 'closedAt']],
 };
 const OPENED: Visit = {
-  km: 0,
+  km: 3,
+  detours: [],
   status: 'open',
   closedAt: '',
   notes: { exam: '', history: 'Mancando' },
@@ -50,10 +53,22 @@ const MEETINGS: readonly [string, Partial<Visit>, Partial<Visit>, Partial<Visit>
     { files: [{ id: 'b' }, { id: 'c' }], horses: ['b', 'c'] },
   ],
   [
+    'what both added to one number',
+    { km: 7, detours: [{ id: 'a', km: 4 }] },
+    { km: 5, detours: [{ id: 'b', km: 2 }] },
+    {
+      km: 9,
+      detours: [
+        { id: 'b', km: 2 },
+        { id: 'a', km: 4 },
+      ],
+    },
+  ],
+  [
     'fields that belong together',
     { status: 'closed', closedAt: '12:00' },
-    { km: 3 },
-    { status: 'closed', closedAt: '12:00', km: 3 },
+    { km: 4 },
+    { status: 'closed', closedAt: '12:00', km: 4 },
   ],
 ];
 

@@ -1,5 +1,13 @@
 import { refuseErrors } from '@/lib/refusal.ts';
-import { asPlainObject, isOneOf, isPlainObject, type PlainObject, pickFields } from '@/lib/values.ts';
+import { readRecords } from '@/lib/stored-values.ts';
+import {
+  asPlainObject,
+  isOneOf,
+  isPlainObject,
+  type PlainObject,
+  pickFields,
+  roundTo,
+} from '@/lib/values.ts';
 import { addStamp, hasSeen, latestStamp, type PartStamps, type StampedVersion } from './version-stamps.ts';
 
 /** What counts one by one when two versions of a record meet; every other field is a part of its own. */
@@ -8,7 +16,12 @@ export interface RecordParts {
   readonly entries: readonly string[];
   /** Those lists of which each field of an entry counts for itself. */
   readonly lines?: readonly string[];
-  /** Fields that only make sense together. With a tick beside it, a text would give way unread to the tick. */
+  /** Numbers that contain what the entries of a list add to them: two people's additions both count. */
+  readonly sums?: { readonly of: string; readonly fields: readonly string[] };
+  /**
+   * Fields that only make sense together: each stands with the first group that names it. With a tick beside it, a text
+   * would give way unread to the tick.
+   */
   readonly together: readonly (readonly string[])[];
   /** What people write in words: nobody's gives way to somebody else's unread. */
   readonly texts: readonly string[];
@@ -141,9 +154,9 @@ export function stampParts(
 export function listChangedParts(
   before: object,
   after: object,
-  { entries, lines = [] }: Pick<RecordParts, 'entries' | 'lines'>,
+  { entries, lines = [], sums }: Pick<RecordParts, 'entries' | 'lines' | 'sums'>,
 ): string[] {
-  const [earlier, later] = [asPlainObject(before), asPlainObject(after)];
+  const [earlier, later] = [addEntries(before, sums, -1), addEntries(after, sums, -1)];
   return listChanges(earlier, later).flatMap((field) =>
     entries.includes(field)
       ? listChangedEntries(field, earlier[field], later[field], lines.includes(field))
@@ -180,10 +193,10 @@ function textOf(value: unknown): string {
 function combine<Entity extends object>(
   first: Entity,
   second: Entity,
-  { entries, lines, together }: RecordParts,
+  { entries, lines, sums, together }: RecordParts,
   takesFirst: TakesFirst,
 ): Entity {
-  const [one, other] = [asPlainObject(first), asPlainObject(second)];
+  const [one, other] = [addEntries(first, sums, -1), addEntries(second, sums, -1)];
   const combined = pick({ ...other, ...one }, (field) => {
     const isOfLines = lines?.includes(field);
     if (entries.includes(field))
@@ -191,7 +204,19 @@ function combine<Entity extends object>(
     const group = together.find((names) => names.includes(field)) ?? [field];
     return (takesFirst(group) ? one : other)[field];
   });
-  return combined as Entity;
+  return addEntries(combined, sums, 1) as Entity;
+}
+
+/** Adds to its sums what the record lists for them, or takes it out of them. */
+function addEntries(record: object, sums: RecordParts['sums'], sign: 1 | -1): PlainObject {
+  const fields = asPlainObject(record);
+  const entries = readRecords(sums && fields[sums.of], (entry) => entry);
+  if (!sums || entries.length === 0) return fields;
+  const totals = sums.fields.map((name) => {
+    const added = entries.reduce((total, entry) => total + Number(entry[name]), 0);
+    return [name, roundTo(Number(fields[name]) + sign * added, 4)] as const;
+  });
+  return { ...fields, ...Object.fromEntries(totals) };
 }
 
 function combineEntries(

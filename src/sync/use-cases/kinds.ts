@@ -18,6 +18,7 @@ import {
 } from '@/encounters/domain/model/encounter-versions.ts';
 import { normalizeEncounterItem } from '@/encounters/domain/model/item.ts';
 import { ITEM_PARTS } from '@/encounters/domain/model/item-parts.ts';
+import { joinItemVersions } from '@/encounters/domain/model/item-versions.ts';
 import { normalizePrescription } from '@/encounters/domain/model/prescription.ts';
 import { batchCloseFromServer } from '@/finance/model/batch-close.ts';
 import { normalizeCharge } from '@/finance/model/charge.ts';
@@ -118,7 +119,7 @@ export function createKinds(surroundings: KindSurroundings) {
       earlierNames: ['encounteritem'],
       label: 'Item de atendimento',
       read: normalizeEncounterItem,
-      versions: ITEM_PARTS,
+      versions: { ...ITEM_PARTS, complete: joinItemVersions },
     }),
     vaccineRecords: share({
       table: 'vaccineRecords',

@@ -1,18 +1,27 @@
 import type { RecordParts } from '@/sync/model/record-parts.ts';
 
-/** Whoever bills or cancels a visit moves the stock of its lines, and knows nothing of what others type into them. */
+const SOLD = [
+  ...['type', 'catalogItemId', 'catalogItemName', 'catalogItemCode', 'saleUnitId', 'saleUnitName'],
+  ...['saleUnit', 'saleUnitConversionFactorToBase', 'saleUnitPricingPolicy'],
+];
+const PRICE = ['unitPrice', 'manuallyEditedPrice', 'referenceCost'];
+
+/** One person corrects the quantity of a line while another takes something off its price. */
 export const ITEM_PARTS: RecordParts = {
-  entries: [],
+  entries: ['additions'],
+  sums: { of: 'additions', fields: ['quantity', 'discountAmount'] },
   texts: [],
   together: [
     [
       ...['inventoryAppliedQuantity', 'inventoryReservedQuantity', 'inventoryConsumedQuantity'],
       ...['inventoryBatchAllocations', 'inventoryAppliedAt', 'inventoryReservedAt', 'inventoryConsumedAt'],
     ],
-    [
-      ...['type', 'catalogItemId', 'catalogItemName', 'catalogItemCode', 'saleUnitId', 'saleUnitName'],
-      ...['saleUnit', 'saleUnitConversionFactorToBase', 'saleUnitPricingPolicy', 'quantity', 'unitPrice'],
-      ...['manuallyEditedPrice', 'referenceCost', 'discountAmount', 'totalPrice', 'deletedAt'],
-    ],
+    SOLD,
+    PRICE,
+    ['quantity'],
+    ['discountAmount'],
+    // A line that somebody removed comes back with a later correction. Whoever bills or cancels its visit only moves its
+    // stock, and knows nothing of that.
+    ['deletedAt', 'additions', 'quantity', 'discountAmount', ...PRICE, ...SOLD],
   ],
 };

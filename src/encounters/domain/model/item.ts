@@ -14,6 +14,9 @@ export interface ItemBatchAllocation {
 
 export type EncounterItemType = 'product' | 'service' | 'exam';
 
+/** What "Somar quantidade" added to a line. */
+export type ItemAddition = Pick<EncounterItem, 'id' | 'quantity' | 'discountAmount'>;
+
 /**
  * One billed line of an encounter. `quantity` and `unitPrice` count sale units (a millilitre), the
  * `inventory…` fields stock units (a bottle).
@@ -42,6 +45,8 @@ export interface EncounterItem {
   /** Cost of one sale unit when the line was entered; what protects its margin. */
   referenceCost?: number | null;
   discountAmount: number;
+  /** Quantity and discount contain them; two people's add up. */
+  additions?: readonly ItemAddition[];
   totalPrice: number;
   notes: string;
   /** What the line holds of the stock, reserved or consumed; absent until stock was first applied. */

@@ -1,6 +1,7 @@
 import { roundQuantity } from '@/catalog/model/quantity.ts';
 import { createId } from '@/lib/ids.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
+import { pickFields } from '@/lib/values.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import { roundToTwoDecimals } from '../model/amounts.ts';
 import type { Encounter } from '../model/encounter.ts';
@@ -66,7 +67,8 @@ export class MutateEncounterItemUseCase {
       const stored = (await this.deps.stores.encounterItems.getById(existing.id)) ?? existing;
       const quantity = roundQuantity(stored.quantity + incoming.quantity);
       const discountAmount = roundToTwoDecimals(stored.discountAmount + incoming.discountAmount);
-      const merged = { ...stored, quantity, discountAmount };
+      const added = pickFields(incoming, ['id', 'quantity', 'discountAmount']);
+      const merged = { ...stored, quantity, discountAmount, additions: [...(stored.additions ?? []), added] };
       return this.store(encounter, { ...merged, totalPrice: lineTotal(merged) }, place);
     });
   }
