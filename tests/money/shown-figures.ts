@@ -74,10 +74,11 @@ export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBo
 /** Also while a visit is being corrected, and on no list, what was paid for it has come in. */
 export async function findMissingMoney(clinic: ClinicContainer, book: ManagersBook): Promise<string[]> {
   const period = { ...YEAR, basis: 'cash' } as const;
-  const { cashBook } = buildManagementReport(await clinic.managementReports.records.read(period));
+  const { cashBook, summary } = buildManagementReport(await clinic.managementReports.records.read(period));
   const { received, receivedThisMonth, paidOut } = book.addUp(0);
   const figures: [place: string, shown: number, cents: number][] = [
     ['cash book', cashBook.summary.closingBalance, received - paidOut],
+    ['report by cash', summary.receivedAmount, received],
     ['dashboard', (await clinic.dashboardReader.readDay()).revenueThisMonth, receivedThisMonth],
   ];
   return figures

@@ -1,5 +1,6 @@
 import { positiveOrZero } from '@/catalog/model/quantity.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { readReopenedFinancialContext } from '@/encounters/domain/model/reopened-financials.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { sumCreditsFromCharge } from '@/finance/model/client-credit-rules.ts';
 import { keepsPayments } from '@/finance/model/receivable-rules.ts';
@@ -57,8 +58,12 @@ export function findBills(
     for (const { id } of shares) bills.set(id, bill);
   }
   const byEncounter = new Map(active.map(({ id, encounterId }) => [encounterId, id]));
-  return ({ id, financialSnapshot }) =>
-    bills.get(financialSnapshot?.chargeId ?? '') ?? bills.get(byEncounter.get(id) ?? '');
+  const billOf = (chargeId: string | null | undefined) => bills.get(chargeId ?? '');
+  return (encounter) =>
+    billOf(encounter.financialSnapshot?.chargeId) ??
+    billOf(byEncounter.get(encounter.id)) ??
+    // While a visit is being corrected, the bill of its batch stands.
+    billOf(readReopenedFinancialContext(encounter)?.previousChargeId);
 }
 
 /**

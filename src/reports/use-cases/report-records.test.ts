@@ -2,7 +2,7 @@ import { loadClinic } from '@tests/support/clinic/load-clinic.ts';
 import { SeededRandom } from '@tests/support/clinic/random.ts';
 import { Reception } from '@tests/support/clinic/reception.ts';
 import type { ClinicContainer } from '@tests/support/clinic-container.ts';
-import { aCharge, aPayment } from '@tests/support/records.ts';
+import { aCharge, anEncounter, anEncounterItem, aPayment } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { expect, it, vi } from 'vitest';
 import { normalizeBatchClose } from '@/finance/model/batch-close.ts';
@@ -14,6 +14,7 @@ import { groupBy } from '@/lib/group-by.ts';
 import { roundMoney, sumMoney } from '@/lib/money.ts';
 import { getDatabase } from '@/store/database.ts';
 import { openCashBookWith, sumSettledBefore } from '../model/cash-book.ts';
+import { monthPeriod } from '../model/day-keys.ts';
 import { buildManagementReport } from '../model/management-report.ts';
 import { type Receipt, sumReceivedBefore } from '../model/receipt.ts';
 import type { ManagementReport, ReportPeriod, ReportRecords } from '../model/report.ts';
@@ -107,6 +108,16 @@ it('reads of a year what a period needs, and comes to the same as with all recor
     const told = `seed ${seed}, ${JSON.stringify(period)}`;
     expect(comparable(await readByRanges(clinic, period)), told).toEqual(comparable(whole));
   }
+});
+
+it('finds the bill of a batch whose only visit is being corrected', async () => {
+  const clinic = await openTestClinic();
+  const reopenedFinancialContext = { previousChargeId: 'charge' };
+  await clinic.encounters.upsert(anEncounter({ id: 'visit', raw: { reopenedFinancialContext } }));
+  await clinic.encounterItems.upsert(anEncounterItem({ encounterId: 'visit' }));
+  await clinic.charges.upsert(aCharge({ id: 'charge', batchCloseId: 'batch', paidAmount: 30 }));
+  const { summary } = await readByRanges(clinic, { ...monthPeriod('2026-03'), basis: 'competence' });
+  expect(summary).toMatchObject({ openReceivableAmount: 70, unbilledAmount: 0 });
 });
 
 const SEEDS = Array.from({ length: 8 }, () => Math.floor(Math.random() * 1e6));

@@ -1,4 +1,5 @@
 import { type Encounter, isListedEncounter } from '@/encounters/domain/model/encounter.ts';
+import { readReopenedFinancialContext } from '@/encounters/domain/model/reopened-financials.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { settleCharge } from '@/finance/model/charge-balance.ts';
 import { groupBy } from '@/lib/group-by.ts';
@@ -111,6 +112,7 @@ export class ReportRecordsReader {
     const asked = visits.list();
     charges.add(await this.stores.charges.listByEncounters(idsOf(asked)));
     await charges.find(asked.map(({ financialSnapshot }) => financialSnapshot?.chargeId));
+    await charges.find(asked.map((visit) => readReopenedFinancialContext(visit)?.previousChargeId));
     await this.findVisitsOf(charges.list(), visits);
     const known = new Set(idsOf(asked));
     const others = idsOf(visits.list()).filter((id) => !known.has(id));
