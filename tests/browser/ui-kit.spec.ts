@@ -148,6 +148,34 @@ test.describe('toasts', () => {
   });
 });
 
+test.describe('a number', () => {
+  test.use({ hasTouch: true });
+
+  test('is replaced by what is typed, or the part of it that was drawn over', async ({ page }) => {
+    const limit = page.getByLabel('Limite de crédito (R$)');
+    for (const press of ['click', 'tap'] as const) {
+      await limit.blur();
+      await limit[press]();
+      await page.keyboard.type('1500');
+      await expect(limit).toHaveValue('1500');
+    }
+    await limit.blur();
+    await limit.click();
+    const end = { position: { x: 120, y: 18 } };
+    await limit.click(end);
+    await page.keyboard.type('0');
+    await expect(limit).toHaveValue('15000');
+
+    await limit.blur();
+    await limit.hover(end);
+    await page.mouse.down();
+    await limit.hover({ position: { x: 30, y: 18 } });
+    await page.mouse.up();
+    await page.keyboard.type('9');
+    await expect(limit).toHaveValue(/^15*0*9$/);
+  });
+});
+
 test('a money field never rewrites what is being typed', async ({ page, context }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   const limit = page.getByLabel('Limite de crédito (R$)');

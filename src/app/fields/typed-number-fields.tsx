@@ -47,6 +47,7 @@ export function CountField(props: TypedNumberFieldProps & { fallback: number }) 
       inputClassName="right"
       type="text"
       inputMode="numeric"
+      isNumber
       autoComplete="off"
       value={typed ?? String(value)}
       onChange={({ target }) => {

@@ -1,20 +1,26 @@
 import type { ComponentProps, WheelEvent } from 'react';
 import { LabelledControl, type LabelledControlProps } from './labelled-control.tsx';
+import { replacedNumber } from './replaced-number.ts';
 
 export interface InputProps
   extends Omit<ComponentProps<'input'>, keyof LabelledControlProps>,
     LabelledControlProps {
   inputClassName?: string | undefined;
+  /** Unlike digits that name something, as those of a CPF. */
+  isNumber?: boolean | undefined;
 }
 
 export function Input(props: InputProps) {
-  const { label, helper, error, id, className, inputClassName, required, readOnly, ...rest } = props;
+  const { label, helper, error, id, className, inputClassName, required, readOnly, ...input } = props;
+  const { isNumber = input.inputMode === 'decimal', ...rest } = input;
   return (
     <LabelledControl
       {...{ label, helper, error, id, className, required, readOnly }}
       controlClassName={inputClassName}
     >
-      {(attributes) => <input onWheel={keepNumber} {...rest} {...attributes} />}
+      {(attributes) => (
+        <input onWheel={keepNumber} {...(isNumber && replacedNumber)} {...rest} {...attributes} />
+      )}
     </LabelledControl>
   );
 }

@@ -2,6 +2,7 @@ import { joinClassNames } from '../class-names.ts';
 import { type AlertTone, toneClass } from '../tones.tsx';
 import type { InputProps } from './input.tsx';
 import { LabelledControl } from './labelled-control.tsx';
+import { replacedNumber } from './replaced-number.ts';
 
 export interface ReferenceRange {
   /** The ends of the ruler. */
@@ -44,6 +45,7 @@ export function VitalSignField(props: VitalSignFieldProps) {
           <input
             inputMode="decimal"
             autoComplete="off"
+            {...replacedNumber}
             {...rest}
             {...attributes}
             onChange={({ target }) => onChange(target.value)}

@@ -120,6 +120,7 @@ export function FiscalSection({ product: { field } }: { product: ProductFormStat
         className="c2"
         label="Validade (meses)"
         inputMode="numeric"
+        isNumber
         placeholder="24"
         helper="0 = não informado."
       />

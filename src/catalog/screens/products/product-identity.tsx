@@ -86,6 +86,7 @@ function StockCount({ product: { field, stockField, mode }, record }: ProductIde
         className="c6"
         label="Saldo estoque total"
         inputMode="text"
+        isNumber
       />
       {isEditable && record && record.batches.length > 0 && (
         <OptionSelect

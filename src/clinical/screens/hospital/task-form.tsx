@@ -177,6 +177,7 @@ function TaskFields({ form, isNew = false }: { form: RecordForm<TaskFormFields>;
             className="c6"
             label="Intervalo (horas)"
             inputMode="numeric"
+            isNumber
           />
         )}
         {isRepeated && (
@@ -185,6 +186,7 @@ function TaskFields({ form, isNew = false }: { form: RecordForm<TaskFormFields>;
             className="c6"
             label="Duração (dias)"
             inputMode="numeric"
+            isNumber
           />
         )}
         <TextField {...form.field('assignedTo')} className={isNew ? '' : 'c6'} label="Responsável" />

@@ -112,12 +112,14 @@ export function NewFicha({ screen, typed }: { screen: ReproductionState; typed: 
             className="c4"
             label="Partos prévios"
             inputMode="numeric"
+            isNumber
           />
           <TextField
             {...form.field('abortosPrevios')}
             className="c4"
             label="Abortos prévios"
             inputMode="numeric"
+            isNumber
           />
           <DateField {...form.field('ultimoPartoData')} className="c4" label="Data último parto" />
           <TextField {...form.field('observacoes')} label="Observações" rows={4} />

@@ -43,7 +43,6 @@ export function ItemUnits({ item, place, mayConvert }: ItemUnitsProps) {
           read={(text) => resolveEditedConversionFactor({ conversionFactor: text }, 1)}
           aria-invalid={tooSmall ? true : undefined}
           onInput={({ currentTarget }) => setTyped(currentTarget.value)}
-          onFocus={({ target }) => target.select()}
           onBlur={() => tooSmall && setTimesCorrected(timesCorrected + 1)}
           onChange={(factor) => editItem(place, { conversionFactor: factor })}
         />

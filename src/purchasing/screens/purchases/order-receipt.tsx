@@ -77,7 +77,6 @@ function ReceiptLine({ item, opened }: { item: PurchaseOrderItem; opened: OpenPu
           inputMode="decimal"
           value={typed ?? formatNumberInput(quantityReceived)}
           readOnly={isBusy || isCancelled}
-          onFocus={({ target }) => target.select()}
           onChange={({ target }) =>
             form.update(({ receipts }) => ({ receipts: { ...receipts, [id]: target.value } }))
           }

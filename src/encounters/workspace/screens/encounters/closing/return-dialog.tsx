@@ -58,6 +58,7 @@ export function ReturnDialog({ proposal, onClose }: ReturnDialogProps) {
             className="c3"
             label="Duração (min)"
             inputMode="numeric"
+            isNumber
           />
         </FormGrid>
       ) : (

@@ -96,7 +96,6 @@ export function AmountFields({ draft, errors }: ItemFieldsProps) {
         inputMode="decimal"
         value={draft.form.quantity}
         error={errors.quantity}
-        onFocus={selectText}
         onChange={(quantity) => draft.update({ quantity })}
       />
       <TextField
@@ -124,8 +123,4 @@ export function ItemTotal({ form }: { form: ItemForm }) {
       onChange={() => {}}
     />
   );
-}
-
-function selectText({ target }: { target: HTMLInputElement }) {
-  target.select();
 }
