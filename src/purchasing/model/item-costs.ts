@@ -1,6 +1,8 @@
+import { groupBy } from '@/lib/group-by.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument, PurchaseTotals } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
+import { invoiceLineNumber } from './lot-lines.ts';
 import {
   applyMarkup,
   computeMarkupPercent,
@@ -46,10 +48,34 @@ export function invoicedUnitCost(
   return roundTo(item.xmlUnitCost / countedFactor(item.conversionFactor), 4);
 }
 
-/** Gives the same line where nothing is different. */
-export function recomputePurchaseItemCosts(item: PurchaseDocumentItem): PurchaseDocumentItem {
+/**
+ * Quantities and costs anew; a line in which nothing is different stays the same. What one piece cost is told by the whole
+ * line of the invoice: its lots' amounts are rounded to the cent, and equal prices would look dearer.
+ */
+export function recomputePurchaseItems(items: readonly PurchaseDocumentItem[]): PurchaseDocumentItem[] {
+  const lines = groupBy(items, (item) => String(invoiceLineNumber(item)));
+  return items.map((item) => {
+    const lots = lines.get(String(invoiceLineNumber(item))) ?? [item];
+    const sum = (field: 'grossTotal' | 'allocatedExtra' | 'allocatedDiscount' | 'quantityPurchase') =>
+      lots.reduce((total, lot) => total + lot[field], 0);
+    const line = {
+      grossTotal: sum('grossTotal'),
+      allocatedExtra: sum('allocatedExtra'),
+      allocatedDiscount: sum('allocatedDiscount'),
+      quantityPurchase: sum('quantityPurchase'),
+    };
+    return recomputeItem(item, computeRealUnitCost(line, item.conversionFactor));
+  });
+}
+
+/** Gives the same document where nothing is different. */
+export function recomputePurchaseDocumentItems(document: PurchaseDocument): PurchaseDocument {
+  const items = recomputePurchaseItems(document.items);
+  return items.every((item, place) => item === document.items[place]) ? document : { ...document, items };
+}
+
+function recomputeItem(item: PurchaseDocumentItem, realUnitCost: number): PurchaseDocumentItem {
   const quantityStock = computeStockQuantity(item.quantityPurchase, item.conversionFactor);
-  const realUnitCost = computeRealUnitCost(item, item.conversionFactor);
   if (quantityStock === item.quantityStock && realUnitCost === item.realUnitCost) return item;
   const recomputed = { ...item, quantityStock, realUnitCost };
   if (item.priceReviewApproved || !(item.salePriceSuggestion > 0)) return recomputed;
@@ -59,10 +85,4 @@ export function recomputePurchaseItemCosts(item: PurchaseDocumentItem): Purchase
     salePriceSuggestion,
     markupSuggestion: computeMarkupPercent(realUnitCost, salePriceSuggestion),
   };
-}
-
-/** Gives the same document where nothing is different. */
-export function recomputePurchaseDocumentItems(document: PurchaseDocument): PurchaseDocument {
-  const items = document.items.map(recomputePurchaseItemCosts);
-  return items.every((item, place) => item === document.items[place]) ? document : { ...document, items };
 }

@@ -2,6 +2,7 @@ import { sumQuantities } from '@/catalog/model/quantity.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { applyPurchaseItemEdit, type PurchaseItemEdit } from './item-edit.ts';
+import { computeStockQuantity } from './values.ts';
 
 /** No invoice has as many lines: its second lot makes 1003 of line 3, on every device that reads the file. */
 const NUMBERS_PER_LOT = 1000;
@@ -12,6 +13,8 @@ const AMOUNTS = [
   'itemFreightAmount',
   'itemOtherAmount',
   'taxAmount',
+  'allocatedExtra',
+  'allocatedDiscount',
 ] as const;
 
 /** The line's number on the invoice, which all its lots have in common. */
@@ -28,11 +31,13 @@ export function divideLine(line: PurchaseDocumentItem, counts: readonly number[]
   return counts.map((count, place) => {
     const before = sumQuantities(counts.slice(0, place));
     const shareOf = (quantity: number) => (quantity * count) / total;
+    const quantityPurchase = shareOf(line.quantityPurchase);
     const divided = {
       ...line,
       lineNumber: line.lineNumber + place * NUMBERS_PER_LOT,
-      quantityPurchase: shareOf(line.quantityPurchase),
+      quantityPurchase,
       quantityTributary: shareOf(line.quantityTributary),
+      quantityStock: computeStockQuantity(quantityPurchase, line.conversionFactor),
     };
     for (const field of AMOUNTS) {
       const upTo = (part: number) => Math.round((toCents(line[field]) * part) / total);

@@ -29,7 +29,8 @@ export function readNfe(file: XmlElement | null): PurchaseDocument {
   const issued = readText(findElement(invoice, 'ide'), 'dhEmi', 'dEmi');
   const issuedAt = toIsoDateTimeOrNow(issued);
   const supplierPayload = readSupplier(findElement(invoice, 'emit'));
-  const lines = findElements(invoice, 'det').flatMap((det, place) => readLine(det, place, accessKey, issued));
+  const read = findElements(invoice, 'det').map((det, place) => readLine(det, place, accessKey, issued));
+  const lines = read.map(({ line }) => line);
   const totals = readTotals(invoice, lines);
   return {
     ...createEmptyPurchaseDocument('xml_nfe'),
@@ -46,7 +47,9 @@ export function readNfe(file: XmlElement | null): PurchaseDocument {
     supplierPayload,
     totals,
     installments: readInstallments(invoice, issuedAt, totals.totalAmount),
-    items: allocatePurchaseCosts(lines, totals),
+    items: allocatePurchaseCosts(lines, totals).flatMap((line, place) =>
+      divideLots(line, read[place]?.lots ?? []),
+    ),
     status: 'EM_ANALISE',
   };
 }
@@ -111,8 +114,7 @@ function readTotals(invoice: XmlElement, lines: readonly PurchaseDocumentItem[])
   };
 }
 
-/** A line of the file, or one for each of its lots: what expires in June must not hold back what expires a year later. */
-function readLine(det: XmlElement, place: number, accessKey: string, issued: string): PurchaseDocumentItem[] {
+function readLine(det: XmlElement, place: number, accessKey: string, issued: string) {
   const product = findElement(det, 'prod');
   const taxes = findElement(det, 'imposto');
   const text = (...names: readonly string[]) => readText(product, ...names);
@@ -153,12 +155,17 @@ function readLine(det: XmlElement, place: number, accessKey: string, issued: str
       totalTributeEstimate: readNumber(taxes, 'vTotTrib'),
     },
   });
+  return { line, lots };
+}
+
+/** A line for each of its lots: what expires in June must not hold back what expires a year later. */
+function divideLots(line: PurchaseDocumentItem, lots: ReturnType<typeof readTraceability>) {
   return divideLine(
     line,
     lots.map(({ count }) => count),
   ).map((item, each) => ({
     ...item,
-    xmlComplement: description + (lots[each]?.remark ?? ''),
+    xmlComplement: line.description + (lots[each]?.remark ?? ''),
     ...lots[each]?.fields,
     rawPayload: { ...item.rawPayload, ...lots[each]?.payload },
   }));

@@ -10,7 +10,7 @@ import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PriceReviewSaleUnit, PurchaseDocumentItem } from './document-item.ts';
-import { recomputePurchaseItemCosts } from './item-costs.ts';
+import { recomputePurchaseItems } from './item-costs.ts';
 import { invoiceLineNumber } from './lot-lines.ts';
 import { applyMarkup, computeMarkupPercent, countedFactor } from './values.ts';
 
@@ -64,10 +64,10 @@ export function buildPriceReviewDrafts(
 ): PriceReviewDraft[] {
   const byId = new Map(products.map((product) => [product.id, product]));
   const drafts = new Map<string, PriceReviewDraft>();
-  for (const item of document.items) {
+  for (const item of recomputePurchaseItems(document.items)) {
     const product = byId.get(item.productId);
     if (!product || item.resolutionStatus === 'CRIADO_DO_DOCUMENTO') continue;
-    for (const draft of reviewItem(recomputePurchaseItemCosts(item), product, maySuggest)) {
+    for (const draft of reviewItem(item, product, maySuggest)) {
       const known = drafts.get(draft.reviewKey);
       if (!known || draft.nextUnitCost > known.nextUnitCost) drafts.set(draft.reviewKey, draft);
     }

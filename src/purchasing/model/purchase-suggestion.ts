@@ -100,10 +100,12 @@ function findLastPurchase(movements: readonly InventoryMovement[]): InventoryMov
           : movement,
       undefined,
     );
-  if (!last?.sourceItemId) return last;
-  // With what was corrected since.
-  const ofLine = bought.filter(({ sourceItemId }) => sourceItemId === last.sourceItemId);
-  return { ...last, quantity: sumQuantities(ofLine.map(({ quantity }) => quantity)) };
+  if (!last?.sourceId) return last;
+  // With all its lots, and with what was corrected since.
+  const ofInvoice = bought.filter(
+    ({ sourceId, movementType }) => sourceId === last.sourceId && movementType !== 'REVERSAL',
+  );
+  return { ...last, quantity: sumQuantities(ofInvoice.map(({ quantity }) => quantity)) };
 }
 
 function beginOfPeriod(asOf: string): number {

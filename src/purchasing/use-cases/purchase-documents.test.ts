@@ -9,6 +9,7 @@ import type { PurchaseDocument } from '../model/document.ts';
 import { applyPurchaseItemEdit } from '../model/item-edit.ts';
 import { describeLink, proposeUnits } from '../model/item-link.ts';
 import { editPurchaseItems, resolvePurchaseItems } from '../model/lot-lines.ts';
+import { buildPriceReviewDrafts } from '../model/price-review.ts';
 import { mergeReanalyzedTraceability } from '../model/reanalysis.ts';
 
 const SORO = '7891000100103';
@@ -183,6 +184,23 @@ it('puts two lots of one line on the shelf as two, of one product, and takes the
   expect(await read()).toEqual(['FR', first, ['L2', 20, '2028-01-31']]);
   expect(await reverse(document)).toMatchObject({ success: true });
   expect(await read()).toEqual(['FR']);
+});
+
+it('finds goods no dearer because they come in two lots', async () => {
+  const { clinic, finalized, soro } = await openClinic();
+  const analyze = (number: string, ...quantities: number[]) => {
+    const lots = quantities.map((quantity, place) => ({ number: `L${number}${place}`, quantity }));
+    const taxed = { unit: 'UN', quantity: 24 };
+    const line = { name: 'SORO', ean: SORO, unit: 'CX', quantity: 2, unitCost: 50, taxed, lots };
+    return analyzeNfe(clinic, { number, freight: 10, lines: [line] });
+  };
+  await finalized(await analyze('1', 24));
+  const divided = await analyze('2', 10, 14);
+  expect(buildPriceReviewDrafts(divided, [await soro()])).toEqual([]);
+  await finalized(divided);
+  expect(buildPriceReviewDrafts(await analyze('3', 24), [await soro()])).toEqual([]);
+  const suggestions = await clinic.comprasUseCases.suggestions.execute([await soro()]);
+  expect(suggestions.get('soro')).toMatchObject({ lastPurchaseQuantity: 24 });
 });
 
 it('asks for no expiry of a lot because another of its line has one', async () => {

@@ -3,7 +3,7 @@ import { showRefusal } from '@/app/outcomes.ts';
 import { importacaoXmlUseCases } from '@/container/purchasing.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { collectReviewBlockers } from '@/purchasing/model/finalize-blockers.ts';
-import { recomputePurchaseItemCosts } from '@/purchasing/model/item-costs.ts';
+import { recomputePurchaseItems } from '@/purchasing/model/item-costs.ts';
 import {
   applyBatchOverrides,
   buildPendingBatchDrafts,
@@ -42,7 +42,7 @@ export function useFinalReview(entry: PurchaseEntry) {
     const current = await importacaoXmlUseCases.prepareManualEntry.compareAgain(shown);
     if (current !== shown) editDocument(() => current);
     const status = entry.isEffective ? 'REABERTO' : current.status;
-    const items = current.items.map((item) => withoutPriceDecisions(recomputePurchaseItemCosts(item)));
+    const items = recomputePurchaseItems(current.items).map(withoutPriceDecisions);
     const document = { ...current, items };
     const blockers = collectReviewBlockers({ ...document, status }, entry.user?.permissionSnapshot);
     if (blockers.length > 0) return sayFailure(blockers.join(' '));
@@ -60,7 +60,7 @@ export function useFinalReview(entry: PurchaseEntry) {
     if (unreadable) return showRefusal(unreadable);
     editDocument((document) => ({
       ...document,
-      items: applyBatchOverrides(decide(document.items.map(recomputePurchaseItemCosts)), review.lots),
+      items: applyBatchOverrides(decide(recomputePurchaseItems(document.items)), review.lots),
     }));
     setStep('money');
   }
