@@ -1,5 +1,5 @@
 import type { Product } from '@/catalog/model/product-record.ts';
-import { weightedAverageCost } from '@/catalog/model/sale-units.ts';
+import { computeLotWeightedUnitCost, weightedAverageCost } from '@/catalog/model/sale-units.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost } from './item-costs.ts';
 import { type PackedLine, registerPurchasePackaging } from './purchase-packaging.ts';
@@ -24,14 +24,23 @@ export function learnFromPurchase(product: Product, line: PackedLine, held: Prod
   );
 }
 
-/** What it learned of the line before is corrected with it. */
+/** What it learned of the line before is corrected with it, but for the cost that a later purchase has told since. */
 export function learnFromCorrection(
   product: Product,
   line: PackedLine,
   posted: PurchaseDocumentItem,
 ): Product {
-  if (line.item.conversionFactor === posted.conversionFactor) return product;
-  return registerPurchasePackaging({ ...product, ...learnUnits(product, line.item, posted) }, line);
+  const { item } = line;
+  if (item.conversionFactor === posted.conversionFactor && item.realUnitCost === posted.realUnitCost) {
+    return product;
+  }
+  const corrected = {
+    ...product,
+    ...learnUnits(product, item, posted),
+    ...(product.lastCost === posted.realUnitCost && costsOf(item)),
+    avgCost: computeLotWeightedUnitCost(product) || item.realUnitCost,
+  };
+  return registerPurchasePackaging(corrected, line);
 }
 
 function costsOf(item: PurchaseDocumentItem) {

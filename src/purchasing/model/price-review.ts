@@ -56,18 +56,23 @@ export type PriceReviewEdit =
   | { readonly field: 'selected'; readonly value: boolean }
   | { readonly field: 'nextSalePrice' | 'nextMarkupPercent'; readonly value: string };
 
-/** The products that cost more with this invoice. `maySuggest`: without the right to it, no price comes selected. */
+/**
+ * The products that cost more with this invoice, or something else since it is corrected. `maySuggest`: without the right
+ * to it, no price comes selected.
+ */
 export function buildPriceReviewDrafts(
   document: PurchaseDocument,
   products: readonly Product[],
   maySuggest = true,
 ): PriceReviewDraft[] {
   const byId = new Map(products.map((product) => [product.id, product]));
+  const posted = document.downstreamImpact.inventoryApplied ? document.revisions.at(-1)?.items : undefined;
   const drafts = new Map<string, PriceReviewDraft>();
   for (const item of recomputePurchaseItems(document.items)) {
     const product = byId.get(item.productId);
-    if (!product || item.resolutionStatus === 'CRIADO_DO_DOCUMENTO') continue;
-    for (const draft of reviewItem(item, product, maySuggest)) {
+    if (!product) continue;
+    const postedCost = posted?.find(({ lineNumber }) => lineNumber === item.lineNumber)?.realUnitCost;
+    for (const draft of reviewItem(item, product, { postedCost, maySuggest })) {
       const known = drafts.get(draft.reviewKey);
       if (!known || draft.nextUnitCost > known.nextUnitCost) drafts.set(draft.reviewKey, draft);
     }
@@ -122,13 +127,26 @@ export function withoutPriceDecisions(item: PurchaseDocumentItem): PurchaseDocum
   return { ...item, priceReviewApproved: false, priceReviewSaleUnits: [] };
 }
 
-function reviewItem(item: PurchaseDocumentItem, product: Product, maySuggest: boolean): PriceReviewDraft[] {
+interface ReviewTerms {
+  /** What a stock unit cost when the line's goods came in. */
+  postedCost: number | undefined;
+  maySuggest: boolean;
+}
+
+function reviewItem(
+  item: PurchaseDocumentItem,
+  product: Product,
+  { postedCost, maySuggest }: ReviewTerms,
+): PriceReviewDraft[] {
   const { realCost, avgCost, lastCost, baseCost } = product;
-  const previousUnitCost = roundTo([realCost, avgCost, lastCost].find((cost) => cost > 0) ?? baseCost, 4);
+  // A later purchase has told another cost, which a correction of this one leaves alone.
+  if (postedCost !== undefined && lastCost !== postedCost) return [];
+  const knownCost = [realCost, avgCost, lastCost].find((cost) => cost > 0) ?? baseCost;
+  const previousUnitCost = roundTo(postedCost ?? knownCost, 4);
   const nextUnitCost = roundTo(item.realUnitCost, 4);
   // Rounded: the difference of 10.0001 and 10 is a little more than it looks.
   const increase = roundTo(nextUnitCost - previousUnitCost, 6);
-  if (increase <= 1e-4) return [];
+  if ((postedCost === undefined ? increase : Math.abs(increase)) <= 1e-4) return [];
   const figures = {
     ...describePurchase(item),
     previousUnitCost,
@@ -137,7 +155,7 @@ function reviewItem(item: PurchaseDocumentItem, product: Product, maySuggest: bo
   };
   return normalizeProductSaleUnits(product).map((unit) => ({
     ...figures,
-    ...reviewSaleUnit(unit, product, nextUnitCost, maySuggest),
+    ...reviewSaleUnit(unit, product, { nextUnitCost, isFall: increase < 0, maySuggest }),
     itemLineNumber: invoiceLineNumber(item),
     productId: product.id,
     productName: item.selectedProductName || product.name,
@@ -160,10 +178,17 @@ function describePurchase(item: PurchaseDocumentItem) {
   };
 }
 
-function reviewSaleUnit(unit: SaleUnit, product: Product, unitCost: number, maySuggest: boolean) {
-  const newSaleUnitCost = pricePerBaseUnit(unitCost, unit);
-  const suggestedSalePrice = computeSaleUnitPrice(unitCost, unit);
-  const selected = maySuggest && roundTo(suggestedSalePrice - unit.price, 4) > 0.009;
+interface UnitTerms {
+  nextUnitCost: number;
+  isFall: boolean;
+  maySuggest: boolean;
+}
+
+function reviewSaleUnit(unit: SaleUnit, product: Product, { nextUnitCost, isFall, maySuggest }: UnitTerms) {
+  const newSaleUnitCost = pricePerBaseUnit(nextUnitCost, unit);
+  const suggestedSalePrice = computeSaleUnitPrice(nextUnitCost, unit);
+  const rise = roundTo(suggestedSalePrice - unit.price, 4);
+  const selected = maySuggest && (isFall ? -rise : rise) > 0.009;
   const price = selected ? suggestedSalePrice : unit.price;
   const markup =
     computeMarkupPercent(newSaleUnitCost, price) ||

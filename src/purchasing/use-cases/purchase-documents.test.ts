@@ -120,6 +120,22 @@ it('corrects with the cost of its goods that of what visits used meanwhile', asy
   expect(new Set(movements.map(({ unitCost }) => unitCost))).toEqual(new Set([2]));
 });
 
+it('corrects with a factor the costs and the price that were made of it, but for what a later purchase has told', async () => {
+  const { clinic, finalized, reopened, soro } = await openClinic({ salePrice: 13 });
+  const document = await finalized(await analyzeNfe(clinic, nfe(2)));
+  const recount = async (conversionFactor: number) => {
+    const corrected = withItem(await reopened(document), 0, { conversionFactor });
+    const prices = buildPriceReviewDrafts(corrected, [await soro()]);
+    await finalized(corrected);
+    return prices.map(({ selected, nextSalePrice }) => selected && nextSalePrice);
+  };
+  expect(await recount(5)).toEqual(['2,60']);
+  expect(await soro()).toMatchObject({ baseCost: 2, realCost: 2, lastCost: 2, avgCost: 2 });
+  await finalized(await analyzeNfe(clinic, nfe(10, '48214')));
+  expect(await recount(10)).toEqual([]);
+  expect(await soro()).toMatchObject({ baseCost: 10, realCost: 10, lastCost: 10, avgCost: 4 });
+});
+
 it('keeps two lines of one lot apart when the number of one is corrected', async () => {
   const { clinic, finalized, reopened, lots, reverse } = await openClinic();
   const line = { name: 'SORO', ean: SORO, quantity: 5, unitCost: 10, lots: [{ number: 'L1', quantity: 5 }] };
