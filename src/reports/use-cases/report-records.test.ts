@@ -9,6 +9,7 @@ import { normalizeBatchClose } from '@/finance/model/batch-close.ts';
 import { createEncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
 import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import { createClientCredit } from '@/finance/model/receivables.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { roundMoney, sumMoney } from '@/lib/money.ts';
@@ -118,6 +119,27 @@ it('finds the bill of a batch whose only visit is being corrected', async () => 
   await clinic.charges.upsert(aCharge({ id: 'charge', batchCloseId: 'batch', paidAmount: 30 }));
   const { summary } = await readByRanges(clinic, { ...monthPeriod('2026-03'), basis: 'competence' });
   expect(summary).toMatchObject({ openReceivableAmount: 70, unbilledAmount: 0 });
+});
+
+it('finds by cash the bill that lost money to a credit, in a month without payments', async () => {
+  const clinic = await openTestClinic();
+  await clinic.encounters.upsert(anEncounter({ id: 'visit' }));
+  await clinic.encounterItems.upsert(anEncounterItem({ encounterId: 'visit' }));
+  // Corrected down in February, and up again since.
+  await clinic.charges.upsert(aCharge({ id: 'charge', encounterId: 'visit' }));
+  await clinic.payments.upsert(aPayment({ receivedAt: '2026-01-20T12:00:00.000Z' }));
+  const from = {
+    clientId: 'client_ana',
+    clientName: 'Ana',
+    originChargeId: 'charge',
+    originEncounterId: 'visit',
+  };
+  await clinic.clientCredits.upsert(
+    createClientCredit({ ...from, id: 'credit', amount: 30, reason: '', now: '2026-02-10T12:00:00.000Z' }),
+  );
+  const revenueOf = async (month: string) =>
+    (await readByRanges(clinic, { ...monthPeriod(month), basis: 'cash' })).summary.netRevenue;
+  expect([await revenueOf('2026-01'), await revenueOf('2026-02')]).toEqual([100, -30]);
 });
 
 const SEEDS = Array.from({ length: 8 }, () => Math.floor(Math.random() * 1e6));

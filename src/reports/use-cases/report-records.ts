@@ -52,13 +52,16 @@ export class ReportRecordsReader {
     const range = indexRangeOf(period);
     const charges = new FoundRecords(stores.charges);
     const visits = new FoundRecords(stores.encounters);
-    const [received, dated] = await Promise.all([
+    const [received, dated, granted] = await Promise.all([
       stores.payments.listReceivedBetween(...range),
       period.basis === 'competence' ? stores.encounters.listByDate(...range) : undefined,
+      stores.clientCredits.listGrantedBetween(...range),
     ]);
     const paidIds = received.map(({ chargeId }) => chargeId);
+    // What became the client's credit no longer pays its bill.
+    const creditedIds = granted.map(({ originChargeId }) => originChargeId);
     if (dated) visits.add(dated);
-    else await this.findVisitsOf(await charges.find(paidIds), visits);
+    else await this.findVisitsOf(await charges.find([...paidIds, ...creditedIds]), visits);
     await this.completeBills(visits, charges);
 
     const bills = charges.list();

@@ -31,6 +31,13 @@ export class ClientCreditsRepository extends EntityRepository<'clientCredits', C
     return this.listBetween('originChargeId', firstId, lastId);
   }
 
+  /** Both ends included. */
+  async listGrantedBetween(first: string, last: string): Promise<ClientCredit[]> {
+    // Whoever used one since changed it later still.
+    const changed = await this.listBetween('updatedAt', first, '\uffff');
+    return changed.filter(({ createdAt }) => first <= createdAt && createdAt <= last);
+  }
+
   async listAvailableByClient(clientId: string): Promise<ClientCredit[]> {
     const credits = await this.listByClient(clientId);
     return credits.filter((credit) => credit.status === 'available' && credit.availableAmount > 0);
