@@ -199,6 +199,7 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
     works: {
       ...{ pay: WORK.pay, payTooMuch: WORK.payTooMuch, payInterest: WORK.payInterest },
       ...{ payDiscount: WORK.payDiscount, reopen: WORK.reopen, cancel: WORK.cancel },
+      billAgain: inTurn(WORK.reopen, WORK.bill),
       billMore: inTurn(WORK.reopen, billMore),
       billLess: inTurn(WORK.reopen, billLess),
       closeAlone: inTurn(WORK.reopen, closeAlone),

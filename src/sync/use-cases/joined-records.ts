@@ -79,7 +79,10 @@ class Joining<Entity extends SharedRecord> {
       return;
     }
     const merged = this.merge(versions);
-    if (waiting.length > 0 || this.saysMore(merged, versions.servers)) return this.send(merged, versions);
+    // Somebody who put a record back as it was has decided so: others have to hear of that as well.
+    const isUnheard = wasRefused && !hasSeenAllOf(versions.servers, versions.own);
+    if (waiting.length > 0 || isUnheard || this.saysMore(merged, versions.servers))
+      return this.send(merged, versions);
     // As the server has it, stamps included: two devices would otherwise send each other the same for ever.
     await store.upsert(this.complete(versions.servers, versions));
   }
