@@ -218,6 +218,7 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
     works: {
       ...{ takeBack: WORK.reopen, dropVaccine: WORK.dropVaccine, bill: WORK.bill, cancel: WORK.cancel },
       ...{ closeBatch: WORK.closeBatch, closeBoth: WORK.closeBoth },
+      closeAndPay: inTurn(WORK.closeBoth, pay(250)),
     },
   },
   batched: {

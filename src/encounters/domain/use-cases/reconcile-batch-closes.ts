@@ -62,17 +62,11 @@ export class BatchCloseReconciliation {
    * as the bill comes back to it.
    */
   async moveMoney(charge: Charge, toChargeId: string, others: readonly string[] = []): Promise<void> {
-    // That of a duplicate batch may be the same money.
-    const isWhole = !charge.supersededByBatchId;
-    if (isWhole) await this.moveCredits(charge.id, toChargeId);
-    await this.carryPaymentsOver([charge], toChargeId, { isWhole, others });
-  }
-
-  /** What exceeded the visit's bill is the client's already, and must not pay the batch as well. */
-  private async moveCredits(fromChargeId: string, toChargeId: string): Promise<void> {
     const { stores, records } = this.deps;
-    for (const credit of await stores.clientCredits.listByOriginCharge(fromChargeId))
+    // What exceeded the earlier bill is the client's already, and must not pay this one as well.
+    for (const credit of await stores.clientCredits.listByOriginCharge(charge.id))
       await records.clientCredits.put({ ...credit, originChargeId: toChargeId });
+    await this.carryPaymentsOver(charge, toChargeId, others);
   }
 
   private async merge(group: BatchCloseDuplicateGroup): Promise<void> {
@@ -86,10 +80,7 @@ export class BatchCloseReconciliation {
       await records.installments.put(installment);
     }
     const standingChargeId = group.canonicalChargeId;
-    if (standingChargeId) {
-      for (const { id } of charges) await this.moveCredits(id, standingChargeId);
-      await this.carryPaymentsOver(charges, standingChargeId);
-    }
+    if (standingChargeId) for (const charge of charges) await this.moveMoney(charge, standingChargeId);
     for (const batch of batches) {
       await this.relinkEncounters(batch, standing, standingChargeId);
       await encounterRecords.audit(SYSTEM, new Date().toISOString(), {
@@ -106,53 +97,44 @@ export class BatchCloseReconciliation {
     }
   }
 
-  /**
-   * A client who paid on the batch that goes has paid. What exceeds the debt stays behind: where both devices noted
-   * the money as they closed, it was received once.
-   */
+  /** A client who paid on the bill that goes has paid. */
   private async carryPaymentsOver(
-    replaced: readonly Charge[],
+    replaced: Charge,
     standingChargeId: string,
-    { isWhole = false, others = [] }: { isWhole?: boolean; others?: readonly string[] } = {},
+    others: readonly string[],
   ): Promise<void> {
     const { stores, charges } = this.deps;
     const charge = await stores.charges.getById(standingChargeId);
     if (!charge) return;
     const bill = await charges.complete(charge);
     const elsewhere = (await Promise.all(others.map((id) => stores.payments.listByCharge(id)))).flat();
+    const payments = await stores.payments.listByCharge(replaced.id);
+    const counted = nameCopies([...bill.payments, ...elsewhere], payments);
+    const onBill = counted.filter(({ chargeId }) => chargeId === standingChargeId);
     let left = toCents(charge.totalAmount) - toCents(balanceOfCharge(bill).paidAmount);
-    const received = listEffectivePayments(bill.payments).filter(({ id }) => !id.endsWith('_carried'));
-    const isOnlyMoney = isWhole || received.length === 0;
-    const carried: Payment[] = [];
+    // Two devices that closed the same visits each noted what the client paid then: it was received once.
+    const isNotedTwice = Boolean(replaced.supersededByBatchId) && bill.payments.some(isNotedAtClosing);
+    const carried = carryReversals(payments, onBill);
     const differences: Record<string, number> = {};
-    for (const { id, paymentDifferences } of replaced) {
-      const payments = await stores.payments.listByCharge(id);
-      const counted = nameCopies([...bill.payments, ...elsewhere], payments);
-      carried.push(
-        ...carryReversals(
-          payments,
-          counted.filter(({ chargeId }) => chargeId === standingChargeId),
-        ),
-      );
-      for (const payment of listEffectivePayments(payments)) {
-        const cents = isOnlyMoney ? toCents(payment.amount) : Math.min(toCents(payment.amount), left);
-        const enteredAs = enteredIdOf(payment);
-        if (cents <= 0 || counted.some((known) => enteredIdOf(known) === enteredAs)) continue;
-        const carriedId = `${payment.id}_carried`;
-        left -= cents;
-        const notes = appendNoteLine(payment.notes, `Transferido da cobrança duplicada ${id}.`);
-        // The same id on every device, or the payment would count once for each.
-        carried.push({
-          ...payment,
-          id: carriedId,
-          enteredAs,
-          chargeId: standingChargeId,
-          amount: fromCents(cents),
-          notes,
-        });
-        const difference = isWhole && paymentDifferences?.[payment.id];
-        if (difference) differences[carriedId] = difference;
-      }
+    for (const payment of listEffectivePayments(payments)) {
+      const isSame = isNotedTwice && isNotedAtClosing(payment);
+      const cents = isSame ? Math.min(toCents(payment.amount), left) : toCents(payment.amount);
+      const enteredAs = enteredIdOf(payment);
+      if (cents <= 0 || counted.some((known) => enteredIdOf(known) === enteredAs)) continue;
+      left -= cents;
+      // The same id on every device, or the payment would count once for each.
+      const id = `${payment.id}_carried`;
+      const notes = appendNoteLine(payment.notes, `Transferido da cobrança duplicada ${replaced.id}.`);
+      carried.push({
+        ...payment,
+        id,
+        enteredAs,
+        chargeId: standingChargeId,
+        amount: fromCents(cents),
+        notes,
+      });
+      const difference = replaced.paymentDifferences?.[payment.id];
+      if (difference && !isSame) differences[id] = difference;
     }
     if (carried.length === 0) return;
     const settled = {
@@ -186,6 +168,11 @@ function waitAgain(visit: Encounter): Encounter {
   return isOpenEncounterStatus(visit.status)
     ? { ...visit, ...unbilled }
     : EncounterLifecycle.transitionStatus(visit, 'batch_pending', unbilled);
+}
+
+/** Not entered by anybody: it follows from how the batch was closed. */
+function isNotedAtClosing({ id }: Payment): boolean {
+  return /^payment_(auto_)?inst_/.test(id) && !id.endsWith('_carried');
 }
 
 /** Somebody gave money back without knowing that it counted on another charge by then. */
