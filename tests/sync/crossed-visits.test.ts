@@ -389,6 +389,21 @@ it('bills a visit once that somebody closed while its earlier batch was closed a
   }
 });
 
+it('counts what was paid once where it came to another batch, and its visit is closed after that', async () => {
+  const { a: office, b: stable, syncAll } = await meetThreeDevices();
+  const visit = 'paid before';
+  await office.run((program) => open(program, visit, inTurn(WORK.bill, pay(150), WORK.reopen, both)));
+  await syncAll(office, stable);
+  stable.clockError = 60_000;
+  await office.run(({ container }) => WORK.closeBoth(container, visit));
+  await stable.run(({ container }) => closeNext(container, visit));
+  await syncAll(office, stable);
+  await office.run(({ container }) => WORK.closeBatch(container, visit));
+  await syncAll(office, stable);
+  for (const device of [office, stable])
+    expect(await device.run((program) => findWrong(program, visit))).toEqual([]);
+});
+
 it('gives back all that two people moved for a visit that was begun with an earlier program', async () => {
   const { a: office, b: stable, syncAll } = await meetThreeDevices();
   const visit = 'vaccinateMore before the update';

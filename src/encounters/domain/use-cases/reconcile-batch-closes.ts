@@ -61,12 +61,12 @@ export class BatchCloseReconciliation {
    * Somebody may have taken a payment for a visit without knowing that its bill had been replaced. Their device finds out
    * as the bill comes back to it.
    */
-  async moveMoney(charge: Charge, toChargeId: string, others: readonly string[] = []): Promise<void> {
+  async moveMoney(charge: Charge, toChargeId: string): Promise<void> {
     const { stores, records } = this.deps;
     // What exceeded the earlier bill is the client's already, and must not pay this one as well.
     for (const credit of await stores.clientCredits.listByOriginCharge(charge.id))
       await records.clientCredits.put({ ...credit, originChargeId: toChargeId });
-    await this.carryPaymentsOver(charge, toChargeId, others);
+    await this.carryPaymentsOver(charge, toChargeId);
   }
 
   private async merge(group: BatchCloseDuplicateGroup): Promise<void> {
@@ -98,18 +98,17 @@ export class BatchCloseReconciliation {
   }
 
   /** A client who paid on the bill that goes has paid. */
-  private async carryPaymentsOver(
-    replaced: Charge,
-    standingChargeId: string,
-    others: readonly string[],
-  ): Promise<void> {
+  private async carryPaymentsOver(replaced: Charge, standingChargeId: string): Promise<void> {
     const { stores, charges } = this.deps;
-    const charge = await stores.charges.getById(standingChargeId);
+    const payments = await stores.payments.listByCharge(replaced.id);
+    const charge = payments.length > 0 ? await stores.charges.getById(standingChargeId) : undefined;
     if (!charge) return;
     const bill = await charges.complete(charge);
-    const elsewhere = (await Promise.all(others.map((id) => stores.payments.listByCharge(id)))).flat();
-    const payments = await stores.payments.listByCharge(replaced.id);
-    const counted = nameCopies([...bill.payments, ...elsewhere], payments);
+    // Where batches shared visits, any bill of the client may have the money by now.
+    const ofClient = (await stores.charges.listByClient(charge.clientId)).filter(
+      ({ supersededAt }) => !supersededAt,
+    );
+    const counted = nameCopies(await stores.payments.listOfCharges(ofClient.map(({ id }) => id)), payments);
     const onBill = counted.filter(({ chargeId }) => chargeId === standingChargeId);
     let left = toCents(charge.totalAmount) - toCents(balanceOfCharge(bill).paidAmount);
     // Two devices that closed the same visits each noted what the client paid then: it was received once.

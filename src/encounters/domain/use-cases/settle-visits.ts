@@ -19,8 +19,8 @@ import type { EncounterSurroundings } from './surroundings.ts';
 const BILLED_TWICE = 'Cancelada automaticamente: o atendimento foi cobrado em dois aparelhos.';
 
 interface SettlementDependencies extends EncounterSurroundings {
-  /** Moves what was paid on a charge that gives way, and doesn't count on one of `others` by now. */
-  moveMoney(from: Charge, toChargeId: string, others?: readonly string[]): Promise<void>;
+  /** Moves what was paid on a charge that gives way, and doesn't count elsewhere by now. */
+  moveMoney(from: Charge, toChargeId: string): Promise<void>;
   getDeviceId(): string;
 }
 
@@ -119,14 +119,14 @@ export class VisitSettlement {
     ];
     for (const charge of bills.filter(({ supersededAt }) => supersededAt)) {
       const former = batches.find((batch) => batch.id === charge.batchCloseId);
-      const [first, ...others] = batches
+      const [first] = batches
         .filter(
           ({ status, encounterIds }) =>
             isLiveBatchCloseStatus(status) &&
             encounterIds.some((visit) => visit === id || former?.encounterIds.includes(visit)),
         )
         .flatMap(({ chargeId }) => (chargeId && chargeId !== charge.id ? chargeId : []));
-      if (first) await moveMoney(charge, first, others);
+      if (first) await moveMoney(charge, first);
     }
   }
 
