@@ -91,5 +91,7 @@ export function getDatabase(): LocalDatabase {
   if (current === null) {
     throw new Error('[LocalDatabase] Banco não inicializado. Chame initializeDatabase() antes.');
   }
+  // A full disk ends the connection, and keeps it from opening again: Dexie would never try a second time.
+  if (current.hasFailed() && !current.hasBeenClosed()) current.close({ disableAutoOpen: false });
   return current;
 }

@@ -66,6 +66,17 @@ it('stores nothing more from a window beside which the data are being replaced',
   expect(await (await (await openWindow()).initializeDatabase()).clients.count()).toBe(0);
 });
 
+it('goes on once a full disk has room again, on which the browser has closed the database', async () => {
+  const { getDatabase, initializeDatabase } = await openWindow();
+  const connection = (await initializeDatabase()).backendDB();
+  vi.spyOn(indexedDB, 'open').mockImplementationOnce(() => {
+    throw new DOMException('Encountered full disk while opening backing store.', 'QuotaExceededError');
+  });
+  connection.onclose?.(new Event('close'));
+  await expect(getDatabase().clients.count()).rejects.toThrow();
+  expect(await getDatabase().clients.count()).toBe(0);
+});
+
 it.each([2, 31])('brings a database of version %i up to date', async (stored) => {
   const old = new Dexie(DATABASE_NAME, { indexedDB, IDBKeyRange });
   for (const { version, tables = {} } of SCHEMA_HISTORY) {
