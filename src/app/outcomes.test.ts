@@ -3,6 +3,7 @@ import { answer, refuse } from '@/lib/refusal.ts';
 import { subscribeToasts } from '@/ui/index.ts';
 import { attempt } from './outcomes.ts';
 
+const FULL = 'O aparelho está sem espaço. Libere espaço e salve de novo.';
 const NAME_MISSING = { name: 'Informe o nome.' };
 
 it.each<[string, () => Promise<object>, string]>([
@@ -16,10 +17,16 @@ it.each<[string, () => Promise<object>, string]>([
   ],
   ['a code alone', async () => ({ success: false, code: 'X' }), 'Não foi salvo.'],
   ['a failure', () => Promise.reject(new Error('TypeError')), 'Não foi salvo.'],
+  ['a full device', () => Promise.reject(new DOMException('', 'QuotaExceededError')), FULL],
   [
-    'a full device',
-    () => Promise.reject(new DOMException('', 'QuotaExceededError')),
-    'O aparelho está sem espaço. Libere espaço e salve de novo.',
+    'a device that others have filled',
+    () => Promise.reject(new DOMException('IO error: FILE_ERROR_NO_SPACE (3::8)', 'UnknownError')),
+    FULL,
+  ],
+  [
+    'one without room for a file',
+    () => Promise.reject(new DOMException('Failed to write blobs (IOError)', 'DataError')),
+    FULL,
   ],
 ])('tells %s in words for people', async (_case, operation, words) => {
   vi.stubGlobal('window', new EventTarget());

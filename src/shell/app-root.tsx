@@ -1,5 +1,7 @@
 import { useEffect } from 'react';
 import { useAppField, useAppStateOperations } from '@/app/app-state.tsx';
+import { failureMessage } from '@/lib/failures.ts';
+import { explainFullDisk } from '@/platform/full-disk.ts';
 import { AppScreen } from './app-screen.tsx';
 import { ErrorBoundary } from './error-boundary.tsx';
 import { RestoreCover } from './restore-cover.tsx';
@@ -15,7 +17,7 @@ export function AppRoot() {
 
   useEffect(() => {
     bootstrapApplicationOnce(patchState).catch((error: unknown) => {
-      const healthError = error instanceof Error ? error.message : 'Falha no bootstrap da aplicação.';
+      const healthError = failureMessage(explainFullDisk(error)) || 'Falha no bootstrap da aplicação.';
       patchState({ bootStatus: 'error', syncStatus: 'error', healthError });
     });
   }, [patchState]);

@@ -1,3 +1,4 @@
+import { explainFullDisk } from '@/platform/full-disk.ts';
 import { loadIndexedDb } from './indexed-db.ts';
 
 export const BLOB_DATABASE_NAME = 'OstrelVidoda_Blobs';
@@ -30,8 +31,10 @@ async function connect(): Promise<IDBDatabase> {
       if (isGivenUp) request.result.close();
       else resolve(keepWatch(request.result));
     };
-    request.onerror = () =>
-      reject(new Error(`BlobStore: falha ao abrir o banco — ${request.error?.message ?? ''}`));
+    request.onerror = () => {
+      const { error } = request;
+      reject(new Error(`BlobStore: falha ao abrir o banco — ${error?.message ?? ''}`, { cause: error }));
+    };
     request.onblocked = () => {
       isGivenUp = true;
       reject(new Error('BlobStore: abertura bloqueada por outra aba. Feche outras instâncias do sistema.'));
@@ -61,7 +64,8 @@ export async function runBlobRequest<Result>(
     const transaction = connection.transaction(BLOB_STORE_NAME, mode);
     const request = ask(transaction.objectStore(BLOB_STORE_NAME));
     transaction.oncomplete = () => resolve(request.result);
-    transaction.onerror = () => reject(request.error ?? transaction.error);
-    transaction.onabort = () => reject(transaction.error ?? new Error('BlobStore: transação abortada.'));
+    // Also after a request that failed, which doesn't know why when there was no room.
+    transaction.onabort = () =>
+      reject(explainFullDisk(transaction.error ?? new Error('BlobStore: transação abortada.')));
   });
 }

@@ -25,6 +25,18 @@ it('never replaces a file by an empty one', async () => {
   expect(await (await blobs.getBlob('animals:a:photo'))?.text()).toBe('foto');
 });
 
+it('says that a file found no room', async () => {
+  const connection = await blobs.openBlobDatabase();
+  const { transaction } = connection;
+  vi.spyOn(connection, 'transaction').mockImplementationOnce((...request) => {
+    const writing = transaction.apply(connection, request);
+    Object.defineProperty(writing, 'error', { value: new DOMException('', 'QuotaExceededError') });
+    queueMicrotask(() => writing.abort());
+    return writing;
+  });
+  await expect(blobs.putBlob('a', new Blob(['x']))).rejects.toThrow('O aparelho está sem espaço.');
+});
+
 it('tells which files a record names in vain', async () => {
   await blobs.putBlob('a', new Blob(['x']));
   expect(await blobs.listMissingBlobKeys(['a', ' ', 7, 'b', 'b'])).toEqual(['b']);

@@ -1,5 +1,5 @@
 import Dexie from 'dexie';
-import { FULL_DISK_MESSAGE, isDiskFull } from '@/platform/full-disk.ts';
+import { explainFullDisk, isDiskFull } from '@/platform/full-disk.ts';
 import { getDatabase } from './database.ts';
 import type { StoreName } from './tables.ts';
 
@@ -22,14 +22,19 @@ export function transactionOver(...tables: readonly StoreName[]): TransactionRun
     async run(work) {
       if (isRunningOver(tables, 'readwrite')) return work();
       const database = getDatabase();
+      let running: IDBTransaction | undefined;
       try {
         // A plain function that returns a promise would leave the transaction; an async one stays in it.
-        const writing = database.transaction('rw', [...tables], async () => work());
+        const writing = database.transaction('rw', [...tables], async ({ idbtrans }) => {
+          running = idbtrans;
+          return work();
+        });
         writings.add(writing);
         return await writing.finally(() => writings.delete(writing));
       } catch (error) {
         database.assertNotTakenOver(error);
-        throw isDiskFull(error) ? new Error(FULL_DISK_MESSAGE, { cause: error }) : error;
+        // Of a write that found no room the browser says that the transaction has ended, and why only there.
+        throw explainFullDisk(isDiskFull(running?.error) ? running?.error : error);
       }
     },
   };

@@ -46,6 +46,11 @@ it('keeps people signed in on a device without free space, and lets them leave',
   expect(await authService.bootstrap()).toMatchObject({ status: 'authenticated' });
   await authService.logout();
   expect(await authService.bootstrap()).toEqual({ status: 'unauthenticated' });
+
+  // Of a disk filled to the last byte nothing can be read either.
+  vi.spyOn(stores.roles, 'bulkUpsert').mockRejectedValue(full);
+  vi.spyOn(stores.users, 'count').mockRejectedValue(new Error('The transaction was aborted.'));
+  await expect(authService.bootstrap()).rejects.toThrow('O aparelho está sem espaço.');
 });
 
 it('says when records outlived their users', async () => {

@@ -52,8 +52,12 @@ export class AuthService {
   /** What the application starts with: the first master, the sign-in or the session that still holds. */
   async bootstrap(): Promise<BootstrapResult> {
     const { permissions, session, stores, countBusinessRecords } = this.deps;
-    await withoutRoomGoOn(() => permissions.ensureAuthorizationSeed());
-    if ((await stores.users.count()) === 0) {
+    const countUsers = () => stores.users.count();
+    const userCount = await withoutRoomGoOn(
+      () => permissions.ensureAuthorizationSeed().then(countUsers),
+      countUsers,
+    );
+    if (userCount === 0) {
       session.context = null;
       const isOrphaned = (await countBusinessRecords()) > 0;
       const reason = isOrphaned ? 'orphaned_local_database' : 'empty_installation';
@@ -196,6 +200,7 @@ async function withoutRoomGoOn<Result>(
     return await write();
   } catch (error) {
     if (!isDiskFull(error)) throw error;
-    return readInstead?.();
+    // Of a disk without any room the browser lets nothing be read either, and doesn't say why.
+    return readInstead?.().catch(() => Promise.reject(error));
   }
 }

@@ -1,4 +1,5 @@
 import { openTestDatabase } from '@tests/support/local-database.ts';
+import Dexie from 'dexie';
 import { beforeEach, expect, it } from 'vitest';
 import type { Client } from '@/patients/model/client.ts';
 import { isDiskFull } from '@/platform/full-disk.ts';
@@ -74,7 +75,9 @@ it('says what to do when a save finds no room, and keeps the cause', async () =>
   const full = new DOMException('The quota has been exceeded.', 'QuotaExceededError');
   const saving = transactionOver('clients').run(async () => {
     await clients.upsert(aClient('1'));
-    throw full;
+    // The write itself fails without a reason.
+    Object.defineProperty(Dexie.currentTransaction.idbtrans, 'error', { value: full });
+    throw new DOMException('The transaction was aborted.', 'AbortError');
   });
 
   const failure = await saving.catch((error: unknown) => error);

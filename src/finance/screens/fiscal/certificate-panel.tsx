@@ -74,10 +74,14 @@ function CertificateImport({ hasCertificate }: { hasCertificate: boolean }) {
   async function importFile() {
     setRefusal('');
     setRunning('import');
-    const answer = await certificates.importCertificate(file, password).catch(() => null);
+    const imported = await attempt(
+      () => certificates.importCertificate(file, password),
+      'Falha ao importar certificado. Verifique o arquivo e a senha.',
+      undefined,
+      setRefusal,
+    );
     setRunning(null);
-    if (!answer) return setRefusal('Falha ao importar certificado. Verifique o arquivo e a senha.');
-    if (!answer.success) return setRefusal(answer.message);
+    if (!imported) return;
     setFile(null);
     setPassword('');
     showToast('Certificado digital importado com sucesso.', 'success');
