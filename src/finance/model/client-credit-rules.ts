@@ -121,10 +121,15 @@ export function sumAvailableClientCredit(credits: readonly ClientCredit[]): numb
 }
 
 export function sumCreditsFromCharge(credits: readonly ClientCredit[], chargeId: string): number {
-  const granted = credits.filter(
-    (credit) => credit.originChargeId === chargeId && credit.status !== 'cancelled',
-  );
-  return sumPositive(granted.map((credit) => credit.amount));
+  return sumPositive(listFromCharge(credits, chargeId).map(({ amount }) => amount));
+}
+
+export function sumUnusedFromCharge(credits: readonly ClientCredit[], chargeId: string): number {
+  return sumPositive(listFromCharge(credits, chargeId).map(({ amount, usedAmount }) => amount - usedAmount));
+}
+
+function listFromCharge(credits: readonly ClientCredit[], chargeId: string): ClientCredit[] {
+  return credits.filter((credit) => credit.originChargeId === chargeId && credit.status !== 'cancelled');
 }
 
 function sumPositive(amounts: readonly number[]): number {

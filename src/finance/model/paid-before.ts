@@ -2,6 +2,7 @@ import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
 import type { Charge } from './charge.ts';
 import { balanceOfCharge, type ChargeRecords } from './charge-balance.ts';
 import { chargeInterest, grantDiscount } from './charge-settlement.ts';
+import { sumUnusedFromCharge } from './client-credit-rules.ts';
 import type { Installment } from './receivables.ts';
 
 /** By what the payments of a bill changed it. */
@@ -16,15 +17,23 @@ export interface SettlementTerms {
 export interface PaidBefore extends SettlementTerms {
   /** Money that didn't become the client's credit. */
   alreadyPaid: number;
+  /** What did, and still is. */
+  unusedCredit: number;
 }
 
-export const NOTHING_PAID: PaidBefore = { alreadyPaid: 0, settlementDiscount: 0, settlementInterest: 0 };
+export const NOTHING_PAID: PaidBefore = {
+  alreadyPaid: 0,
+  unusedCredit: 0,
+  settlementDiscount: 0,
+  settlementInterest: 0,
+};
 
 export function countPaidBefore(earlier: readonly ChargeRecords[]): PaidBefore {
   const counted = earlier.map(readPaidBefore);
   const sumOf = (field: keyof PaidBefore) => sumMoney(counted.map((each) => each[field]));
   return {
     alreadyPaid: sumOf('alreadyPaid'),
+    unusedCredit: sumOf('unusedCredit'),
     settlementDiscount: sumOf('settlementDiscount'),
     settlementInterest: sumOf('settlementInterest'),
   };
@@ -35,6 +44,7 @@ function readPaidBefore(records: ChargeRecords): PaidBefore {
   const { settlementDiscount, settlementInterest } = readSettlementTerms(records);
   return {
     alreadyPaid: paidAmount,
+    unusedCredit: sumUnusedFromCharge(records.credits, records.charge.id),
     settlementDiscount,
     // Once a payment with interest was given back, no other bill asks for that interest.
     settlementInterest: fromCents(Math.min(toCents(settlementInterest), toCents(paidAmount))),
@@ -84,9 +94,20 @@ export function sumSettled(
   };
 }
 
-/** Where the earlier money isn't to pay the next bill, it becomes the client's credit, with its interest. */
-export function countReused(before: PaidBefore, isReused = true): PaidBefore {
-  return isReused ? before : { ...before, alreadyPaid: 0, settlementInterest: 0 };
+/**
+ * What of it pays a bill over `netAmount`. Credit that came of the same visits goes before new money: the client has paid.
+ * Where the earlier money isn't to pay the next bill, it becomes the client's credit, with its interest.
+ */
+export function countTowards(netAmount: number, before: PaidBefore, isReused = true): PaidBefore {
+  if (!isReused) return { ...before, alreadyPaid: 0, settlementInterest: 0 };
+  const { alreadyPaid, unusedCredit } = before;
+  const lackingCents = Math.max(0, toCents(totalOwed(netAmount, before)) - toCents(alreadyPaid));
+  const taken = fromCents(Math.min(lackingCents, toCents(unusedCredit)));
+  return {
+    ...before,
+    alreadyPaid: sumMoney([alreadyPaid, taken]),
+    unusedCredit: sumMoney([unusedCredit, -taken]),
+  };
 }
 
 /** What the client is asked for in all, once a visit or a batch comes to `netAmount`. */

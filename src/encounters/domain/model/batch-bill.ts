@@ -11,9 +11,10 @@ import {
   type EncounterFinancialSnapshot,
 } from '@/finance/model/charge.ts';
 import { type ChargeRecords, lastReceivedAt } from '@/finance/model/charge-balance.ts';
+import { withdrawClientCredits } from '@/finance/model/client-credit-rules.ts';
 import { nameCorrectionCredit } from '@/finance/model/excess-credits.ts';
 import { enteredIdOf } from '@/finance/model/moved-payments.ts';
-import { countPaidBefore, countReused, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
+import { countPaidBefore, countTowards, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
 import { deriveChargeStatus, isPaymentReversal } from '@/finance/model/receivable-rules.ts';
 import {
   type ClientCredit,
@@ -69,10 +70,11 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
   const owner = { clientId: input.clientId, clientName: input.clientName };
   const paidBefore = countPaidBefore(earlier);
   const preservedAmount = paidBefore.alreadyPaid;
-  const before = countReused(paidBefore, input.reuseReopenedPayments);
+  const before = countTowards(netAmount, paidBefore, input.reuseReopenedPayments);
+  const fromCredit = sumMoney([paidBefore.unusedCredit, -before.unusedCredit]);
   const totalAmount = totalOwed(netAmount, before);
   const appliedAmount = fromCents(toCents(before.alreadyPaid) - toCents(overpaymentOf(netAmount, before)));
-  const creditAmount = fromCents(toCents(preservedAmount) - toCents(appliedAmount));
+  const creditAmount = sumMoney([preservedAmount, fromCredit, -appliedAmount]);
   const leftOpen = Math.max(0, toCents(totalAmount) - toCents(appliedAmount));
   const receipt = resolveBatchReceipt(input, netAmount, { hasPreserved: appliedAmount > 0, now });
   const chargeId = createId('charge');
@@ -118,7 +120,7 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
     installments,
     payments: [...moved.flatMap((each) => each.payments), ...receipts],
     receivedNow,
-    credits: [...moveCredits(earlier, chargeId), ...(credit ? [credit] : [])],
+    credits: [...moveCredits(input, chargeId, fromCredit), ...(credit ? [credit] : [])],
     closed: describeParts(input, charge, {
       paymentCondition,
       settlementMode: receipt.settlementMode,
@@ -215,9 +217,13 @@ function movePayments(
   return { payments: made, differences };
 }
 
-/** The payments that they came of count on the new charge. */
-function moveCredits(earlier: readonly ChargeRecords[], chargeId: string): ClientCredit[] {
-  return earlier.flatMap(({ credits }) => credits).map((credit) => ({ ...credit, originChargeId: chargeId }));
+/** The payments that they came of count on the new charge, which takes back what it needs. */
+function moveCredits({ earlier, now }: BatchBillInput, chargeId: string, needed: number): ClientCredit[] {
+  const moved = earlier
+    .flatMap(({ credits }) => credits)
+    .map((credit) => ({ ...credit, originChargeId: chargeId }));
+  const lowered = new Map(withdrawClientCredits(moved, needed, now).map((credit) => [credit.id, credit]));
+  return moved.map((credit) => lowered.get(credit.id) ?? credit);
 }
 
 function buildCredit(

@@ -34,6 +34,7 @@ it.each<[string, Partial<BatchCloseFinancialForm>[], number[], number]>([
 
 it.each<[string, Partial<BatchCloseFinancialForm>, Partial<PaidBefore>, number, number]>([
   ['all of the rest', received, { alreadyPaid: 30 }, 70, 0],
+  ['what credit of before leaves open', received, { alreadyPaid: 30, unusedCredit: 20 }, 50, 0],
   ['a part', { ...planned, ...received, receivedPart: 40 }, { alreadyPaid: 30 }, 40, 30],
   ['not more than is owed', { ...planned, ...received, receivedPart: 90 }, { alreadyPaid: 30 }, 70, 0],
   ['no discount of before', received, { alreadyPaid: 30, settlementDiscount: 10 }, 60, 0],

@@ -1,5 +1,5 @@
 import type { BatchDiscountMode, SettlementMode } from '@/finance/model/charge.ts';
-import { countReused, NOTHING_PAID, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
+import { countTowards, NOTHING_PAID, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
 import type { MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
@@ -172,7 +172,7 @@ export function computeBatchCloseReview(
   const amounts = computeBatchAmounts(selectedTotal, form);
   const { netAmount, discountAmount, discountReason } = amounts;
   const plannedAmount = sumLines(lines);
-  const before = countReused(paidBefore, form.reuseReopenedPayments);
+  const before = countTowards(netAmount, paidBefore, form.reuseReopenedPayments);
   const leftCents = Math.max(0, toCents(totalOwed(netAmount, before)) - toCents(before.alreadyPaid));
   const settledCents = toCents(sumLines(lines.filter(({ autoSettle }) => autoSettle)));
   const receivedCents = Math.min(leftCents, settledCents);

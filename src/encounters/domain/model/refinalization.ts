@@ -1,7 +1,14 @@
 import type { Charge, EncounterFinancialSnapshot, PlannedInstallment } from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
+import { withdrawClientCredits } from '@/finance/model/client-credit-rules.ts';
 import { nameCorrectionCredit } from '@/finance/model/excess-credits.ts';
-import { countPaidBefore, coveredBefore, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
+import {
+  countPaidBefore,
+  countTowards,
+  coveredBefore,
+  type PaidBefore,
+  totalOwed,
+} from '@/finance/model/paid-before.ts';
 import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
 import {
   type ClientCredit,
@@ -10,7 +17,7 @@ import {
   type Payment,
 } from '@/finance/model/receivables.ts';
 import { createId } from '@/lib/ids.ts';
-import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import {
   type BilledTerms,
@@ -40,7 +47,9 @@ export interface Refinalization {
   /** Those that changed and the new ones. */
   installments: Installment[];
   payments: Payment[];
+  /** For what exceeds the new bill. */
   credit: ClientCredit | null;
+  credits: readonly ClientCredit[];
   financialSnapshot: EncounterFinancialSnapshot;
   /** Received before, less what had become credit. */
   previouslyPaid: number;
@@ -57,8 +66,10 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
   // It bills the whole visit from now on, whoever shared it before.
   const { ownerSplitGroupId: _shared, ...charge } = input.kept.charge;
   const { paidAmount } = balanceOfCharge(input.kept, now);
-  const before = readPaidBefore(input.kept);
   const billed = sumPlanned(planned);
+  const paidBefore = readPaidBefore(input.kept);
+  const before = countTowards(billed, paidBefore);
+  const fromCredit = sumMoney([paidBefore.unusedCredit, -before.unusedCredit]);
   const newTotal = totalOwed(billed, before);
   const credit = buildOverpaymentCredit(input, paidAmount, newTotal);
 
@@ -83,9 +94,10 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
 
   const amounts = {
     totalAmount: newTotal,
-    paidAmount: fromCents(
-      toCents(paidAmount) - toCents(credit?.amount) + sumCents(payments.map(({ amount }) => amount)),
-    ),
+    paidAmount: sumMoney([
+      ...[paidAmount, fromCredit, -(credit?.amount ?? 0)],
+      ...payments.map(({ amount }) => amount),
+    ]),
   };
   const rebilled: Charge = {
     ...charge,
@@ -114,6 +126,7 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
     installments: [...cancelled, ...numbered],
     payments,
     credit,
+    credits: credit ? [credit] : withdrawClientCredits(input.kept.credits, fromCredit, now),
     // The plan isn't what the client is asked for: part of it was paid before. What a payment let off is still billed.
     financialSnapshot: { ...buildSnapshot(input, rebilled), totalAmount: billed, parcels: [] },
     previouslyPaid: paidAmount,

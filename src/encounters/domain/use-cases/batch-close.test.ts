@@ -157,7 +157,7 @@ it('counts what was paid on a batch before payments were recorded', async () => 
   expect(await money()).toEqual({ billed: [300], paid: [300], credit: [] });
 });
 
-it('makes credit of what was paid too much only when told to', async () => {
+it('makes credit of what was paid too much only when told to, and takes it back before it asks for more', async () => {
   await close(['a', 'b'], 300, paid(300));
   await reopen('a');
   expect(await close(['a'], 100)).toMatchObject({ code: 'OVERPAYMENT_REQUIRES_DECISION' });
@@ -165,6 +165,10 @@ it('makes credit of what was paid too much only when told to', async () => {
   expect(await money()).toEqual({ billed: [100], paid: [100], credit: [200] });
   await close(['b'], 200);
   expect(await money()).toEqual({ billed: [100, 200], paid: [100, 0], credit: [200] });
+  await reopen('a');
+  await addVisit('c', 50);
+  await close(['a', 'c'], 150);
+  expect(await money()).toEqual({ billed: [200, 150], paid: [0, 150], credit: [150] });
 });
 
 it.each([

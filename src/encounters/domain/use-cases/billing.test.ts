@@ -77,7 +77,7 @@ it('bills a visit and settles what is paid at once', async () => {
   ]);
 });
 
-it('counts what was paid before for as long as the visit is corrected', async () => {
+it('counts what was paid before for as long as the visit is corrected, and the credit that came of it', async () => {
   await finalize(150, paidNow);
   await move('in_progress');
   expect(await money()).toEqual({ billed: 0, paid: 0, open: 0, credit: 0 });
@@ -88,7 +88,7 @@ it('counts what was paid before for as long as the visit is corrected', async ()
   expect(await money()).toEqual({ billed: 120, paid: 120, open: 0, credit: 30 });
   await move('in_progress');
   await finalize(200);
-  expect(await money()).toEqual({ billed: 200, paid: 120, open: 80, credit: 30 });
+  expect(await money()).toEqual({ billed: 200, paid: 150, open: 50, credit: 0 });
 });
 
 it.each([

@@ -140,7 +140,7 @@ export class EncounterBilling {
     const { encounter, now, actor } = bill;
     const rebuilt = buildRefinalization({ ...bill, kept });
     const { charge, credit } = rebuilt;
-    await charges.store({ ...rebuilt, credits: credit ? [credit] : [] });
+    await charges.store(rebuilt);
     const amounts = {
       previousAmount: kept.charge.totalAmount,
       newAmount: charge.totalAmount,

@@ -1,4 +1,4 @@
-import { countPaidBefore, NOTHING_PAID, type PaidBefore } from '@/finance/model/paid-before.ts';
+import { countPaidBefore, countTowards, NOTHING_PAID, type PaidBefore } from '@/finance/model/paid-before.ts';
 import { readPaidBefore } from '../model/refinalization.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
@@ -14,7 +14,7 @@ export class LoadAlreadyPaidUseCase {
   async execute(encounterId: string, total: number): Promise<PaidBefore> {
     const encounter = await this.deps.stores.encounters.getById(encounterId);
     const kept = encounter && (await this.deps.charges.findToTakeUp(encounter, total));
-    return kept ? readPaidBefore(kept) : NOTHING_PAID;
+    return countTowards(total, kept ? readPaidBefore(kept) : NOTHING_PAID);
   }
 
   async isBilledInBatch(encounterId: string): Promise<boolean> {
