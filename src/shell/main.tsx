@@ -1,3 +1,4 @@
+import '@/platform/older-browsers.ts';
 import '@/ui/styles/index.css';
 import { StrictMode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';

@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client';
+import '@/platform/older-browsers.ts';
 import Gallery from '@/ui/gallery/gallery.tsx';
 import '@/ui/styles/index.css';
 

@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test';
-import { button } from './page-parts.ts';
+import { button, choose } from './page-parts.ts';
 
 test.beforeEach(async ({ page }) => {
   await page.goto('/tests/browser/gallery.html');
@@ -237,7 +237,7 @@ test('the same file can be picked twice', async ({ page }) => {
   }
 });
 
-test('a menu is used by keyboard, and closing it leaves the dialog around it open', async ({ page }) => {
+async function useMenus(page: Page): Promise<void> {
   await button(page, 'Mais ações').press('Enter');
   await expect(page.getByRole('menuitem', { name: 'Editar' })).toBeFocused();
   await page.keyboard.press('ArrowDown');
@@ -252,6 +252,19 @@ test('a menu is used by keyboard, and closing it leaves the dialog around it ope
   await expect(page.getByRole('menu')).toBeHidden();
   await expect(trigger).toBeFocused();
   await expect(page.getByRole('dialog', { name: 'Hemograma completo' })).toBeVisible();
+}
+
+test('a menu is used by keyboard, and closing it leaves the dialog around it open', async ({ page }) => {
+  await useMenus(page);
+});
+
+test('menus and choices open in browsers without popovers, too', async ({ page }) => {
+  await page.addInitScript(() => Reflect.deleteProperty(HTMLElement.prototype, 'showPopover'));
+  await page.reload();
+  const field = page.getByRole('combobox', { name: 'Proprietário' });
+  await choose(field, 'ana');
+  await expect(field).toHaveValue(/Ana/);
+  await useMenus(page);
 });
 
 test.describe('a worklist of five thousand rows', () => {
