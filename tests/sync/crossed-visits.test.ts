@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { computeBillableTotal } from '@/encounters/domain/model/batch-amounts.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
 import type { BatchCloseInput } from '@/encounters/domain/use-cases/batch-close.ts';
 import { type EncounterForm, encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
@@ -219,6 +220,7 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
       ...{ takeBack: WORK.reopen, dropVaccine: WORK.dropVaccine, bill: WORK.bill, cancel: WORK.cancel },
       ...{ closeBatch: WORK.closeBatch, closeBoth: WORK.closeBoth },
       closeAndPay: inTurn(WORK.closeBoth, pay(250)),
+      closeAndReopen: inTurn(WORK.closeBoth, WORK.reopenBatch),
     },
   },
   batched: {
@@ -282,8 +284,8 @@ async function findWrong({ container: clinic }: Program, visit: string): Promise
   });
   const isClosed = status === 'completed' || status === 'batch_finalized';
   // Reopened, a batch stands until it is closed anew.
-  if (bills.length !== (isClosed ? 1 : 0) && status !== 'batch_pending')
-    found.push(`${status}, but billed ${bills.length} times`);
+  const asking = isOpenEncounterStatus(status) ? bills.filter(({ encounterId }) => encounterId) : bills;
+  if (asking.length !== (isClosed ? 1 : 0)) found.push(`${status}, but billed ${asking.length} times`);
   if (isClosed && bills.some(({ id }) => id !== financialSnapshot?.chargeId))
     found.push('names another bill');
   if (isClosed && bills.some(({ clientId }) => clientId !== encounter.clientId))
@@ -386,6 +388,23 @@ it('bills a visit once that somebody closed while its earlier batch was closed a
     expect(await device.run((program) => findWrong(program, visit))).toEqual([]);
     const other = await device.run(({ container }) => container.encounters.getById(`next ${visit}`));
     expect(other).toMatchObject({ status: 'batch_pending', batchCloseGroupId: null });
+  }
+});
+
+it('closes visits again that two people had each closed in a batch and reopened', async () => {
+  const { a: office, b: stable, syncAll } = await meetThreeDevices();
+  const visit = 'reopened twice';
+  await office.run((program) => open(program, visit, both));
+  await syncAll(office, stable);
+  for (const device of [office, stable])
+    await device.run(({ container }) => inTurn(WORK.closeBoth, WORK.reopenBatch)(container, visit));
+  await syncAll(office, stable);
+  await office.run(({ container }) => WORK.closeBoth(container, visit));
+  await syncAll(office, stable);
+  for (const device of [office, stable]) {
+    const closed = await device.run(({ container }) => container.encounters.getById(visit));
+    expect(closed).toMatchObject({ status: 'batch_finalized' });
+    expect(await device.run((program) => findWrong(program, visit))).toEqual([]);
   }
 });
 

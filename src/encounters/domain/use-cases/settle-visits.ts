@@ -1,11 +1,11 @@
 import { findLastMover } from '@/catalog/model/last-mover.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
-import { appendNoteLine } from '@/finance/model/batch-close.ts';
+import { appendNoteLine, type BatchClose } from '@/finance/model/batch-close.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { settleCharge } from '@/finance/model/charge-balance.ts';
 import { settleExcess } from '@/finance/model/excess-credits.ts';
 import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
-import { deriveChargeStatus } from '@/finance/model/receivable-rules.ts';
+import { deriveChargeStatus, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { PulledRows } from '@/store/types.ts';
@@ -13,7 +13,9 @@ import { isRootEncounter } from '../model/animal-group.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { stockModeOf } from '../model/inventory-state.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
-import { isFinalizedEncounterStatus } from '../model/status.ts';
+import { createReopenedFinancialContext } from '../model/reopened-financials.ts';
+import { isFinalizedEncounterStatus, isOpenEncounterStatus } from '../model/status.ts';
+import { EarlierBills } from './earlier-bills.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
 const BILLED_TWICE = 'Cancelada automaticamente: o atendimento foi cobrado em dois aparelhos.';
@@ -30,9 +32,11 @@ interface SettlementDependencies extends EncounterSurroundings {
  */
 export class VisitSettlement {
   private readonly deps: SettlementDependencies;
+  private readonly earlierBills: EarlierBills;
 
   constructor(deps: SettlementDependencies) {
     this.deps = deps;
+    this.earlierBills = new EarlierBills(deps);
   }
 
   async *settle(pulled: PulledRows) {
@@ -61,6 +65,8 @@ export class VisitSettlement {
     const now = new Date().toISOString();
     const visit = stored.status === 'cancelled' ? await this.closeIfPaid(stored) : stored;
     if (isFinalizedEncounterStatus(visit.status)) await this.settleBill(visit, now);
+    if (isOpenEncounterStatus(visit.status)) await this.rememberBatch(visit);
+    if (visit.status === 'cancelled') await this.putEmptiedAside(visit, now);
     await vaccinations.settle(visit, now);
     await this.settleStock(visit, now);
   }
@@ -95,12 +101,52 @@ export class VisitSettlement {
       await charges.cancelWith(charge, { notes, supersededAt, cancelledAt: supersededAt }, installments, {});
       await moveMoney(charge, standing.id);
     }
+    for (const charge of await this.putEmptiedAside(visit, now)) await moveMoney(charge, standing.id);
     if (ofBatch) await this.collectPayments(visit);
     await this.followClient(visit, standing);
     const bill = await stores.charges.getById(standing.id);
     if (!bill) return;
     for (const credit of settleExcess(await charges.complete(bill), now))
       await records.clientCredits.put(credit);
+  }
+
+  /** Batches that still ask for the visit, but close none: they were reopened, and something else became of their visits. */
+  private async listEmptied(visit: Encounter): Promise<BatchClose[]> {
+    const { stores, charges } = this.deps;
+    const closedIn = visit.status === 'batch_finalized' ? visit.batchCloseGroupId : null;
+    const live = (await stores.batchCloses.listByClient(visit.clientId)).filter(
+      ({ id, status, encounterIds }) =>
+        id !== closedIn && isLiveBatchCloseStatus(status) && encounterIds.includes(visit.id),
+    );
+    const closed = await Promise.all(live.map((batch) => charges.listClosedIn(batch)));
+    return live.filter((_, place) => closed[place]?.length === 0);
+  }
+
+  /** Gives what they asked for. */
+  private async putEmptiedAside(visit: Encounter, now: string): Promise<Charge[]> {
+    const batches = await this.listEmptied(visit);
+    if (batches.length > 0) await this.earlierBills.supersede(batches, [], now);
+    const bills = await this.deps.stores.charges.getMany(batches.flatMap(({ chargeId }) => chargeId ?? []));
+    return [...bills.values()];
+  }
+
+  /** Only by what the visit remembers does its next bill take the place of such a batch. */
+  private async rememberBatch(visit: Encounter): Promise<void> {
+    const { stores, charges, records } = this.deps;
+    if (await charges.findReopened(visit)) return;
+    const [batch] = await this.listEmptied(visit);
+    const charge = await stores.charges.getById(batch?.chargeId ?? '');
+    if (!charge) return;
+    const { payments } = await charges.complete(charge);
+    const reopenedFinancialContext = createReopenedFinancialContext(
+      charge,
+      listEffectivePayments(payments),
+      visit.updatedAt,
+    );
+    await records.encounters.carryOver(visit.id, (stored) => ({
+      ...stored,
+      raw: { ...stored.raw, reopenedFinancialContext },
+    }));
   }
 
   /**
