@@ -1,23 +1,30 @@
 import { ensureLegacyBaselineBatch } from '@/catalog/model/batches.ts';
 import { coverLotsBelowZero } from '@/catalog/model/lots-below-zero.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
-import { roundQuantity, STOCK_QUANTITY_EPSILON } from '@/catalog/model/quantity.ts';
+import { roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from '@/catalog/model/quantity.ts';
+import { computeLotWeightedUnitCost, weightedAverageCost } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement, ProductBatch } from '@/catalog/model/stock-types.ts';
+import { presentFields } from '@/lib/stored-values.ts';
 import { pickFields, roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
+import { countEntered } from './purchase-movements.ts';
 import { buildPurchaseBatch, putInLot, withLots } from './received-lots.ts';
+
+const DATES = ['manufacturingDate', 'expiryDate'] as const;
 
 interface PostedLine {
   document: PurchaseDocument;
   item: PurchaseDocumentItem;
+  /** As it was when its goods came in. */
+  posted: PurchaseDocumentItem | undefined;
   product: Product;
   /** As the line's goods came in. */
   movement: InventoryMovement;
   /** How many they are by now. */
   entered: number;
-  /** Another line of the invoice brought goods of the same lot. */
-  sharesLot: boolean;
+  /** Those of other lines and invoices, whose goods are of the same lot. */
+  others: readonly InventoryMovement[];
   now: string;
 }
 
@@ -37,25 +44,19 @@ export interface LineCorrection {
  * what was used meanwhile stays used. Null when the line says what it said before.
  */
 export function correctPostedLine(line: PostedLine): LineCorrection | null {
-  const { document, item, movement, now } = line;
+  const { document, item, posted, movement, now } = line;
   const base = ensureLegacyBaselineBatch(line.product, now, 'purchase-document');
-  const ownLots = base.batches.filter((lot) => isOwnLot(lot, document, movement.batchNumber));
-  const isInOthersLot =
-    ownLots.length === 0 && base.batches.some(({ batchNumber }) => batchNumber === movement.batchNumber);
-  const typedNumber = item.lotNumber.trim();
-  const batchNumber = isInOthersLot || !typedNumber ? movement.batchNumber : typedNumber;
+  const batchNumber = item.lotNumber.trim() || movement.batchNumber;
   const difference = roundQuantity(item.quantityStock - line.entered);
   const isMoved = batchNumber !== movement.batchNumber;
   const isRecounted = Math.abs(difference) >= STOCK_QUANTITY_EPSILON;
   const isRepriced = Math.abs(movement.unitCost - item.realUnitCost) >= STOCK_QUANTITY_EPSILON;
-  const isRedated = !line.sharesLot && ownLots.some((lot) => !hasDatesOf(lot, item));
+  const isRedated = DATES.some((date) => posted?.[date] !== item[date]);
   if (!isMoved && !isRecounted && !isRepriced && !isRedated) return null;
 
-  const described = line.sharesLot
-    ? separate(base.batches, line, batchNumber)
-    : base.batches.map((lot) => (ownLots.includes(lot) ? describeLot(lot, line, batchNumber) : lot));
+  const described = describeGoods(base.batches, { ...line, batchNumber, difference, isRedated });
   return {
-    ...moveGoods(withLots(base, described), { ...line, batchNumber }, difference),
+    ...moveGoods(withLots(base, described), { document, item, now, batchNumber }, difference),
     difference: isRecounted ? difference : 0,
     movement: isMoved || isRepriced ? correctMovement(line, batchNumber) : movement,
   };
@@ -72,12 +73,15 @@ export function moveGoods(product: Product, line: MovedGoods, difference: number
   };
 }
 
-export function isOwnLot(
-  lot: ProductBatch,
+/** Where a line's goods lie: in a lot of their own, or with those of an earlier invoice that named the same one. */
+export function findLots(
+  batches: readonly ProductBatch[],
   { documentKey }: Pick<PurchaseDocument, 'documentKey'>,
   batchNumber: string,
-): boolean {
-  return lot.batchNumber === batchNumber && lot.sourceReferenceId === documentKey;
+): ProductBatch[] {
+  const sameNumber = batches.filter((lot) => lot.batchNumber === batchNumber);
+  const own = sameNumber.filter(({ sourceReferenceId }) => sourceReferenceId === documentKey);
+  return own.length > 0 ? own : sameNumber.filter(({ batchSource }) => batchSource === 'xml_valid');
 }
 
 /** Of a lot that lies at several places, the part that holds enough. */
@@ -85,49 +89,67 @@ export function chooseLot(lots: readonly ProductBatch[], taken: number): Product
   return lots.find(({ quantity }) => quantity + STOCK_QUANTITY_EPSILON >= taken) ?? lots[0];
 }
 
-function hasDatesOf(lot: ProductBatch, { manufacturingDate, expiryDate }: PurchaseDocumentItem): boolean {
-  return (
-    (!manufacturingDate || lot.manufacturingDate === manufacturingDate) &&
-    (!expiryDate || lot.expiryDate === expiryDate)
-  );
+interface CorrectedGoods extends PostedLine {
+  /** The lot's number by now. */
+  batchNumber: string;
+  difference: number;
+  isRedated: boolean;
+}
+
+/** The lots with the line's goods as it tells of them now. What others brought keeps its number and its cost. */
+function describeGoods(batches: readonly ProductBatch[], line: CorrectedGoods): ProductBatch[] {
+  const { document, item, movement, batchNumber, now } = line;
+  const lots = findLots(batches, document, movement.batchNumber);
+  const held = sumQuantities(lots.map(({ quantity }) => quantity));
+  const own = countOwnGoods(batches, lots, line);
+  const rest = roundQuantity(held - own);
+  const cost = computeLotWeightedUnitCost({ batches: lots });
+  const restCost = Math.max(0, weightedAverageCost(held, cost, -own, movement.unitCost));
+  if (rest === 0 || batchNumber === movement.batchNumber) {
+    const unitCost = weightedAverageCost(rest, restCost, own + line.difference, item.realUnitCost);
+    return batches.map((lot) => (lots.includes(lot) ? describeLot(lot, line, unitCost) : lot));
+  }
+  const home = chooseLot(lots, own);
+  const taken = Math.min(home?.quantity ?? 0, own);
+  const left = batches.map((lot) => {
+    const quantity = roundQuantity(lot.quantity - (lot === home ? taken : 0));
+    return lots.includes(lot) ? { ...lot, quantity, unitCost: restCost, updatedAt: now } : lot;
+  });
+  const place = presentFields({ locationId: home?.locationId });
+  const named = { ...buildPurchaseBatch(document, item, now), ...place, quantity: taken };
+  return taken > 0 ? putInLot(left, named, now) : left;
+}
+
+/** How many in these lots are the line's. What others brought is theirs, but for goods that have a lot of their own. */
+function countOwnGoods(
+  batches: readonly ProductBatch[],
+  lots: readonly ProductBatch[],
+  { movement, entered, others }: PostedLine,
+): number {
+  const held = sumQuantities(lots.map(({ quantity }) => quantity));
+  const apart = batches.filter((lot) => lot.batchNumber === movement.batchNumber && !lots.includes(lot));
+  const sources = apart.map(({ sourceReferenceId }) => sourceReferenceId);
+  const theirs = countEntered(others.filter(({ sourceId }) => !sources.includes(sourceId)));
+  return theirs > 0 ? Math.min(entered, Math.max(0, held - theirs)) : held;
 }
 
 function describeLot(
   lot: ProductBatch,
-  { document, item, now }: PostedLine,
-  batchNumber: string,
+  { document, item, now, batchNumber, isRedated }: CorrectedGoods,
+  unitCost: number,
 ): ProductBatch {
   return {
     ...lot,
     // With a number of its own by now, it is a lot that the next invoice may name too.
     ...pickFields(buildPurchaseBatch(document, item, now), ['batchSource']),
     batchNumber,
-    manufacturingDate: item.manufacturingDate || lot.manufacturingDate,
-    expiryDate: item.expiryDate || lot.expiryDate,
-    unitCost: roundTo(item.realUnitCost, 4),
+    ...(isRedated && {
+      manufacturingDate: item.manufacturingDate || lot.manufacturingDate,
+      expiryDate: item.expiryDate || lot.expiryDate,
+    }),
+    unitCost,
     updatedAt: now,
   };
-}
-
-/** Takes the line's goods out of the lot that it shared: the other line's keep their number. */
-function separate(
-  batches: readonly ProductBatch[],
-  { document, item, movement, entered, now }: PostedLine,
-  batchNumber: string,
-): ProductBatch[] {
-  const shared = chooseLot(
-    batches.filter((lot) => isOwnLot(lot, document, movement.batchNumber)),
-    entered,
-  );
-  if (!shared || batchNumber === movement.batchNumber) return [...batches];
-  const quantity = Math.min(shared.quantity, entered);
-  const left = { ...shared, quantity: roundQuantity(shared.quantity - quantity), updatedAt: now };
-  const taken = { ...buildPurchaseBatch(document, item, now), quantity };
-  return putInLot(
-    batches.map((lot) => (lot === shared ? left : lot)),
-    taken,
-    now,
-  );
 }
 
 function addToLot(
@@ -136,9 +158,7 @@ function addToLot(
   quantity: number,
 ): ProductBatch[] {
   if (Math.abs(quantity) < STOCK_QUANTITY_EPSILON) return [...batches];
-  const sameNumber = batches.filter((lot) => lot.batchNumber === batchNumber);
-  const own = sameNumber.filter((lot) => isOwnLot(lot, document, batchNumber));
-  const lot = chooseLot(own.length > 0 ? own : sameNumber, -quantity);
+  const lot = chooseLot(findLots(batches, document, batchNumber), -quantity);
   if (!lot) return [...batches, { ...buildPurchaseBatch(document, item, now), batchNumber, quantity }];
   const changed = { ...lot, quantity: roundQuantity(lot.quantity + quantity), updatedAt: now };
   return batches.map((other) => (other === lot ? changed : other));

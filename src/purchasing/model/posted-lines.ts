@@ -31,6 +31,8 @@ export interface PurchasePosting {
   products: Iterable<Product>;
   /** Those that this invoice has made so far. */
   movements: readonly InventoryMovement[];
+  /** What other invoices brought of the products whose lines are corrected. */
+  others: readonly InventoryMovement[];
   now: string;
 }
 
@@ -157,16 +159,19 @@ function correctLine(
 ): number {
   const { document, movements, now } = work;
   const ofLine = listMovementsOfLine(movements, document, item, product.id);
-  const sharesLot = movements.some(
+  // As the lines so far have left them.
+  const current = new Map([...work.others, ...movements, ...work.moved].map((each) => [each.id, each]));
+  const others = [...current.values()].filter(
     (other) =>
       !ofLine.includes(other) &&
-      other.movementType === 'IN' &&
       other.productId === movement.productId &&
       other.batchNumber === movement.batchNumber,
   );
   const isKnown = ofLine.includes(movement);
-  const entered = countEntered(isKnown ? ofLine : [movement]);
-  const correction = correctPostedLine({ document, item, product, movement, entered, sharesLot, now });
+  const correction = correctPostedLine({
+    ...{ document, item, posted, product, movement, others, now },
+    entered: countEntered(isKnown ? ofLine : [movement]),
+  });
   const corrected = correction?.product ?? product;
   const taught = posted ? learnFromCorrection(corrected, { ...work, item }, posted) : corrected;
   const priced = applyApprovedPrices(taught, item, now);

@@ -1,13 +1,13 @@
 import { ensureLegacyBaselineBatch, normalizeProductBatch } from '@/catalog/model/batches.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
-import { roundQuantity, STOCK_QUANTITY_EPSILON } from '@/catalog/model/quantity.ts';
+import { roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement, ProductBatch } from '@/catalog/model/stock-types.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { numberOr } from '@/lib/stored-values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
-import { chooseLot, isOwnLot } from './line-correction.ts';
+import { findLots } from './line-correction.ts';
 import { invoiceLineNumber } from './lot-lines.ts';
 import { buildPurchaseReversalMovement, purchaseMovementKey } from './purchase-movements.ts';
 import { buildPurchaseBatch, withLots } from './received-lots.ts';
@@ -50,12 +50,14 @@ function takeBack(product: Product, line: ReturnedLine): Product {
   const { document, item, batchNumber, now } = line;
   const covered = numberOr(item.rawPayload['coveredDeficit'], 0);
   const quantity = roundQuantity(item.quantityStock - covered);
-  const own = product.batches.filter((lot) => isOwnLot(lot, document, batchNumber));
-  const lot = chooseLot(own, quantity);
-  if (quantity > STOCK_QUANTITY_EPSILON) requireGoods(product, line, lot, quantity);
-  const kept = product.batches.flatMap((other) => {
-    if (other !== lot) return [other];
-    const left = { ...lot, quantity: roundQuantity(lot.quantity - quantity), updatedAt: now };
+  const lots = findLots(product.batches, document, batchNumber);
+  if (quantity > STOCK_QUANTITY_EPSILON) requireGoods(product, line, lots, quantity);
+  let missing = quantity;
+  const kept = product.batches.flatMap((lot) => {
+    if (!lots.includes(lot)) return [lot];
+    const taken = Math.min(Math.max(0, lot.quantity), missing);
+    missing = roundQuantity(missing - taken);
+    const left = { ...lot, quantity: roundQuantity(lot.quantity - taken), updatedAt: now };
     return Math.abs(left.quantity) <= STOCK_QUANTITY_EPSILON ? [] : [left];
   });
   return withLots(product, covered === 0 ? kept : reopenDeficit(product, kept, covered, now));
@@ -63,16 +65,17 @@ function takeBack(product: Product, line: ReturnedLine): Product {
 
 function requireGoods(
   { name, stockUnit }: Product,
-  { item }: ReturnedLine,
-  lot: ProductBatch | undefined,
+  { item, batchNumber }: ReturnedLine,
+  lots: readonly ProductBatch[],
   quantity: number,
 ): void {
   const refused = `Não foi possível estornar o item ${invoiceLineNumber(item)}:`;
-  if (!lot) refuse(`${refused} lote de origem não encontrado no produto "${name}".`);
-  if (lot.quantity + STOCK_QUANTITY_EPSILON >= quantity) return;
-  const missing = formatNumberInput(roundQuantity(quantity - lot.quantity));
+  if (lots.length === 0) refuse(`${refused} lote de origem não encontrado no produto "${name}".`);
+  const held = sumQuantities(lots.map((lot) => lot.quantity));
+  if (held + STOCK_QUANTITY_EPSILON >= quantity) return;
+  const missing = formatNumberInput(roundQuantity(quantity - held));
   refuse(
-    `${refused} o lote "${lot.batchNumber}" possui saldo ${lot.quantity.toFixed(4)}, menor que a quantidade de entrada ${quantity.toFixed(4)}. Há consumo posterior e é necessário estorno compensatório específico. Edite o produto "${name}", acrescente ${missing} ${stockUnit} ao saldo desse lote e estorne de novo.`,
+    `${refused} o lote "${batchNumber}" possui saldo ${held.toFixed(4)}, menor que a quantidade de entrada ${quantity.toFixed(4)}. Há consumo posterior e é necessário estorno compensatório específico. Edite o produto "${name}", acrescente ${missing} ${stockUnit} ao saldo desse lote e estorne de novo.`,
   );
 }
 

@@ -3,6 +3,7 @@ import type { PayableTitle } from '@/finance/model/payable-title.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
+import { isOneOf } from '@/lib/values.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { buildPurchaseRevisionSnapshot } from '../model/document-revisions.ts';
@@ -11,7 +12,7 @@ import { normalizeInvoiceNumber } from '../model/entry-history.ts';
 import { collectFinalizeBlockers } from '../model/finalize-blockers.ts';
 import { mergeSupplierFromDocument } from '../model/invoice-supplier.ts';
 import { planInvoiceTitles } from '../model/invoice-titles.ts';
-import { haveItemsChanged } from '../model/item-changes.ts';
+import { haveItemsChanged, listCorrectedItems } from '../model/item-changes.ts';
 import { recomputePurchaseDocumentItems } from '../model/item-costs.ts';
 import { describeOverpaidTitle, describePaidBefore } from '../model/overpaid-titles.ts';
 import { isOffered, type PostedLines, postPurchaseLines } from '../model/posted-lines.ts';
@@ -162,6 +163,7 @@ export class FinalizePurchaseDocumentUseCase {
       supplier,
       products: await this.readProducts(posted ?? document, posted === null),
       movements,
+      others: posted ? await this.readOthers(document, posted) : [],
       now,
     });
     for (const product of lines.products) {
@@ -176,6 +178,21 @@ export class FinalizePurchaseDocumentUseCase {
       await records.inventoryMovements.put(movement);
     }
     return lines;
+  }
+
+  /** What other invoices brought of the products whose lines are corrected: it may lie in the same lots. */
+  private async readOthers({ documentKey, items }: PurchaseDocument, posted: PurchaseDocument) {
+    const corrected = listCorrectedItems(posted.items, items).map(({ productId }) => productId);
+    const { inventoryMovements } = this.deps.stores;
+    const moved = await Promise.all(
+      [...new Set(corrected)].map((id) => inventoryMovements.listByProductId(id)),
+    );
+    return moved
+      .flat()
+      .filter(
+        ({ sourceId, sourceType }) =>
+          sourceId !== documentKey && isOneOf(['purchase_manual', 'xml_import'], sourceType),
+      );
   }
 
   /** What visits took of the goods since they came in bears the cost that was wrong. */

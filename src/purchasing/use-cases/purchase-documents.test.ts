@@ -150,6 +150,26 @@ it('keeps two lines of one lot apart when the number of one is corrected', async
   expect(await lots()).toEqual([]);
 });
 
+it('leaves alone what another invoice brought of the same lot when one is reversed or corrected', async () => {
+  const { clinic, finalized, reopened, reverse, use, lots, soro } = await openClinic();
+  const enter = async (number: string) => {
+    const lot = [{ number: 'L1', quantity: 10, expiry: '2026-12-31' }];
+    const line = { name: 'SORO', ean: SORO, quantity: 10, unitCost: 10, lots: lot };
+    return finalized(await analyzeNfe(clinic, { number, lines: [line] }));
+  };
+  const first = await enter('1');
+  expect(await reverse(await enter('2'))).toMatchObject({ success: true });
+  expect(await lots()).toEqual([['L1', 10]]);
+  await enter('3');
+  await use(4);
+  const other = { lotNumber: 'L9', expiryDate: '2028-12-31', conversionFactor: 2 };
+  await finalized(withItem(await reopened(first), 0, other));
+  expect((await soro()).batches).toMatchObject([
+    { batchNumber: 'L1', quantity: 10, expiryDate: '2026-12-31', unitCost: 10 },
+    { batchNumber: 'L9', quantity: 16, expiryDate: '2028-12-31', unitCost: 5 },
+  ]);
+});
+
 it('first covers what was used before it was entered, and misses it again after a reversal', async () => {
   const { clinic, finalized, use, lots, reverse } = await openClinic();
   await use(5);
