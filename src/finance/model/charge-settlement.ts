@@ -50,10 +50,12 @@ export function dropInterest(
       ? Math.min(toCents(installment.feeAmount), leftCents)
       : 0;
     leftCents -= takenCents;
+    const totalDue = fromCents(toCents(installment.totalDue) - takenCents);
     return {
       ...installment,
       feeAmount: fromCents(toCents(installment.feeAmount) - takenCents),
-      totalDue: fromCents(toCents(installment.totalDue) - takenCents),
+      totalDue,
+      paidAmount: Math.min(installment.paidAmount, totalDue),
     };
   });
   return {

@@ -218,6 +218,14 @@ it('asks for no interest of a payment that was given back, but for what is left 
   });
 });
 
+it('stores no installment as paid above what it asks for, once interest was given back', async () => {
+  await bill([100]);
+  await pay(100);
+  const late = await pay(20, { overpaymentAction: 'apply_as_interest' });
+  await reverse(late.success ? late.payment.id : '');
+  expect(await show()).toMatchObject({ paid: 100, installments: [[100, 100, 'paid']] });
+});
+
 it('counts the month of a clinic that has a payment of no charge', async () => {
   const payment = { amount: 50, receivedAt: '2026-03-05', createdAt: '2026-02-01' };
   await clinic.charges.upsert(aCharge({ id: 'charge' }));
