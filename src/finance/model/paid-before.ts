@@ -78,19 +78,21 @@ export function readBilledAmount(records: Pick<ChargeRecords, 'charge' | 'instal
   return sumMoney([records.charge.totalAmount, settlementDiscount, -settlementInterest]);
 }
 
-/** In cents, what payments let off and took on top. The installments are those of the later of two crossed payments. */
+/** In cents, what payments let off and took on top. */
 export function sumSettled(
-  { paymentDifferences = {} }: Charge,
+  { paymentDifferences = {}, netAmount, totalAmount }: Charge,
   installments: readonly Installment[],
 ): { letOff: number; added: number } {
   const differences = Object.values(paymentDifferences).map(toCents);
   const sumOf = (cents: readonly number[]) => cents.reduce((sum, each) => sum + Math.max(0, each), 0);
+  const letOff = sumOf(differences.map((each) => -each));
+  const added = sumOf(differences);
+  const isExplained = added - letOff === toCents(totalAmount) - toCents(netAmount);
+  if (differences.length > 0 && isExplained) return { letOff, added };
+  // Earlier programs noted it on the installments alone, where interest stays that was given back since.
   return {
-    letOff: Math.max(
-      sumCents(installments.map(({ discountAmount }) => discountAmount)),
-      sumOf(differences.map((each) => -each)),
-    ),
-    added: Math.max(sumCents(installments.map(({ feeAmount }) => feeAmount)), sumOf(differences)),
+    letOff: Math.max(letOff, sumCents(installments.map(({ discountAmount }) => discountAmount))),
+    added: Math.max(added, sumCents(installments.map(({ feeAmount }) => feeAmount))),
   };
 }
 

@@ -123,6 +123,25 @@ it.each([
   },
 );
 
+it('keeps the discount of one payment where another one was given back with its interest', async () => {
+  const { registerChargePayment, removeChargePayment } = clinicContainer.financeiroUseCases;
+  await finalize(100);
+  const [charge] = await clinic.charges.list();
+  const payment = { chargeId: charge?.id ?? '', method: 'pix', receivedAt: '', notes: '', user } as const;
+  await registerChargePayment.execute({ ...payment, amount: 97, settlementDiscountAmount: 3 });
+  const overpaymentAction = 'apply_as_interest';
+  const interest = await registerChargePayment.execute({ ...payment, amount: 20, overpaymentAction });
+  const correct = async () => {
+    await move('in_progress');
+    await finalize(110);
+  };
+  await correct();
+  const paymentId = interest.success ? interest.payment.id : '';
+  await removeChargePayment.execute({ chargeId: payment.chargeId, paymentId, user });
+  await correct();
+  expect(await money()).toEqual({ billed: 107, paid: 97, open: 10, credit: 0 });
+});
+
 it('bills a corrected visit on its live charge as well', async () => {
   await clinic.charges.upsert(aCharge({ id: 'old', encounterId: 'visit', total: 200, paidAmount: 100 }));
   await clinic.payments.upsert(aPayment({ chargeId: 'old', amount: 100 }));
