@@ -1,7 +1,7 @@
 import type { PayableTitle } from '@/finance/model/payable-title.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { sumMoney, toCents } from '@/lib/money.ts';
-import type { PurchaseDocument } from './document.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
+import { createPurchaseInstallment, type PurchaseDocument } from './document.ts';
 import { pairTitles } from './invoice-titles.ts';
 
 /**
@@ -22,6 +22,27 @@ export function describeOverpaidTitle(
   if (!overpaid) return null;
   const paid = formatCurrencyBRL(overpaid.paidAmount);
   return `Já foram pagos ${paid} da parcela ${overpaid.installmentLabel}. Mantenha nela ao menos esse valor: o que falta do total vai nas outras.`;
+}
+
+/**
+ * A reversed invoice, entered anew with other instalments than those that were paid of it: they stay as they are, and the
+ * new ones ask for the rest.
+ */
+export function keepPaidInstallments(
+  document: PurchaseDocument,
+  paidBefore: readonly PayableTitle[],
+): PurchaseDocument {
+  if (!describeOverpaidTitle(document, paidBefore)) return document;
+  const paid = paidBefore.map(({ installmentLabel: number, dueAt, paidAmount: amount }) =>
+    createPurchaseInstallment({ number, dueAt, amount }),
+  );
+  let left = toCents(document.totals.totalAmount);
+  const installments = [...paid, ...document.installments].map((installment) => {
+    const cents = Math.min(toCents(installment.amount), left);
+    left -= cents;
+    return { ...installment, amount: fromCents(cents) };
+  });
+  return { ...document, installments: installments.filter(({ amount }) => amount > 0) };
 }
 
 /** For whoever enters a reversed invoice anew: what was paid of it need not be paid again. */

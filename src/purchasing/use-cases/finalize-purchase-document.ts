@@ -14,7 +14,7 @@ import { mergeSupplierFromDocument } from '../model/invoice-supplier.ts';
 import { planInvoiceTitles } from '../model/invoice-titles.ts';
 import { haveItemsChanged, listCorrectedItems } from '../model/item-changes.ts';
 import { recomputePurchaseDocumentItems } from '../model/item-costs.ts';
-import { describeOverpaidTitle, describePaidBefore } from '../model/overpaid-titles.ts';
+import { describeOverpaidTitle, describePaidBefore, keepPaidInstallments } from '../model/overpaid-titles.ts';
 import { isOffered, type PostedLines, postPurchaseLines } from '../model/posted-lines.ts';
 import { describeEndedInvoice } from '../model/reversal-texts.ts';
 import type { Supplier } from '../model/supplier.ts';
@@ -93,12 +93,14 @@ export class FinalizePurchaseDocumentUseCase {
     if (overpaid) refuse(overpaid);
   }
 
-  private async post(finalization: Finalization) {
-    const { document, stored, user, mode, now } = finalization;
+  private async post(reviewed: Finalization) {
+    const { stored, user, mode, now } = reviewed;
     const { records, stores, trail } = this.deps;
-    const supplier = await this.saveSupplier(finalization);
+    const supplier = await this.saveSupplier(reviewed);
+    const paidBefore = stored ? [] : await this.findPaidBefore(reviewed.document, supplier);
+    const document = keepPaidInstallments(reviewed.document, paidBefore);
+    const finalization = { ...reviewed, document };
     const lines = await this.postLines(finalization, supplier);
-    const paidBefore = stored ? [] : await this.findPaidBefore(document, supplier);
     const titles = planInvoiceTitles({
       document,
       supplier,

@@ -391,6 +391,26 @@ describe('what the clinic owes', () => {
     ]);
   });
 
+  it('asks for the rest alone when several bills were paid before, whatever instalments are typed anew', async () => {
+    const { clinic, finalized, reopened, reverse, prepareManualEntry, titles } = await openClinic();
+    const paid = await finalized(await analyzeNfe(clinic, nfe(20)));
+    for (const title of await clinic.payableTitles.getBySourceKey(paid.documentKey)) {
+      await clinic.payableTitles.upsert({ ...title, paidAmount: 80, status: 'partial' });
+    }
+    await reverse(paid);
+    const line = { description: 'Soro', ean: SORO, quantity: '20', unitCost: '10' };
+    const numbers = { invoiceNumber: '48213', issuedAt: '2026-06-30' };
+    const typed = await finalized(done(await prepareManualEntry.execute(typeEntry([line], numbers))));
+    const owed = [
+      ['001', '2026-04-05', 80, 'paid'],
+      ['002', '2026-05-05', 80, 'paid'],
+      ['1', '2026-06-30', 40, 'approved'],
+    ];
+    expect((await titles(typed)).sort()).toEqual(owed);
+    await finalized(await reopened(typed));
+    expect((await titles(typed)).sort()).toEqual(owed);
+  });
+
   it('asks for no money twice when a corrected instalment falls below what was paid of it', async () => {
     const { clinic, finalize, finalized, reopened } = await openClinic();
     const document = await finalized(await analyzeNfe(clinic, nfe(20)));
