@@ -5,6 +5,7 @@ import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import { weightedAverageCost } from '@/catalog/model/sale-units.ts';
 import type { ProductBatch } from '@/catalog/model/stock-types.ts';
+import { pickFields } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 
@@ -41,9 +42,16 @@ export function receiveGoods(product: Product, lot: ProductBatch, now: string): 
     quantity: lot.quantity,
     occurredAt: now,
   });
+  const coveredDeficit = roundQuantity(lot.quantity - remaining);
+  // What was used without a lot was of this one: should a visit give it back, it has its date and its cost.
+  const known = batches.map((covered) =>
+    coveredDeficit > 0 && covered.batchNumber === `NEGATIVE-${product.id}`
+      ? { ...covered, ...pickFields(lot, ['manufacturingDate', 'expiryDate', 'unitCost']) }
+      : covered,
+  );
   return {
-    product: withLots(base, putInLot(batches, { ...lot, quantity: remaining }, now)),
-    coveredDeficit: roundQuantity(lot.quantity - remaining),
+    product: withLots(base, putInLot(known, { ...lot, quantity: remaining }, now)),
+    coveredDeficit,
   };
 }
 

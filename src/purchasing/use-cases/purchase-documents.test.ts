@@ -182,6 +182,19 @@ it('first covers what was used before it was entered, and misses it again after 
   expect(await lots()).toEqual([['NEGATIVE-soro', -5]]);
 });
 
+it('gives what was used before it was entered the date and cost of its delivery, in case it comes back', async () => {
+  const { clinic, finalized, use, soro } = await openClinic();
+  await use(5);
+  const lots = [{ number: 'L1', quantity: 10, expiry: '2027-12-31' }];
+  const line = { name: 'SORO', ean: SORO, quantity: 10, unitCost: 40, lots };
+  await finalized(await analyzeNfe(clinic, { lines: [line] }));
+  const known = { expiryDate: '2027-12-31', unitCost: 40 };
+  expect((await soro()).batches).toMatchObject([
+    { batchNumber: 'NEGATIVE-soro', quantity: 0, ...known },
+    { batchNumber: 'L1', quantity: 5, ...known },
+  ]);
+});
+
 it('puts two lots of one line on the shelf as two, of one product, and takes them back', async () => {
   const { clinic, finalized, reopened, reverse } = await openClinic();
   const line = {
