@@ -50,6 +50,7 @@ export function createFoundationContainer() {
     remoteIdentity: sync.remoteIdentity,
     reconcileUserRoster: () => sync.userRoster.reconcileUserRoster(),
     countFilesToUpload: () => sync.missingFiles.countUnsentFiles(),
+    countUndecidedTexts: () => sync.syncConflictStore.countTexts(),
     countWaitingItems: () => sync.countWaitingItems(),
     stopRunningCycles: () => sync.syncEngine.stopRunningCycles(),
     forgetCachedValues: values.forgetPersistedValues,

@@ -27,6 +27,8 @@ export interface IdentitySurroundings {
   reconcileUserRoster: AccountPublisherDependencies['reconcileUserRoster'];
   /** Files that the server doesn't have yet and whose content is on this device. */
   countFilesToUpload: () => Promise<number>;
+  /** Texts that wait for somebody's choice. */
+  countUndecidedTexts: () => Promise<number>;
   /** Changes that will still be sent without anybody's help. */
   countWaitingItems: () => Promise<number>;
   /** Ends the exchange with the server that is under way. */
@@ -40,7 +42,7 @@ export function buildIdentityUseCases(
   surroundings: IdentitySurroundings,
 ) {
   const { remoteIdentity, reconcileUserRoster, countFilesToUpload, countWaitingItems } = surroundings;
-  const { stopRunningCycles, forgetCachedValues } = surroundings;
+  const { countUndecidedTexts, stopRunningCycles, forgetCachedValues } = surroundings;
   const { users } = stores;
   const transaction = transactionOver(
     'users',
@@ -68,7 +70,7 @@ export function buildIdentityUseCases(
   });
   const offlineAccounts = new OfflineAccounts({ users, accounts, transaction });
   const countPendingChanges = async () =>
-    (await countPendingOutbox(stores.outbox)) + (await countFilesToUpload());
+    (await countPendingOutbox(stores.outbox)) + (await countUndecidedTexts()) + (await countFilesToUpload());
   const binding = new ClinicBinding({
     countPendingChanges,
     stopRunningCycles,

@@ -80,7 +80,7 @@ export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurr
     kindNames: new KindNames(entities),
     transactionOver,
     unsettled: new UnsettledRows(stores),
-    figures: new LocalSyncFigures(stores),
+    figures: new LocalSyncFigures(stores, conflicts),
     audit: foundation.createAuditService(),
   };
   const remoteIdentity = new RemoteIdentityService();

@@ -34,6 +34,7 @@ export async function openIdentityDevice() {
     remoteIdentity,
     reconcileUserRoster: () => userRoster.reconcileUserRoster(),
     countFilesToUpload: vi.fn(async () => 0),
+    countUndecidedTexts: () => stores.syncConflictStore.countTexts(),
     countWaitingItems: async () => (await stores.outbox.listPending()).length,
     stopRunningCycles: vi.fn(async () => {}),
     forgetCachedValues: vi.fn(),

@@ -194,7 +194,7 @@ it.each(['keepLocal', 'acceptRemote'] as const)(
     await write(office, { city: 'Tiradentes', phone: '31998420000' });
     await syncAll(office, stable);
     expect(await read(stable)).toMatchObject({ ...shown, city: 'Tiradentes', phone: '31998420000' });
-    expect(await read(office)).toMatchObject({ notes: 'Portão azul', tradeName: '' });
+    expect(await read(office)).toMatchObject({ notes: 'Portão azul', tradeName: 'Haras Sul' });
 
     await stable.run(async ({ container }) => {
       const [conflict] = await container.syncConflictStore.list();

@@ -69,6 +69,17 @@ async function decide(device: Device): Promise<string[]> {
   return asked ?? [];
 }
 
+/** Of what two people did without knowing of each other, only the texts about which somebody is asked may wait. */
+async function findWaiting(device: Device, bystander: Device): Promise<string[]> {
+  const asked = await device.run(({ container }) => container.syncConflictStore.list());
+  const texts = (asked ?? []).flatMap(({ aggregateType, aggregateId, localRecord, remoteRecord }) => {
+    const kind = aggregateType === 'reproducao' ? 'reproducaoFichas' : aggregateType;
+    return [...findDifferences(remoteRecord, localRecord, `${device.name}/${kind} ${aggregateId}`)];
+  });
+  const all = findDifferences(await readRecords(bystander), await readRecords(device), device.name);
+  return [...all].filter((difference) => !texts.includes(difference));
+}
+
 async function findWrong(
   device: Device,
   pairs: readonly (Omit<CrossedPair, 'records'> & { crossing: Crossing })[],
@@ -106,7 +117,9 @@ it.each(['office', 'stable'])(
     }
     const order = first === 'office' ? [office, stable] : [stable, office];
     // What follows from both is written once both are known.
-    await syncAll(...order, ...order);
+    await syncAll(...order, ...order, bystander);
+    for (const device of order)
+      expect(await findWaiting(device, bystander), `${device.name}, seed ${SEED}`).toEqual([]);
     const asked = [...(await decide(office)), ...(await decide(stable))];
     if (asked.length > 0) await syncAll(...order);
 

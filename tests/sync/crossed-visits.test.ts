@@ -268,6 +268,11 @@ async function open({ container, records }: Program, visit: string, begin: Work)
   await begin(container, visit);
 }
 
+/** Both write the same text, too. Nobody chooses between the two here: that may hold back nothing else. */
+function note({ records }: Program, visit: string, locationNote: string) {
+  return records.encounters.change(visit, (stored = anEncounter()) => ({ ...stored, locationNote }));
+}
+
 /** What the clinic's owner would call wrong. */
 async function findWrong({ container: clinic }: Program, visit: string): Promise<string[]> {
   const found: string[] = [];
@@ -353,11 +358,17 @@ it.each(['office', 'stable'])(
     await syncAll(office, stable);
     // Whatever the stable does is later.
     stable.clockError = 60_000;
-    await office.run(async ({ container }) => {
-      for (const { office: work, visit } of cases) await work(container, visit);
+    await office.run(async (program) => {
+      for (const { office: work, visit } of cases) {
+        await note(program, visit, 'Mancando');
+        await work(program.container, visit);
+      }
     });
-    await stable.run(async ({ container }) => {
-      for (const { stable: work, visit } of cases) await work(container, visit);
+    await stable.run(async (program) => {
+      for (const { stable: work, visit } of cases) {
+        await note(program, visit, 'Casco quente');
+        await work(program.container, visit);
+      }
     });
     const order = first === 'office' ? [office, stable] : [stable, office];
     // What follows from both is written once both are known.

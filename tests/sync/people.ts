@@ -96,8 +96,8 @@ export class People {
     choices: readonly Choice[] = ['keepLocal', 'acceptRemote', 'dismiss'],
   ): Promise<void> {
     await device.run(async ({ container }) => {
-      const { syncConflictStore, conflictResolutionService } = container;
-      for (const conflict of await syncConflictStore.list()) {
+      const { conflictResolutionService } = container;
+      for (const conflict of await conflictResolutionService.list()) {
         const choice = this.#random.pick(choices);
         if (conflict.aggregateType === 'encounters') this.#history.offer(conflict);
         const record = `${clinic} ${WORK_NAMES[conflict.aggregateType] ?? conflict.aggregateType} ${conflict.aggregateId}`;

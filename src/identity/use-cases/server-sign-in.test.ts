@@ -1,5 +1,5 @@
 import { readAuthenticator } from '@tests/support/authenticator.ts';
-import { openIdentityDevice, PASSWORD } from '@tests/support/identity-device.ts';
+import { type IdentityDevice, openIdentityDevice, PASSWORD } from '@tests/support/identity-device.ts';
 import { expect, it, vi } from 'vitest';
 import { getStoredTenantId, readLocalDeviceKey } from '@/platform/device-values.ts';
 import { isCriticalRestoreInProgress } from '@/platform/restore-marker.ts';
@@ -44,10 +44,20 @@ it('ties a new device to the clinic and lets its people in without a network aft
   expect(await stores.users.count()).toBe(1);
 });
 
-it('keeps clinic, key and records while another clinic would take changes with it', async () => {
+it.each<[string, (device: IdentityDevice) => Promise<unknown>]>([
+  ['changes', (device) => device.queueChange()],
+  [
+    'a text that waits for a choice',
+    ({ syncConflictStore }) =>
+      syncConflictStore.record({
+        ...{ aggregateType: 'clients', aggregateId: 'client_1', remoteRecord: {} },
+        localRecord: { notes: 'Portão verde', fieldHlc: { ':device-1': '1' } },
+      }),
+  ],
+])('keeps clinic, key and records while another clinic would take %s with it', async (_, write) => {
   const device = await openRegisteredDevice();
   const { serverSignIn, stores, eventTypes, otherDevice } = device;
-  await device.queueChange();
+  await write(device);
   const before = bindingOf();
 
   const signIn = await serverSignIn.loginExistingAccount(BIA);

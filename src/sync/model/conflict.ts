@@ -21,11 +21,13 @@ export interface DetectedConflict extends Omit<SyncConflictRecord, 'id' | 'detec
 /** What the push needs of the held conflicts. */
 export interface SyncConflictRecorder {
   record(conflict: DetectedConflict): Promise<SyncConflictRecord>;
+  get(aggregateType: string, aggregateId: string): Promise<SyncConflictRecord | undefined>;
   /** False when none was held. */
   resolve(aggregateType: string, aggregateId: string): Promise<boolean>;
 }
 
-export type ConflictResolution = 'keepLocal' | 'acceptRemote' | 'dismissed';
+export type VersionChoice = 'keepLocal' | 'acceptRemote';
+export type ConflictResolution = VersionChoice | 'dismissed';
 
 export interface SyncConflictTelemetry {
   detected: number;

@@ -1,13 +1,6 @@
 import { refuseErrors } from '@/lib/refusal.ts';
 import { readRecords } from '@/lib/stored-values.ts';
-import {
-  asPlainObject,
-  isOneOf,
-  isPlainObject,
-  type PlainObject,
-  pickFields,
-  roundTo,
-} from '@/lib/values.ts';
+import { asPlainObject, isPlainObject, type PlainObject, pickFields, roundTo } from '@/lib/values.ts';
 import { addStamp, hasSeen, latestStamp, type PartStamps, type StampedVersion } from './version-stamps.ts';
 
 /** What counts one by one when two versions of a record meet; every other field is a part of its own. */
@@ -97,12 +90,39 @@ export function takeFrom<Entity extends StampedVersion>(
   // A missing field says the same as an empty one: it stays as it is.
   const changed = fields.filter((name) => (merged[name] ?? null) !== (version[name] ?? null));
   if (changed.length === 0) return merged;
-  const isOfFields = ([name]: readonly [string, string]) => isOneOf(fields, name);
-  const stamps = [
-    ...Object.entries(merged.fieldHlc ?? {}).filter((stamp) => !isOfFields(stamp)),
-    ...Object.entries(version.fieldHlc ?? {}).filter(isOfFields),
-  ];
-  return { ...merged, ...pickFields(version, changed), fieldHlc: Object.fromEntries(stamps) };
+  return { ...merged, ...pickFields(version, changed), fieldHlc: takeStamps(version, merged, fields) };
+}
+
+/** The version with these parts, and what belongs to them, as the other one has them. */
+export function takeParts<Entity extends StampedVersion>(
+  other: Entity,
+  version: Entity,
+  names: readonly string[],
+  parts: RecordParts,
+): Entity {
+  const taken = withWhatBelongs(names, parts);
+  const laid = combine(other, version, parts, (group) => group.some((name) => taken.includes(name)));
+  return { ...laid, fieldHlc: takeStamps(other, version, taken) };
+}
+
+/** The version gives way in these parts, and in what belongs to them. */
+export function withoutStampsOf<Entity extends StampedVersion>(
+  names: readonly string[],
+  version: Entity,
+  parts: RecordParts,
+): Entity {
+  return { ...version, fieldHlc: takeStamps({}, version, withWhatBelongs(names, parts)) };
+}
+
+function withWhatBelongs(names: readonly string[], { together }: RecordParts): string[] {
+  const groups = together.filter((group) => group.some((name) => names.includes(name)));
+  return [...names, ...groups.flat()];
+}
+
+function takeStamps(other: StampedVersion, version: StampedVersion, names: readonly string[]) {
+  const isTaken = ([name]: readonly [string, string]) => names.includes(name);
+  const kept = Object.entries(version.fieldHlc ?? {}).filter((stamp) => !isTaken(stamp));
+  return Object.fromEntries([...kept, ...Object.entries(other.fieldHlc ?? {}).filter(isTaken)]);
 }
 
 /**

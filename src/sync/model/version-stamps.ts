@@ -64,12 +64,6 @@ export function withoutSeen(stamps: PartStamps): PartStamps {
   return Object.fromEntries(Object.entries(stamps).filter(([name]) => !name.startsWith(':')));
 }
 
-/** For a version into which only part of another one was taken: it has seen no more than before. */
-export function keepSeen(stamps: PartStamps, before: PartStamps): PartStamps {
-  const seen = Object.entries(before).filter(([name]) => name.startsWith(':'));
-  return { ...withoutSeen(stamps), ...Object.fromEntries(seen) };
-}
-
 /** Stamps are ordered as texts. */
 export function latestStamp(stamps: readonly string[]): string {
   return stamps.toSorted().at(-1) ?? '';

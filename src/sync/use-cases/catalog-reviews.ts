@@ -8,7 +8,8 @@ import { presentFields } from '@/lib/stored-values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { SyncRecord } from '../model/sync-record.ts';
 import type { CatalogRequeue } from './catalog-requeue.ts';
-import { listRefusedSyncRecords, type RequestManualSync } from './quarantine.ts';
+import { listRefusedSyncRecords } from './local-sync-figures.ts';
+import type { RequestManualSync } from './quarantine.ts';
 
 export interface CatalogReviewsDependencies {
   syncRecords: Pick<Stores['syncRecords'], 'getById' | 'listByStatus'>;

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Client } from '@/patients/model/client.ts';
 import type { SyncConflictRecord } from '../model/conflict.ts';
 import { ConflictResolutionService } from './conflict-resolution.ts';
+import { LocalSyncFigures } from './local-sync-figures.ts';
 import { Quarantine } from './quarantine.ts';
 
 const MINE = '2026-03-10T12:00:00.000Z';
@@ -165,7 +166,7 @@ describe('the quarantine', () => {
   beforeEach(async () => {
     quarantine = new Quarantine({
       ...device,
-      figures: { countWaitingItems: async () => 0 },
+      figures: new LocalSyncFigures(device.stores, device.conflicts),
       requestManualSync,
     });
     await hold();

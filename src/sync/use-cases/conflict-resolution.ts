@@ -2,8 +2,10 @@ import { type PlainObject, readStringField } from '@/lib/values.ts';
 import type { Stores, TransactionOver } from '@/store/types.ts';
 import {
   type ConflictResolution,
+  isAboutTexts,
   normalizeEntityTypeName,
   type SyncConflictRecord,
+  type VersionChoice,
 } from '../model/conflict.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 import { isOfKind, sendAgain } from '../model/quarantine.ts';
@@ -26,8 +28,24 @@ export class ConflictResolutionService {
     this.deps = deps;
   }
 
-  /** The local version stays; its change waits in the quarantine until the record is edited again. */
+  /** Newest first. */
+  async list(): Promise<SyncConflictRecord[]> {
+    const held = await this.deps.conflicts.list();
+    return Promise.all(
+      held.map((conflict) =>
+        isAboutTexts(conflict)
+          ? (this.findEntity(conflict)?.renewQuestion?.(conflict) ?? conflict)
+          : conflict,
+      ),
+    );
+  }
+
+  /**
+   * The local version stays; its change waits in the quarantine until the record is edited again. Texts can't be put aside
+   * so: nothing would tell any more that this device shows another one than the others.
+   */
   async dismiss(conflict: SyncConflictRecord): Promise<void> {
+    if (isAboutTexts(conflict)) return;
     await this.deps.transactionOver('appState').run(async () => {
       await this.readHeld(conflict);
       await this.close(conflict, 'dismissed');
@@ -43,16 +61,18 @@ export class ConflictResolutionService {
   }
 
   /** Either version holds more than the server's. An edit that followed goes instead, and is judged by itself. */
-  private async choose(seen: SyncConflictRecord, choice: 'keepLocal' | 'acceptRemote'): Promise<void> {
-    const { stores, entities, transactionOver } = this.deps;
+  private async choose(seen: SyncConflictRecord, choice: VersionChoice): Promise<void> {
+    const { stores, transactionOver } = this.deps;
     const { aggregateType } = seen;
-    const entity = entities.find(({ settledAs }) =>
-      settledAs.some((name) => isSameKind(name, aggregateType)),
-    );
+    const entity = this.findEntity(seen);
     if (!entity?.sendChosen)
       throw new Error(`Tipo não suportado para aceitar versão remota: ${aggregateType}`);
     await transactionOver(...entity.tables, 'outbox', 'syncRecords', 'appState').run(async () => {
       const conflict = await this.readHeld(seen);
+      if (isAboutTexts(conflict)) {
+        await entity.settleTexts?.(conflict, choice);
+        return this.close(conflict, choice);
+      }
       const laterEdits = await this.releaseChanges(conflict);
       const givenUp = laterEdits.filter(({ status }) => status === 'dead_letter');
       const now = new Date().toISOString();
@@ -61,6 +81,12 @@ export class ConflictResolutionService {
       if (laterEdits.length === 0 && chosen) await entity.sendChosen?.(withLaterTime(chosen, conflict));
       await this.close(conflict, choice);
     });
+  }
+
+  private findEntity({ aggregateType }: SyncConflictRecord): SyncedEntity | undefined {
+    return this.deps.entities.find(({ settledAs }) =>
+      settledAs.some((name) => isSameKind(name, aggregateType)),
+    );
   }
 
   /** The list on the screen may be older than a choice made in another window, or than a newer edit's arrival. */

@@ -5,6 +5,7 @@ import {
   type ConflictResolution,
   type DetectedConflict,
   EMPTY_CONFLICT_TELEMETRY,
+  isAboutTexts,
   isStoredSyncConflict,
   type SyncConflictRecord,
   type SyncConflictRecorder,
@@ -98,6 +99,11 @@ export class SyncConflictStore implements SyncConflictRecorder {
 
   async count(): Promise<number> {
     return (await this.readList()).length;
+  }
+
+  /** Nothing of them waits in the queue: they are on this device alone. */
+  async countTexts(): Promise<number> {
+    return (await this.readList()).filter(isAboutTexts).length;
   }
 
   private async readList(): Promise<SyncConflictRecord[]> {

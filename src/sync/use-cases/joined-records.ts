@@ -1,28 +1,32 @@
-import { asPlainObject, isPlainObject, type PlainObject, readStringField } from '@/lib/values.ts';
+import { isPlainObject, type PlainObject, readStringField } from '@/lib/values.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { RecordSyncStatus } from '@/sync/model/record-sync-status.ts';
+import type { SyncConflictRecord, VersionChoice } from '../model/conflict.ts';
 import { justAfter } from '../model/edit-time.ts';
 import { type JoinedVersions, type MergeRules, NO_REVISION } from '../model/merge-rules.ts';
 import type { OutboxWriter } from '../model/outbox.ts';
 import {
   isText,
   listChangedParts,
-  listCrossedTexts,
   mergeVersions,
   type RecordParts,
   readPart,
+  withoutStampsOf,
 } from '../model/record-parts.ts';
 import { buildRecordUpsert } from '../model/record-upsert.ts';
-import { addStamp, hasSeenAllOf, hasSeenAny, keepSeen, keepStamps } from '../model/version-stamps.ts';
+import { addStamp, hasSeenAllOf, hasSeenAny, keepStamps } from '../model/version-stamps.ts';
 import type { Kind, SharedRecord } from './kind.ts';
 import { stampOfSaving } from './kind-writer.ts';
 import { listWaitingChanges } from './record-queue.ts';
-import type { SyncedEntity, VersionChoice } from './synced-entity.ts';
+import type { SyncedEntity } from './synced-entity.ts';
 import { recordsOf } from './table-records.ts';
+import { UndecidedTexts } from './undecided-texts.ts';
+
+type LaterWrite = (() => Promise<void>) | undefined;
 
 interface JoinSurroundings {
-  stores: Pick<Stores, 'syncRecords' | 'outbox'>;
+  stores: Pick<Stores, 'syncRecords' | 'outbox' | 'appStateKV'>;
   /** Without an audit trail: nobody acted. */
   outbox: OutboxWriter;
 }
@@ -34,22 +38,24 @@ export function joinedRecords<Entity extends SharedRecord>(
   surroundings: JoinSurroundings,
 ): SyncedEntity {
   const joining = new Joining(kind, rules, surroundings);
-  const join = (record: PlainObject) => joining.join(record, false);
   return {
     ...recordsOf(kind),
     whileUnsent: 'apply',
     tables: [kind.table, 'syncRecords'],
-    storePulled: async (records) => void (await Promise.all(records.map(join))),
-    storeServerVersion: join,
+    storePulled: (records) => joining.joinAll(records, false),
+    storeServerVersion: (record) => joining.joinAll([record], false),
     // The server refused a change that no longer waits, and yet it must not be lost.
-    join: (record) => joining.join(record, true),
-    findChoice: (record) => joining.findChoice(record),
+    join: (record) => joining.joinAll([record], true),
+    prepare: (waiting) => joining.texts.withhold(waiting),
     sendChosen: (version) => joining.sendChosen(version),
+    renewQuestion: (question) => joining.renewQuestion(question),
+    settleTexts: (question, choice) => joining.settleTexts(question, choice),
     markSynced: (id) => joining.markSynced(id),
   };
 }
 
 class Joining<Entity extends SharedRecord> {
+  readonly texts: UndecidedTexts<Entity>;
   private readonly kind: Kind<Entity>;
   private readonly name: string;
   private readonly rules: MergeRules<Entity>;
@@ -60,72 +66,58 @@ class Joining<Entity extends SharedRecord> {
     this.name = kind.name ?? kind.table;
     this.rules = rules;
     this.surroundings = surroundings;
+    const read = (record: PlainObject) => this.read(record);
+    this.texts = new UndecidedTexts({ name: this.name, parts: rules, read }, surroundings.stores.appStateKV);
   }
 
-  async join(record: PlainObject, wasRefused: boolean): Promise<void> {
+  async joinAll(records: readonly PlainObject[], wasRefused: boolean): Promise<void> {
+    const questions = await Promise.all(records.map((record) => this.join(record, wasRefused)));
+    // One value holds them all: written side by side, they would replace each other.
+    for (const writeDown of questions) await writeDown?.();
+  }
+
+  /** Gives what is left to write down about a question that somebody has to answer, or no longer. */
+  private async join(record: PlainObject, wasRefused: boolean): Promise<LaterWrite> {
+    const { rules, texts } = this;
     const { store } = this.kind;
+    const { outbox } = this.surroundings.stores;
     const own = await this.findOwn(record);
-    if (!own) return store.upsert(this.read(record));
-    const waiting = await listWaitingChanges(this.surroundings.stores.outbox, this.name, own.id);
+    if (!own) {
+      await store.upsert(this.read(record));
+      return undefined;
+    }
+    const waiting = await listWaitingChanges(outbox, this.name, own.id);
     const versions = this.readVersions(own, record, wasRefused || waiting.length > 0);
+    const isDecided = rules.isDecided?.(versions) ?? false;
     const held = waiting.filter(({ status }) => status === 'conflict');
-    if (held.length > 0) {
-      if (!this.rules.isDecided?.(versions)) return this.takeAllButTexts(versions);
-      await this.surroundings.stores.outbox.deleteMany(held.map(({ id }) => id));
-    }
-    if (this.listUndecided(versions).length > 0) {
-      // The server refuses it, and then both are put before the user.
-      if (waiting.length === 0) await this.queue(own);
-      return;
-    }
-    const merged = this.merge(versions);
+    // An earlier program left somebody the choice between two whole versions.
+    if (held.length > 0 && !versions.areStamped && !isDecided) return undefined;
+    if (held.length > 0) await outbox.deleteMany(held.map(({ id }) => id));
+
+    const question = await texts.findQuestion(own.id);
+    const undecided = isDecided ? [] : texts.list(versions.own, versions.servers, question);
+    const merged = this.merge({ ...versions, own: withoutStampsOf(undecided, versions.own, rules) });
     // Somebody who put a record back as it was has decided so: others have to hear of that as well.
     const isUnheard = wasRefused && !hasSeenAllOf(versions.servers, versions.own);
-    if (waiting.length > 0 || isUnheard || this.saysMore(merged, versions.servers))
-      return this.send(merged, versions);
+    const isNews = waiting.length > 0 || isUnheard || this.saysMore(merged, versions.servers);
     // As the server has it, stamps included: two devices would otherwise send each other the same for ever.
-    await store.upsert(this.complete(versions.servers, versions));
+    const known = isNews ? merged : this.complete(versions.servers, versions);
+    const shown = texts.show(undecided, versions.own, known);
+    await (isNews ? this.send(shown, versions) : store.upsert(shown));
+    if (undecided.length > 0) return () => texts.ask(shown, known);
+    return question && (() => texts.forget(question));
   }
 
-  /** Two versions that differ only in the texts that crossed; both count as having seen either. */
-  async findChoice(record: PlainObject): Promise<VersionChoice | undefined> {
-    const own = await this.findOwn(record);
-    if (!own) return undefined;
-    const versions = this.readVersions(own, record, true);
-    const crossed = this.listUndecided(versions);
-    if (crossed.length === 0) return undefined;
-    const local = this.merge({ ...versions, servers: this.withoutStampsOf(crossed, versions.servers) });
-    const remote = this.merge({ ...versions, own: this.withoutStampsOf(crossed, versions.own) });
-    return {
-      localRecord: asPlainObject({ ...local, updatedAt: own.updatedAt }),
-      remoteRecord: asPlainObject({ ...remote, updatedAt: versions.servers.updatedAt }),
-    };
+  async renewQuestion(question: SyncConflictRecord): Promise<SyncConflictRecord> {
+    const own = await this.kind.store.getById(question.aggregateId);
+    return own ? this.texts.renew(question, own) : question;
   }
 
-  /** Until somebody has chosen between two texts, all else that others changed is shown, and nothing is sent. */
-  private async takeAllButTexts(versions: JoinedVersions<Entity>): Promise<void> {
-    const { own, servers, areStamped } = versions;
-    if (!areStamped) return;
-    const crossed = this.listUndecided(versions);
-    const merged = this.merge({ ...versions, servers: this.withoutStampsOf(crossed, servers) });
-    // It would else count as having seen the text about which somebody has yet to decide.
-    const fieldHlc = keepSeen(merged.fieldHlc ?? {}, own.fieldHlc ?? {});
-    await this.kind.store.upsert({
-      ...withSyncStatus(merged, 'pending_update'),
-      updatedAt: own.updatedAt,
-      fieldHlc,
-    });
-  }
-
-  /** The version gives way in these parts, and in what belongs to them. */
-  private withoutStampsOf(crossed: readonly string[], version: Entity): Entity {
-    const isChosen = (part: string) =>
-      crossed.includes(part) ||
-      this.rules.together.some(
-        (names) => names.includes(part) && names.some((name) => crossed.includes(name)),
-      );
-    const kept = Object.entries(version.fieldHlc ?? {}).filter(([part]) => !isChosen(part));
-    return { ...version, fieldHlc: Object.fromEntries(kept) };
+  async settleTexts(question: SyncConflictRecord, choice: VersionChoice): Promise<void> {
+    const own = await this.kind.store.getById(question.aggregateId);
+    if (!own) return;
+    const chosen = this.texts.settle(question, choice, own);
+    await this.send(chosen, { own, servers: own, areStamped: true });
   }
 
   async sendChosen(version: PlainObject): Promise<void> {
@@ -169,12 +161,6 @@ class Joining<Entity extends SharedRecord> {
       own: dateChanges(own, servers, rules, getOrCreateDeviceId()),
       servers: dateChanges(servers, own, rules),
     };
-  }
-
-  private listUndecided(versions: JoinedVersions<Entity>): string[] {
-    return this.rules.isDecided?.(versions)
-      ? []
-      : listCrossedTexts(versions.own, versions.servers, this.rules);
   }
 
   private merge(versions: JoinedVersions<Entity>): Entity {

@@ -11,7 +11,7 @@ import type { Kind, Operation, SharedRecord } from './kind.ts';
 import { listWaitingChanges } from './record-queue.ts';
 
 export interface WriterSurroundings {
-  stores: Pick<Stores, 'outbox' | 'syncRecords'>;
+  stores: Pick<Stores, 'outbox' | 'syncRecords' | 'appStateKV'>;
   outbox: OutboxWriter;
   transactionOver: TransactionOver;
 }

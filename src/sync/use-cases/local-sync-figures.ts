@@ -1,5 +1,6 @@
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores } from '@/store/types.ts';
+import { syncConflictId } from '../model/conflict.ts';
 import {
   type AuditTrailSummary,
   createZeroEntityCounts,
@@ -10,6 +11,7 @@ import {
 import { QUEUED_TYPE_NAMES } from '../model/monitor-entities.ts';
 import type { OutboxItemStatus } from '../model/outbox.ts';
 import type { SyncRecord } from '../model/sync-record.ts';
+import type { SyncConflictStore } from './conflict-store.ts';
 
 const RECENT_CONFLICTS = 8;
 const RECENT_AUDIT_EVENTS = 12;
@@ -35,20 +37,21 @@ export interface LocalSyncState {
  */
 export class LocalSyncFigures {
   private readonly stores: FigureStores;
+  private readonly conflicts: Pick<SyncConflictStore, 'list'>;
 
-  constructor(stores: FigureStores) {
+  constructor(stores: FigureStores, conflicts: Pick<SyncConflictStore, 'list'>) {
     this.stores = stores;
+    this.conflicts = conflicts;
   }
 
   async read(): Promise<LocalSyncState> {
     const { syncRecords, audit } = this.stores;
-    const [pendingByEntity, pendingCount, failedCount, conflicts, deadLetters, latest, events] =
+    const [pendingByEntity, pendingCount, failedCount, { givenUp, ...troubles }, latest, events] =
       await Promise.all([
         this.countByEntity(),
         this.countWaitingItems(),
         syncRecords.countByStatus('failed'),
-        syncRecords.listByStatus('conflict'),
-        syncRecords.listByStatus('dead_letter'),
+        this.readTroubles(),
         syncRecords.page({ index: 'lastSuccessAt', limit: 1, descending: true }),
         audit.listLatest(RECENT_AUDIT_EVENTS),
       ]);
@@ -56,17 +59,28 @@ export class LocalSyncFigures {
       pendingByEntity,
       pendingCount,
       failedCount,
-      conflictCount: conflicts.length,
-      deadLetterCount: deadLetters.length,
+      ...troubles,
       lastSuccessAt: latest[0]?.lastSuccessAt,
-      recentConflicts: [...conflicts, ...deadLetters]
-        .sort((a, b) => compareCodeUnits(b.updatedAt, a.updatedAt))
-        .slice(0, RECENT_CONFLICTS)
-        .map(toConflictSummary),
+      recentConflicts: givenUp.slice(0, RECENT_CONFLICTS).map(toConflictSummary),
       recentAuditTrail: events.map(({ id, eventType, entityName, entityId, occurredAt }) => {
         return { id, eventType, entityName, entityId, occurredAt, summary: `${entityName}:${entityId}` };
       }),
     };
+  }
+
+  /** What needs a person: a choice between two versions, or a change that was given up. No record is counted as both. */
+  async readTroubles() {
+    const [choices, refused] = await Promise.all([
+      this.conflicts.list(),
+      listRefusedSyncRecords(this.stores.syncRecords),
+    ]);
+    const chosen = new Set(choices.map(({ id }) => id));
+    const givenUp = refused.filter(
+      ({ entityName, entityId }) => !chosen.has(syncConflictId(entityName, entityId)),
+    );
+    const deadLetterCount = givenUp.filter(({ syncStatus }) => syncStatus === 'dead_letter').length;
+    const conflictCount = choices.length + givenUp.length - deadLetterCount;
+    return { givenUp, conflictCount, deadLetterCount };
   }
 
   private async countByEntity(): Promise<EntityCounts> {
@@ -103,4 +117,16 @@ function toConflictSummary(record: SyncRecord): SyncConflictSummary {
     updatedAt: record.updatedAt,
     errorMessage: record.errorMessage ?? '',
   };
+}
+
+/** Newest first. */
+export async function listRefusedSyncRecords(
+  syncRecords: Pick<Stores['syncRecords'], 'listByStatus'>,
+): Promise<SyncRecord[]> {
+  const [conflicts, givenUp] = [
+    await syncRecords.listByStatus('conflict'),
+    await syncRecords.listByStatus('dead_letter'),
+  ];
+  const refused = [...conflicts, ...givenUp];
+  return refused.sort((a, b) => compareCodeUnits(b.updatedAt, a.updatedAt));
 }

@@ -44,7 +44,7 @@ export class LwwSettlement {
     const entity = findEntityOf(item, this.deps.entities);
     await this.deps.transaction.run(async () => {
       if (entity && (await this.join(entity, item, outcome))) return;
-      const verdict = judgeConflict(item, outcome, entity?.findChoice !== undefined);
+      const verdict = judgeConflict(item, outcome, entity?.sendChosen !== undefined);
       if (await this.leaveToLaterEdits(item, outcome, verdict)) return;
       await this.apply(verdict, item, outcome, entity);
       const { remoteRevision } = outcome;
@@ -56,23 +56,10 @@ export class LwwSettlement {
   private async join(
     entity: SyncedEntity,
     item: OutboxItem,
-    { error, remoteRecord, remoteRevision }: SyncConflictOutcome,
+    { remoteRecord, remoteRevision }: SyncConflictOutcome,
   ): Promise<boolean> {
     const { outbox, queue, journal, conflicts } = this.deps;
     if (!entity.join || !remoteRecord || remoteRevision === undefined) return false;
-    const choice = await entity.findChoice?.(remoteRecord);
-    if (choice) {
-      const payload = { ...item.payload, record: choice.localRecord };
-      const isLeftToLater = await this.leaveToLaterEdits(
-        item,
-        { kind: 'conflict', error, remoteRecord },
-        'held',
-      );
-      if (isLeftToLater) return true;
-      await this.hold({ ...item, payload }, { kind: 'conflict', error, ...choice, remoteRevision });
-      await entity.storeServerVersion(remoteRecord);
-      return true;
-    }
     await outbox.markSucceeded(item, remoteRevision);
     await conflicts.cleanupSurfaceableConflict(item);
     // What is queued now names this revision.

@@ -233,25 +233,20 @@ describe('when the server holds another version', () => {
     ]);
   });
 
-  it('asks the user about a text that somebody else wrote as well', async () => {
-    const visit = anEncounter({ locationNote: 'Baia 3' });
+  it('asks the user about a text that somebody else wrote as well, and holds back nothing but that', async () => {
+    const visit = anEncounter({ locationNote: 'Baia 3', kmRidden: 7 });
     await stores.encounters.upsert(visit);
     await save('encounters', visit);
-    await push(() => refuse({ ...visit, locationNote: 'Baia 4', updatedAt: AFTER }, '9'));
+    await push(() => refuse({ ...visit, locationNote: 'Baia 4', kmRidden: 0, updatedAt: BEFORE }, '9'));
     expect(await conflicts.list()).toMatchObject([
-      {
-        localRecord: { locationNote: 'Baia 3' },
-        remoteRecord: { locationNote: 'Baia 4' },
-        remoteRevision: '9',
-      },
+      { localRecord: { locationNote: 'Baia 3' }, remoteRecord: { locationNote: 'Baia 4' } },
     ]);
-    expect(await stores.outbox.listAll()).toMatchObject([{ status: 'conflict' }]);
-    // No revision: the next edit would name it, and replace the other one unasked.
-    expect(await syncStateOf('encounters', visit.id)).toEqual({
-      status: 'conflict',
-      remoteRevision: undefined,
-    });
-    expect(await stores.encounters.getById(visit.id)).toEqual(visit);
+    const { received } = await push(() => accept('10'));
+    expect(received).toMatchObject([
+      { baseRevision: '9', payload: { record: { locationNote: 'Baia 4', kmRidden: 7 } } },
+    ]);
+    expect(await stores.encounters.getById(visit.id)).toMatchObject({ locationNote: 'Baia 3', kmRidden: 7 });
+    expect(await conflicts.count()).toBe(1);
   });
 
   it.each([
@@ -357,7 +352,8 @@ it('forgets a held conflict once a later edit has reached the server', async () 
   const visit = anEncounter({ locationNote: 'Baia 3' });
   await stores.encounters.upsert(visit);
   await save('encounters', visit, 'create');
-  await push(() => refuse({ ...visit, locationNote: 'Baia 4', updatedAt: AFTER }, '9'));
+  // Without a revision nothing can be joined.
+  await push(() => refuse({ ...visit, locationNote: 'Baia 4', updatedAt: AFTER }));
   expect(await conflicts.count()).toBe(1);
   const edited = { ...visit, locationNote: 'Baias 3 e 4' };
   await save('encounters', edited, 'update');

@@ -146,7 +146,7 @@ export class OutboxProcessor {
         }
         return items;
       },
-      ...entities.filter(({ prepare }) => prepare),
+      ...batch.map((listed) => findEntityOf(listed, entities)),
     );
   }
 

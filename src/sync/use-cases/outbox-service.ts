@@ -27,12 +27,11 @@ import {
   reuseItem,
   takeItem,
 } from '../model/outbox-transitions.ts';
+import { CALLERS_TRANSACTION } from './callers-transaction.ts';
 import { byEnqueueOrder, holdsSentContent } from './enqueue-order.ts';
 import { applyHlcStamp, setOutboxHlcClock } from './outbox-clock.ts';
 
 export { setOutboxHlcClock };
-
-const CALLERS_TRANSACTION: TransactionRunner = { run: (work) => work() };
 
 /** The changes that wait for the clinic's server. */
 export class OutboxService implements OutboxWriter {

@@ -1,5 +1,4 @@
 import { normalizeCatalogEntityName } from '@/catalog/model/catalog-review.ts';
-import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores, TransactionOver } from '@/store/types.ts';
 import type { KindNames } from '../model/kind-names.ts';
 import type { OutboxItem } from '../model/outbox.ts';
@@ -20,7 +19,7 @@ export type RequestManualSync = (mode: 'incremental', reason: string) => Promise
 
 export interface QuarantineDependencies {
   stores: Pick<Stores, 'outbox' | 'syncRecords'>;
-  figures: Pick<LocalSyncFigures, 'countWaitingItems'>;
+  figures: Pick<LocalSyncFigures, 'countWaitingItems' | 'readTroubles'>;
   conflicts: Pick<SyncConflictStore, 'resolve' | 'recordResolution'>;
   kindNames: KindNames;
   transactionOver: TransactionOver;
@@ -39,18 +38,17 @@ export class Quarantine {
   }
 
   async readSyncCenterCounts(): Promise<SyncCenterCounts> {
-    const { figures, stores } = this.deps;
-    const [pendingCount, conflictCount, deadLetterCount] = await Promise.all([
+    const { figures } = this.deps;
+    const [pendingCount, { conflictCount, deadLetterCount }] = await Promise.all([
       figures.countWaitingItems(),
-      stores.syncRecords.countByStatus('conflict'),
-      stores.syncRecords.countByStatus('dead_letter'),
+      figures.readTroubles(),
     ]);
     return { pendingCount, conflictCount, deadLetterCount };
   }
 
   async listQuarantinedRecords(): Promise<QuarantinedRecord[]> {
-    const refused = await listRefusedSyncRecords(this.deps.stores.syncRecords);
-    return refused
+    const { givenUp } = await this.deps.figures.readTroubles();
+    return givenUp
       .filter(({ entityName }) => normalizeCatalogEntityName(entityName) === undefined)
       .map((record) => toQuarantinedRecord(record, this.deps.kindNames.syncEntityLabel(record.entityName)));
   }
@@ -90,16 +88,4 @@ export class Quarantine {
       await change(failed, await stores.syncRecords.getById(id));
     });
   }
-}
-
-/** Newest first. */
-export async function listRefusedSyncRecords(
-  syncRecords: Pick<Stores['syncRecords'], 'listByStatus'>,
-): Promise<SyncRecord[]> {
-  const [conflicts, givenUp] = [
-    await syncRecords.listByStatus('conflict'),
-    await syncRecords.listByStatus('dead_letter'),
-  ];
-  const refused = [...conflicts, ...givenUp];
-  return refused.sort((a, b) => compareCodeUnits(b.updatedAt, a.updatedAt));
 }

@@ -5,7 +5,7 @@ import { CATALOG_EVENT_WORDS } from '../model/catalog-requeue.ts';
 import { normalizeEntityTypeName } from '../model/conflict.ts';
 import type { SyncRecord } from '../model/sync-record.ts';
 import type { CatalogRequeue } from './catalog-requeue.ts';
-import { listRefusedSyncRecords } from './quarantine.ts';
+import { listRefusedSyncRecords } from './local-sync-figures.ts';
 
 const SERVICE_NAMES = ['service', 'services', 'servicerecords'];
 const RECONCILED_MESSAGE =

@@ -1,6 +1,6 @@
 import { asPlainObject } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
-import type { SyncConflictRecorder } from '../model/conflict.ts';
+import { isAboutTexts, type SyncConflictRecorder } from '../model/conflict.ts';
 import type { SyncConflictOutcome } from '../model/dispatch.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 
@@ -30,8 +30,9 @@ export class SurfacedConflicts {
     }
   }
 
-  /** Left standing, the choice would later put an outdated version over a newer one. */
+  /** Left standing, the choice between two versions would later put an outdated one over a newer one. */
   async cleanupSurfaceableConflict({ aggregateType, aggregateId }: OutboxItem): Promise<void> {
-    await this.recorder.resolve(aggregateType, aggregateId).catch(() => false);
+    const held = await this.recorder.get(aggregateType, aggregateId);
+    if (held && !isAboutTexts(held)) await this.recorder.resolve(aggregateType, aggregateId);
   }
 }

@@ -3,21 +3,27 @@ import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { setCriticalRestoreMarker } from '@/platform/restore-marker.ts';
 import { createStores } from '@/store/stores.ts';
+import { transactionOver } from '@/store/transactions.ts';
 import type { OutboxItem } from '../model/outbox.ts';
 import { createRunningSyncProgress } from '../model/progress.ts';
 import type { SyncStatePatch } from '../model/state-patch.ts';
 import type { SyncRecord } from '../model/sync-record.ts';
 import { createEmptySyncSummary } from '../model/sync-summary.ts';
+import { SyncConflictStore } from './conflict-store.ts';
 import { LocalSyncFigures } from './local-sync-figures.ts';
 import { SyncMonitor, type SyncMonitorDependencies } from './sync-monitor.ts';
 
 const stores = createStores();
+const conflicts = new SyncConflictStore({
+  values: stores.appStateKV,
+  transaction: transactionOver('appState'),
+});
 const state: SyncStatePatch = {};
 const patchState = vi.fn((patch: SyncStatePatch) => void Object.assign(state, patch));
 
 function createMonitor(known: Partial<SyncMonitorDependencies> = {}) {
   return new SyncMonitor({
-    figures: new LocalSyncFigures(stores),
+    figures: new LocalSyncFigures(stores, conflicts),
     missingFiles: {
       listFailedEncounterAttachments: async () => [],
       listProductImagesPendingUpload: async () => [],
@@ -86,14 +92,22 @@ it('shows what waits, what needs a person and when the device last synced', asyn
     aRecord('a', 'synced', { lastSuccessAt: '2026-03-09T10:00:00.000Z' }),
     aRecord('b', 'conflict', { lastSuccessAt: '2026-03-08T10:00:00.000Z' }),
     aRecord('c', 'dead_letter', { updatedAt: '2026-03-11T08:00:00.000Z', errorMessage: 'Recusado' }),
+    aRecord('d', 'conflict'),
   ]);
+  // Somebody has to choose: nobody gave it up as well.
+  await conflicts.record({
+    aggregateType: 'clients',
+    aggregateId: 'd',
+    localRecord: {},
+    remoteRecord: null,
+  });
 
   await createMonitor().refresh(patchState);
 
   expect(state.syncStatus).toBe('conflict');
   expect(state.syncSummary).toMatchObject({
     pendingCount: 2,
-    failedCount: 2,
+    failedCount: 3,
     lastSyncAt: '2026-03-09T10:00:00.000Z',
   });
   expect(state.syncMonitor?.pendingByEntity).toMatchObject({ clients: 1, services: 1, exams: 0 });

@@ -1,12 +1,8 @@
 import type { PlainObject } from '@/lib/values.ts';
 import type { StoreName } from '@/store/types.ts';
+import type { SyncConflictRecord, VersionChoice } from '../model/conflict.ts';
 import type { StandsWhole } from '../model/merge-rules.ts';
 import type { OutboxItem } from '../model/outbox.ts';
-
-export interface VersionChoice {
-  localRecord: PlainObject;
-  remoteRecord: PlainObject;
-}
 
 /** How one kind of record, changed on another device or held in a newer version by the server, is stored here. */
 export interface SyncedEntity {
@@ -43,10 +39,12 @@ export interface SyncedEntity {
    * it, and queues it if it says more than the server's.
    */
   join?(servers: PlainObject): Promise<void>;
-  /** Unless two people wrote the same text: then both versions, joined in all else. */
-  findChoice?(servers: PlainObject): Promise<VersionChoice | undefined>;
   /** Joins the version that somebody chose with the stored one and sends it. */
   sendChosen?(version: PlainObject): Promise<void>;
+  /** For texts that two people wrote: both as they now stand. */
+  renewQuestion?(question: SyncConflictRecord): Promise<SyncConflictRecord>;
+  /** The chosen one goes out. */
+  settleTexts?(question: SyncConflictRecord, choice: VersionChoice): Promise<void>;
   /** For records whose screens show whether the server has them. */
   markSynced?(id: string): Promise<void>;
 }

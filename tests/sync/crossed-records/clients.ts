@@ -28,7 +28,7 @@ const EDITS = {
   otherPhone: () => ({ phone: '(31) 99700-2233' }),
   address: () => ({ city: 'Tiradentes', stateCode: 'MG' }),
   notes: (id) => ({ notes: `Paga no dia 5 ${secretOf(id)}` }),
-  otherNotes: (id) => ({ notes: `Ligar antes ${secretOf(id)}` }),
+  otherNotes: (id) => ({ notes: `Ligar antes ${secretOf(id)}`, tradeName: 'Haras Sul' }),
 } satisfies Record<string, (id: string) => Partial<ClientForm>>;
 
 const edit =

@@ -13,15 +13,15 @@ interface Choice {
   actionOn: (conflict: SyncConflictRecord) => ReviewAction;
 }
 
-const CHOICES: readonly [Choice, ...Choice[]] = [
+const CHOICES = [
   { label: 'Manter a mais recente', tone: 'primary', actionOn: acceptRemote },
   { label: 'Salvar minha versão', tone: 'secondary', actionOn: keepLocal },
   { label: 'Dispensar', tone: 'ghost', actionOn: dismissConflict },
-];
+] as const satisfies readonly Choice[];
 
 function choicesFor(conflict: SyncConflictRecord): readonly Choice[] {
-  const [remote, ...others] = CHOICES;
-  return isAboutTexts(conflict) ? [{ ...remote, label: 'Manter a do servidor' }, ...others] : CHOICES;
+  const [remote, local] = CHOICES;
+  return isAboutTexts(conflict) ? [{ ...remote, label: 'Manter a do servidor' }, local] : CHOICES;
 }
 
 interface EditConflictCardProps {

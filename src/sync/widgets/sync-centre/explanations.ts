@@ -67,14 +67,11 @@ function explainFailure(healthError: string): Pick<SyncExplanation, 'message' | 
 }
 
 /** Why a change was given up, and what brings it to the server all the same. */
-export function explainRefusal(
-  {
-    syncStatus,
-    failureKind,
-    isQueuedAgain,
-  }: Pick<RefusedRecord, 'syncStatus' | 'failureKind' | 'isQueuedAgain'>,
-  isHeldForChoice: boolean,
-): { reason: string; advice: string } {
+export function explainRefusal({
+  syncStatus,
+  failureKind,
+  isQueuedAgain,
+}: Pick<RefusedRecord, 'syncStatus' | 'failureKind' | 'isQueuedAgain'>): { reason: string; advice: string } {
   if (isQueuedAgain) {
     return {
       reason: 'Sua versão deste registro está de novo na fila de envio.',
@@ -84,9 +81,8 @@ export function explainRefusal(
   if (syncStatus === 'conflict' || failureKind === 'conflict') {
     return {
       reason: 'Outro aparelho alterou este registro antes de a sua alteração chegar ao servidor.',
-      advice: isHeldForChoice
-        ? 'Escolha entre as duas versões em “Conflitos de edição”, acima.'
-        : 'Reenvie. Se for preciso escolher entre as duas versões, a escolha aparece em “Conflitos de edição”.',
+      advice:
+        'Reenvie. Se for preciso escolher entre as duas versões, a escolha aparece em “Conflitos de edição”.',
     };
   }
   if (failureKind === 'permanent') {

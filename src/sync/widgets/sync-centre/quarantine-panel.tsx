@@ -8,7 +8,7 @@ import { FAILURE_KIND_LABELS } from './sync-labels.ts';
 import { useRunningChoice } from './use-running-choice.ts';
 import type { SyncReview } from './use-sync-review.ts';
 
-export function QuarantinePanel({ review: { quarantined, conflicts, perform } }: { review: SyncReview }) {
+export function QuarantinePanel({ review: { quarantined, perform } }: { review: SyncReview }) {
   if (quarantined.length === 0) return null;
   return (
     <SurfaceCard
@@ -22,14 +22,7 @@ export function QuarantinePanel({ review: { quarantined, conflicts, perform } }:
       <SyncCenterList
         items={quarantined}
         empty="Nenhum registro em quarentena."
-        renderItem={(record) => (
-          <QuarantineCard
-            key={record.id}
-            record={record}
-            isHeldForChoice={conflicts.some(({ aggregateId }) => aggregateId === record.entityId)}
-            perform={perform}
-          />
-        )}
+        renderItem={(record) => <QuarantineCard key={record.id} record={record} perform={perform} />}
       />
     </SurfaceCard>
   );
@@ -37,13 +30,12 @@ export function QuarantinePanel({ review: { quarantined, conflicts, perform } }:
 
 interface QuarantineCardProps {
   record: RefusedRecord;
-  isHeldForChoice: boolean;
   perform: SyncReview['perform'];
 }
 
-function QuarantineCard({ record, isHeldForChoice, perform }: QuarantineCardProps) {
+function QuarantineCard({ record, perform }: QuarantineCardProps) {
   const { running, choose } = useRunningChoice<'resend' | 'dismiss'>(perform);
-  const { reason, advice } = explainRefusal(record, isHeldForChoice);
+  const { reason, advice } = explainRefusal(record);
   const reference = `${record.entityLabel} · ${record.entityId.slice(-8)}`;
   return (
     <SyncItem

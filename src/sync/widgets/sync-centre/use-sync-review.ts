@@ -1,7 +1,14 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { type AppState, useAppState } from '@/app/app-state.tsx';
 import type { CatalogConflictReview } from '@/catalog/model/catalog-review.ts';
-import { catalogReviews, manualSync, quarantine, syncConflictStore, syncEngine } from '@/container/index.ts';
+import {
+  catalogReviews,
+  conflictResolutionService,
+  manualSync,
+  quarantine,
+  syncConflictStore,
+  syncEngine,
+} from '@/container/index.ts';
 import { failureMessage } from '@/lib/failures.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import { logger } from '@/platform/log.ts';
@@ -106,7 +113,7 @@ export type SyncReview = ReturnType<typeof useSyncReview>;
 async function readReviewLists(): Promise<ReviewLists> {
   const [catalog, conflicts, telemetry, quarantined, counts] = await Promise.all([
     catalogReviews.listCatalogConflictReviews(),
-    syncConflictStore.list(),
+    conflictResolutionService.list(),
     syncConflictStore.telemetry(),
     quarantine.listQuarantinedRecords().then((records) => Promise.all(records.map(describeRefusedRecord))),
     quarantine.readSyncCenterCounts(),
