@@ -12,6 +12,7 @@ import { can } from '@/identity/model/permission-checks.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { sumCents, toCents } from '@/lib/money.ts';
 import { compareAlphaNumeric, compareCodeUnits } from '@/lib/sorting.ts';
+import { readXmlFile } from '@/platform/xml.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import {
   hasDownstreamImpact,
@@ -78,7 +79,7 @@ export function usePurchaseEntry() {
       const analyzed = await attempt(
         async () => {
           const fresh = await invoices.analyze.analyzeXml({
-            xmlContent: await file.text(),
+            xmlContent: await readXmlFile(file),
             fileName: file.name,
           });
           return { fresh, stored: await xmlImportsKV.get(fresh.documentKey, null) };
