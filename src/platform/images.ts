@@ -73,11 +73,12 @@ export interface CompressedPhoto {
 
 /**
  * Makes a photo fit the limit. Smaller ones stay as they were taken; one that exceeds the limit even at the
- * lowest quality comes back all the same, for the caller to refuse.
+ * lowest quality comes back all the same, for the caller to refuse. Fails for what can't be shown.
  */
 export async function compressAnimalPhoto(file: File, maxBytes: number): Promise<CompressedPhoto> {
-  if (!file.type.startsWith('image/') || file.size <= maxBytes) return { file, compressed: false };
-  const canvas = drawScaledDown(await loadImageFromBlob(file), PHOTO_MAX_SIDE_PX);
+  const image = await loadImageFromBlob(file);
+  if (file.size <= maxBytes) return { file, compressed: false };
+  const canvas = drawScaledDown(image, PHOTO_MAX_SIDE_PX);
   let photo = new Blob();
   for (const quality of PHOTO_JPEG_QUALITIES) {
     photo = await canvasToBlob(canvas, 'image/jpeg', quality);

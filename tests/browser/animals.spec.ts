@@ -119,6 +119,9 @@ test('a photo that is replaced is the one that shows, in the list and in the for
     await expect.poll(() => widthOf(row(page, 'Estrela').locator('img'))).toBe(width);
   }
   await openPhoto('Trovão');
+  const letter = { name: 'carta.png', mimeType: 'image/png', buffer: Buffer.from('Prezada Ana') };
+  await form.locator('input[type=file]').setInputFiles(letter);
+  await expect(form.getByText('Falha ao carregar a imagem selecionada.')).toBeVisible();
   await expect(form.getByText('Nenhuma foto anexada.')).toBeVisible();
   await form.locator('input[type=file]').setInputFiles(heavyPicture(2400, 1800));
   await expect(form.getByText('estrela.jpg')).toBeVisible();

@@ -52,10 +52,14 @@ test('the clinic gets its address from the postal code, and its logo into the to
   await expect(page.getByLabel('Logradouro')).toHaveValue('Rua dos Haras');
 
   const logo = page.getByRole('group', { name: 'Identidade visual principal (topbar)' });
-  const chosen = page.waitForEvent('filechooser');
-  await logo.getByRole('button', { name: 'Escolher arquivo' }).click();
-  const file = { name: 'haras.boa.vista.jpg', mimeType: 'image/png', buffer: await drawLogo(page) };
-  await (await chosen).setFiles(file);
+  const choose = async (name: string, buffer: Buffer) => {
+    const picker = page.waitForEvent('filechooser');
+    await logo.getByRole('button', { name: 'Escolher arquivo' }).click();
+    await (await picker).setFiles({ name, mimeType: 'image/png', buffer });
+  };
+  await choose('carta.png', Buffer.from('Prezada Ana'));
+  await expect(logo.getByRole('alert')).toContainText('Não foi possível ler o arquivo escolhido.');
+  await choose('haras.boa.vista.jpg', await drawLogo(page));
   await expect(logo).toContainText('haras.boa.vista.png');
   await press(page, 'Salvar');
   await confirmIdentity(page);

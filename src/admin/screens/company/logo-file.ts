@@ -2,7 +2,13 @@ import type { CompanyLogo } from '@/admin/model/company-logo.ts';
 import { findContentBounds, marginAround } from '@/admin/model/logo-trimming.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isOneOf } from '@/lib/values.ts';
-import { blobToDataUrl, canvasToBlob, createCanvas2d, decodeImageBitmap } from '@/platform/images.ts';
+import {
+  blobToDataUrl,
+  canvasToBlob,
+  createCanvas2d,
+  decodeImageBitmap,
+  loadImageFromBlob,
+} from '@/platform/images.ts';
 import { logger } from '@/platform/log.ts';
 
 export const LOGO_FILE_TYPES = '.png,.jpg,.jpeg,.webp,.svg';
@@ -16,6 +22,8 @@ const log = logger.module('company-logo');
 export async function readCompanyLogoFile(file: File, isForTopBar: boolean): Promise<CompanyLogo> {
   if (!isOneOf(LOGO_MIME_TYPES, file.type)) refuse('Formato inválido. Use PNG, JPG, WEBP ou SVG.');
   if (file.size > LOGO_MAX_BYTES) refuse('Arquivo acima do limite de 2 MB.');
+  // Fails for what only bears a picture's name.
+  await loadImageFromBlob(file);
   // A drawing has no pixels, and its page is as large as its author wanted it.
   const isTrimmed = isForTopBar && file.type !== 'image/svg+xml';
   return (isTrimmed && (await trimLogoForTopbar(file))) || toLogo(file, file.name);
