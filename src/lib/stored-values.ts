@@ -1,4 +1,5 @@
 import {
+  asPlainObject,
   finiteNumberOr,
   isFiniteNumber,
   isNonBlankText,
@@ -120,6 +121,27 @@ export function usableFields<Field extends string, Value>(
     if (isUsable(value)) values[field] = value;
   }
   return values;
+}
+
+/**
+ * The fields as the sample holds them, texts as texts and numbers as numbers. What can't be read so is left out; fields
+ * that only a newer version knows stay.
+ */
+export function fieldsLike(sample: object, stored: PlainObject): PlainObject {
+  const samples = asPlainObject(sample);
+  const fields: PlainObject = {};
+  for (const name in stored) {
+    const value = like(samples[name], stored[name]);
+    if (value !== null && value !== undefined) fields[name] = value;
+  }
+  return fields;
+}
+
+function like(sample: unknown, value: unknown): unknown {
+  if (value === null || sample === null || sample === undefined) return value;
+  if (typeof sample === 'string' && typeof value === 'number') return String(value);
+  if (typeof sample === 'number') return finiteNumberOr(value, null);
+  return typeof value === typeof sample && Array.isArray(value) === Array.isArray(sample) ? value : null;
 }
 
 /** A stored list of records; what is no list, or no record in it, is left out. */

@@ -38,10 +38,12 @@ it('gives a document back as it was stored', () => {
   );
 });
 
-it('reads what holds null as what is not there: one such row would keep all invoices from showing', () => {
+it('reads what is null or of another kind: one such row would keep all invoices from showing', () => {
   const emptied = { supplierPayload: { legalName: null }, totals: { totalAmount: null } };
-  const row = { key: 'K', ...emptied, installments: null, revisions: null, divergenceNotes: null };
+  const items = [{ lotNumber: 7, expiryDate: {}, quantityStock: '12', addedLater: 1 }];
+  const row = { key: 'K', ...emptied, items, installments: null, revisions: null, divergenceNotes: null };
   expect(fromPurchaseDocumentRow(row)).toMatchObject({
+    items: [{ lotNumber: '7', expiryDate: '', quantityStock: 12, addedLater: 1 }],
     supplierPayload: { legalName: '', status: 'approved' },
     totals: { totalAmount: 0 },
     installments: [],

@@ -10,7 +10,7 @@ import {
   storedFields,
 } from '@/lib/values.ts';
 import { createEmptyPurchaseDocument, type PurchaseDocument } from '@/purchasing/model/document.ts';
-import { createEmptyPurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
+import { readPurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import {
   purchaseDocumentOriginOf,
   resolvePurchaseDocumentStatus,
@@ -146,7 +146,7 @@ function readParts(outer: Stored<PurchaseDocumentRow>, inner: Stored<PurchaseDoc
   const { totals, downstreamImpact } = createEmptyPurchaseDocument();
   const supplier = outer.supplierPayload ?? inner.supplierPayload;
   return {
-    items: readRecords(outer.items ?? inner.items, createEmptyPurchaseDocumentItem),
+    items: readRecords(outer.items ?? inner.items, readPurchaseDocumentItem),
     supplierPayload: { ...asPlainObject(supplier), ...toSupplierPayload(normalizeSupplier(supplier)) },
     totals: { ...totals, ...presentFields(asPlainObject(outer.totals ?? inner.totals)) },
     downstreamImpact: {

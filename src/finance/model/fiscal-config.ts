@@ -1,4 +1,4 @@
-import { convertedNumberOr } from '@/lib/stored-values.ts';
+import { fieldsLike } from '@/lib/stored-values.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import { FISCAL_CONFIG_SCHEMA_VERSION, type FiscalConfig } from './fiscal.ts';
 
@@ -45,10 +45,5 @@ export function createFiscalConfig(now: string): FiscalConfig {
 /** Settings of earlier versions lack what came later: the screen would not open, nor a note get its number. */
 export function normalizeFiscalConfig(stored: PlainObject): FiscalConfig {
   const config = createFiscalConfig('');
-  const known = Object.entries(config).map(([name, fallback]): [string, unknown] => {
-    const value = stored[name];
-    if (typeof fallback === 'number') return [name, convertedNumberOr(value, fallback)];
-    return [name, typeof value === typeof fallback ? value : fallback];
-  });
-  return { ...stored, ...config, ...Object.fromEntries(known) };
+  return { ...config, ...fieldsLike(config, stored) };
 }

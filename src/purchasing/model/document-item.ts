@@ -1,3 +1,4 @@
+import { fieldsLike } from '@/lib/stored-values.ts';
 import { isOneOf, type PlainObject } from '@/lib/values.ts';
 import type { PurchaseStatusTone } from './document-status.ts';
 
@@ -237,4 +238,11 @@ export function createEmptyPurchaseDocumentItem(
     identificationNotes: '',
     ...Object.fromEntries(Object.entries(known).filter(([, value]) => value !== null && value !== undefined)),
   };
+}
+
+const EMPTY_ITEM = createEmptyPurchaseDocumentItem();
+
+/** A line as it is stored. One lot that was kept as a number would keep all invoices from showing. */
+export function readPurchaseDocumentItem(stored: PlainObject): PurchaseDocumentItem {
+  return createEmptyPurchaseDocumentItem(fieldsLike(EMPTY_ITEM, stored));
 }

@@ -3,6 +3,7 @@ import { positiveOrZero, roundQuantity } from '@/catalog/model/quantity.ts';
 import { computeLotWeightedUnitCost } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { normalizeBatchAllocations } from '@/encounters/domain/model/item-stock-state.ts';
 import { roundCents } from './amounts.ts';
 import { catalogCostOf } from './canonical-products.ts';
 
@@ -103,12 +104,9 @@ export function computeAllocationCost(
   product: Product | undefined,
 ): { quantity: number; totalCost: number; unitCost: number } | undefined {
   if (!product || item.type !== 'product') return undefined;
-  const lots = (item.inventoryBatchAllocations ?? [])
-    .map(({ batchNumber, quantity }) => ({
-      quantity: positiveOrZero(quantity),
-      unitCost: lotCostOf(product, batchNumber),
-    }))
-    .filter((lot) => lot.quantity > 0 && lot.unitCost > 0);
+  const lots = normalizeBatchAllocations(item.inventoryBatchAllocations)
+    .map(({ batchNumber, quantity }) => ({ quantity, unitCost: lotCostOf(product, batchNumber) }))
+    .filter((lot) => lot.unitCost > 0);
   if (lots.length === 0) return undefined;
   const quantity = lots.reduce((sum, lot) => sum + lot.quantity, 0);
   const totalCost = lots.reduce((sum, lot) => sum + lot.quantity * lot.unitCost, 0);

@@ -2,6 +2,7 @@ import { aCharge, anEncounter, anEncounterItem, aPayment, aProduct } from '@test
 import { expect, it } from 'vitest';
 import { normalizeProductBatch } from '@/catalog/model/batches.ts';
 import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
+import { normalizeEncounterItem } from '@/encounters/domain/model/item.ts';
 import { createClientCredit } from '@/finance/model/receivables.ts';
 import { buildManagementReport } from './management-report.ts';
 import type { ReportInput, ReportPeriod } from './report.ts';
@@ -260,6 +261,12 @@ it.each([
 ])('costs ten millilitres a fifth of their bottle, by %s', (_name, input, source) => {
   const { rows } = report({ ...input, encounterItems: [sold], products: [bottle] });
   expect(rows).toMatchObject([{ quantity: 10, netRevenue: 30, costAmount: 16, [source]: 1 }]);
+});
+
+it('reports on everything else, though one line names its lots in no list', () => {
+  const odd = normalizeEncounterItem({ ...sold, inventoryBatchAllocations: { L1: 0.2 } });
+  const { rows } = report({ encounterItems: [odd], products: [bottle] });
+  expect(rows).toMatchObject([{ costAmount: 16 }]);
 });
 
 it('counts bottles and millilitres of one product together as bottles', () => {

@@ -4,7 +4,7 @@ import { useKeptWork } from '@/app/kept-work.ts';
 import { readRecords } from '@/lib/stored-values.ts';
 import { asPlainObject, storedFields } from '@/lib/values.ts';
 import { createEmptyPurchaseDocument, type PurchaseDocument } from '@/purchasing/model/document.ts';
-import { createEmptyPurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
+import { readPurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { ENTRY, isEdited } from './entry-work.ts';
 import { showInvoice } from './order-comparison.ts';
 
@@ -38,6 +38,6 @@ function readReview(value: unknown): PurchaseDocument {
   return {
     ...createEmptyPurchaseDocument(document.origin === 'manual' ? 'manual' : 'xml_nfe'),
     ...(document as PurchaseDocument),
-    items: readRecords(document.items, createEmptyPurchaseDocumentItem),
+    items: readRecords(document.items, readPurchaseDocumentItem),
   };
 }
