@@ -76,17 +76,23 @@ function sumUses(uses: ClientCredit['uses'] = {}): number {
   return sumMoney(Object.values(uses));
 }
 
-/** Takes back credit that no money stands behind any more, but for what the client has used of it. */
+/**
+ * Takes back credit that no money stands behind any more, but for what the client has used of it. With that as well, the
+ * credit has given more than it had, and what was paid with it last is asked for again.
+ */
 export function withdrawClientCredits(
   credits: readonly ClientCredit[],
   amount: number,
   now: string,
+  { isUsedToo = false } = {},
 ): ClientCredit[] {
   let left = roundCreditAmount(amount);
   return credits
     .filter((credit) => credit.status !== 'cancelled')
+    .sort((a, b) => b.availableAmount - a.availableAmount)
     .flatMap((credit) => {
-      const taken = Math.min(left, roundCreditAmount(credit.amount - credit.usedAmount));
+      const kept = isUsedToo ? 0 : credit.usedAmount;
+      const taken = Math.min(left, roundCreditAmount(credit.amount - kept));
       if (taken <= 0) return [];
       left = roundCreditAmount(left - taken);
       return changeCreditBy(credit, -taken, now);

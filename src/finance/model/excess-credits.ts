@@ -1,5 +1,5 @@
 import { fromCents, toCents } from '@/lib/money.ts';
-import { balanceOfCharge, type ChargeRecords } from './charge-balance.ts';
+import { balanceOfCharge, type ChargeRecords, uncoveredCreditOf } from './charge-balance.ts';
 import { changeCreditBy, sumCreditsFromCharge, withdrawClientCredits } from './client-credit-rules.ts';
 import { type ClientCredit, createClientCredit } from './receivables.ts';
 
@@ -22,6 +22,9 @@ export function nameCorrectionCredit(
 
 /** The credits that have to change for all of them to be what exceeds the bill. What is used stays given. */
 export function settleExcess(bill: ChargeRecords, now: string): ClientCredit[] {
+  const uncovered = bill.payments.length > 0 ? uncoveredCreditOf(bill) : 0;
+  // Two people gave money back without knowing of each other, or of what was paid with its credit.
+  if (uncovered > 0) return withdrawClientCredits(bill.credits, uncovered, now, { isUsedToo: true });
   const isOfExcess = ({ id }: ClientCredit) => id.startsWith(OF_EXCESS);
   const given = bill.credits.filter(isOfExcess);
   const others = bill.credits.filter((credit) => !isOfExcess(credit));

@@ -29,22 +29,22 @@ const use =
       }),
     );
 
-/** Takes back what was paid last on the bill. */
+/** Takes back what was paid last on the bill, or first. */
 const giveBack =
-  (bill: (typeof BILLS)[number]): Work =>
+  (bill: (typeof BILLS)[number], place = -1): Work =>
   async ({ container }, id) => {
     const chargeId = chargeOf(bill, id);
-    const payment = listEffectivePayments(await container.payments.listByCharge(chargeId)).at(-1);
+    const payment = listEffectivePayments(await container.payments.listByCharge(chargeId)).at(place);
     const { removeChargePayment } = container.financeiroUseCases;
     await done(removeChargePayment.execute({ chargeId, paymentId: payment?.id ?? '', user: USER }));
   };
 
-/** Two bills, of 90 and 60, are open; 160 were paid for a third one of 100. */
+/** Two bills, of 90 and 60, are open; twice 80 were paid for a third one of 100. */
 const open: Work = async (program, id) => {
   await addClient(program, id, 'Ana Souza');
   await addClient(program, `twin ${id}`, 'Ana Souza Lima');
   for (const bill of BILLS) await billVisit(program, { id: `${bill} ${id}`, clientId: id }, COSTS[bill]);
-  await pay(program, chargeOf('origin', id), 160);
+  for (const amount of [80, 80]) await pay(program, chargeOf('origin', id), amount);
 };
 
 const merge: Work = ({ container }, id) =>
@@ -97,7 +97,7 @@ const findWrong: Crossing['findWrong'] = async ({ container }, { id }) => {
 /** A client has a credit of 60. */
 export const CREDITS: Crossing = {
   begin: open,
-  works: { ...works, giveBack: giveBack('origin') },
+  works: { ...works, giveBack: giveBack('origin'), giveBackFirst: giveBack('origin', 0) },
   findWrong,
 };
 
