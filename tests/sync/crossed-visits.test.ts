@@ -204,6 +204,7 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
       billMore: inTurn(WORK.reopen, billMore),
       billLess: inTurn(WORK.reopen, billLess),
       closeAlone: inTurn(WORK.reopen, closeAlone),
+      closeAndReopen: inTurn(WORK.reopen, closeAlone, WORK.reopenBatch),
     },
   },
   paid: {

@@ -15,6 +15,7 @@ import {
   type Installment,
   type Payment,
 } from '@/finance/model/receivables.ts';
+import { NO_CANCELLATION } from '@/finance/model/supersession.ts';
 import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { codeOr } from '@/lib/stored-values.ts';
@@ -150,11 +151,7 @@ function buildCharge(input: LegacyBillInput, installmentCount: number, paidAmoun
     status: 'pending',
     dueAt,
     notes,
-    cancelledAt: null,
-    supersededAt: null,
-    supersededByBatchId: null,
-    replacedByBatchId: null,
-    cancellationReason: null,
+    ...NO_CANCELLATION,
     createdAt: reused?.charge.createdAt ?? now,
     updatedAt: now,
   };

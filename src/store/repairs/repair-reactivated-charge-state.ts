@@ -1,10 +1,10 @@
+import { NO_CANCELLATION } from '@/finance/model/supersession.ts';
 import { optionalString, storedFields } from '@/lib/values.ts';
 import { getDatabase } from '../database.ts';
 import { readPages } from '../row-pages.ts';
 import { overDexie } from '../upgrades/dexie-transaction.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { StoredRow, UpgradeTransaction } from '../upgrades/transaction.ts';
-import { NO_CANCELLATION } from './cancellation.ts';
 import { hasMarker, REACTIVATED_CHARGE_STATE_REPAIR_MARKER, storeMarker } from './markers.ts';
 import { recordRecurringRepair } from './repaired-record.ts';
 

@@ -1,8 +1,8 @@
 import { appendNoteLine } from '@/finance/model/batch-close.ts';
+import { NO_CANCELLATION } from '@/finance/model/supersession.ts';
 import { textOr } from '../upgrades/stored-values.ts';
 import type { UpgradeTransaction } from '../upgrades/transaction.ts';
 import { ensureRepairAuditEvent } from './audit-event.ts';
-import { NO_CANCELLATION } from './cancellation.ts';
 import { CHARGE_STATUS_RESTORE_MARKER, repairOnce } from './markers.ts';
 import { chargeStatusFromRecord, installmentStatusFromAmounts, toCentsLoose } from './money.ts';
 

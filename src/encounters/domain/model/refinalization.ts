@@ -16,6 +16,7 @@ import {
   type Installment,
   type Payment,
 } from '@/finance/model/receivables.ts';
+import { NO_CANCELLATION } from '@/finance/model/supersession.ts';
 import { createId } from '@/lib/ids.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
@@ -111,11 +112,7 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
     ...describeAmounts(input),
     ...amounts,
     status: deriveChargeStatus({ status: 'pending', ...amounts }),
-    cancelledAt: null,
-    cancellationReason: null,
-    supersededAt: null,
-    supersededByBatchId: null,
-    replacedByBatchId: null,
+    ...NO_CANCELLATION,
     installmentCount: total,
     billingType: billingTypeOf(total),
     dueAt: (numbered[preserved.length] ?? numbered[0] ?? planned[0])?.dueAt ?? charge.dueAt,

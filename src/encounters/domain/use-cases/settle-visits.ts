@@ -6,6 +6,7 @@ import { settleCharge } from '@/finance/model/charge-balance.ts';
 import { settleExcess } from '@/finance/model/excess-credits.ts';
 import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
 import { deriveChargeStatus, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import { NO_CANCELLATION } from '@/finance/model/supersession.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { PulledRows } from '@/store/types.ts';
@@ -65,7 +66,10 @@ export class VisitSettlement {
     const now = new Date().toISOString();
     const visit = stored.status === 'cancelled' ? await this.closeIfPaid(stored) : stored;
     if (isFinalizedEncounterStatus(visit.status)) await this.settleBill(visit, now);
-    if (isOpenEncounterStatus(visit.status)) await this.rememberBatch(visit);
+    if (isOpenEncounterStatus(visit.status)) {
+      await this.rememberBatch(visit);
+      await this.collectPayments(visit);
+    }
     if (visit.status === 'cancelled') await this.putEmptiedAside(visit, now);
     await vaccinations.settle(visit, now);
     await this.settleStock(visit, now);
@@ -88,9 +92,10 @@ export class VisitSettlement {
     const { stores, charges, records, moveMoney } = this.deps;
     const own = await charges.listLive(visit.id);
     const ofBatch = visit.status === 'batch_finalized' ? await charges.findOfBatch(visit) : undefined;
-    const [standing] = ofBatch
-      ? [ofBatch]
-      : own.toSorted((a, b) => compareCodeUnits(b.createdAt, a.createdAt) || compareCodeUnits(a.id, b.id));
+    const [latest] = own.toSorted(
+      (a, b) => compareCodeUnits(b.createdAt, a.createdAt) || compareCodeUnits(a.id, b.id),
+    );
+    const standing = ofBatch ?? latest ?? (await this.takeUpReplaced(visit));
     if (!standing) return;
     const standingGroup = standing.ownerSplitGroupId ?? standing.id;
     for (const charge of own) {
@@ -108,6 +113,13 @@ export class VisitSettlement {
     if (!bill) return;
     for (const credit of settleExcess(await charges.complete(bill), now))
       await records.clientCredits.put(credit);
+  }
+
+  /** The batch that had replaced the visit's bill was reopened, by somebody who didn't know that the visit was billed again. */
+  private async takeUpReplaced({ financialSnapshot }: Encounter): Promise<Charge | undefined> {
+    const { stores, records } = this.deps;
+    const charge = await stores.charges.getById(financialSnapshot?.chargeId ?? '');
+    return charge?.supersededAt ? records.charges.put(takenUp(charge)) : undefined;
   }
 
   /** Batches that still ask for the visit, but close none: they were reopened, and something else became of their visits. */
@@ -225,6 +237,6 @@ function isCountable(movements: readonly InventoryMovement[]): boolean {
 }
 
 function takenUp(charge: Charge): Charge {
-  const open = { ...charge, status: 'pending', cancelledAt: null, cancellationReason: null } as const;
+  const open = { ...charge, ...NO_CANCELLATION, status: 'pending' } as const;
   return { ...open, status: deriveChargeStatus(open) };
 }
