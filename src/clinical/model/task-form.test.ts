@@ -1,11 +1,14 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { normalizeProduct } from '@/catalog/model/product.ts';
 import { listCatalogChoices } from './catalog-choices.ts';
 import { normalizeHospitalization } from './hospitalization-record.ts';
 import { withTaskEdited } from './stay-acts.ts';
 import {
+  changeTaskType,
   createTaskForm,
   describeSavedTasks,
+  NO_ITEM,
+  pickItem,
   readPrescription,
   readTask,
   type TaskForm,
@@ -46,6 +49,25 @@ it.each([
   [{ title: ' ' }, 'Informe o título da tarefa.'],
 ] as const)('refuses %j: %s', (typed, message) => {
   expect(() => readPrescription(aTask(typed))).toThrow(message);
+});
+
+describe('a medicine', () => {
+  const flunixin = pickItem({ kind: 'product', id: 'p1', name: 'Flunixina', unit: 'FR', unitPrice: 90 });
+  const unlisted = { ...createTaskForm(), ...changeTaskType(createTaskForm(), 'medication') };
+  const picked = { ...unlisted, ...flunixin, quantity: '50', doseText: '1,1 mg/kg' };
+
+  it.each([
+    ['that the catalog lacks', unlisted],
+    ['that takes the place of another', { ...picked, ...NO_ITEM }],
+  ])('%s asks for its own name and dose', (_which, task) => {
+    expect(task).toMatchObject({ title: '', instructions: '', quantity: '1', doseText: '' });
+    expect(() => readTask(task)).toThrow('Informe o título da tarefa.');
+  });
+
+  it('leaves nothing behind in a task of another type', () => {
+    const checked = { ...picked, ...changeTaskType(picked, 'vitals') };
+    expect(checked).toEqual({ ...createTaskForm(), dueAt: picked.dueAt });
+  });
 });
 
 it.each([

@@ -13,7 +13,11 @@ import { findUnreadableNumbers, requireNumbers } from './typed-numbers.ts';
 const TYPES_WITH_ITEM: readonly TreatmentTaskType[] = ['medication', 'fluid', 'diet', 'procedure'];
 const TYPES_WITH_DOSE: readonly TreatmentTaskType[] = ['medication', 'fluid'];
 
-const SIGNS_INSTRUCTIONS = 'Registrar temperatura, frequência cardíaca e frequência respiratória.';
+const NO_WORDS = { title: '', instructions: '' };
+const SIGNS_WORDS = {
+  title: 'Checar sinais vitais',
+  instructions: 'Registrar temperatura, frequência cardíaca e frequência respiratória.',
+};
 
 export type TaskForm = ReturnType<typeof createTaskForm>;
 
@@ -23,15 +27,13 @@ export function createTaskForm() {
   nextHour.setHours(nextHour.getHours() + 1, 0, 0, 0);
   return {
     type: 'vitals' as TreatmentTaskType,
-    title: 'Checar sinais vitais',
-    instructions: SIGNS_INSTRUCTIONS,
+    ...SIGNS_WORDS,
     dueAt: toLocalDateTime(nextHour),
     assignedTo: '',
     billable: false,
     inventoryTracked: false,
     catalogKind: '' as CatalogChoice['kind'] | '',
     catalogItemId: '',
-    catalogItemName: '',
     quantity: '1',
     unit: '',
     /** Of the chosen item; never typed. */
@@ -46,7 +48,6 @@ export function createTaskForm() {
 
 export function taskToForm(task: TreatmentTask): TaskForm {
   const { productId, serviceId, examId, quantity = 1, unitPrice, unit, doseText, route } = task;
-  const catalogItemId = productId ?? serviceId ?? examId ?? '';
   return {
     ...createTaskForm(),
     type: task.type,
@@ -57,8 +58,7 @@ export function taskToForm(task: TreatmentTask): TaskForm {
     billable: task.billable,
     inventoryTracked: task.inventoryTracked,
     catalogKind: productId ? 'product' : serviceId ? 'service' : examId ? 'exam' : '',
-    catalogItemId,
-    catalogItemName: catalogItemId && task.title,
+    catalogItemId: productId ?? serviceId ?? examId ?? '',
     quantity: formatNumberInput(quantity),
     unitPrice: unitPrice === undefined ? '' : String(unitPrice),
     unit: unit ?? '',
@@ -75,16 +75,10 @@ export function asksForDose({ type }: Pick<TaskForm, 'type'>): boolean {
   return TYPES_WITH_DOSE.includes(type);
 }
 
-export function pickItem(
-  { instructions }: TaskForm,
-  { kind, id, name, unit, unitPrice }: CatalogChoice,
-): Partial<TaskForm> {
+export function pickItem({ kind, id, name, unit, unitPrice }: CatalogChoice): Partial<TaskForm> {
   return {
-    // Those that the form began with are for taking signs, not for a medicine.
-    instructions: instructions === SIGNS_INSTRUCTIONS ? '' : instructions,
     catalogKind: kind,
     catalogItemId: id,
-    catalogItemName: name,
     title: name,
     unit,
     unitPrice: unitPrice ? String(unitPrice) : '',
@@ -93,13 +87,35 @@ export function pickItem(
   };
 }
 
+/** All that was entered for a medicine goes with it: the next one would be given by its name, or in its dose. */
 export const NO_ITEM = {
+  ...NO_WORDS,
   catalogKind: '',
   catalogItemId: '',
-  catalogItemName: '',
+  quantity: '1',
   unit: '',
   unitPrice: '',
+  doseText: '',
+  route: '',
 } as const satisfies Partial<TaskForm>;
+
+/** What the form no longer asks for leaves it: it would be given, or billed, unseen. */
+export function changeTaskType(task: TaskForm, type: TreatmentTaskType): Partial<TaskForm> {
+  const words = wordsOffered(type);
+  if (task.catalogItemId && !asksForItem({ type }))
+    return { type, ...NO_ITEM, ...words, billable: false, inventoryTracked: false };
+  const { title, instructions } = wordsOffered(task.type);
+  return {
+    type,
+    ...(task.title === title && { title: words.title }),
+    ...(task.instructions === instructions && { instructions: words.instructions }),
+    ...(!asksForDose({ type }) && { doseText: '', route: '' }),
+  };
+}
+
+function wordsOffered(type: TreatmentTaskType) {
+  return type === 'vitals' ? SIGNS_WORDS : NO_WORDS;
+}
 
 /** Refuses what can't be read: a dose that is left out, or billed as one, harms somebody. */
 export function readTask(form: TaskForm): TaskDetails {

@@ -5,6 +5,7 @@ import type { RecordForm } from '@/app/record-form.ts';
 import { EXAMS, PRODUCTS, SERVICES } from '@/catalog/widgets/live-catalog.ts';
 import {
   CATALOG_KIND_LABELS,
+  type CatalogChoice,
   findCatalogChoices,
   listCatalogChoices,
 } from '@/clinical/model/catalog-choices.ts';
@@ -16,8 +17,11 @@ const NONE: readonly never[] = [];
 
 /** The medicine or other item that a task gives and bills. */
 export function CatalogPicker({ form }: { form: RecordForm<TaskForm> }) {
-  const { catalogKind, catalogItemId, catalogItemName, unit, unitPrice } = form.form;
-  if (!catalogItemId) return <CatalogSearch form={form} />;
+  const choices = useCatalogChoices();
+  const { catalogKind, catalogItemId, title, unit, unitPrice } = form.form;
+  if (!catalogItemId) return <CatalogSearch form={form} choices={choices} />;
+  // Another title changes neither what is billed nor what leaves the shelf.
+  const name = choices.find(({ id }) => id === catalogItemId)?.name ?? title;
   const details = [
     catalogKind && CATALOG_KIND_LABELS[catalogKind],
     unit,
@@ -27,7 +31,7 @@ export function CatalogPicker({ form }: { form: RecordForm<TaskForm> }) {
     <>
       <div className="catalog-item">
         <span className="erp-field__label">Medicamento / item</span>
-        <b>{catalogItemName}</b>
+        <b>{name}</b>
         <span>{joinPresent(details)}</span>
         <Button size="sm" tone="ghost" onClick={() => form.update(NO_ITEM)}>
           Trocar item
@@ -43,14 +47,12 @@ export function CatalogPicker({ form }: { form: RecordForm<TaskForm> }) {
   );
 }
 
-function CatalogSearch({ form }: { form: RecordForm<TaskForm> }) {
-  const products = useLiveRecords(PRODUCTS).records ?? NONE;
-  const services = useLiveRecords(SERVICES).records ?? NONE;
-  const exams = useLiveRecords(EXAMS).records ?? NONE;
-  const choices = useMemo(
-    () => listCatalogChoices({ products, services, exams }),
-    [products, services, exams],
-  );
+interface CatalogSearchProps {
+  form: RecordForm<TaskForm>;
+  choices: readonly CatalogChoice[];
+}
+
+function CatalogSearch({ form, choices }: CatalogSearchProps) {
   const [search, setSearch] = useState('');
   const found = findCatalogChoices(choices, search);
   return (
@@ -63,12 +65,7 @@ function CatalogSearch({ form }: { form: RecordForm<TaskForm> }) {
         onChange={setSearch}
       />
       {found.map((choice) => (
-        <Button
-          key={choice.id}
-          tone="ghost"
-          fullWidth
-          onClick={() => form.update((task) => pickItem(task, choice))}
-        >
+        <Button key={choice.id} tone="ghost" fullWidth onClick={() => form.update(pickItem(choice))}>
           <b>{choice.name}</b> {CATALOG_KIND_LABELS[choice.kind]}
           {choice.unitPrice > 0 && ` · ${formatCurrencyBRL(choice.unitPrice)}`}
         </Button>
@@ -78,4 +75,11 @@ function CatalogSearch({ form }: { form: RecordForm<TaskForm> }) {
       )}
     </div>
   );
+}
+
+function useCatalogChoices(): readonly CatalogChoice[] {
+  const products = useLiveRecords(PRODUCTS).records ?? NONE;
+  const services = useLiveRecords(SERVICES).records ?? NONE;
+  const exams = useLiveRecords(EXAMS).records ?? NONE;
+  return useMemo(() => listCatalogChoices({ products, services, exams }), [products, services, exams]);
 }

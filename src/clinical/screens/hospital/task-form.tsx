@@ -10,6 +10,7 @@ import { showDateTime } from '@/clinical/model/shown-dates.ts';
 import {
   asksForDose,
   asksForItem,
+  changeTaskType,
   createTaskForm,
   describeSavedTasks,
   planDoses,
@@ -148,7 +149,13 @@ function TaskFields({ form, isNew = false }: { form: RecordForm<TaskFormFields>;
     <>
       <FormErrorSummary errors={form.errors} />
       <FormGrid>
-        <CodeSelect {...form.field('type')} className="c5" label="Tipo" labels={TASK_TYPE_LABELS} />
+        <CodeSelect
+          {...form.field('type')}
+          className="c5"
+          label="Tipo"
+          labels={TASK_TYPE_LABELS}
+          onChange={(type) => form.update((typed) => changeTaskType(typed, type))}
+        />
         <TextField {...form.field('title')} className="c7" label="Título" />
         {asksForItem(task) && <CatalogPicker form={form} />}
         {asksForDose(task) && (
