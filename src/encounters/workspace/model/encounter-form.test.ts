@@ -1,4 +1,4 @@
-import { anEncounter } from '@tests/support/records.ts';
+import { anAnimal, anEncounter } from '@tests/support/records.ts';
 import { describe, expect, it } from 'vitest';
 import { readAttachment } from '@/encounters/domain/model/attachment.ts';
 import { normalizeVitalSignsEntry } from '@/encounters/domain/model/vital-signs.ts';
@@ -9,6 +9,7 @@ import {
   layFormOver,
   loadUntouched,
   vitalSignField,
+  withWeightOfVisit,
 } from './encounter-form.ts';
 
 const xray = readAttachment({
@@ -55,6 +56,13 @@ describe('a visit and its form', () => {
     expect(loaded).toMatchObject({ 'clinicalRecord.diagnosis': 'Cólica', 'attachments.xray': null });
     expect(loaded).not.toHaveProperty(['vitalSigns.a.temperature']);
   });
+});
+
+it('doses by the weight of the visit, and where nobody weighed the animal by the registered one', () => {
+  const foal = anAnimal({ id: 'a', weightKg: 50 });
+  expect(withWeightOfVisit(foal, opened).weightKg).toBe(50);
+  const { typed } = type({ 'vitalSigns.a.currentWeightKg': '180,5' });
+  expect(withWeightOfVisit(foal, typed).weightKg).toBe(180.5);
 });
 
 it.each([

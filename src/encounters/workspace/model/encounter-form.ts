@@ -14,6 +14,7 @@ import type { DiscountType } from '@/finance/model/charge.ts';
 import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
 import { listOf } from '@/lib/stored-values.ts';
 import { asPlainObject, isNonBlankText, parseLocaleDecimal, pickFields } from '@/lib/values.ts';
+import type { Animal } from '@/patients/model/animal.ts';
 
 type Notes = { [Note in keyof ClinicalRecord as `clinicalRecord.${Note}`]: string };
 type VitalSignField = `vitalSigns.${string}`;
@@ -144,6 +145,12 @@ export function readVitalSigns(form: EncounterForm, animalId: string): VitalSign
       }),
     ),
   );
+}
+
+/** With the weight that was taken in this visit: a foal's of last month would give it a third of its dose. */
+export function withWeightOfVisit(animal: Animal, form: EncounterForm): Animal {
+  const weightKg = readMeasurement('currentWeightKg', form[vitalSignField(animal.id, 'currentWeightKg')]);
+  return weightKg ? { ...animal, weightKg } : animal;
 }
 
 /** The first number typed: of "455 kg" 455, of a body condition "5/9" 5, of a heart rate "40 a 44" 40. */

@@ -4,6 +4,7 @@ import { useRecordForm } from '@/app/record-form.ts';
 import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
 import { encounterWorkspace } from '@/container/encounter-workspace.ts';
 import type { Prescription } from '@/encounters/domain/model/prescription.ts';
+import { withWeightOfVisit } from '@/encounters/workspace/model/encounter-form.ts';
 import {
   createPrescriptionForm,
   type PrescriptionForm,
@@ -30,12 +31,13 @@ export function keptFormName({ encounter }: OpenEncounter): string {
 
 /** A prescription being written, over the records that it copies. */
 export function usePrescription({ open, typed, onIssued }: PrescriptionOptions) {
-  const { encounter, animals } = open;
-  const { clientId } = open.form.form;
+  const { encounter } = open;
+  const visit = open.form.form;
+  const animals = open.animals.map((animal) => withWeightOfVisit(animal, visit));
   const { user } = useCurrentUser();
   const company = useAppField('companyProfile');
   const products = useLiveRecords(PRODUCTS).records ?? NONE;
-  const client = useLiveRecords(CLIENTS).records?.find(({ id }) => id === clientId);
+  const client = useLiveRecords(CLIENTS).records?.find(({ id }) => id === visit.clientId);
   const form = useRecordForm<PrescriptionForm>({
     name: keptFormName(open),
     createForm: () => createPrescriptionForm(animals[0]?.id),
