@@ -3,7 +3,8 @@ import { isRootEncounter } from '@/encounters/domain/model/animal-group.ts';
 import { readEncounterItemStockState } from '@/encounters/domain/model/item-stock-state.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
-import { isChargeActive, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import { isInForce } from '@/finance/model/supersession.ts';
 import { sumCents, toCents } from '@/lib/money.ts';
 import type { ClinicContainer } from '../support/clinic-container.ts';
 import type { ClinicRecord } from './clinic-day.ts';
@@ -43,7 +44,7 @@ async function checkBills(
   clinic: ClinicContainer,
   billedFor: ReadonlyMap<string, number>,
 ): Promise<string[]> {
-  const charges = (await clinic.charges.list()).filter(isChargeActive);
+  const charges = (await clinic.charges.list()).filter(isInForce);
   const wrong: string[] = [];
   const expected = new Set<Charge>();
   for (const visit of (await clinic.encounters.list()).filter(isRootEncounter)) {
@@ -93,7 +94,7 @@ async function checkMoney(clinic: ClinicContainer): Promise<string[]> {
     };
     const { paidAmount, openAmount } = balanceOfCharge(records);
     if (!charge.supersededAt) counted += toCents(paidAmount);
-    if (!isChargeActive(charge)) continue;
+    if (!isInForce(charge)) continue;
     if (toCents(charge.paidAmount) !== toCents(paidAmount)) {
       wrong.push(`${charge.id} says that ${charge.paidAmount} were paid, not ${paidAmount}`);
     }

@@ -8,12 +8,8 @@ import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
 import { sumAvailableClientCredit } from '@/finance/model/client-credit-rules.ts';
 import { enteredIdOf } from '@/finance/model/moved-payments.ts';
 import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
-import { isBatchInForce } from '@/finance/model/receivable-row.ts';
-import {
-  isChargeActive,
-  isPaymentReversal,
-  listEffectivePayments,
-} from '@/finance/model/receivable-rules.ts';
+import { isPaymentReversal, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import { isInForce } from '@/finance/model/supersession.ts';
 import type { RegisterChargePaymentInput } from '@/finance/use-cases/register-charge-payment.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { createId } from '@/lib/ids.ts';
@@ -83,9 +79,9 @@ async function closeBatch(clinic: Clinic, encounterIds: string[], known: Partial
 }
 
 async function findCharge({ charges, batchCloses }: Clinic, visit: string): Promise<string> {
-  const own = (await charges.listByEncounter(visit)).find(isChargeActive);
+  const own = (await charges.listByEncounter(visit)).find(isInForce);
   const batches = await batchCloses.listByClient(visit);
-  return own?.id ?? batches.find((batch) => isBatchInForce(batch))?.chargeId ?? '';
+  return own?.id ?? batches.find((batch) => isInForce(batch))?.chargeId ?? '';
 }
 
 const pay =
@@ -283,10 +279,10 @@ async function findWrong({ container: clinic }: Program, visit: string): Promise
   const clients = [visit, `other ${visit}`];
   const charges = (await Promise.all(clients.map((id) => clinic.charges.listByClient(id)))).flat();
   const batches = (await Promise.all(clients.map((id) => clinic.batchCloses.listByClient(id)))).flat();
-  const live = charges.filter(isChargeActive);
+  const live = charges.filter(isInForce);
   const bills = live.filter(({ id, encounterId }) => {
     const batch = batches.find(({ chargeId }) => chargeId === id);
-    return encounterId === visit || (batch?.encounterIds.includes(visit) && isBatchInForce(batch));
+    return encounterId === visit || (batch?.encounterIds.includes(visit) && isInForce(batch));
   });
   const isClosed = status === 'completed' || status === 'batch_finalized';
   // Reopened, a batch stands until it is closed anew.

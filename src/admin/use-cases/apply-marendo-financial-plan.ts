@@ -1,7 +1,7 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
-import { isChargeActive } from '@/finance/model/receivable-rules.ts';
+import { isInForce } from '@/finance/model/supersession.ts';
 import { failureText } from '@/lib/failures.ts';
 import { createId } from '@/lib/ids.ts';
 import { sumMoney, toCents } from '@/lib/money.ts';
@@ -117,7 +117,7 @@ export class ApplyMarendoFinancialPlanUseCase {
 }
 
 function asksForMoney(charge: Charge): boolean {
-  return isChargeActive(charge) && toCents(charge.totalAmount) > 0;
+  return isInForce(charge) && toCents(charge.totalAmount) > 0;
 }
 
 function countActions(entries: readonly LegacyFinancialEntryResult[]) {

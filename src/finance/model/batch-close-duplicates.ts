@@ -6,8 +6,8 @@ import { parseLocaleDecimal, type Stored } from '@/lib/values.ts';
 import { appendNoteLine, type BatchClose, normalizeBatchClose } from './batch-close.ts';
 import { batchCloseSignature } from './batch-close-identity.ts';
 import { type Charge, normalizeCharge } from './charge.ts';
-import { isLiveBatchCloseStatus, isLiveChargeStatus } from './receivable-labels.ts';
 import type { Installment } from './receivables.ts';
+import { isInForce } from './supersession.ts';
 
 type StoredBatchClose = Stored<BatchClose>;
 type StoredCharge = Stored<Charge>;
@@ -93,10 +93,10 @@ function planGroups(
 }
 
 function isLiveClosing({ batchClose, charge }: BilledBatchClose): boolean {
-  const { status, encounterIds } = normalizeBatchClose(batchClose);
+  const batch = normalizeBatchClose(batchClose);
   // Closings that don't say what they close may be about different work.
-  if (!isLiveBatchCloseStatus(status) || encounterIds.every((id) => id.trim() === '')) return false;
-  return charge === undefined || isLiveChargeStatus(normalizeCharge(charge).status);
+  if (!isInForce(batch) || batch.encounterIds.every((id) => id.trim() === '')) return false;
+  return charge === undefined || isInForce(normalizeCharge(charge));
 }
 
 /** The closing that holds the client's money comes first, then one that was billed, then the oldest. */

@@ -2,7 +2,7 @@ import { toCents } from '@/lib/money.ts';
 import { compareInRootCollation } from '@/lib/sorting.ts';
 import type { BatchClose } from './batch-close.ts';
 import type { Charge, PlannedInstallment } from './charge.ts';
-import { isLiveBatchCloseStatus, isLiveChargeStatus } from './receivable-labels.ts';
+import { isInForce } from './supersession.ts';
 
 /** Keys are compared with those of stored batches and of other devices: whoever changes how one is made changes this. */
 export const BATCH_CLOSE_IDEMPOTENCY_RULE = 'batch-close-idempotency-v1';
@@ -88,11 +88,11 @@ export function findReusableBatchClose(search: ReusableBatchCloseSearch): Reusab
     .filter(
       (batch) =>
         batch.clientId === clientId &&
-        isLiveBatchCloseStatus(batch.status) &&
+        isInForce(batch) &&
         ((batch.idempotencyKey ?? '') === idempotencyKey || batchCloseSignature(batch) === signature),
     )
     .map((batchClose) => ({ batchClose, charge: chargeByBatch.get(batchClose.id) ?? null }))
-    .filter(({ charge }) => charge === null || isLiveChargeStatus(charge.status))
+    .filter(({ charge }) => charge === null || isInForce(charge))
     .reduce<ReusableBatchCloseMatch | null>(
       (oldest, match) => (oldest === null || madeAt(match) < madeAt(oldest) ? match : oldest),
       null,

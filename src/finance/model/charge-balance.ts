@@ -7,7 +7,6 @@ import {
   deriveChargeStatus,
   distributePaidAmountOverInstallments,
   hasEffectivePayments,
-  isChargeActive,
   isInstallmentPayable,
   isPaymentReversal,
   listEffectivePayments,
@@ -20,6 +19,7 @@ import {
   type Installment,
   type Payment,
 } from './receivables.ts';
+import { isInForce } from './supersession.ts';
 
 /** A charge with everything that hangs off it. */
 export interface ChargeRecords {
@@ -53,7 +53,7 @@ export function balanceOfCharge(records: ChargeRecords, now = new Date().toISOSt
   const stored = listPayableInstallments(records.installments);
   const charge = withFeesBesideTotal(settleCharge(records), stored);
   const { paidAmount } = charge;
-  if (!isChargeActive(charge)) return { charge, paidAmount, openAmount: 0, installments: stored };
+  if (!isInForce(charge)) return { charge, paidAmount, openAmount: 0, installments: stored };
 
   const owed = fromCents(Math.max(0, toCents(charge.totalAmount) - toCents(paidAmount)));
   if (stored.length === 0 && payments.length === 0)

@@ -14,7 +14,7 @@ import {
 } from './fiscal.ts';
 import { calculateNfseTaxes } from './nfse-taxes.ts';
 import { sumSettled } from './paid-before.ts';
-import { isChargeActive } from './receivable-rules.ts';
+import { isInForce } from './supersession.ts';
 
 export const NOTA_FISCAL_STATUS_LABELS = {
   draft: 'Rascunho',
@@ -64,7 +64,7 @@ export function findOutdated(
   { totalServicos }: NotaFiscal,
   { charge, installments }: ChargeBalance,
 ): string | undefined {
-  if (!isChargeActive(charge))
+  if (!isInForce(charge))
     return 'A cobrança desta nota foi cancelada ou substituída. Emita a nota da cobrança atual.';
   // What a payment let off or added later changes the charge, not what was billed.
   const { letOff, added } = sumSettled(charge, installments);

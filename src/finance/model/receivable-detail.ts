@@ -4,7 +4,7 @@ import type { Charge } from './charge.ts';
 import type { ReceivableRow } from './receivable-row.ts';
 import { isPaymentReversal, listEffectivePayments } from './receivable-rules.ts';
 import type { ClientCredit, Installment, Payment } from './receivables.ts';
-import { isFinancialRecordSuperseded } from './supersession.ts';
+import { isInForce } from './supersession.ts';
 
 export interface BatchVisit {
   id: string;
@@ -34,7 +34,7 @@ export function nameCharge({ batch, row }: Pick<ReceivableDetail, 'batch' | 'row
 
 /** What was cancelled or replaced takes no money: that belongs to the charge now in force. */
 export function isSettlementBlocked({ charge }: Pick<ReceivableDetail, 'charge'>): boolean {
-  return charge.status === 'cancelled' || isFinancialRecordSuperseded(charge);
+  return !isInForce(charge);
 }
 
 /** A payment that moved with its visits names the charges that it was on by their ids: nobody can read those. */

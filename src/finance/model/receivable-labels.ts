@@ -70,14 +70,6 @@ export function isImmediatePaymentMethod(method: string | null | undefined): boo
 
 export type BatchCloseStatus = 'pending' | 'completed' | 'cancelled';
 
-export function isLiveChargeStatus(status: ChargeStatus): boolean {
-  return isOneOf(['pending', 'partial', 'paid'], status);
-}
-
 export function isLiveInstallmentStatus(status: InstallmentStatus): boolean {
   return isOneOf(['open', 'overdue', 'partial', 'paid'], status);
-}
-
-export function isLiveBatchCloseStatus(status: BatchCloseStatus): boolean {
-  return isOneOf(['pending', 'completed'], status);
 }

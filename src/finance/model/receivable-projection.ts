@@ -3,8 +3,9 @@ import { fromCents, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Charge } from './charge.ts';
 import { openPartOf, sumOpenParts } from './charge-balance.ts';
-import { isLiveChargeStatus, isLiveInstallmentStatus } from './receivable-labels.ts';
+import { isLiveInstallmentStatus } from './receivable-labels.ts';
 import { createInstallment, type Installment } from './receivables.ts';
+import { isInForce } from './supersession.ts';
 
 /** What is still to be received of one charge, and by when. */
 export interface ReceivableProjection {
@@ -22,12 +23,6 @@ export interface ReceivableProjection {
   isOverdue: boolean;
 }
 
-export function isChargeEligibleForProjection(
-  charge: Pick<Charge, 'status' | 'cancelledAt' | 'supersededAt'>,
-): boolean {
-  return isLiveChargeStatus(charge.status) && !charge.cancelledAt && !charge.supersededAt;
-}
-
 /** Asks less than `isInstallmentPayable`: one that a batch replaced is still expected until it is cancelled. */
 export function isInstallmentActive(
   installment: Pick<Installment, 'status' | 'cancelledAt' | 'supersededAt'>,
@@ -40,7 +35,7 @@ export function buildReceivableProjection(
   installments: readonly Installment[],
   now = new Date(),
 ): ReceivableProjection {
-  const isEligible = isChargeEligibleForProjection(charge);
+  const isEligible = isInForce(charge);
   const active = isEligible ? installments.filter(isInstallmentActive).sort(byDueDate) : [];
   const isWithoutInstallments = isEligible && installments.length === 0;
   const expected = isWithoutInstallments && charge.dueAt ? [standInInstallment(charge)] : active;

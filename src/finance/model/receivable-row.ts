@@ -11,9 +11,9 @@ import {
   formatInstallmentPlanSummary,
   formatInstallmentStatusSummary,
 } from './installment-texts.ts';
-import { type ChargeStatus, isLiveBatchCloseStatus, isLiveChargeStatus } from './receivable-labels.ts';
+import type { ChargeStatus } from './receivable-labels.ts';
 import { buildReceivableProjection } from './receivable-projection.ts';
-import { isFinancialRecordSuperseded } from './supersession.ts';
+import { isInForce } from './supersession.ts';
 
 /** One line of the receivables. Ten years of them fit in a phone's memory: all else is read with the charge. */
 export interface ReceivableRow
@@ -91,12 +91,8 @@ export function buildReceivableRow(balance: ChargeBalance, visit: VisitName | un
 
 /** Whether the clinic still follows the charge. One of a batch counts as long as its batch does. */
 export function isReceivable(charge: Charge, batchClose: BatchClose | undefined): boolean {
-  if (!isLiveChargeStatus(charge.status) || isFinancialRecordSuperseded(charge)) return false;
-  return !charge.batchCloseId || (batchClose !== undefined && isBatchInForce(batchClose));
-}
-
-export function isBatchInForce(batchClose: BatchClose): boolean {
-  return isLiveBatchCloseStatus(batchClose.status) && !isFinancialRecordSuperseded(batchClose);
+  if (!isInForce(charge)) return false;
+  return !charge.batchCloseId || (batchClose !== undefined && isInForce(batchClose));
 }
 
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;

@@ -3,7 +3,7 @@ import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import type { Charge } from './charge.ts';
 import { type ChargeStatus, type InstallmentStatus, isLiveInstallmentStatus } from './receivable-labels.ts';
 import type { Installment, Payment } from './receivables.ts';
-import { isFinancialRecordSuperseded, type Supersession } from './supersession.ts';
+import { isFinancialRecordSuperseded, isInForce, type Supersession } from './supersession.ts';
 
 export function isChargeOpen(charge: Pick<Charge, 'status'>): boolean {
   return charge.status !== 'paid' && charge.status !== 'cancelled';
@@ -11,18 +11,6 @@ export function isChargeOpen(charge: Pick<Charge, 'status'>): boolean {
 
 export function chargeHasPayments(charge: Pick<Charge, 'status' | 'paidAmount'>): boolean {
   return charge.paidAmount > 0 || charge.status === 'paid' || charge.status === 'partial';
-}
-
-export function isChargeActive(charge: Pick<Charge, 'status' | 'cancelledAt' | 'supersededAt'>): boolean {
-  return charge.status !== 'cancelled' && !charge.cancelledAt && !charge.supersededAt;
-}
-
-/**
- * Whether money that was noted on a charge counts there, also once the charge is cancelled: a visit that is being corrected
- * was paid all the same. Where another charge took this one's place, the money went along.
- */
-export function keepsPayments(charge: Supersession): boolean {
-  return !charge.supersededAt && !charge.supersededByBatchId && !charge.replacedByBatchId;
 }
 
 export function isInstallmentPayable(installment: Pick<Installment, 'status'> & Supersession): boolean {
@@ -133,7 +121,7 @@ export function distributePaidAmountOverInstallments(
 
 /** The charge that stands for an encounter billed more than once: the one that holds the money, else the newest. */
 export function pickPrimaryEncounterCharge(charges: readonly Charge[]): Charge | null {
-  const active = charges.filter(isChargeActive);
+  const active = charges.filter(isInForce);
   const paid = active.filter(chargeHasPayments);
   return (paid.length > 0 ? paid : active).reduce<Charge | null>(
     (best, charge) => (best === null || outranks(charge, best) ? charge : best),
@@ -148,7 +136,7 @@ function outranks(charge: Charge, other: Charge): boolean {
 
 /** Charges that bill an encounter a second time. One that holds money is never among them. */
 export function findRedundantEncounterCharges(charges: readonly Charge[]): Charge[] {
-  const candidates = charges.filter((charge) => !charge.ownerSplitGroupId && isChargeActive(charge));
+  const candidates = charges.filter((charge) => !charge.ownerSplitGroupId && isInForce(charge));
   const primary = pickPrimaryEncounterCharge(candidates);
   return candidates.filter((charge) => charge !== primary && !chargeHasPayments(charge));
 }

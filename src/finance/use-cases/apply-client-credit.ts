@@ -6,7 +6,7 @@ import type { Stores } from '@/store/types.ts';
 import { balanceOfCharge, type ChargeRecords } from '../model/charge-balance.ts';
 import { consumeClientCredit, sumAvailableClientCredit } from '../model/client-credit-rules.ts';
 import { type ClientCredit, createPayment } from '../model/receivables.ts';
-import { isFinancialRecordSuperseded } from '../model/supersession.ts';
+import { isInForce } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import { answerStored, refuseWith } from './finance-answers.ts';
 import { type FinanceTrail, paymentActor } from './finance-trail.ts';
@@ -45,7 +45,7 @@ export class ApplyClientCreditUseCase {
     const now = new Date().toISOString();
     const { charge: before, paidAmount, installments: payable } = balanceOfCharge(records, now);
     if (before.status === 'cancelled') refuse('Não é possível aplicar haver em cobrança cancelada.');
-    if (isFinancialRecordSuperseded(before))
+    if (!isInForce(before))
       refuse('Não é possível aplicar haver em cobrança substituída por reconciliação financeira.');
     if (payable.length === 0) refuse('Cobrança sem parcela ativa para baixa.');
     const open = roundMoney(before.totalAmount - paidAmount);

@@ -6,7 +6,7 @@ import { balanceOfCharge } from '../model/charge-balance.ts';
 import type { NotaFiscal } from '../model/fiscal.ts';
 import { nameNote } from '../model/nota-fiscal-list.ts';
 import { findOutdated, isNoteOut } from '../model/nota-fiscal-rules.ts';
-import { isChargeActive } from '../model/receivable-rules.ts';
+import { isInForce } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 
 type InvoicedStores = Pick<Stores, 'notasFiscais' | 'charges' | 'batchCloses'>;
@@ -22,7 +22,7 @@ export async function listInvoicesOf(charge: Charge, stores: InvoicedStores): Pr
   // What never went out for a charge that is out of use won't go out any more.
   const standing = notes.map((ofCharge, place) => {
     const other = others[place];
-    return other && isChargeActive(other) ? ofCharge : ofCharge.filter(isNoteOut);
+    return other && isInForce(other) ? ofCharge : ofCharge.filter(isNoteOut);
   });
   return [...(own ?? []), ...standing.flat()];
 }
@@ -41,7 +41,7 @@ async function listChargesOfSameVisits(charge: Charge, stores: InvoicedStores): 
 }
 
 function isShareOfAnotherOwner(other: Charge, charge: Charge): boolean {
-  return Boolean(other.ownerSplitGroupId) && other.clientId !== charge.clientId && isChargeActive(other);
+  return Boolean(other.ownerSplitGroupId) && other.clientId !== charge.clientId && isInForce(other);
 }
 
 interface NoteWriters {

@@ -5,7 +5,7 @@ import type { RecordWriters, Stores } from '@/store/types.ts';
 import { balanceOfCharge } from '../model/charge-balance.ts';
 import { parseFiscalRate } from '../model/fiscal-config-form.ts';
 import { buildNotaFiscalDraft, isNoteActive, type NotaFiscalDraftForm } from '../model/nota-fiscal-rules.ts';
-import { isChargeActive } from '../model/receivable-rules.ts';
+import { isInForce } from '../model/supersession.ts';
 import { listInvoicesOf, refuseSecondInvoice, rejectOutdated } from './charge-invoices.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 
@@ -40,7 +40,7 @@ export class CreateNotaFiscalDraftUseCase {
     if (Object.values(errors).some(Boolean))
       refuse('Revise os campos obrigatórios da emissão fiscal.', { errors });
     const billed = await ledger.read(form.chargeId);
-    if (!billed || !isChargeActive(billed.charge)) return refuse('Cobrança selecionada não encontrada.');
+    if (!billed || !isInForce(billed.charge)) return refuse('Cobrança selecionada não encontrada.');
     const { charge } = balanceOfCharge(billed);
     for (const standing of (await listInvoicesOf(charge, stores)).filter(isNoteActive)) {
       // Nobody will ever send a draft of what was billed before: it gives way.

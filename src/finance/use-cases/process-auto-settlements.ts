@@ -6,13 +6,9 @@ import type { Stores } from '@/store/types.ts';
 import type { Charge } from '../model/charge.ts';
 import { balanceOfCharge, createOpeningPayment, openPartOf } from '../model/charge-balance.ts';
 import { MONEY_PAYMENT_METHODS, type PaymentMethod } from '../model/receivable-labels.ts';
-import {
-  deriveChargeStatus,
-  isChargeActive,
-  isChargeOpen,
-  isPaymentReversal,
-} from '../model/receivable-rules.ts';
+import { deriveChargeStatus, isChargeOpen, isPaymentReversal } from '../model/receivable-rules.ts';
 import { type Installment, PAYMENT_SCHEMA_VERSION, type Payment } from '../model/receivables.ts';
+import { isInForce } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import type { FinanceTrail } from './finance-trail.ts';
 
@@ -147,7 +143,7 @@ export class ProcessAutoSettlementsUseCase {
 }
 
 function takesSettlements(charge: Charge): boolean {
-  return isChargeOpen(charge) && isChargeActive(charge) && !charge.supersededByBatchId;
+  return isChargeOpen(charge) && isInForce(charge);
 }
 
 function isDue({ dueAt }: Pick<Installment, 'dueAt'>, now: string): boolean {

@@ -8,14 +8,13 @@ import type { BatchVisit, ReceivableDetail } from '../model/receivable-detail.ts
 import { withoutDuplicates } from '../model/receivable-list.ts';
 import {
   buildReceivableRow,
-  isBatchInForce,
   isReceivable,
   isVisitNumber,
   type ReceivableRow,
   type VisitName,
 } from '../model/receivable-row.ts';
-import { isChargeActive, keepsPayments } from '../model/receivable-rules.ts';
 import type { Payment } from '../model/receivables.ts';
+import { isInForce, keepsPayments } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 
 type ReaderStores = Pick<
@@ -72,7 +71,7 @@ export class ReceivablesReader {
       payments: [...records.payments],
       clientCredits: await this.stores.clientCredits.listByClient(clientId),
       batch:
-        batchClose && isBatchInForce(batchClose)
+        batchClose && isInForce(batchClose)
           ? { batchClose, visits: await this.listBatchVisits(batchClose) }
           : null,
     };
@@ -108,7 +107,7 @@ export class ReceivablesReader {
   async keepCounted(payments: readonly Payment[]): Promise<Payment[]> {
     const paid = await this.stores.charges.getMany([...new Set(payments.map(({ chargeId }) => chargeId))]);
     const charges = [...paid.values()];
-    const putAside = charges.filter((charge) => !isChargeActive(charge) && keepsPayments(charge));
+    const putAside = charges.filter((charge) => !isInForce(charge) && keepsPayments(charge));
     const counted = new Set([...(await this.keepListed(charges)), ...putAside].map(({ id }) => id));
     return payments.filter(({ chargeId }) => counted.has(chargeId));
   }

@@ -1,6 +1,7 @@
 import type { Stores } from '@/store/types.ts';
 import { balanceOfCharge, type ChargeRecords, hasReceivedMoney } from '../model/charge-balance.ts';
-import { findRedundantEncounterCharges, isChargeActive } from '../model/receivable-rules.ts';
+import { findRedundantEncounterCharges } from '../model/receivable-rules.ts';
+import { isInForce } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import type { FinanceTrail } from './finance-trail.ts';
 
@@ -36,7 +37,7 @@ export class ReconcileDuplicateEncounterChargesUseCase {
       chargesEvaluated += charges.length;
       for (const charge of charges) {
         const { encounterId } = charge;
-        if (!encounterId || charge.ownerSplitGroupId || !isChargeActive(charge)) continue;
+        if (!encounterId || charge.ownerSplitGroupId || !isInForce(charge)) continue;
         if (billed.has(encounterId)) billedTwice.add(encounterId);
         billed.add(encounterId);
       }

@@ -12,7 +12,7 @@ import type { OverpaymentAction } from '../model/payment-form.ts';
 import type { PaymentMethod } from '../model/receivable-labels.ts';
 import { computePaymentApplication, toReceivedAtTimestamp } from '../model/receivable-rules.ts';
 import { createClientCredit, createPayment } from '../model/receivables.ts';
-import { isFinancialRecordSuperseded } from '../model/supersession.ts';
+import { isInForce } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import { answerStored, refuseWith } from './finance-answers.ts';
 import { type FinanceTrail, paymentActor } from './finance-trail.ts';
@@ -69,10 +69,9 @@ export class RegisterChargePaymentUseCase {
     const refuse = (reason: string) =>
       refuseWith('INVALID_OPERATION', `Não é possível registrar pagamento em ${reason}.`);
     if (charge.status === 'cancelled') refuse('cobrança cancelada');
-    if (isFinancialRecordSuperseded(charge)) refuse('cobrança substituída por reconciliação financeira');
+    if (!isInForce(charge)) refuse('cobrança substituída por reconciliação financeira');
     const batchClose = charge.batchCloseId ? await this.batchCloses.getById(charge.batchCloseId) : undefined;
-    if (batchClose && (batchClose.status === 'cancelled' || isFinancialRecordSuperseded(batchClose)))
-      refuse('lote cancelado ou substituído');
+    if (batchClose && !isInForce(batchClose)) refuse('lote cancelado ou substituído');
   }
 
   private async settle(records: ChargeRecords, terms: PaymentTerms) {

@@ -8,7 +8,7 @@ import { returnToClientCredits } from '../model/client-credit-rules.ts';
 import { enteredIdOf } from '../model/moved-payments.ts';
 import { isPaymentReversal } from '../model/receivable-rules.ts';
 import { type ClientCredit, createPayment, type Payment } from '../model/receivables.ts';
-import { isFinancialRecordSuperseded } from '../model/supersession.ts';
+import { isInForce } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import { listCreditUses } from './credit-uses.ts';
 import { answerStored, refuseWith } from './finance-answers.ts';
@@ -194,7 +194,7 @@ function createReversal(reversed: Payment, user: UserSnapshot | null, now: strin
 function findReversible({ charge, payments }: ChargeRecords, paymentId: string): Payment {
   const refuse = (reason: string) => refuseWith('INVALID_OPERATION', reason);
   if (charge.status === 'cancelled') refuse('Não é possível remover pagamento de cobrança cancelada.');
-  if (isFinancialRecordSuperseded(charge))
+  if (!isInForce(charge))
     refuse('Não é possível remover pagamento de cobrança substituída por reconciliação financeira.');
   const payment = payments.find(({ id }) => id === paymentId);
   if (!payment) return refuseWith('NOT_FOUND', 'Pagamento não encontrado para esta cobrança.');

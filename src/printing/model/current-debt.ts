@@ -2,7 +2,7 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Charge, EncounterFinancialSnapshot, OwnerSplitEntry } from '@/finance/model/charge.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
 import type { SettlementTerms } from '@/finance/model/paid-before.ts';
-import { isChargeActive } from '@/finance/model/receivable-rules.ts';
+import { isInForce } from '@/finance/model/supersession.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 
 /*
@@ -26,7 +26,7 @@ export function withOwnDebt(
   if (!billed) return encounter;
   const openAmount = sumMoney(balances.map((balance) => balance.openAmount));
   // What was paid on a charge that gave way to this bill became the client's credit, or counts here by now.
-  const active = balances.filter(({ charge }) => isChargeActive(charge));
+  const active = balances.filter(({ charge }) => isInForce(charge));
   const { ownerSplit, ownerSplitGroupId } = billed;
   const ofOwners = balances.filter(({ charge }) => isOfSplit(charge, ownerSplitGroupId));
   return {
@@ -66,7 +66,7 @@ function isOfSplit({ ownerSplitGroupId }: Charge, group: string | undefined): bo
 function withShareOf(owner: OwnerSplitEntry, balances: readonly ChargeBalance[]): OwnerSplitEntry[] {
   const own = balances.filter(({ charge }) => charge.clientId === owner.clientId);
   if (own.length === 0) return [owner];
-  const active = own.find(({ charge }) => isChargeActive(charge));
+  const active = own.find(({ charge }) => isInForce(charge));
   if (!active) return [];
   const paidCents = toCents(owner.amount) - toCents(active.openAmount);
   return [{ ...owner, paidAmount: fromCents(Math.max(0, paidCents)) }];

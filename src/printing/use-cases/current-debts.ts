@@ -2,7 +2,8 @@ import { distributeAcrossEncounters } from '@/encounters/domain/model/batch-inst
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { OPEN_ENCOUNTER_STATUSES } from '@/encounters/domain/model/status.ts';
 import { readSettlementTerms, type SettlementTerms } from '@/finance/model/paid-before.ts';
-import { findRedundantEncounterCharges, isChargeActive } from '@/finance/model/receivable-rules.ts';
+import { findRedundantEncounterCharges } from '@/finance/model/receivable-rules.ts';
+import { isInForce } from '@/finance/model/supersession.ts';
 import { sumMoney } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
@@ -77,7 +78,7 @@ function debtOf(account: ChargeAccount): Debt {
 /** Interest also where its payment was given back: it is still asked for, and the paper has to say why. */
 function sumTerms(accounts: readonly ChargeAccount[]): SettlementTerms {
   const terms = accounts
-    .filter(({ balance }) => isChargeActive(balance.charge))
+    .filter(({ balance }) => isInForce(balance.charge))
     .map(({ records }) => readSettlementTerms(records));
   return {
     settlementDiscount: sumMoney(terms.map(({ settlementDiscount }) => settlementDiscount)),

@@ -2,8 +2,8 @@ import type { BatchClose } from '@/finance/model/batch-close.ts';
 import { sortedUniqueIds } from '@/finance/model/batch-close-identity.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeBalance, type ChargeRecords } from '@/finance/model/charge-balance.ts';
-import { isChargeActive } from '@/finance/model/receivable-rules.ts';
 import type { ClientCredit } from '@/finance/model/receivables.ts';
+import { isInForce } from '@/finance/model/supersession.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
@@ -57,10 +57,10 @@ export class PrintRecords {
     if (visits === '') return last;
     const ofClient = await this.stores.batchCloses.listByClient(last.clientId);
     const latest = ofClient
-      .filter((batch) => batch.id !== last.id && isInForce(batch) && visitsKeyOf(batch) === visits)
+      .filter((batch) => batch.id !== last.id && isBilled(batch) && visitsKeyOf(batch) === visits)
       .sort((a, b) => timeOf(b) - timeOf(a) || compareCodeUnits(b.executedAt, a.executedAt))[0];
     if (!latest) return last;
-    return isInForce(last) && timeOf(latest) <= timeOf(last) ? last : latest;
+    return isBilled(last) && timeOf(latest) <= timeOf(last) ? last : latest;
   }
 
   /** In the order of the batch; visits that no longer exist are left out. */
@@ -89,7 +89,7 @@ export class PrintRecords {
     const records = { charge, installments, payments, credits };
     const balance = balanceOfCharge(records);
     // On a charge that was cancelled, all installments are part of what happened.
-    return { records, balance: isChargeActive(charge) ? balance : { ...balance, installments }, credits };
+    return { records, balance: isInForce(charge) ? balance : { ...balance, installments }, credits };
   }
 
   private async followReplacements(asked: BatchClose): Promise<BatchClose> {
@@ -106,10 +106,8 @@ export class PrintRecords {
   }
 }
 
-function isInForce(batch: BatchClose): boolean {
-  const { status, chargeId, cancelledAt, supersededAt, supersededByBatchId, replacedByBatchId } = batch;
-  const isReplaced = cancelledAt || supersededAt || supersededByBatchId || replacedByBatchId;
-  return status === 'completed' && Boolean(chargeId) && !isReplaced;
+function isBilled(batch: BatchClose): boolean {
+  return batch.status === 'completed' && Boolean(batch.chargeId) && isInForce(batch);
 }
 
 function visitsKeyOf({ encounterIds }: BatchClose): string {

@@ -1,4 +1,3 @@
-import type { Charge } from '@/finance/model/charge.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 
 /** Not `roundMoney`: figures that were handed to accountants round 10.075 down, and must not change. */
@@ -14,9 +13,4 @@ export function sumAmounts(amounts: readonly number[]): number {
 
 export function percentOf(part: number, whole: number): number {
   return whole > 0 ? roundCents((part / whole) * 100) : 0;
-}
-
-/** A charge that reports count. The dashboard asks for more: there, duplicates are dropped as well. */
-export function isReportedCharge(charge: Charge): boolean {
-  return charge.status !== 'cancelled' && !charge.cancelledAt && !charge.supersededByBatchId;
 }

@@ -3,11 +3,11 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { readReopenedFinancialContext } from '@/encounters/domain/model/reopened-financials.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { sumCreditsFromCharge } from '@/finance/model/client-credit-rules.ts';
-import { keepsPayments } from '@/finance/model/receivable-rules.ts';
 import type { ClientCredit, Payment } from '@/finance/model/receivables.ts';
 import { receivedAmountOf, signedAmountOf } from '@/finance/model/received-amounts.ts';
+import { isInForce, keepsPayments } from '@/finance/model/supersession.ts';
 import { groupBy } from '@/lib/group-by.ts';
-import { isReportedCharge, roundCents, sumAmounts } from './amounts.ts';
+import { roundCents, sumAmounts } from './amounts.ts';
 import { competenceDateOf } from './competence.ts';
 import { type DayRange, dayKeyOf, isWithin } from './day-keys.ts';
 import type { ReportRecords } from './report.ts';
@@ -39,9 +39,9 @@ export function findBills(
   { charges, payments, clientCredits = [] }: Pick<ReportRecords, 'charges' | 'payments' | 'clientCredits'>,
   period: DayRange,
 ): BillFinder {
-  const active = charges.filter(isReportedCharge);
+  const active = charges.filter(isInForce);
   const cancelledShares = groupBy(
-    charges.filter((charge) => charge.ownerSplitGroupId && !isReportedCharge(charge)),
+    charges.filter((charge) => charge.ownerSplitGroupId && !isInForce(charge)),
     billKeyOf,
   );
   const paymentsOf = groupBy(payments, ({ chargeId }) => chargeId);
@@ -77,7 +77,7 @@ export function sumReceivedAside({ charges, payments, encounters, period }: Repo
     return visit && visit.status !== 'cancelled' && isWithin(dayKeyOf(competenceDateOf(visit)), period);
   };
   const counted = charges
-    .filter((charge) => !isReportedCharge(charge) && keepsPayments(charge))
+    .filter((charge) => !isInForce(charge) && keepsPayments(charge))
     .filter((charge) => period.basis === 'cash' || isOfPeriod(charge));
   const paymentsOf = groupBy(payments, ({ chargeId }) => chargeId);
   const received = counted.map(({ id }) =>

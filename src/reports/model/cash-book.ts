@@ -7,9 +7,9 @@ import {
   type PayableTitle,
 } from '@/finance/model/payable-title.ts';
 import { PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
-import { keepsPayments } from '@/finance/model/receivable-rules.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
 import { receivedAmountOf } from '@/finance/model/received-amounts.ts';
+import { keepsPayments } from '@/finance/model/supersession.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isNonBlankText } from '@/lib/values.ts';

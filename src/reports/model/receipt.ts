@@ -1,7 +1,7 @@
 import type { Charge } from '@/finance/model/charge.ts';
-import { keepsPayments } from '@/finance/model/receivable-rules.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
 import { receivedAmountOf } from '@/finance/model/received-amounts.ts';
+import { keepsPayments } from '@/finance/model/supersession.ts';
 import { roundCents, sumAmounts } from './amounts.ts';
 import { dayKeyOf } from './day-keys.ts';
 

@@ -1,10 +1,7 @@
 import { balanceOfCharge, type ChargeRecords, sumOpenParts } from '@/finance/model/charge-balance.ts';
 import { sumAvailableClientCredit } from '@/finance/model/client-credit-rules.ts';
-import {
-  isChargeActive,
-  isInstallmentPayable,
-  listEffectivePayments,
-} from '@/finance/model/receivable-rules.ts';
+import { isInstallmentPayable, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import { isInForce } from '@/finance/model/supersession.ts';
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
 import type { ClinicContainer } from '../clinic-container.ts';
 
@@ -16,7 +13,7 @@ export async function findUncountedMoney(clinic: ClinicsMoney): Promise<string[]
     ({ method }) => method !== 'client_credit',
   );
   const paid = (await listChargeRecords(clinic)).map((records) =>
-    isChargeActive(records.charge) ? records.charge.paidAmount : balanceOfCharge(records).paidAmount,
+    isInForce(records.charge) ? records.charge.paidAmount : balanceOfCharge(records).paidAmount,
   );
   const creditCents = toCents(sumAvailableClientCredit(await clinic.clientCredits.list()));
   const [cameIn, counts] = [sumCents(received.map(({ amount }) => amount)), sumCents(paid) + creditCents];
@@ -40,7 +37,7 @@ export async function findWrongReceipts(clinic: Pick<ClinicContainer, 'payments'
 export async function findWrongDebts(clinic: ClinicsMoney, { asShown = false } = {}): Promise<string[]> {
   return (await listChargeRecords(clinic)).flatMap((records) => {
     const { charge, installments } = records;
-    if (!isChargeActive(charge)) return [];
+    if (!isInForce(charge)) return [];
     const balance = balanceOfCharge(records);
     const owed = fromCents(Math.max(0, toCents(balance.charge.totalAmount) - toCents(balance.paidAmount)));
     const asked = sumOpenParts(asShown ? balance.installments : installments.filter(isInstallmentPayable));

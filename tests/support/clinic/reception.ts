@@ -1,5 +1,6 @@
-import { isChargeActive, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
+import { isInForce } from '@/finance/model/supersession.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { fromCents } from '@/lib/money.ts';
@@ -112,7 +113,7 @@ export class Reception {
   }
 
   private async pickCharge() {
-    return this.pickAny((await this.clinic.charges.list()).filter(isChargeActive));
+    return this.pickAny((await this.clinic.charges.list()).filter(isInForce));
   }
 
   private async pay() {

@@ -1,6 +1,5 @@
 import { computeBillableTotal, findUnbilledAmount } from '@/encounters/domain/model/batch-amounts.ts';
-import { isBatchInForce } from '@/finance/model/receivable-row.ts';
-import { isChargeActive } from '@/finance/model/receivable-rules.ts';
+import { isInForce } from '@/finance/model/supersession.ts';
 import { sumMoney } from '@/lib/money.ts';
 import { CATALOG_MASTER, typeInto } from '../../support/catalog-at-work.ts';
 import { accessKeyOf, type Nfe } from '../../support/nfe.ts';
@@ -96,13 +95,13 @@ async function findWrongBills({ container }: Program, id: string): Promise<strin
   if (!visit) return ['the visit is gone'];
   const items = await container.encounterItems.listByEncounter(visit.id);
   const total = computeBillableTotal(visit, items);
-  const own = (await container.charges.listByEncounter(visit.id)).filter(isChargeActive);
+  const own = (await container.charges.listByEncounter(visit.id)).filter(isInForce);
   const people = [id, twinOf(id), buyerOf(id)];
   const batches = (await Promise.all(people.map((each) => container.batchCloses.listByClient(each))))
     .flat()
-    .filter((batch) => isBatchInForce(batch));
+    .filter((batch) => isInForce(batch));
   const ofBatches = await container.charges.getMany(batches.flatMap(({ chargeId }) => chargeId ?? []));
-  const charges = [...own, ...[...ofBatches.values()].filter(isChargeActive)];
+  const charges = [...own, ...[...ofBatches.values()].filter(isInForce)];
   const billed = sumMoney(charges.map(({ totalAmount }) => totalAmount));
   const isBilled = visit.status === 'completed' || charges.length > 0;
   // Of what somebody did without knowing of the bill, the visit tells.

@@ -11,7 +11,7 @@ import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it } from 'vitest';
 import { normalizeBatchClose } from '@/finance/model/batch-close.ts';
 import { sumAvailableClientCredit } from '@/finance/model/client-credit-rules.ts';
-import { isChargeActive } from '@/finance/model/receivable-rules.ts';
+import { isInForce } from '@/finance/model/supersession.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { sumMoney } from '@/lib/money.ts';
 import type { Encounter } from '../model/encounter.ts';
@@ -54,7 +54,7 @@ const reopen = (encounterId: string) =>
   transitionEncounterStatus.execute({ ...by, encounterId, target: 'batch_pending', reason: 'Correção' });
 
 async function money() {
-  const charges = (await clinic.charges.list()).filter(isChargeActive);
+  const charges = (await clinic.charges.list()).filter(isInForce);
   return {
     billed: charges.map(({ totalAmount }) => totalAmount),
     paid: charges.map(({ paidAmount }) => paidAmount),
@@ -112,7 +112,7 @@ it('takes what was given back along, or it would leave the cash books of its mon
   await clinic.financeiroUseCases.removeChargePayment.execute({ chargeId, paymentId, user });
   await reopen('a');
   await close(['a', 'b'], 300);
-  const [standing] = (await clinic.charges.list()).filter(isChargeActive);
+  const [standing] = (await clinic.charges.list()).filter(isInForce);
   const moved = await clinic.payments.listByCharge(standing?.id ?? '');
   expect(moved.map(({ amount }) => amount).sort()).toEqual([-300, 300]);
   expect(await money()).toMatchObject({ billed: [300], paid: [0] });
@@ -184,7 +184,7 @@ it.each([
     await close(['a'], 100, terms);
     await close(['b'], 200);
     expect(await money()).toMatchObject({ billed: [100, 200], paid: paidNow });
-    const charges = new Set((await clinic.charges.list()).filter(isChargeActive).map(({ id }) => id));
+    const charges = new Set((await clinic.charges.list()).filter(isInForce).map(({ id }) => id));
     const received = (await clinic.payments.list()).filter(({ chargeId }) => charges.has(chargeId));
     expect(sumMoney(received.map(({ amount }) => amount))).toBe(300);
     expect(sumAvailableClientCredit(await clinic.clientCredits.list())).toBe(credit);

@@ -9,7 +9,7 @@ import {
 } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { isChargeActive } from '@/finance/model/receivable-rules.ts';
+import { isInForce } from '@/finance/model/supersession.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { localNoonIso } from '@/lib/dates.ts';
 import type { EncounterStatus } from '../model/status.ts';
@@ -50,7 +50,7 @@ const cancel = () => cancelEncounter.execute({ ...by, encounterId: 'visit', reas
 
 /** What the client is asked for, what counts as paid on it, and the credit beside it. */
 async function money() {
-  const charges = (await clinic.charges.list()).filter(isChargeActive);
+  const charges = (await clinic.charges.list()).filter(isInForce);
   const installments = (await clinic.installments.list()).filter(({ status }) => status !== 'cancelled');
   const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0);
   return {
@@ -228,7 +228,7 @@ it('splits a bill between owners, and keeps their charges until Finance has canc
   expect(await finalize(100, { ownerShares: owners })).toMatchObject({ code: 'OWNER_SPLIT_LOCKED' });
   for (const charge of split) await clinic.charges.upsert({ ...charge, status: 'cancelled' });
   await finalize(100, { ownerShares: owners });
-  expect((await clinic.charges.list()).filter(isChargeActive)).toMatchObject([
+  expect((await clinic.charges.list()).filter(isInForce)).toMatchObject([
     { totalAmount: 50 },
     { totalAmount: 50 },
   ]);

@@ -1,8 +1,7 @@
 import { appendNoteLine, type BatchClose } from '@/finance/model/batch-close.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
-import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
-import type { Supersession } from '@/finance/model/supersession.ts';
+import { isInForce, type Supersession } from '@/finance/model/supersession.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { Encounter } from '../model/encounter.ts';
@@ -10,7 +9,6 @@ import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
 interface Superseded extends Supersession {
-  cancelledAt?: string | null;
   notes: string;
 }
 
@@ -32,9 +30,7 @@ export class EarlierBills {
     const named = await Promise.all(
       [...new Set(ids.filter(isNonBlankText))].map((id) => stores.batchCloses.getById(id)),
     );
-    const batches = named
-      .filter((batch) => batch !== undefined)
-      .filter(({ status }) => isLiveBatchCloseStatus(status));
+    const batches = named.filter((batch) => batch !== undefined).filter(isInForce);
     for (const batch of batches) {
       const code = 'ALREADY_FINALIZED';
       if ((await charges.listClosedIn(batch)).length > 0) {

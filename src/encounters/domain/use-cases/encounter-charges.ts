@@ -6,8 +6,9 @@ import {
   createOpeningPayment,
   hasReceivedMoney,
 } from '@/finance/model/charge-balance.ts';
-import { isChargeActive, pickPrimaryEncounterCharge } from '@/finance/model/receivable-rules.ts';
+import { pickPrimaryEncounterCharge } from '@/finance/model/receivable-rules.ts';
 import type { ClientCredit, Installment, Payment } from '@/finance/model/receivables.ts';
+import { isInForce } from '@/finance/model/supersession.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
@@ -59,7 +60,7 @@ export class EncounterCharges {
 
   /** The visit's own charges that still ask for money, or hold it. */
   async listLive(encounterId: string): Promise<Charge[]> {
-    return (await this.stores.charges.listByEncounter(encounterId)).filter(isChargeActive);
+    return (await this.stores.charges.listByEncounter(encounterId)).filter(isInForce);
   }
 
   /** The charge that a reopened visit had, unless a batch has taken over its payments. */

@@ -4,9 +4,8 @@ import { appendNoteLine, type BatchClose } from '@/finance/model/batch-close.ts'
 import type { Charge } from '@/finance/model/charge.ts';
 import { settleCharge } from '@/finance/model/charge-balance.ts';
 import { settleExcess } from '@/finance/model/excess-credits.ts';
-import { isLiveBatchCloseStatus } from '@/finance/model/receivable-labels.ts';
 import { deriveChargeStatus, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
-import { NO_CANCELLATION } from '@/finance/model/supersession.ts';
+import { isInForce, NO_CANCELLATION } from '@/finance/model/supersession.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { PulledRows } from '@/store/types.ts';
@@ -127,8 +126,7 @@ export class VisitSettlement {
     const { stores, charges } = this.deps;
     const closedIn = visit.status === 'batch_finalized' ? visit.batchCloseGroupId : null;
     const live = (await stores.batchCloses.listByClient(visit.clientId)).filter(
-      ({ id, status, encounterIds }) =>
-        id !== closedIn && isLiveBatchCloseStatus(status) && encounterIds.includes(visit.id),
+      (batch) => batch.id !== closedIn && isInForce(batch) && batch.encounterIds.includes(visit.id),
     );
     const closed = await Promise.all(live.map((batch) => charges.listClosedIn(batch)));
     return live.filter((_, place) => closed[place]?.length === 0);
@@ -179,9 +177,9 @@ export class VisitSettlement {
       const former = batches.find((batch) => batch.id === charge.batchCloseId);
       const [first] = batches
         .filter(
-          ({ status, encounterIds }) =>
-            isLiveBatchCloseStatus(status) &&
-            encounterIds.some((visit) => visit === id || former?.encounterIds.includes(visit)),
+          (batch) =>
+            isInForce(batch) &&
+            batch.encounterIds.some((visit) => visit === id || former?.encounterIds.includes(visit)),
         )
         .flatMap(({ chargeId }) => (chargeId && chargeId !== charge.id ? chargeId : []));
       if (first) await moveMoney(charge, first);
