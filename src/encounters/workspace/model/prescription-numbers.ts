@@ -3,6 +3,8 @@ import { roundTo } from '@/lib/values.ts';
 const NUMBER = String.raw`(\d+(?:[.,]\d+)?)`;
 const DOSE_PER_KG = 'mg/kg';
 const MG_PER_ML = new RegExp(String.raw`${NUMBER}\s*mg\s*/\s*m\s*l`, 'i');
+/** "40 + 200 mg/mL", "200/40 mg/mL", "40 mg/mL e 200 mg/mL" */
+const SEVERAL_SUBSTANCES = /\+|\d\s*\/\s*\d|mg\s*\/\s*ml.*mg\s*\/\s*ml/i;
 const ONLY_PERCENT = new RegExp(String.raw`^${NUMBER}\s*%$`);
 const DURATION = new RegExp(String.raw`${NUMBER}\s*(dia|semana|mês|mes)`);
 /** "1.000" is one or a thousand, by whoever typed it; "0,125" can only be an eighth. */
@@ -48,13 +50,14 @@ export interface DoseVolumeSuggestion {
   explanation: string;
 }
 
-/** None for a number that can be read in two ways: a wrong guess would be a thousandfold dose. */
+/** None where a number can be read in two ways, or may be another substance's: a wrong guess would be a wrong dose. */
 export function computeDoseVolumeMl(
   dose: string,
   concentration: string,
   weightKg: number | null | undefined,
 ): DoseVolumeSuggestion | undefined {
   if (UNCLEAR_NUMBER.test(dose) || UNCLEAR_NUMBER.test(concentration)) return undefined;
+  if (SEVERAL_SUBSTANCES.test(concentration)) return undefined;
   const mgPerKg = parseDoseMgPerKg(dose);
   const mgPerMl = parseConcentrationMgPerMl(concentration);
   if (!weightKg || mgPerKg === undefined || mgPerMl === undefined) return undefined;

@@ -108,6 +108,9 @@ it.each([
   ['1,250 mg/kg', '50 mg/mL', 450, undefined],
   ['10 mg/kg', '1.500,5 mg/mL', 450, undefined],
   ['0,125 mg/kg', '0.250 mg/mL', 10, '5 mL'],
+  ['5 mg/kg', '40 mg/mL + 200 mg/mL', 480, undefined],
+  ['5 mg/kg', '40 mg/mL e 200 mg/mL', 480, undefined],
+  ['5 mg/kg', '200/40 mg/mL', 480, undefined],
 ])('%s of %s for %s kg is %s', (dose, concentration, weightKg, label) => {
   expect(computeDoseVolumeMl(dose, concentration, weightKg)?.label).toBe(label);
 });
