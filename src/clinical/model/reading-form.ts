@@ -1,4 +1,4 @@
-import { refuseErrors } from '@/lib/refusal.ts';
+import { type FieldErrors, refuseErrors } from '@/lib/refusal.ts';
 import { presentFields, readFields } from '@/lib/stored-values.ts';
 import { parseLocaleDecimal } from '@/lib/values.ts';
 import { MEASURED_SIGNS } from './hospitalization-log.ts';
@@ -34,9 +34,30 @@ export const READING_NUMBERS = {
   painScore: 'Dor (0-10)',
 } as const satisfies NumberLabels<ReadingForm>;
 
+/** Of whatever animal. Stored readings can't be corrected: "379" degrees would stay for good. */
+const POSSIBLE_SIGNS: Readonly<Record<keyof typeof READING_NUMBERS, readonly [from: number, to: number]>> = {
+  temperatureC: [20, 45],
+  heartRateBpm: [0, 400],
+  respiratoryRateRpm: [0, 400],
+  capillaryRefillSeconds: [0, 30],
+  painScore: [0, 10],
+};
+
+function findImpossibleSigns(form: ReadingForm): FieldErrors {
+  const errors: Record<string, string> = {};
+  for (const sign of MEASURED_SIGNS) {
+    const [from, to] = POSSIBLE_SIGNS[sign];
+    const measured = parseLocaleDecimal(form[sign]) ?? from;
+    if (measured < from || measured > to)
+      errors[sign] = `${READING_NUMBERS[sign]}: informe um valor de ${from} a ${to}.`;
+  }
+  return errors;
+}
+
 export function readReading(form: ReadingForm): Reading {
   refuseErrors({
     ...(!form.recordedBy.trim() && { recordedBy: 'Informe quem registrou os sinais vitais.' }),
+    ...findImpossibleSigns(form),
     ...findUnreadableNumbers(form, READING_NUMBERS),
   });
   const { temperatureC, heartRateBpm, respiratoryRateRpm, capillaryRefillSeconds, painScore, ...texts } =
