@@ -14,11 +14,14 @@ export function enteredIdOf({ id, enteredAs }: Pick<Payment, 'id' | 'enteredAs'>
 /** Names the copies of earlier programs, which only say from which charge they came: each is one payment's. */
 export function nameCopies(counted: readonly Payment[], entered: readonly Payment[]): Payment[] {
   const named = new Set(counted.map(enteredIdOf));
+  const known = new Set(entered.map(enteredIdOf));
   const unnamed = entered
     .filter((payment) => !named.has(enteredIdOf(payment)))
     .sort((a, b) => compareCodeUnits(a.createdAt, b.createdAt) || compareCodeUnits(a.id, b.id));
   return counted.map((payment) => {
-    const place = payment.enteredAs ? -1 : unnamed.findIndex((other) => isCopyOf(payment, other));
+    // Moved once more since, such a copy names the copy before it.
+    const isNamed = known.has(payment.enteredAs ?? '');
+    const place = isNamed ? -1 : unnamed.findIndex((other) => isCopyOf(payment, other));
     const [original] = place < 0 ? [] : unnamed.splice(place, 1);
     return original ? { ...payment, enteredAs: enteredIdOf(original) } : payment;
   });
