@@ -44,13 +44,18 @@ test('of two notes written without a network somebody chooses one, all else stan
   await office.context().setOffline(false);
 
   await expect(office.getByRole('button', { name: /^Abrir central de sincronização/ })).toHaveAccessibleName(
-    /Conflitos/,
+    /Escolha um texto/,
   );
+  await press(office, `Abrir ficha de ${CLIENT}`);
+  await expect(office.getByText('Outra pessoa também escreveu em “Observações”')).toBeVisible();
+  await press(office, 'Escolher o texto');
+  const choice = office.getByRole('dialog', { name: 'Qual texto fica?' });
+  await expect(choice).toContainText('Portão azul');
+  await expect(choice).toContainText('Portão verde');
+  await press(choice, 'Fica o meu');
+  await expect(office.getByRole('button', { name: 'Escolher o texto' })).toBeHidden();
+  await press(office, 'Voltar lista');
   await office.getByRole('button', { name: /^Abrir central de sincronização/ }).click();
-  const held = office.getByRole('listitem').filter({ hasText: 'Conflito de edição' });
-  await expect(held).toContainText('Observações: "Portão azul" → "Portão verde"');
-  await press(held, 'Salvar minha versão');
-  await expect(held).toBeHidden();
   await press(office, 'Sincronizar agora');
   await expect(office.getByRole('dialog').getByRole('status')).toHaveText('Sincronização concluída.');
   await office.keyboard.press('Escape');

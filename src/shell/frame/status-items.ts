@@ -17,10 +17,11 @@ export function connectivityStatusItem(online: boolean): StatusBarItem {
 }
 
 export function syncStatusItem(status: SyncStatus, counts: SyncCounts): StatusBarItem {
-  const { pending, conflicts, failedAttachments } = counts;
+  const { pending, conflicts, texts, failedAttachments } = counts;
   const item = (value: string, tone: StatusTone) => ({ label: 'Sincronização', value, tone });
   if (status === 'syncing') return item('Em andamento', 'info');
   if (conflicts > 0) return item(pluralize(conflicts, 'conflito', 'conflitos'), 'danger');
+  if (texts > 0) return item(pluralize(texts, 'texto a escolher', 'textos a escolher'), 'warning');
   if (failedAttachments > 0) {
     return item(`${pluralize(failedAttachments, 'anexo', 'anexos')} com falha`, 'warning');
   }

@@ -4,6 +4,8 @@ import type { AppState } from '@/app/app-state.tsx';
 export interface SyncCounts {
   pending: number;
   conflicts: number;
+  /** Somebody has to choose between two people's. */
+  texts: number;
   /** Attachments the server lacks, among them the irrecoverable ones, whose file is gone from this device too. */
   failedAttachments: number;
   irrecoverableAttachments: number;
@@ -17,6 +19,7 @@ export function readSyncCounts({
   return {
     pending: syncSummary.pendingCount || pendingByEntity.reduce((sum, count) => sum + count, 0),
     conflicts: syncMonitor.conflictCount + syncMonitor.deadLetterCount,
+    texts: syncMonitor.undecidedTextCount,
     failedAttachments: syncMonitor.attachmentReuploadCount,
     irrecoverableAttachments: syncMonitor.irrecoverableAttachmentCount,
   };

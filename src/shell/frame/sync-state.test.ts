@@ -22,6 +22,7 @@ it.each<[SyncStatus, Open, string, string, string]>([
   ['offline', {}, 'Atenção', 'Offline', 'warning Retomará ao reconectar'],
   ['offline', { pending: 3 }, 'Atenção', 'Offline', 'warning 3 pendências'],
   ['degraded', {}, 'Atenção', 'Operação saudável', 'success Operação estável'],
+  ['synced', { undecidedTextCount: 1 }, 'Atenção', 'Escolha um texto', 'warning 1 texto a escolher'],
   [
     'conflict',
     { conflictCount: 1, deadLetterCount: 1 },

@@ -48,7 +48,7 @@ export function describeSyncTrigger({ toneLabel, title, subtitle, openWork }: Sy
 function syncTone(status: SyncStatus, counts: SyncCounts): AlertTone {
   if (status === 'error' || counts.conflicts > 0 || counts.irrecoverableAttachments > 0) return 'danger';
   if (status === 'syncing') return 'info';
-  const isWaiting = status === 'offline' || status === 'degraded';
+  const isWaiting = status === 'offline' || status === 'degraded' || counts.texts > 0;
   return isWaiting || counts.pending > 0 || counts.failedAttachments > 0 ? 'warning' : 'success';
 }
 
@@ -56,17 +56,19 @@ function syncTitle(status: SyncStatus, counts: SyncCounts): string {
   if (counts.conflicts > 0) return 'Conflitos operacionais';
   if (status === 'syncing') return 'Sincronizando';
   if (status === 'offline') return 'Offline';
+  if (counts.texts > 0) return 'Escolha um texto';
   if (counts.failedAttachments > 0) return 'Anexos em revisão';
   return counts.pending > 0 ? 'Pendências locais' : HEALTHY_TITLE;
 }
 
 function syncSubtitle(status: SyncStatus, counts: SyncCounts): string {
-  const { conflicts, irrecoverableAttachments, failedAttachments, pending } = counts;
+  const { conflicts, texts, irrecoverableAttachments, failedAttachments, pending } = counts;
   if (status === 'offline') {
     return 'Base local ativa. Sincronização retoma automaticamente ao reconectar.';
   }
   if (status === 'syncing') return 'Sincronização automática em processamento.';
   if (conflicts > 0) return pluralize(conflicts, 'item exige revisão.', 'itens exigem revisão.');
+  if (texts > 0) return 'Duas pessoas escreveram no mesmo lugar. Escolha qual texto fica.';
   if (irrecoverableAttachments > 0) {
     return pluralize(irrecoverableAttachments, 'anexo exige reanexo.', 'anexos exigem reanexo.');
   }
@@ -77,7 +79,8 @@ function syncSubtitle(status: SyncStatus, counts: SyncCounts): string {
   return 'Base local, sincronização e backend sem exceções abertas.';
 }
 
-function summarizeSyncCounts({ conflicts, pending }: SyncCounts): string {
+function summarizeSyncCounts({ conflicts, texts, pending }: SyncCounts): string {
   if (conflicts > 0) return pluralize(conflicts, 'conflito', 'conflitos');
+  if (texts > 0) return pluralize(texts, 'texto a escolher', 'textos a escolher');
   return pending > 0 ? pluralize(pending, 'pendência', 'pendências') : '';
 }

@@ -84,6 +84,8 @@ export interface SyncMonitorSnapshot {
   progress: SyncProgress;
   conflictCount: number;
   deadLetterCount: number;
+  /** Two people wrote each of them. All else of their records is where it belongs: nothing is wrong. */
+  undecidedTextCount: number;
   attachmentReuploadCount: number;
   irrecoverableAttachmentCount: number;
   productPhotosWithoutRemoteCopy: number;
@@ -137,6 +139,7 @@ export function createInitialSyncMonitor(): SyncMonitorSnapshot {
     progress: createIdleSyncProgress('automatic', 'Sem ciclos de sincronização em execução.'),
     conflictCount: 0,
     deadLetterCount: 0,
+    undecidedTextCount: 0,
     attachmentReuploadCount: 0,
     irrecoverableAttachmentCount: 0,
     productPhotosWithoutRemoteCopy: 0,

@@ -31,13 +31,13 @@ export class ConflictResolutionService {
   /** Newest first. */
   async list(): Promise<SyncConflictRecord[]> {
     const held = await this.deps.conflicts.list();
-    return Promise.all(
-      held.map((conflict) =>
-        isAboutTexts(conflict)
-          ? (this.findEntity(conflict)?.renewQuestion?.(conflict) ?? conflict)
-          : conflict,
-      ),
-    );
+    return Promise.all(held.map((conflict) => this.renew(conflict)));
+  }
+
+  /** What two people wrote in one place of this record, if somebody has yet to choose. */
+  async findTexts(aggregateType: string, id: string): Promise<SyncConflictRecord | undefined> {
+    const conflict = await this.deps.conflicts.get(aggregateType, id);
+    return conflict && isAboutTexts(conflict) ? this.renew(conflict) : undefined;
   }
 
   /**
@@ -81,6 +81,11 @@ export class ConflictResolutionService {
       if (laterEdits.length === 0 && chosen) await entity.sendChosen?.(withLaterTime(chosen, conflict));
       await this.close(conflict, choice);
     });
+  }
+
+  private async renew(conflict: SyncConflictRecord): Promise<SyncConflictRecord> {
+    const entity = isAboutTexts(conflict) ? this.findEntity(conflict) : undefined;
+    return (await entity?.renewQuestion?.(conflict)) ?? conflict;
   }
 
   private findEntity({ aggregateType }: SyncConflictRecord): SyncedEntity | undefined {

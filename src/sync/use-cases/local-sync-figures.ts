@@ -1,6 +1,6 @@
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Stores } from '@/store/types.ts';
-import { syncConflictId } from '../model/conflict.ts';
+import { isAboutTexts, syncConflictId } from '../model/conflict.ts';
 import {
   type AuditTrailSummary,
   createZeroEntityCounts,
@@ -26,6 +26,7 @@ export interface LocalSyncState {
   failedCount: number;
   conflictCount: number;
   deadLetterCount: number;
+  undecidedTextCount: number;
   lastSuccessAt: string | undefined;
   recentConflicts: SyncConflictSummary[];
   recentAuditTrail: AuditTrailSummary[];
@@ -68,7 +69,7 @@ export class LocalSyncFigures {
     };
   }
 
-  /** What needs a person: a choice between two versions, or a change that was given up. No record is counted as both. */
+  /** What needs a person: a choice, or a change that was given up. No record is counted as both. */
   async readTroubles() {
     const [choices, refused] = await Promise.all([
       this.conflicts.list(),
@@ -79,8 +80,9 @@ export class LocalSyncFigures {
       ({ entityName, entityId }) => !chosen.has(syncConflictId(entityName, entityId)),
     );
     const deadLetterCount = givenUp.filter(({ syncStatus }) => syncStatus === 'dead_letter').length;
-    const conflictCount = choices.length + givenUp.length - deadLetterCount;
-    return { givenUp, conflictCount, deadLetterCount };
+    const undecidedTextCount = choices.filter(isAboutTexts).length;
+    const conflictCount = choices.length - undecidedTextCount + givenUp.length - deadLetterCount;
+    return { givenUp, conflictCount, deadLetterCount, undecidedTextCount };
   }
 
   private async countByEntity(): Promise<EntityCounts> {

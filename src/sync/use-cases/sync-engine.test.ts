@@ -18,6 +18,7 @@ const NOTHING_LOCAL = {
   failedCount: 0,
   conflictCount: 0,
   deadLetterCount: 0,
+  undecidedTextCount: 0,
   lastSuccessAt: undefined,
   recentConflicts: [],
   recentAuditTrail: [],

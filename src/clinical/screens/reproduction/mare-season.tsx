@@ -9,6 +9,7 @@ import {
 } from '@/clinical/model/reproduction.ts';
 import { expectedFoalingDay, gestationOf } from '@/clinical/model/reproduction-list.ts';
 import { formatDateBR, pluralize } from '@/lib/formats.ts';
+import { TextChoice } from '@/sync/widgets/sync-centre/text-choice.tsx';
 import { Button, type Figure, FigureRow, RecordDetail, SurfaceCard } from '@/ui/index.ts';
 import { FichasTable } from './fichas-table.tsx';
 import { FichaSearch } from './fichas-worklist.tsx';
@@ -37,6 +38,7 @@ export function MareSeason({ screen, ficha }: SeasonProps) {
     >
       <RecordDetail className="mare-season">
         <h2 className="sr">Ficha reprodutiva</h2>
+        <TextChoice kind="reproducao" id={ficha.id} />
         <SurfaceCard
           title={ficha.animalNome}
           description={[ficha.temporada, ficha.proprietarioNome].filter(Boolean).join(' · ')}

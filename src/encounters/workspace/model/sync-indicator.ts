@@ -13,12 +13,19 @@ interface SyncSituation {
   isOnline: boolean;
   status: SyncStatus;
   summary: SyncSummary;
+  /** The visit's own change needs somebody's help. What troubles other records is told above all screens. */
+  isGivenUp: boolean;
 }
 
 /** What has become of the visit's changes, for somebody who wonders whether the office has them. */
-export function describeSyncIndicator({ isSaving, isOnline, status, summary }: SyncSituation): SyncIndicator {
+export function describeSyncIndicator({
+  isSaving,
+  isOnline,
+  status,
+  summary,
+  isGivenUp,
+}: SyncSituation): SyncIndicator {
   const pending = Math.max(0, summary.pendingCount);
-  const failed = Math.max(0, summary.failedCount);
   if (isSaving) {
     const detail = 'Persistindo no dispositivo antes do sync remoto.';
     return { label: 'Salvando local…', detail, tone: 'info' };
@@ -34,13 +41,9 @@ export function describeSyncIndicator({ isSaving, isOnline, status, summary }: S
     const detail = pending > 0 ? `Enviando ${changes}.` : 'Reconciliando estado local e remoto.';
     return { label: 'Sincronizando…', detail, tone: 'info' };
   }
-  if (status === 'conflict') {
-    const detail = 'Revisão humana necessária antes de sobrescrever dados.';
-    return { label: 'Conflito de sync', detail, tone: 'danger' };
-  }
-  if (failed > 0 || status === 'error') {
-    const label = failed > 0 ? pluralize(failed, 'falha', 'falhas') : 'Erro de sync';
-    return { label, detail: 'Abrir centro de sincronização para reenfileirar ou auditar.', tone: 'danger' };
+  if (isGivenUp || status === 'error') {
+    const detail = 'O servidor não recebeu a última alteração. A Central de sincronização diz o que fazer.';
+    return { label: 'Não enviado', detail, tone: 'danger' };
   }
   // A clinic without an account on the server has nothing that failed; but a file may still be waiting.
   if (pending > 0 || status === 'pending' || status === 'degraded') {

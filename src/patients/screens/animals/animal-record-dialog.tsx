@@ -6,6 +6,7 @@ import { ANIMAL_STATUS_LABELS, type Animal } from '@/patients/model/animal.ts';
 import { toAnimalIdentity } from '@/patients/model/animal-identity.ts';
 import { animalOwnerName, formatAnimalDate, formatWeightKg } from '@/patients/model/animal-texts.ts';
 import { AnimalAvatar } from '@/patients/widgets/animal-identity/animal-avatar.tsx';
+import { TextChoice } from '@/sync/widgets/sync-centre/text-choice.tsx';
 import { ActionBar, Button, ContentStack, FigureRow, Modal, SurfaceCard } from '@/ui/index.ts';
 import { nameOf } from './animals-table.tsx';
 import { ClinicalHistory } from './clinical-history.tsx';
@@ -32,6 +33,7 @@ export function AnimalRecordDialog({ screen, animal }: AnimalRecordProps) {
       onClose={screen.closeDialog}
     >
       <ContentStack>
+        <TextChoice kind="animals" id={animal.id} />
         <RecordHeader screen={screen} animal={animal} />
         <FigureRow
           figures={[

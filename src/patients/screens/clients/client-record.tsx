@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react';
 import { RecordPage } from '@/app/record-page.tsx';
 import { CLIENT_STATUS_LABELS } from '@/patients/model/client.ts';
+import { TextChoice } from '@/sync/widgets/sync-centre/text-choice.tsx';
 import { Badge, Button, RecordDetail, type StatusTone, SurfaceCard } from '@/ui/index.ts';
 import { CLIENT_FORM_ID, ClientDetailActions } from './client-detail-actions.tsx';
 import { ClientFormSections } from './client-form-sections.tsx';
@@ -62,6 +63,7 @@ export function ClientRecord({ screen, mode }: ClientRecordProps) {
         title="Ficha do cliente"
         description="Tela dedicada para manutenção do cadastro sem competir com a worklist."
       >
+        <TextChoice kind="clients" id={open.record?.id} />
         <ClientCard screen={screen} mode={mode} />
         <ClientDetailActions screen={screen} />
       </RecordDetail>

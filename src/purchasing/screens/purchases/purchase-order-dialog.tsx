@@ -5,6 +5,7 @@ import { formatDateBR, pluralize } from '@/lib/formats.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { PURCHASE_ORDER_STATUS_LABELS } from '@/purchasing/model/order-status.ts';
+import { TextChoice } from '@/sync/widgets/sync-centre/text-choice.tsx';
 import {
   Badge,
   Button,
@@ -45,6 +46,7 @@ export function PurchaseOrderDialog({ open, screen }: PurchaseOrderDialogProps) 
       footer={<OrderDialogActions opened={opened} screen={screen} />}
     >
       <FormErrorSummary errors={form.errors} />
+      <TextChoice kind="purchaseOrders" id={order.id} />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps a key from what it must not do */}
       <div className="purchase-order" onKeyDown={(event) => keepFromApproving(event, opened)}>
         {opened.isReceivable && <OrderReceipt opened={opened} />}

@@ -8,6 +8,7 @@ import { formatCep, formatPhone } from '@/lib/input-masks.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { SUPPLIER_STATUS_LABELS } from '@/purchasing/model/supplier.ts';
 import { type SupplierForm, supplierToForm } from '@/purchasing/model/supplier-form.ts';
+import { TextChoice } from '@/sync/widgets/sync-centre/text-choice.tsx';
 import { FormGrid, showToast } from '@/ui/index.ts';
 import type { SuppliersScreen } from './use-suppliers.ts';
 
@@ -56,6 +57,7 @@ export function SupplierDialog({ open: { supplier, typed }, screen }: SupplierDi
       onSave={save}
       onClose={screen.close}
     >
+      <TextChoice kind="suppliers" id={supplier?.id} />
       <FormGrid>
         {step === 'fiscal' && <FiscalFields form={form} />}
         {step === 'address' && <AddressFields form={form} />}

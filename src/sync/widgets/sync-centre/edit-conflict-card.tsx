@@ -2,27 +2,29 @@ import { kindNames } from '@/container/index.ts';
 import { formatDateTimeBR } from '@/lib/formats.ts';
 import { isAboutTexts, type SyncConflictRecord } from '@/sync/model/conflict.ts';
 import { Badge, Button, type ButtonTone } from '@/ui/index.ts';
+import { CrossedTexts } from './crossed-texts.tsx';
 import { describeDifferences, recordName } from './readable-record.ts';
-import { acceptRemote, dismissConflict, keepLocal, type ReviewAction } from './review-actions.ts';
+import {
+  acceptRemote,
+  dismissConflict,
+  keepLocal,
+  type ReviewAction,
+  TEXT_CHOICES,
+} from './review-actions.ts';
 import { SyncItem } from './sync-center-list.tsx';
 import { revisionLabel } from './sync-labels.ts';
 
 interface Choice {
   label: string;
-  tone: ButtonTone;
+  tone?: ButtonTone;
   actionOn: (conflict: SyncConflictRecord) => ReviewAction;
 }
 
-const CHOICES = [
+const CHOICES: readonly Choice[] = [
   { label: 'Manter a mais recente', tone: 'primary', actionOn: acceptRemote },
   { label: 'Salvar minha versão', tone: 'secondary', actionOn: keepLocal },
   { label: 'Dispensar', tone: 'ghost', actionOn: dismissConflict },
-] as const satisfies readonly Choice[];
-
-function choicesFor(conflict: SyncConflictRecord): readonly Choice[] {
-  const [remote, local] = CHOICES;
-  return isAboutTexts(conflict) ? [{ ...remote, label: 'Manter a do servidor' }, local] : CHOICES;
-}
+];
 
 interface EditConflictCardProps {
   conflict: SyncConflictRecord;
@@ -34,11 +36,13 @@ interface EditConflictCardProps {
 export function EditConflictCard({ conflict, running, onChoose }: EditConflictCardProps) {
   const { id, aggregateType, aggregateId, localRecord, remoteRevision, detectedAt } = conflict;
   const label = kindNames.syncEntityLabel(aggregateType);
+  const isOfTexts = isAboutTexts(conflict);
+  const choices: readonly Choice[] = isOfTexts ? TEXT_CHOICES : CHOICES;
   return (
     <SyncItem
       title={recordName(localRecord) || label}
       state={<Badge tone="warning">Conflito de edição</Badge>}
-      actions={choicesFor(conflict).map(({ label: choice, tone, actionOn }) => (
+      actions={choices.map(({ label: choice, tone, actionOn }) => (
         <Button
           key={choice}
           size="sm"
@@ -50,14 +54,20 @@ export function EditConflictCard({ conflict, running, onChoose }: EditConflictCa
         </Button>
       ))}
     >
-      <p className="muted">
-        <b>
-          {label} · {aggregateId}
-        </b>
-        <br />
-        Detectado em {formatDateTimeBR(detectedAt)} · Versão remota: {revisionLabel(remoteRevision)}
-      </p>
-      <Differences {...conflict} />
+      {isOfTexts ? (
+        <CrossedTexts texts={conflict} />
+      ) : (
+        <>
+          <p className="muted">
+            <b>
+              {label} · {aggregateId}
+            </b>
+            <br />
+            Detectado em {formatDateTimeBR(detectedAt)} · Versão remota: {revisionLabel(remoteRevision)}
+          </p>
+          <Differences {...conflict} />
+        </>
+      )}
     </SyncItem>
   );
 }

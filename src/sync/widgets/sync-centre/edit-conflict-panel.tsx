@@ -27,8 +27,8 @@ export function EditConflictPanel({ review: { conflicts, perform } }: { review: 
     >
       {settledByTime.length < conflicts.length && (
         <InlineEmptyState tone="info">
-          Duas pessoas escreveram no mesmo texto, sem ver o da outra. Leia os dois e escolha qual fica: o
-          resto das duas versões já foi reunido.
+          Duas pessoas escreveram no mesmo lugar, sem ver o texto da outra. Leia os dois e escolha qual fica.
+          Nada mais espera por isso.
         </InlineEmptyState>
       )}
       {settledByTime.length > 0 && (

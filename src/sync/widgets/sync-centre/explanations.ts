@@ -32,7 +32,10 @@ export function explainSync(
       advice: 'Continue trabalhando: o envio recomeça sozinho quando a internet voltar.',
     };
   }
-  if (healthError === '') return { status: syncStatus, message, advice: ADVICE[syncStatus] };
+  if (healthError === '') {
+    const isAsked = syncStatus === 'synced' && syncMonitor.undecidedTextCount > 0;
+    return { status: syncStatus, message, advice: isAsked ? CHOOSE_TEXT : ADVICE[syncStatus] };
+  }
   return { status: troubledStatus, ...explainFailure(healthError) };
 }
 
@@ -42,6 +45,8 @@ const WITHOUT_ACCOUNT = {
   advice:
     'O que você salvar fica só neste aparelho. Se a clínica já tem conta, saia e entre de novo com internet. Se não tem, saia e escolha “Criar nova conta”, com o mesmo e-mail e a mesma senha do usuário master.',
 };
+
+const CHOOSE_TEXT = 'Escolha abaixo qual texto fica. Todo o resto já está no servidor da clínica.';
 
 const ADVICE: Readonly<Record<Exclude<SyncStatus, 'offline' | 'syncing'>, string>> = {
   synced: 'Tudo o que foi salvo neste aparelho já está no servidor da clínica.',

@@ -6,7 +6,7 @@ import { listOf, readRecords } from '@/lib/stored-values.ts';
 import { asPlainObject, firstNonBlankText, optionalString, type PlainObject } from '@/lib/values.ts';
 import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
 import { PURCHASE_ORDER_STATUS_LABELS } from '@/purchasing/model/order-status.ts';
-import { isAboutTexts, type SyncConflictRecord } from '@/sync/model/conflict.ts';
+import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
 import { describeConflictFieldDiffs } from '@/sync/model/conflict-description.ts';
 import { FIELD_LABELS } from './field-labels.ts';
 
@@ -51,8 +51,15 @@ export function describeDifferences(conflict: ComparedVersions): string[] {
     localRecord: toReadableRecord(conflict.localRecord),
     remoteRecord: toReadableRecord(conflict.remoteRecord),
   };
-  // Two notes often differ only at their end.
-  return describeConflictFieldDiffs(readable, isAboutTexts(conflict));
+  return describeConflictFieldDiffs(readable);
+}
+
+/** Each whole: two notes often differ only at their end. */
+export function compareTexts({ localRecord, remoteRecord }: ComparedVersions) {
+  const [own, others] = [toReadableRecord(localRecord), toReadableRecord(remoteRecord)];
+  return Object.keys({ ...own, ...others })
+    .filter((field) => own[field] !== others[field])
+    .map((field) => ({ field, own: String(own[field] ?? ''), others: String(others[field] ?? '') }));
 }
 
 /** Conflicts of earlier versions may lack either record. */

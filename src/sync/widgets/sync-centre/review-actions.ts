@@ -1,7 +1,7 @@
 import type { CatalogConflictReview } from '@/catalog/model/catalog-review.ts';
 import { catalogReviews, conflictResolutionService, quarantine } from '@/container/index.ts';
 import { failureMessage } from '@/lib/failures.ts';
-import type { SyncConflictRecord } from '@/sync/model/conflict.ts';
+import { isAboutTexts, type SyncConflictRecord } from '@/sync/model/conflict.ts';
 import type { QuarantinedRecord } from '@/sync/model/quarantine.ts';
 import type { AlertTone } from '@/ui/index.ts';
 
@@ -40,7 +40,11 @@ export function discardCatalogChange(review: CatalogConflictReview): ReviewActio
 export function keepLocal(conflict: SyncConflictRecord): ReviewAction {
   return {
     run: () => conflictResolutionService.keepLocal(conflict),
-    done: success('Sua versão foi recolocada na fila para sobrescrever o servidor na próxima sincronização.'),
+    done: success(
+      isAboutTexts(conflict)
+        ? 'Fica o seu texto. Ele segue para os outros aparelhos.'
+        : 'Sua versão foi recolocada na fila para sobrescrever o servidor na próxima sincronização.',
+    ),
     failure: 'Falha ao salvar sua versão por cima.',
   };
 }
@@ -48,10 +52,20 @@ export function keepLocal(conflict: SyncConflictRecord): ReviewAction {
 export function acceptRemote(conflict: SyncConflictRecord): ReviewAction {
   return {
     run: () => conflictResolutionService.acceptRemote(conflict),
-    done: success('Mantida a versão mais recente (do servidor). Sua edição anterior foi descartada.'),
+    done: success(
+      isAboutTexts(conflict)
+        ? 'Fica o texto da outra pessoa.'
+        : 'Mantida a versão mais recente (do servidor). Sua edição anterior foi descartada.',
+    ),
     failure: 'Falha ao manter a versão mais recente.',
   };
 }
+
+/** Of two texts, neither is the better for being the later one. */
+export const TEXT_CHOICES = [
+  { label: 'Fica o da outra pessoa', actionOn: acceptRemote },
+  { label: 'Fica o meu', actionOn: keepLocal },
+];
 
 export function dismissConflict(conflict: SyncConflictRecord): ReviewAction {
   return {

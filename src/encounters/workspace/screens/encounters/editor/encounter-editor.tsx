@@ -3,6 +3,7 @@ import type { FormErrors } from '@/app/form-draft.ts';
 import type { EncounterForm } from '@/encounters/workspace/model/encounter-form.ts';
 import { buildWorkflowSteps } from '@/encounters/workspace/model/workflow-steps.ts';
 import { buildAnimalIdentities } from '@/patients/model/animal-identity.ts';
+import { TextChoice } from '@/sync/widgets/sync-centre/text-choice.tsx';
 import { FormErrorSummary, InlineEmptyState, joinClassNames, Page, Steps } from '@/ui/index.ts';
 import { ItemsPanel } from '../items/items-panel.tsx';
 import { ClientSection } from './client-section.tsx';
@@ -38,6 +39,7 @@ export function EncounterEditor({ open }: { open: OpenEncounter }) {
           onSelect={scrollToSection}
         />
       </div>
+      <TextChoice kind="encounters" id={encounter.id} />
       {isClosed && form.hasChanges && (
         <InlineEmptyState tone="warning">
           Este atendimento foi encerrado enquanto você escrevia. O que você digitou está guardado e volta ao

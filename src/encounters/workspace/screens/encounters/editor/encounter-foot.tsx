@@ -1,8 +1,12 @@
+import { useCallback } from 'react';
 import { useOnlineStatus, useSyncStatus } from '@/app/app-state.tsx';
+import { useLiveQuery } from '@/app/live-query.ts';
 import { useIsPhone } from '@/app/window-width.ts';
+import { syncRecordsRepository } from '@/container/index.ts';
 import { describeSyncIndicator } from '@/encounters/workspace/model/sync-indicator.ts';
 import { findPendingStep, type WorkflowStep } from '@/encounters/workspace/model/workflow-steps.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { isOneOf } from '@/lib/values.ts';
 import { ActionBar, Badge, Divider, FootBar, StatusMark } from '@/ui/index.ts';
 import { ClosingActions } from '../closing/closing-actions.tsx';
 import { ClosingDialogs } from '../closing/closing-dialogs.tsx';
@@ -22,7 +26,8 @@ export function EncounterFoot({ open, steps }: EncounterFootProps) {
   const isPhone = useIsPhone();
   const isOnline = useOnlineStatus();
   const { syncStatus: status, syncSummary: summary } = useSyncStatus();
-  const sync = describeSyncIndicator({ isSaving: open.form.saving, isOnline, status, summary });
+  const isGivenUp = useIsGivenUp(open.encounter.id);
+  const sync = describeSyncIndicator({ isSaving: open.form.saving, isOnline, status, summary, isGivenUp });
   const pending = findPendingStep(steps);
   const closing = useClosing(open, steps);
   const readiness = pending
@@ -59,4 +64,9 @@ export function EncounterFoot({ open, steps }: EncounterFootProps) {
       <ClosingDialogs closing={closing} />
     </FootBar>
   );
+}
+
+function useIsGivenUp(id: string): boolean {
+  const read = useCallback(() => syncRecordsRepository.getByEntity('encounters', id), [id]);
+  return isOneOf(['conflict', 'dead_letter'], useLiveQuery(read).result?.syncStatus);
 }
