@@ -1,5 +1,6 @@
 import { todayLocalDate } from '@/lib/dates.ts';
 import { createId } from '@/lib/ids.ts';
+import { refuseErrors } from '@/lib/refusal.ts';
 import { isOneOf, parseLocaleDecimal } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import {
@@ -83,13 +84,13 @@ export const COVER_NUMBERS: NumberLabels<CoverForm> = { motilidade: 'Motilidade 
 export const NOT_IN_FOAL = ['em_estro', 'vazia', 'anestro', 'reabsorvida', 'abortada'] as const;
 
 export function withCover(ficha: ReproductionFicha, form: CoverForm): ReproductionFicha {
+  refuseErrors({ tipoCobertura: form.tipoCobertura ? undefined : 'Informe o tipo de cobertura.' });
   const cover: ReproductionCover = {
     ...form,
     ...startEntry('cob', ficha),
     egruaId: ficha.animalId,
     eguraNome: ficha.animalNome,
     garanhaoId: '',
-    tipoCobertura: form.tipoCobertura || 'monta_natural',
     dataCobertura: form.dataCobertura || todayLocalDate(),
     tipoSemen: null,
     dosesSemen: null,
@@ -175,17 +176,17 @@ export function createProtocolForm() {
     tipo: '',
     hormonio: '',
     dose: '',
-    via: 'IM',
+    via: '',
     dataRetorno: '',
     resultado: '',
   };
 }
 
 export function withProtocol(ficha: ReproductionFicha, form: ProtocolForm): ReproductionFicha {
+  refuseErrors({ tipo: form.tipo ? undefined : 'Informe o tipo de protocolo.' });
   const protocol: ReproductionHormonalProtocol = {
     ...form,
     ...startEntry('proto', ficha),
-    tipo: form.tipo || 'inducao_ovulacao',
     dataAplicacao: form.dataAplicacao || todayLocalDate(),
     ...NO_VETERINARIAN,
   };
@@ -198,11 +199,11 @@ export function createFoalingForm() {
   return {
     /** Local time: "2026-03-10T04:30". */
     dataHoraParto: '',
-    tipoParto: 'eutocico',
+    tipoParto: '',
     potroNome: '',
-    potroSexo: 'macho',
+    potroSexo: '',
     pesoNascimento: '',
-    statusPotro: 'vivo',
+    statusPotro: '',
     assistenciaVeterinaria: false,
     placentaExpelida: false,
     colostracao: false,

@@ -13,7 +13,9 @@ it('keeps the covers that two windows record at once', async () => {
   const { id } = created.ficha;
   await Promise.all(
     ['Jasmim', 'Trovão'].map((garanhaoNome) =>
-      reproductionFichas.change(id, (ficha) => withCover(ficha, { ...createCoverForm(), garanhaoNome })),
+      reproductionFichas.change(id, (ficha) =>
+        withCover(ficha, { ...createCoverForm(), tipoCobertura: 'te', garanhaoNome }),
+      ),
     ),
   );
   const covers = [{ garanhaoNome: 'Jasmim' }, { garanhaoNome: 'Trovão' }];

@@ -21,6 +21,7 @@ export function CoverDialog(entry: EntryProps) {
       steps={['1. Cobertura', '2. Clínica']}
       createForm={createCoverForm}
       numbers={COVER_NUMBERS}
+      firstFields={['tipoCobertura', 'motilidade']}
       record={withCover}
       first={(form) => <CoverFields form={form} />}
       second={(form) => <CoverFindings form={form} />}

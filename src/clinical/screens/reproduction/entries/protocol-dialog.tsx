@@ -14,6 +14,7 @@ export function ProtocolDialog(entry: EntryProps) {
       steps={['1. Aplicação', '2. Retorno']}
       createForm={createProtocolForm}
       numbers={{}}
+      firstFields={['tipo']}
       record={withProtocol}
       first={(form) => <ProtocolFields form={form} />}
       second={(form) => <ProtocolReturn form={form} />}
@@ -33,6 +34,7 @@ const PROTOCOL_TYPES: Readonly<Record<string, string>> = {
 };
 
 const PROTOCOL_ROUTES: Readonly<Record<string, string>> = {
+  '': 'Selecione',
   IM: 'IM — Intramuscular',
   SC: 'SC — Subcutânea',
   IV: 'IV — Intravenosa',
