@@ -93,6 +93,7 @@ test('settling all of them stops at the first that fails and says how far it cam
 
   // The choice is made far below the panel that tells how it ended.
   await centre.getByRole('button', { name: 'Descartar quarentena' }).last().click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Descartar' }).click();
   await expect(centre.getByRole('status')).toHaveText(/^Quarentena de .* descartada/);
   await expect(centre.getByRole('status')).toBeInViewport({ ratio: 1 });
 });

@@ -86,6 +86,8 @@ export interface SyncMonitorSnapshot {
   deadLetterCount: number;
   /** Two people wrote each of them. All else of their records is where it belongs: nothing is wrong. */
   undecidedTextCount: number;
+  /** Records of which only this device has the last change. */
+  discardedCount: number;
   attachmentReuploadCount: number;
   irrecoverableAttachmentCount: number;
   productPhotosWithoutRemoteCopy: number;
@@ -140,6 +142,7 @@ export function createInitialSyncMonitor(): SyncMonitorSnapshot {
     conflictCount: 0,
     deadLetterCount: 0,
     undecidedTextCount: 0,
+    discardedCount: 0,
     attachmentReuploadCount: 0,
     irrecoverableAttachmentCount: 0,
     productPhotosWithoutRemoteCopy: 0,

@@ -1,6 +1,9 @@
 import type { OutboxFailureKind } from './outbox.ts';
 
-export type SyncRecordStatus = 'pending' | 'processing' | 'synced' | 'conflict' | 'failed' | 'dead_letter';
+export type SyncRecordStatus =
+  | ('pending' | 'processing' | 'synced' | 'conflict' | 'failed' | 'dead_letter')
+  /** Given up for good: only this device has the change. */
+  | 'discarded';
 
 /** Where the last change of one entity stands with the server. */
 export interface SyncRecord {

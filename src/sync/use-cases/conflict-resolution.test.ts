@@ -196,11 +196,12 @@ describe('the quarantine', () => {
     expect(await device.stores.syncRecords.listByStatus('dead_letter')).toEqual([]);
   });
 
-  it('discards a held edit together with its choice', async () => {
+  it('never calls synced what was discarded', async () => {
     await quarantine.dismissQuarantinedRecord(entity);
 
     expect(await listWaiting()).toMatchObject([{ aggregateType: 'charges' }]);
-    expect(await device.conflicts.count()).toBe(0);
-    expect(await device.stores.syncRecords.getByEntity('clients', 'ana')).toMatchObject({ status: 'synced' });
+    expect(await device.stores.syncRecords.getByEntity('clients', 'ana')).toMatchObject({
+      status: 'discarded',
+    });
   });
 });

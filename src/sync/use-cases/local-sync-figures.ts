@@ -27,6 +27,7 @@ export interface LocalSyncState {
   conflictCount: number;
   deadLetterCount: number;
   undecidedTextCount: number;
+  discardedCount: number;
   lastSuccessAt: string | undefined;
   recentConflicts: SyncConflictSummary[];
   recentAuditTrail: AuditTrailSummary[];
@@ -47,20 +48,23 @@ export class LocalSyncFigures {
 
   async read(): Promise<LocalSyncState> {
     const { syncRecords, audit } = this.stores;
-    const [pendingByEntity, pendingCount, failedCount, { givenUp, ...troubles }, latest, events] =
+    const [pendingByEntity, pendingCount, failedCount, discardedCount, troubles, latest, events] =
       await Promise.all([
         this.countByEntity(),
         this.countWaitingItems(),
         syncRecords.countByStatus('failed'),
+        syncRecords.countByStatus('discarded'),
         this.readTroubles(),
         syncRecords.page({ index: 'lastSuccessAt', limit: 1, descending: true }),
         audit.listLatest(RECENT_AUDIT_EVENTS),
       ]);
+    const { givenUp, ...troubleCounts } = troubles;
     return {
       pendingByEntity,
       pendingCount,
       failedCount,
-      ...troubles,
+      discardedCount,
+      ...troubleCounts,
       lastSuccessAt: latest[0]?.lastSuccessAt,
       recentConflicts: givenUp.slice(0, RECENT_CONFLICTS).map(toConflictSummary),
       recentAuditTrail: events.map(({ id, eventType, entityName, entityId, occurredAt }) => {

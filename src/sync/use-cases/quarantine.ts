@@ -12,7 +12,6 @@ import {
   toWaitingSyncRecord,
 } from '../model/quarantine.ts';
 import type { SyncRecord } from '../model/sync-record.ts';
-import type { SyncConflictStore } from './conflict-store.ts';
 import type { LocalSyncFigures } from './local-sync-figures.ts';
 
 export type RequestManualSync = (mode: 'incremental', reason: string) => Promise<void>;
@@ -20,7 +19,6 @@ export type RequestManualSync = (mode: 'incremental', reason: string) => Promise
 export interface QuarantineDependencies {
   stores: Pick<Stores, 'outbox' | 'syncRecords'>;
   figures: Pick<LocalSyncFigures, 'countWaitingItems' | 'readTroubles'>;
-  conflicts: Pick<SyncConflictStore, 'resolve' | 'recordResolution'>;
   kindNames: KindNames;
   transactionOver: TransactionOver;
   requestManualSync: RequestManualSync;
@@ -66,15 +64,14 @@ export class Quarantine {
 
   /** Sends nothing and leaves the record as it is on this device. */
   async dismissQuarantinedRecord(entity: QuarantinedEntity): Promise<void> {
-    const { stores, conflicts } = this.deps;
+    const { stores } = this.deps;
     const updatedAt = new Date().toISOString();
     await this.settle(entity, async (failed, syncRecord) => {
       await stores.outbox.deleteMany(failed.map(({ id }) => id));
       if (!syncRecord) return;
-      await stores.syncRecords.save({ ...syncRecord, syncStatus: 'synced', status: 'synced', updatedAt });
+      const status = 'discarded';
+      await stores.syncRecords.save({ ...syncRecord, syncStatus: status, status, updatedAt });
     });
-    const wasHeld = await conflicts.resolve(entity.entityName, entity.entityId);
-    if (wasHeld) await conflicts.recordResolution('dismissed');
   }
 
   private async settle(

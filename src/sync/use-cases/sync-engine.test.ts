@@ -19,6 +19,7 @@ const NOTHING_LOCAL = {
   conflictCount: 0,
   deadLetterCount: 0,
   undecidedTextCount: 0,
+  discardedCount: 0,
   lastSuccessAt: undefined,
   recentConflicts: [],
   recentAuditTrail: [],

@@ -19,6 +19,12 @@ it.each<[SyncStatus, string, SyncStatus, RegExp]>([
   expect(`${explained.message} ${explained.advice}`).toMatch(text);
 });
 
+it('never says that all is on the server when a change was discarded', () => {
+  const syncMonitor = { ...INITIAL_APP_STATE.syncMonitor, discardedCount: 1 };
+  const { advice } = explainSync({ syncStatus: 'synced', syncMonitor, healthError: '' }, true);
+  expect(advice).toMatch(/menos a alteração descartada de 1 registro/);
+});
+
 it('leads a device without a clinic on the server to its account, or to a new one', () => {
   const state = { ...INITIAL_APP_STATE, syncStatus: 'synced', healthError: KEY_MISSING } as const;
   const { status, advice } = explainSync(state, false);

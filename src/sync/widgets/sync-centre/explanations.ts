@@ -1,6 +1,7 @@
 import type { AppState } from '@/app/app-state.tsx';
 import type { CatalogConflictReview } from '@/catalog/model/catalog-review.ts';
-import type { SyncStatus } from '@/sync/model/monitor.ts';
+import { pluralize } from '@/lib/formats.ts';
+import type { SyncMonitorSnapshot, SyncStatus } from '@/sync/model/monitor.ts';
 import { isAuthorizationExpired } from '@/sync/model/monitor-status.ts';
 import type { RefusedRecord } from './refused-record.ts';
 
@@ -33,8 +34,8 @@ export function explainSync(
     };
   }
   if (healthError === '') {
-    const isAsked = syncStatus === 'synced' && syncMonitor.undecidedTextCount > 0;
-    return { status: syncStatus, message, advice: isAsked ? CHOOSE_TEXT : ADVICE[syncStatus] };
+    const advice = syncStatus === 'synced' ? describeSynced(syncMonitor) : ADVICE[syncStatus];
+    return { status: syncStatus, message, advice };
   }
   return { status: troubledStatus, ...explainFailure(healthError) };
 }
@@ -46,10 +47,18 @@ const WITHOUT_ACCOUNT = {
     'O que você salvar fica só neste aparelho. Se a clínica já tem conta, saia e entre de novo com internet. Se não tem, saia e escolha “Criar nova conta”, com o mesmo e-mail e a mesma senha do usuário master.',
 };
 
-const CHOOSE_TEXT = 'Escolha abaixo qual texto fica. Todo o resto já está no servidor da clínica.';
+function describeSynced({ undecidedTextCount, discardedCount }: SyncMonitorSnapshot): string {
+  const all =
+    undecidedTextCount > 0
+      ? 'Escolha abaixo qual texto fica. Todo o resto'
+      : 'Tudo o que foi salvo neste aparelho';
+  const discarded = pluralize(discardedCount, 'registro', 'registros');
+  const but =
+    discardedCount > 0 ? `, menos a alteração descartada de ${discarded}: só este aparelho a tem` : '';
+  return `${all} já está no servidor da clínica${but}.`;
+}
 
-const ADVICE: Readonly<Record<Exclude<SyncStatus, 'offline' | 'syncing'>, string>> = {
-  synced: 'Tudo o que foi salvo neste aparelho já está no servidor da clínica.',
+const ADVICE: Readonly<Record<Exclude<SyncStatus, 'offline' | 'syncing' | 'synced'>, string>> = {
   pending: 'Não é preciso fazer nada: o que você salvou está neste aparelho e segue sozinho para o servidor.',
   conflict: 'Escolha abaixo o que fazer com cada registro. Até lá, sua versão continua salva neste aparelho.',
   degraded: 'O sistema tenta de novo sozinho. Veja abaixo se algo depende de você.',

@@ -1,5 +1,6 @@
+import { useConfirmation } from '@/app/confirmation.ts';
 import { formatDateTimeBR } from '@/lib/formats.ts';
-import { Badge, Button, InlineEmptyState, SurfaceCard } from '@/ui/index.ts';
+import { Badge, Button, ConfirmDialog, InlineEmptyState, SurfaceCard } from '@/ui/index.ts';
 import { explainRefusal } from './explanations.ts';
 import type { RefusedRecord } from './refused-record.ts';
 import { dismissQuarantined, resendQuarantined } from './review-actions.ts';
@@ -16,8 +17,7 @@ export function QuarantinePanel({ review: { quarantined, perform } }: { review: 
       eyebrow={<Badge tone="danger">{quarantined.length}</Badge>}
     >
       <InlineEmptyState tone="warning">
-        Estes registros falharam permanentemente durante a sincronização. O dado está salvo localmente.
-        Descarte a quarentena se não precisar reenviar ao servidor.
+        Estas alterações não chegaram ao servidor: só este aparelho as tem. Veja em cada uma o que fazer.
       </InlineEmptyState>
       <SyncCenterList
         items={quarantined}
@@ -35,6 +35,7 @@ interface QuarantineCardProps {
 
 function QuarantineCard({ record, perform }: QuarantineCardProps) {
   const { running, choose } = useRunningChoice<'resend' | 'dismiss'>(perform);
+  const confirmation = useConfirmation();
   const { reason, advice } = explainRefusal(record);
   const reference = `${record.entityLabel} · ${record.entityId.slice(-8)}`;
   return (
@@ -54,7 +55,17 @@ function QuarantineCard({ record, perform }: QuarantineCardProps) {
           <Button
             size="sm"
             disabled={running !== null}
-            onClick={() => choose('dismiss', dismissQuarantined(record))}
+            onClick={() =>
+              confirmation.ask(
+                {
+                  title: `Descartar a alteração de ${record.name || reference}?`,
+                  description:
+                    'O servidor não a recebeu. Se você a descartar, os outros aparelhos da clínica ficam sem ela: só este a terá, e ela se perde com ele.',
+                  confirmLabel: 'Descartar',
+                },
+                () => choose('dismiss', dismissQuarantined(record)),
+              )
+            }
           >
             {running === 'dismiss' ? 'Descartando…' : 'Descartar quarentena'}
           </Button>
@@ -77,6 +88,7 @@ function QuarantineCard({ record, perform }: QuarantineCardProps) {
         Tipo de falha: {record.failureKind ? FAILURE_KIND_LABELS[record.failureKind] : 'desconhecido'} ·
         Última tentativa: {formatDateTimeBR(record.updatedAt)}
       </p>
+      <ConfirmDialog {...confirmation.dialog} />
     </SyncItem>
   );
 }

@@ -97,7 +97,10 @@ export function resendQuarantined(record: QuarantinedRecord): ReviewAction {
 export function dismissQuarantined(record: QuarantinedRecord): ReviewAction {
   return {
     run: () => quarantine.dismissQuarantinedRecord(record),
-    done: success(`Quarentena de ${record.entityLabel} descartada. O dado permanece salvo localmente.`),
+    done: {
+      tone: 'info',
+      text: `Quarentena de ${record.entityLabel} descartada. O dado permanece salvo localmente.`,
+    },
     failure: 'Falha ao descartar item da quarentena.',
   };
 }
