@@ -7,7 +7,8 @@ it('knows the copies of earlier programs by the charge that they name, each as o
     aPayment({ id, chargeId, notes, receivedAt: '2026-03-10', createdAt: '2026-03-10' });
   const note = 'Reaproveitado da cobrança old após reabertura do lote.';
   const movedOnceMore = { ...paid('y', 'new', note), enteredAs: 'first copy' };
-  const counted = [paid('x', 'new', note), movedOnceMore, paid('z', 'new')];
-  const entered = ['a', 'b', 'c'].map((id) => paid(id, 'old'));
-  expect(nameCopies(counted, entered).map(enteredIdOf)).toEqual(['a', 'b', 'z']);
+  const inPart = { ...paid('d_carried', 'new'), amount: 1 };
+  const counted = [paid('x', 'new', note), movedOnceMore, paid('z', 'new'), inPart];
+  const entered = ['a', 'b', 'c', 'd'].map((id) => paid(id, 'old'));
+  expect(nameCopies(counted, entered).map(enteredIdOf)).toEqual(['a', 'b', 'z', 'd']);
 });

@@ -27,7 +27,9 @@ export function nameCopies(counted: readonly Payment[], entered: readonly Paymen
   });
 }
 
-function isCopyOf(payment: Payment, { chargeId, receivedAt, method, amount }: Payment): boolean {
+function isCopyOf(payment: Payment, { id, chargeId, receivedAt, method, amount }: Payment): boolean {
+  // Carried over in part, it is another amount.
+  if (payment.id === `${id}_carried`) return true;
   const isSame = payment.receivedAt === receivedAt && payment.method === method && payment.amount === amount;
   return isSame && payment.notes.includes(` ${chargeId}`);
 }
