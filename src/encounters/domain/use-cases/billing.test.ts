@@ -13,6 +13,7 @@ import { isInForce } from '@/finance/model/supersession.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { localNoonIso } from '@/lib/dates.ts';
 import type { EncounterStatus } from '../model/status.ts';
+import { buildVisitSettlements } from '../synced.ts';
 import type { FinalizeEncounterInput } from './finalize-encounter.ts';
 
 const { finalizeEncounter, transitionEncounterStatus, cancelEncounter, sendEncounterToBatch, batchClose } =
@@ -252,6 +253,20 @@ it('makes one charge of a visit that two devices bill', async () => {
   const here = await billed();
   clinic = await openTestClinic();
   expect(await billed()).toEqual(here);
+});
+
+it.each([
+  ["leaves a visit the bill that it names where two devices took each other's out of use", TEST_NOW, [200]],
+  ['leaves a bill cancelled that Finance has cancelled', null, []],
+])('%s', async (_, cancelledAt, billed) => {
+  await finalize(200);
+  const [charge] = await clinic.charges.list();
+  await clinic.charges.upsert({ ...aCharge(), ...charge, status: 'cancelled', cancelledAt });
+  const pulled = (table: string) => (table === 'encounters' ? ['visit'] : []);
+  for (const settle of buildVisitSettlements(clinic.foundation))
+    for await (const step of settle(pulled)) await step();
+  const standing = (await clinic.charges.list()).filter(isInForce);
+  expect(standing.map(({ totalAmount }) => totalAmount)).toEqual(billed);
 });
 
 it('gives the stock of a cancelled visit back and cancels what it owes', async () => {

@@ -94,7 +94,7 @@ export class VisitSettlement {
     const [latest] = own.toSorted(
       (a, b) => compareCodeUnits(b.createdAt, a.createdAt) || compareCodeUnits(a.id, b.id),
     );
-    const standing = ofBatch ?? latest ?? (await this.takeUpReplaced(visit));
+    const standing = ofBatch ?? latest ?? (await this.takeUpNamed(visit));
     if (!standing) return;
     const standingGroup = standing.ownerSplitGroupId ?? standing.id;
     for (const charge of own) {
@@ -114,11 +114,15 @@ export class VisitSettlement {
       await records.clientCredits.put(credit);
   }
 
-  /** The batch that had replaced the visit's bill was reopened, by somebody who didn't know that the visit was billed again. */
-  private async takeUpReplaced({ financialSnapshot }: Encounter): Promise<Charge | undefined> {
+  /**
+   * Two devices each took another one of the visit's bills out of use, or the batch that had replaced its bill was reopened:
+   * the one that the visit names stands.
+   */
+  private async takeUpNamed({ financialSnapshot }: Encounter): Promise<Charge | undefined> {
     const { stores, records } = this.deps;
     const charge = await stores.charges.getById(financialSnapshot?.chargeId ?? '');
-    return charge?.supersededAt ? records.charges.put(takenUp(charge)) : undefined;
+    // Finance cancels for good, and leaves no time of it.
+    return charge?.cancelledAt ? records.charges.put(takenUp(charge)) : undefined;
   }
 
   /** Batches that still ask for the visit, but close none: they were reopened, and something else became of their visits. */
