@@ -156,6 +156,15 @@ it('gives used credit back when the payment made with it is reversed', async () 
   ]);
 });
 
+it('leaves on a bill what was paid before a mistyped amount, once that is taken back', async () => {
+  await bill([250]);
+  await pay(100);
+  const mistyped = await pay(1500, { overpaymentAction: 'create_credit' });
+  await reverse(mistyped.success ? mistyped.payment.id : '');
+  expect(await show()).toMatchObject({ paid: 100, installments: [[250, 100, 'partial']] });
+  expect(await clinic.clientCredits.listByClient('client_ana')).toMatchObject([{ status: 'cancelled' }]);
+});
+
 it('takes payments back together that were made with credit from each other', async () => {
   await bill([100]);
   await bill([100], { id: 'ch2' });

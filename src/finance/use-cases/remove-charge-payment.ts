@@ -1,12 +1,16 @@
 import { requirePermission } from '@/identity/model/require-permission.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
-import { roundMoney } from '@/lib/money.ts';
+import { fromCents, roundMoney, toCents } from '@/lib/money.ts';
 import type { Stores } from '@/store/types.ts';
 import { type ChargeRecords, uncoveredCreditOf, withdrawUncovered } from '../model/charge-balance.ts';
 import { dropInterest } from '../model/charge-settlement.ts';
-import { returnToClientCredits } from '../model/client-credit-rules.ts';
+import {
+  returnToClientCredits,
+  sumCreditsFromCharge,
+  withdrawClientCredits,
+} from '../model/client-credit-rules.ts';
 import { enteredIdOf } from '../model/moved-payments.ts';
-import { isPaymentReversal } from '../model/receivable-rules.ts';
+import { isPaymentReversal, sumEffectivePayments } from '../model/receivable-rules.ts';
 import { type ClientCredit, createPayment, type Payment } from '../model/receivables.ts';
 import { isInForce } from '../model/supersession.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
@@ -117,9 +121,10 @@ export class RemoveChargePaymentUseCase {
     const now = new Date().toISOString();
     const reversal = createReversal(reversed, user, now);
     const payments = [...records.payments, reversal];
-    const changedCredits = await this.settleCredits(records, reversed, payments, reversal);
+    const asked = { ...records, ...dropInterest(records, reversed.id) };
+    const changedCredits = await this.settleCredits(asked, reversed, payments, reversal);
     const { charge, installments } = await this.ledger.addPayments(
-      { ...records, ...dropInterest(records, reversed.id) },
+      asked,
       { payments: [reversal], credits: changedCredits },
       now,
     );
@@ -158,10 +163,13 @@ export class RemoveChargePaymentUseCase {
     payments: readonly Payment[],
     { id: reversalId, createdAt: now }: Payment,
   ): Promise<ClientCredit[]> {
-    const returned =
-      reversed.method === 'client_credit'
-        ? await this.returnCredit(charge.clientId, reversed, reversalId, now)
-        : [];
+    if (reversed.method !== 'client_credit') {
+      // What others paid stays on the bill: credit is only what exceeds that.
+      const exceeding = Math.max(0, toCents(sumEffectivePayments(payments)) - toCents(charge.totalAmount));
+      const given = toCents(sumCreditsFromCharge(credits, charge.id));
+      return withdrawClientCredits(credits, fromCents(given - exceeding), now);
+    }
+    const returned = await this.returnCredit(charge.clientId, reversed, reversalId, now);
     const fromCharge = replaceById(credits, returned);
     const withdrawn = withdrawUncovered({ charge, payments, credits: fromCharge }, now);
     const others = returned.filter(({ id }) => !withdrawn.some((credit) => credit.id === id));
