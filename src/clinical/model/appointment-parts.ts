@@ -1,14 +1,16 @@
+import { joinAnimals } from '@/encounters/domain/model/joined-animals.ts';
 import { listCrossedTexts, type RecordParts } from '@/sync/model/record-parts.ts';
 import { stampJoinedPart } from '@/sync/model/version-stamps.ts';
-import type { AgendaAppointment } from './appointment.ts';
+import type { AgendaAppointment, AppointmentDetails } from './appointment.ts';
 
 /** The office may move a visit while the vet in the stable notes that the client has confirmed it. */
 export const APPOINTMENT_PARTS: RecordParts = {
-  entries: [],
+  entries: ['animalIds'],
   // Both notes stay: nobody has to choose between them.
   texts: [],
   together: [
-    ['clientId', 'clientName', 'animalIds', 'animalNames'],
+    ['clientId', 'clientName'],
+    ['animalIds', 'animalNames'],
     ['originEncounterId', 'originServiceIds'],
   ],
   // Two devices that schedule the return of one visit make it under one id.
@@ -27,7 +29,23 @@ export function completeAppointment(
   const { startAt, endAt, durationMinutes } = merged;
   const end = new Date(Date.parse(startAt) + durationMinutes * 60_000);
   const isTimed = endAt !== null && !Number.isNaN(end.getTime());
-  return { ...keepBothNotes(merged, versions), ...(isTimed && { endAt: end.toISOString() }) };
+  return {
+    ...joinBookedAnimals(keepBothNotes(merged, versions), [versions.servers, versions.own]),
+    ...(isTimed && { endAt: end.toISOString() }),
+  };
+}
+
+/** Those of both versions, unless one of them books another client: a stranger's horse would be expected. */
+export function joinBookedAnimals<
+  Visit extends Pick<AppointmentDetails, 'clientId' | 'animalIds' | 'animalNames'>,
+>(merged: Visit, versions: readonly Visit[]): Visit {
+  const { animalIds, animalNames } = versions.find(({ clientId }) => clientId === merged.clientId) ?? merged;
+  // One that was entered twice keeps the animals under its other name.
+  const isOneClient = versions.every(
+    (version) =>
+      version.clientId === merged.clientId || version.animalIds.some((id) => animalIds.includes(id)),
+  );
+  return isOneClient ? joinAnimals(merged, versions) : { ...merged, animalIds, animalNames };
 }
 
 function keepBothNotes(merged: AgendaAppointment, { own, servers }: AppointmentVersions): AgendaAppointment {

@@ -13,7 +13,7 @@ async function openBooked() {
     agendaUseCases,
     /** Saves from a window that was opened before anything else happened. */
     save: (changes: Partial<typeof form>) =>
-      agendaUseCases.saveAppointment.execute({ id: 'x', form: { ...form, ...changes }, changes }),
+      agendaUseCases.saveAppointment.execute({ id: 'x', opened: form, typed: { ...form, ...changes } }),
     read: async () => (await agenda.loadAgendaAppointments())[0],
   };
 }
@@ -22,10 +22,11 @@ it('keeps what was changed in another window while the form was open', async () 
   const { agendaUseCases, save, read } = await openBooked();
   await agendaUseCases.changeAppointmentStatus.execute('x', 'confirmed');
   await save({ animalIds: ['a1', 'a2'], animalNames: ['Lua', 'Sol'] });
+  await save({ animalIds: ['a1', 'a3'], animalNames: ['Lua', 'Nuvem'] });
   await save({ startTime: '18:30' });
   expect(await read()).toMatchObject({
     status: 'confirmed',
-    animalIds: ['a1', 'a2'],
+    animalNames: ['Lua', 'Nuvem', 'Sol'],
     startAt: '2026-03-10T21:30:00.000Z',
   });
   await save({ startDate: '2026-03-12' });

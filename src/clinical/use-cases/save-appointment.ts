@@ -1,31 +1,28 @@
 import { createId } from '@/lib/ids.ts';
 import { answer, refuseErrors } from '@/lib/refusal.ts';
-import { pickFields } from '@/lib/values.ts';
+import { layChangesOver, type RecordParts } from '@/sync/model/record-parts.ts';
 import {
   type AppointmentForm,
   appointmentToForm,
   buildAgendaAppointment,
   validateAppointmentForm,
 } from '../model/agenda.ts';
+import { APPOINTMENT_PARTS, joinBookedAnimals } from '../model/appointment-parts.ts';
 import type { AgendaAppointments } from './agenda-appointments.ts';
 
 export interface SaveAppointmentInput {
   /** None for a new appointment. */
   id?: string | undefined;
-  /** As the user sees it. */
-  form: AppointmentForm;
-  /** What was typed. */
-  changes: Partial<AppointmentForm>;
+  /** As the user saw it before typing. */
+  opened: AppointmentForm;
+  typed: AppointmentForm;
 }
 
-/**
- * One half of each version would book a stranger's horse, or an hour that nobody agreed on: whoever moves the visit to
- * Thursday tells the client the time that the form shows.
- */
-const TOGETHER = [
-  ['clientId', 'clientName', 'animalIds', 'animalNames'],
-  ['startDate', 'startTime'],
-] as const;
+/** Whoever moves the visit to Thursday tells the client the time that the form shows. */
+const FORM_PARTS: RecordParts = {
+  ...APPOINTMENT_PARTS,
+  together: [...APPOINTMENT_PARTS.together, ['startDate', 'startTime']],
+};
 
 export class SaveAppointmentUseCase {
   private readonly agenda: Pick<AgendaAppointments, 'changeAgendaAppointment'>;
@@ -34,14 +31,14 @@ export class SaveAppointmentUseCase {
     this.agenda = agenda;
   }
 
-  execute({ id = createId('appt'), form, changes }: SaveAppointmentInput) {
+  execute({ id = createId('appt'), opened, typed }: SaveAppointmentInput) {
     return answer(async () => {
-      refuseErrors(validateAppointmentForm(form));
+      refuseErrors(validateAppointmentForm(typed));
       await this.agenda.changeAgendaAppointment(id, (stored) => {
-        if (!stored) return buildAgendaAppointment(form, null, id);
-        const seen = TOGETHER.filter((fields) => fields.some((field) => field in changes));
-        const changed = { ...appointmentToForm(stored), ...changes, ...pickFields(form, seen.flat()) };
-        return buildAgendaAppointment(changed, stored, id);
+        if (!stored) return buildAgendaAppointment(typed, null, id);
+        const current = appointmentToForm(stored);
+        const merged = layChangesOver(current, { opened, typed }, FORM_PARTS);
+        return buildAgendaAppointment(joinBookedAnimals(merged, [current, typed]), stored, id);
       });
       return {};
     });

@@ -7,7 +7,8 @@ const EDITS = {
   moveElsewhere: { startDate: '2026-04-03', startTime: '08:00' },
   lengthen: { durationMinutes: '120' },
   place: { location: 'Haras Sul' },
-  addHorse: { clientId: 'c1', clientName: 'Ana', animalIds: ['a1', 'a2'], animalNames: ['Lua', 'Sol'] },
+  addHorse: { animalIds: ['a1', 'a2'], animalNames: ['Lua', 'Sol'] },
+  addFoal: { animalIds: ['a1', 'a4'], animalNames: ['Lua', 'Nuvem'] },
   handOver: { clientId: 'c2', clientName: 'Rui', animalIds: ['a3'], animalNames: ['Trovão'] },
   note: { notes: 'Levar o ultrassom' },
   otherNote: { notes: 'Portão dos fundos' },
@@ -23,8 +24,9 @@ const edit =
   async (program, id) => {
     const stored = await find(program, id);
     if (!stored) throw new Error('The device has no such appointment.');
-    const form = { ...appointmentToForm(stored), ...changes };
-    await done(program.container.agendaUseCases.saveAppointment.execute({ id, form, changes }));
+    const opened = appointmentToForm(stored);
+    const typed = { ...opened, ...changes };
+    await done(program.container.agendaUseCases.saveAppointment.execute({ id, opened, typed }));
   };
 
 const setStatus =
@@ -41,7 +43,7 @@ const BOOKED: AppointmentForm = {
 
 export const APPOINTMENTS: Crossing = {
   begin: ({ container }, id) =>
-    done(container.agendaUseCases.saveAppointment.execute({ id, form: BOOKED, changes: BOOKED })),
+    done(container.agendaUseCases.saveAppointment.execute({ id, opened: BOOKED, typed: BOOKED })),
   works: {
     ...Object.fromEntries(Object.entries(EDITS).map(([name, changes]) => [name, edit(changes)])),
     ...Object.fromEntries(Object.entries(STATUS).map(([name, status]) => [name, setStatus(status)])),
@@ -60,12 +62,16 @@ export const APPOINTMENTS: Crossing = {
     );
     const found = findLostWords(
       asTexts(appointmentToForm(appointment)),
-      typed.map(({ notes: _notes, ...others }) => asTexts(others)),
+      typed.map(({ notes: _notes, animalIds: _ids, animalNames: _names, ...others }) => asTexts(others)),
       true,
     );
     for (const { notes = '' } of typed)
       if (!appointment.notes.includes(notes)) found.push(`"${notes}" is lost`);
-    const { startAt, endAt, durationMinutes } = appointment;
+    const { animalNames, startAt, endAt, durationMinutes } = appointment;
+    const expected = typed.some(({ clientId }) => clientId) ? [EDITS.handOver] : [BOOKED, ...typed];
+    const names = new Set(expected.flatMap((edit) => edit.animalNames ?? []));
+    if (String([...names].sort()) !== String(animalNames.toSorted()))
+      found.push(`${animalNames} are expected`);
     const minutes = (Date.parse(endAt ?? '') - Date.parse(startAt)) / 60_000;
     if (minutes !== durationMinutes) found.push(`${durationMinutes} minutes that end after ${minutes}`);
     return found;

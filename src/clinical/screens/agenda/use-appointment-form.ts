@@ -62,8 +62,7 @@ export function useAppointmentForm({ appointment, typed, onClose }: AppointmentF
     toggleAnimal: (animal: Animal) => form.update((current) => toggleAnimal(current, animal)),
     async save() {
       const saved = await form.save(
-        (changes) =>
-          agendaUseCases.saveAppointment.execute({ id: appointment?.id, form: form.form, changes }),
+        (_changes, edited) => agendaUseCases.saveAppointment.execute({ id: appointment?.id, ...edited }),
         'Não foi possível salvar o agendamento. Tente novamente.',
       );
       // All that can be wrong is typed in the first step.

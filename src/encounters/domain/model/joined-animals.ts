@@ -5,7 +5,10 @@ import type { Encounter } from './encounter.ts';
  * Each of two people may have taken another animal into the visit, or out of it. The merged names run parallel to the
  * animals of whoever changed them last.
  */
-export function joinAnimals(merged: Encounter, versions: readonly Encounter[]): Encounter {
+export function joinAnimals<Visit extends Pick<Encounter, 'animalIds' | 'animalNames'>>(
+  merged: Visit,
+  versions: readonly Visit[],
+): Visit {
   const last = versions.find(({ animalNames }) => animalNames === merged.animalNames) ?? merged;
   const known = [last, ...versions];
   const animalIds = [...new Set(known.flatMap((version) => version.animalIds))].filter((id) =>
