@@ -3,6 +3,7 @@ import {
   formatCostInput,
   formatMoneyInput,
   formatNumberInput,
+  isNumberText,
   parseFormNumber,
   parseMoneyInput,
 } from './money-input.ts';
@@ -31,6 +32,25 @@ describe('parseMoneyInput', () => {
   ])('reads %j as %d', (typed, reais) => {
     expect(parseMoneyInput(typed)).toBe(reais);
   });
+});
+
+it.each([
+  ['', true],
+  ['1.234,56', true],
+  ['1,234.56', true],
+  ['R$ 2 000', true],
+  [',5', true],
+  ['3 mL', true],
+  ['10%', true],
+  ['1O0', false],
+  ['1OO', false],
+  ['12,3,4', false],
+  ['1,2,', false],
+  ['10 a 12', false],
+  ['-5', false],
+  ['a combinar', false],
+])('knows whether %j is a number', (typed, isNumber) => {
+  expect(isNumberText(typed)).toBe(isNumber);
 });
 
 describe('formatMoneyInput', () => {

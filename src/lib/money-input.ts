@@ -13,6 +13,23 @@ export function parseMoneyInput(amount: unknown): number {
   return Number.isFinite(reais) && reais > 0 ? reais : 0;
 }
 
+const ONE_NUMBER = /^(R\$)?(\d{1,3}(\.\d{3})+(,\d*)?|\d{1,3}(,\d{3})+\.\d*|\d*[.,]?\d*)(?![OolI])[^\d.,-]*$/;
+
+/**
+ * Whether a text is one number, or still empty: "R$ 1.234,56", "3 mL". Of "1O0", with a letter, or "12,3,4" any reading
+ * would be another number than was meant.
+ */
+export function isNumberText(typed: string, { mayBeNegative = false } = {}): boolean {
+  const text = typed.replace(/\s/g, '').replace(mayBeNegative ? /^-/ : '', '');
+  return text === '' || (/\d/.test(text) && ONE_NUMBER.test(text));
+}
+
+/** Says which of the texts, each under its name, is no number. */
+export function findNoNumber(rows: readonly Readonly<Record<string, string>>[]): string | undefined {
+  const wrong = rows.flatMap((texts) => Object.entries(texts)).find(([, typed]) => !isNumberText(typed));
+  return wrong && `${wrong[0]}: informe só o número.`;
+}
+
 /** A number that may be below zero, as stock may. Without any digit the field keeps what it stands for. */
 export function parseFormNumber(typed: string, kept: number): number {
   if (!/\d/.test(typed)) return kept;

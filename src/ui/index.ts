@@ -14,7 +14,8 @@ export { FormErrorSummary, type FormErrorSummaryProps } from './fields/form-erro
 export { FormSection } from './fields/form-section.tsx';
 export { HiddenFileInput, type HiddenFileInputProps } from './fields/hidden-file-input.tsx';
 export { Input, type InputProps } from './fields/input.tsx';
-export { MoneyField, type MoneyFieldProps } from './fields/money-field.tsx';
+export { MoneyField } from './fields/money-field.tsx';
+export { NumberField, type NumberFieldProps } from './fields/number-field.tsx';
 export { NumberedFields, type NumberedFieldsProps } from './fields/numbered-fields.tsx';
 export { PlainButton, PlainInput, PlainSelect, PlainTextarea } from './fields/plain-controls.tsx';
 export { SearchInput, type SearchInputProps } from './fields/search-input.tsx';

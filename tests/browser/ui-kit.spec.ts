@@ -176,9 +176,16 @@ test.describe('a number', () => {
   });
 });
 
-test('a money field never rewrites what is being typed', async ({ page, context }) => {
+test('a money field never rewrites what is being typed, nor what it can’t read', async ({
+  page,
+  context,
+}) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   const limit = page.getByLabel('Limite de crédito (R$)');
+  await limit.fill('15O0');
+  await limit.blur();
+  await expect(limit).toHaveValue('15O0');
+  await expect(limit).toHaveAccessibleDescription('Informe só o número.');
   await limit.selectText();
   await page.keyboard.type('1500,5');
   await expect(limit).toHaveValue('1500,5');

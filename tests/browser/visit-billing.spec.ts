@@ -81,7 +81,13 @@ test('a paid visit that is corrected asks for the difference only, and its retur
   await expectAmount(page, 'Já recebido', 'R$ 100,00');
   await expectAmount(page, 'Receber agora', 'R$ 30,00');
   await reviewOf(page).getByLabel('Tipo de fechamento').selectOption('cash_sale');
-  await reviewOf(page).getByLabel('Valor recebido agora').fill('10');
+  const received = reviewOf(page).getByLabel('Valor recebido agora');
+  await received.fill('1000');
+  await page.getByRole('button', { name: 'Revisar finalização' }).click();
+  await expect(received).toBeFocused();
+  await expect(received).toHaveValue('1000');
+  await expect(received).toHaveAccessibleDescription('O valor máximo permitido é R$ 30,00.');
+  await received.fill('10');
   // It presses the button, with the amount as it now stands.
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Confirmar finalização' }).click();

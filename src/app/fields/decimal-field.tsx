@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
-import { Input, type InputProps } from '@/ui/index.ts';
+import { NumberField, type NumberFieldProps } from '@/ui/index.ts';
 
-interface DecimalFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'inputMode'> {
+interface DecimalFieldProps extends Omit<NumberFieldProps, 'value' | 'onChange' | 'write'> {
   value: number;
   onChange: (value: number) => void;
   /** Where what was typed counts otherwise than an amount. */
@@ -16,15 +16,12 @@ export function DecimalField(props: DecimalFieldProps) {
   const { value, onChange, read = parseMoneyInput, write = formatNumberInput, ...input } = props;
   const [typed, setTyped] = useState({ text: write(value), value });
   return (
-    <Input
-      autoComplete="off"
+    <NumberField
       {...input}
-      type="text"
-      inputMode="decimal"
       value={typed.value === value ? typed.text : write(value)}
-      onChange={({ target }) => {
-        const next = read(target.value);
-        setTyped({ text: target.value, value: next });
+      onChange={(text, unreadable) => {
+        const next = unreadable ? 0 : read(text);
+        setTyped({ text, value: next });
         onChange(next);
       }}
     />

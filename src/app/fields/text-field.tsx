@@ -1,10 +1,11 @@
 import { memo } from 'react';
-import { Input, type InputProps, Textarea } from '@/ui/index.ts';
+import { Input, type InputProps, NumberField, Textarea } from '@/ui/index.ts';
 import { MaskedInput } from './masked-input.tsx';
 
 export interface TextFieldProps extends Omit<InputProps, 'value' | 'onChange'> {
   value: string;
-  onChange: (text: string) => void;
+  /** `unreadable` is for what should be a number and is none. */
+  onChange: (text: string, unreadable?: string) => void;
   mask?: (typed: string) => string;
   /** For texts of several lines. */
   rows?: number;
@@ -24,5 +25,6 @@ export const TextField = memo(function TextField({ mask, rows, onChange, ...inpu
     );
   }
   if (mask) return <MaskedInput {...input} mask={mask} onChange={onChange} />;
+  if (input.isNumber ?? input.inputMode === 'decimal') return <NumberField {...input} onChange={onChange} />;
   return <Input {...input} onChange={({ target }) => onChange(target.value)} />;
 });

@@ -1,35 +1,50 @@
 import { useState } from 'react';
 import { formatCurrencyBRL, formatTwoDecimals } from '@/lib/formats.ts';
 import { roundMoney } from '@/lib/money.ts';
-import { parseMoneyInput } from '@/lib/money-input.ts';
-import { Input, type InputProps, MoneyField } from '@/ui/index.ts';
+import { isNumberText, parseMoneyInput } from '@/lib/money-input.ts';
+import { MoneyField, NumberField, type NumberFieldProps } from '@/ui/index.ts';
 
-interface TypedNumberFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'max' | 'min'> {
+interface TypedNumberFieldProps extends Omit<NumberFieldProps, 'value' | 'onChange' | 'write' | 'max'> {
   value: number;
   max?: number | undefined;
   onChange: (value: number) => void;
 }
 
-/** Reports the amount when the field is left: half of it would make another plan, and errors that are none. */
-export function AmountField({ value, max, onChange, helper, ...input }: TypedNumberFieldProps) {
-  const [typed, setTyped] = useState<string | null>(null);
-  const amount = typed === null ? value : roundMoney(parseMoneyInput(typed));
-  const isTooMuch = max !== undefined && amount > max;
+/** A text that stays as it was typed for as long as it stands for the value. */
+interface Typed {
+  text: string;
+  value: number;
+}
+
+/**
+ * Hands over the amount when the field is left: half of it would make another plan, and errors that are none. What is no
+ * amount, or too much, stays as it was typed and is handed over as NaN: nothing can be done with it.
+ */
+export function AmountField({
+  value,
+  max = Number.POSITIVE_INFINITY,
+  onChange,
+  ...input
+}: TypedNumberFieldProps) {
+  const [typed, setTyped] = useState<Typed | null>(null);
+  const text = typed && Object.is(typed.value, value) ? typed.text : formatTwoDecimals(value);
+  const amount = isNumberText(text) ? roundMoney(parseMoneyInput(text)) : Number.NaN;
+  const isTooMuch = amount > max;
 
   function report() {
-    setTyped(null);
-    if (typed !== null) onChange(isTooMuch ? max : amount);
+    if (!typed) return;
+    const possible = isTooMuch ? Number.NaN : amount;
+    setTyped(Number.isNaN(possible) ? { text, value: possible } : null);
+    onChange(possible);
   }
 
   return (
     <MoneyField
       {...input}
       inputClassName="right"
-      value={typed ?? formatTwoDecimals(value)}
+      value={text}
       error={isTooMuch && `O valor máximo permitido é ${formatCurrencyBRL(max)}.`}
-      helper={helper}
-      // Words would count as 0 once the field is left.
-      onChange={(text) => /^[\d.,]*$/.test(text) && setTyped(text)}
+      onChange={(next) => setTyped({ text: next, value })}
       onBlur={report}
       // In a dialog it presses the button, which would go by the amount before.
       onKeyDown={({ key }) => key === 'Enter' && report()}
@@ -37,25 +52,27 @@ export function AmountField({ value, max, onChange, helper, ...input }: TypedNum
   );
 }
 
-/** A whole number from 1; an emptied field counts as `fallback`. */
+/** A whole number from 1; an emptied field counts as `fallback`, and what is none, or too many, as 0. */
 export function CountField(props: TypedNumberFieldProps & { fallback: number }) {
   const { value, max = 999, fallback, onChange, ...input } = props;
-  const [typed, setTyped] = useState<string | null>(null);
+  const [typed, setTyped] = useState<Typed>({ text: String(value), value });
+
+  function type(text: string) {
+    const count = text === '' ? fallback : Number(text);
+    const possible = Number.isInteger(count) && count > 0 && count <= max ? count : 0;
+    setTyped({ text, value: possible });
+    onChange(possible);
+  }
+
   return (
-    <Input
+    <NumberField
       {...input}
       inputClassName="right"
-      type="text"
       inputMode="numeric"
-      isNumber
-      autoComplete="off"
-      value={typed ?? String(value)}
-      onChange={({ target }) => {
-        const digits = target.value.replace(/\D/g, '');
-        setTyped(digits);
-        onChange(Math.min(max, Number(digits) || fallback));
-      }}
-      onBlur={() => setTyped(null)}
+      value={typed.value === value ? typed.text : String(value)}
+      error={value < 1 && `Informe um número inteiro de 1 a ${max}.`}
+      onChange={type}
+      onBlur={() => typed.text === '' && setTyped({ text: String(value), value })}
     />
   );
 }

@@ -1,3 +1,4 @@
+import { findNoNumber } from '@/lib/money-input.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import type { EditedProduct } from './edited-product.ts';
 import type { ProductForm } from './product-form.ts';
@@ -16,5 +17,12 @@ export function validateProductForm(
     name: form.name.trim() ? null : 'Informe o nome do produto.',
     category: form.category.trim() ? null : 'Informe a categoria.',
     ean: isTaken ? 'Já existe um produto com este EAN.' : null,
+    saleUnits: findNoNumber(
+      form.saleUnits.map(({ displayName, conversionFactorToBase, price, minMarkupPercent }) => ({
+        [`Fator base de ${displayName}`]: conversionFactorToBase,
+        [`Preço de ${displayName}`]: price,
+        [`Mínimo de ${displayName}`]: minMarkupPercent,
+      })),
+    ),
   });
 }

@@ -1,6 +1,6 @@
 import { todayLocalDate } from '@/lib/dates.ts';
 import { fromCents, roundMoney, toCents } from '@/lib/money.ts';
-import { formatMoneyInput, parseMoneyInput } from '@/lib/money-input.ts';
+import { formatMoneyInput, isNumberText, parseFormNumber } from '@/lib/money-input.ts';
 import type { MoneyPaymentMethod } from './receivable-labels.ts';
 
 export interface PaymentFormState {
@@ -27,25 +27,9 @@ export function createPaymentForm(amount: number): PaymentFormState {
   };
 }
 
-const THOUSANDS = /^\d{1,3}(\.\d{3})+$/;
-
-/**
- * An amount of money received: "1.234,56", "1.500". Unlike `parseMoneyInput` it makes no number of "12,3,4":
- * whoever slipped on a key must see it, not book something else.
- */
+/** An amount of money received: "1.234,56", "1.500"; 0 for "12,3,4", which must not be booked as something else. */
 export function parseAmountInput(typed: string): number {
-  const text = typed.replace(/[^\d,.-]/g, '');
-  const amount = text.replace(/^-/, '');
-  const decimalMark = amount.lastIndexOf(',') > amount.lastIndexOf('.') ? ',' : '.';
-  if (amount.split(decimalMark).length > 2 && !THOUSANDS.test(amount)) return 0;
-  const reais = roundMoney(parseMoneyInput(amount));
-  return text.startsWith('-') ? -reais : reais;
-}
-
-/** As the field writes a finished amount; what is none stays as it was typed. */
-export function writeAmountInput(typed: string): string {
-  const amount = parseAmountInput(typed);
-  return amount > 0 ? formatMoneyInput(amount) : typed;
+  return isNumberText(typed, { mayBeNegative: true }) ? roundMoney(parseFormNumber(typed, 0)) : 0;
 }
 
 export function validatePaymentForm(form: PaymentFormState): PaymentFormErrors {

@@ -2,7 +2,7 @@ import { aCharge, anInstallment, aPayment } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
 import type { Charge } from './charge.ts';
 import { balanceOfCharge } from './charge-balance.ts';
-import { parseAmountInput, writeAmountInput } from './payment-form.ts';
+import { parseAmountInput } from './payment-form.ts';
 import {
   buildReceivableRows,
   computeReceivablesSummary,
@@ -86,14 +86,13 @@ it('counts as received this month what came in this month, and credit only once'
 });
 
 it.each([
-  ['1.234,56', 1234.56, '1234,56'],
-  ['1,234.56', 1234.56, '1234,56'],
-  ['1.500', 1500, '1500'],
-  ['1500.5', 1500.5, '1500,50'],
-  ['12,3,4', 0, '12,3,4'],
-  ['-5', -5, '-5'],
-  ['abc', 0, 'abc'],
-])('reads the received amount "%s" as %s and writes "%s"', (typed, amount, written) => {
+  ['1.234,56', 1234.56],
+  ['1,234.56', 1234.56],
+  ['1.500', 1500],
+  ['1500.5', 1500.5],
+  ['12,3,4', 0],
+  ['-5', -5],
+  ['abc', 0],
+])('reads the received amount "%s" as %s', (typed, amount) => {
   expect(parseAmountInput(typed)).toBe(amount);
-  expect(writeAmountInput(typed)).toBe(written);
 });

@@ -1,6 +1,13 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { createId } from '@/lib/ids.ts';
-import { formatCostInput, formatNumberInput, parseFormNumber, parseMoneyInput } from '@/lib/money-input.ts';
+import {
+  findNoNumber,
+  formatCostInput,
+  formatNumberInput,
+  isNumberText,
+  parseMoneyInput,
+} from '@/lib/money-input.ts';
+import { refuseErrors } from '@/lib/refusal.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { PurchaseOrder, PurchaseOrderItem } from './order.ts';
@@ -110,6 +117,17 @@ function readFigures(line: Pick<PurchaseOrderLineForm, (typeof PURCHASE_ORDER_IT
   };
 }
 
+/** "12,3,4" would be ordered, or stocked, as something else than was meant. */
+export function refuseWrongFigures({ lines, receipts }: Pick<PurchaseOrderForm, 'lines' | 'receipts'>): void {
+  const figures = lines.map(({ id, productName, quantityOrdered, unitCost, discountAmount }) => ({
+    [`Quantidade de ${productName}`]: quantityOrdered,
+    [`Custo unitário de ${productName}`]: unitCost,
+    [`Desconto de ${productName}`]: discountAmount,
+    [`Quantidade recebida de ${productName}`]: receipts[id] ?? '',
+  }));
+  refuseErrors({ lines: findNoNumber(figures) });
+}
+
 /** The order as it would be saved, for its totals. */
 export function previewPurchaseOrder(order: PurchaseOrder, { lines }: PurchaseOrderForm): PurchaseOrder {
   const items = lines.map((line) =>
@@ -143,13 +161,15 @@ export function validatePurchaseOrderItemForm(
   const { quantityOrdered, unitCost, discountAmount } = readFigures(form);
   const isKnown = products.some(({ id }) => id === form.productId);
   const isTooMuch = quantityOrdered > 0 && discountAmount > quantityOrdered * unitCost;
-  const isBelowZero = (typed: string) => parseFormNumber(typed, 0) < 0;
   return presentFields({
     productId: isKnown ? null : 'Selecione um produto ativo do catálogo.',
-    quantityOrdered: quantityOrdered > 0 ? null : 'Informe uma quantidade maior que zero.',
-    unitCost: isBelowZero(form.unitCost) ? 'Informe um valor unitário igual ou maior que zero.' : null,
+    quantityOrdered:
+      isNumberText(form.quantityOrdered) && quantityOrdered > 0
+        ? null
+        : 'Informe uma quantidade maior que zero.',
+    unitCost: isNumberText(form.unitCost) ? null : 'Informe um valor unitário igual ou maior que zero.',
     discountAmount:
-      (isBelowZero(form.discountAmount) && 'Informe um desconto igual ou maior que zero.') ||
+      (!isNumberText(form.discountAmount) && 'Informe um desconto igual ou maior que zero.') ||
       (isTooMuch && 'O desconto não pode ser maior que o subtotal do item.') ||
       null,
   });

@@ -5,7 +5,7 @@ import {
   pricePerBaseUnit,
 } from '@/catalog/model/sale-units.ts';
 import { groupBy } from '@/lib/group-by.ts';
-import { formatMoneyInput, formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
+import { formatMoneyInput, formatNumberInput, isNumberText, parseMoneyInput } from '@/lib/money-input.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
@@ -96,8 +96,8 @@ export function editPriceReviewDraft(draft: PriceReviewDraft, edit: PriceReviewE
 }
 
 /** Whether the price would be written as it was typed. */
-export function hasUsablePrice({ nextSalePrice }: PriceReviewDraft): boolean {
-  return parseMoneyInput(nextSalePrice) > 0;
+export function hasUsablePrice({ nextSalePrice, nextMarkupPercent }: PriceReviewDraft): boolean {
+  return parseMoneyInput(nextSalePrice) > 0 && isNumberText(nextSalePrice) && isNumberText(nextMarkupPercent);
 }
 
 /** Writes the decisions into all lines of their products. */

@@ -1,3 +1,4 @@
+import { findNoNumber } from '@/lib/money-input.ts';
 import { answer, refuseErrors } from '@/lib/refusal.ts';
 import type { Stores } from '@/store/types.ts';
 import type { PurchaseDocument } from '../model/document.ts';
@@ -44,11 +45,19 @@ function noteDuplicate(document: PurchaseDocument, duplicate: PurchaseDocument |
 }
 
 /** Asked for only at the end, they would cost the lines their links: each preparation begins anew. */
-function findErrors({ installments }: ManualEntryForm, document: PurchaseDocument) {
+function findErrors({ items, installments }: ManualEntryForm, document: PurchaseDocument) {
   const undated = installments.find(({ unreadableDueAt }) => unreadableDueAt);
   return {
     supplierLegalName: document.supplierPayload.legalName.trim() ? undefined : 'Informe o fornecedor.',
     supplierDocument: document.supplierDocumentDigits ? undefined : 'Informe o CNPJ ou CPF do fornecedor.',
-    installments: undated && `Parcela ${undated.number} — ${undated.unreadableDueAt}`,
+    items: findNoNumber(
+      items.map(({ description, quantity, unitCost }) => ({
+        [`Quantidade de ${description}`]: quantity,
+        [`Custo unitário de ${description}`]: unitCost,
+      })),
+    ),
+    installments: undated
+      ? `Parcela ${undated.number} — ${undated.unreadableDueAt}`
+      : findNoNumber(installments.map(({ number, amount }) => ({ [`Parcela ${number}`]: amount }))),
   };
 }

@@ -1,6 +1,6 @@
 import { Plus, Trash2 } from 'lucide-react';
 import type { SaleUnitForm } from '@/catalog/model/sale-unit-form.ts';
-import { Button, IconButton, Input, MoneyField, Select } from '@/ui/index.ts';
+import { Button, IconButton, Input, MoneyField, NumberField, Select } from '@/ui/index.ts';
 import './sale-units.css';
 import type { ProductFormState } from './use-product-form.ts';
 
@@ -70,9 +70,9 @@ export function SaleUnitsTable({ product }: { product: ProductFormState }) {
 function SaleUnitRow({ unit, product }: { unit: SaleUnitForm; product: ProductFormState }) {
   const { form, mode, readOnly, canEditPrices, markupOf, changeUnit, makeDefaultUnit, removeUnit } = product;
   const { id } = unit;
-  const text = (field: 'displayName' | 'saleUnit' | 'conversionFactorToBase' | 'minMarkupPercent') => ({
+  const text = (field: 'displayName' | 'saleUnit') => ({
     value: unit[field],
-    readOnly: readOnly || (field === 'minMarkupPercent' && !canEditPrices),
+    readOnly,
     onChange: ({ target }: { target: { value: string } }) => changeUnit(id, { [field]: target.value }),
   });
   return (
@@ -93,7 +93,12 @@ function SaleUnitRow({ unit, product }: { unit: SaleUnitForm; product: ProductFo
         <Input {...text('saleUnit')} aria-label="Unidade" />
       </td>
       <td data-label="Fator base" className="right">
-        <Input {...text('conversionFactorToBase')} aria-label="Fator base" inputMode="decimal" />
+        <NumberField
+          aria-label="Fator base"
+          value={unit.conversionFactorToBase}
+          readOnly={readOnly}
+          onChange={(conversionFactorToBase) => changeUnit(id, { conversionFactorToBase })}
+        />
       </td>
       <td data-label="Preço" className="right strong">
         <MoneyField
@@ -107,7 +112,12 @@ function SaleUnitRow({ unit, product }: { unit: SaleUnitForm; product: ProductFo
         <span title={MARKUP_HELP}>{markupOf(unit)}</span>
       </td>
       <td data-label="Mínimo" className="right">
-        <Input {...text('minMarkupPercent')} aria-label="Mínimo" inputMode="decimal" />
+        <NumberField
+          aria-label="Mínimo"
+          value={unit.minMarkupPercent}
+          readOnly={!canEditPrices}
+          onChange={(minMarkupPercent) => changeUnit(id, { minMarkupPercent })}
+        />
       </td>
       <td data-label="Política">
         <Select

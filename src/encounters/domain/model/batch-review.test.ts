@@ -48,6 +48,15 @@ it.each<[string, Partial<BatchCloseFinancialForm>, Partial<PaidBefore>, number, 
   expect(review).toMatchObject({ receivedNowAmount, openAmount });
 });
 
+it.each<[Partial<BatchCloseFinancialForm>, object]>([
+  [{ discountValue: Number.NaN }, { discount: 'Confira o desconto.' }],
+  [{ ...planned, intervalDays: 0 }, { term: 'Confira o intervalo entre parcelas.' }],
+  [{ firstDueAt: '', unreadableDate: 'Data inválida.' }, { firstDueAt: 'Data inválida.' }],
+])('waits where what was typed can’t be: %j', (change, errors) => {
+  const form = changeBatchCloseForm(createBatchCloseForm(), change);
+  expect(computeBatchCloseReview(100, form, buildBatchInstallmentPlan(100, form)).errors).toEqual(errors);
+});
+
 it('lets the installments fall due from today on, whatever the hour', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-02-01T01:00:00.000Z') });
   const lines = buildBatchInstallmentPlan(100, { ...createBatchCloseForm(), ...planned, intervalDays: 28 });

@@ -7,7 +7,12 @@ import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import { type BatchAmounts, computeBatchAmounts } from './batch-amounts.ts';
 import type { CollectionMode } from './batch-installments.ts';
 import type { BatchPaymentType } from './batch-receipt.ts';
-import { findUndatedLine, type InstallmentLine, splitInstallments } from './installment-schedule.ts';
+import {
+  findUndatedLine,
+  findWrongTerm,
+  type InstallmentLine,
+  splitInstallments,
+} from './installment-schedule.ts';
 
 export const BATCH_PAYMENT_TYPE_LABELS: Record<BatchPaymentType, string> = {
   receivable: 'Gerar conta a receber',
@@ -36,6 +41,8 @@ export interface BatchCloseFinancialForm {
   installmentsCount: number;
   /** Empty: today. */
   firstDueAt: string;
+  /** Says so where what stands in its field is no date. */
+  unreadableDate: string;
   intervalDays: number;
   settlementMode: SettlementMode;
   collectionMode: CollectionMode;
@@ -57,7 +64,8 @@ export function createBatchCloseForm(): BatchCloseFinancialForm {
     paymentCondition: '',
     billingType: 'single',
     installmentsCount: 1,
-    firstDueAt: '',
+    firstDueAt: todayLocalDate(),
+    unreadableDate: '',
     intervalDays: 30,
     settlementMode: 'manual',
     collectionMode: 'open',
@@ -160,7 +168,14 @@ export interface BatchCloseReview extends BatchAmounts {
   /** What the closing will book as paid. */
   receivedNowAmount: number;
   openAmount: number;
-  errors: { discountReason?: string; installments?: string; netAmount?: string };
+  errors: {
+    discount?: string;
+    discountReason?: string;
+    term?: string;
+    firstDueAt?: string;
+    installments?: string;
+    netAmount?: string;
+  };
 }
 
 export function computeBatchCloseReview(
@@ -177,6 +192,11 @@ export function computeBatchCloseReview(
   const settledCents = toCents(sumLines(lines.filter(({ autoSettle }) => autoSettle)));
   const receivedCents = Math.min(leftCents, settledCents);
   const difference = fromCents(Math.abs(toCents(plannedAmount) - toCents(netAmount)));
+  const { billingType, installmentsCount: count, intervalDays, receivedPart } = form;
+  const wrongTerm = findWrongTerm({
+    ...(billingType === 'installment' && { count, intervalDays }),
+    ...(canReceivePart(form) && { receivedPart }),
+  });
   const undated = findUndatedLine(lines);
   return {
     ...amounts,
@@ -190,6 +210,9 @@ export function computeBatchCloseReview(
         discountReason === '' && {
           discountReason: 'Informe o motivo do desconto para manter rastreabilidade financeira.',
         }),
+      ...(Number.isNaN(form.discountValue) && { discount: 'Confira o desconto.' }),
+      ...(wrongTerm && { term: wrongTerm }),
+      ...(form.unreadableDate && { firstDueAt: form.unreadableDate }),
       ...(undated && { installments: undated }),
       ...(difference > 0 && {
         installments: `A soma das parcelas (${formatCurrencyBRL(plannedAmount)}) deve fechar o valor líquido (${formatCurrencyBRL(netAmount)}).`,

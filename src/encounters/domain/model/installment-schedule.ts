@@ -21,6 +21,19 @@ export interface InstallmentSchedule {
 
 export const MOST_INSTALLMENTS = 24;
 
+interface TypedTerms {
+  count?: number;
+  intervalDays?: number;
+  receivedPart?: number | null;
+}
+
+/** Why nothing can be planned with what was typed. The fields hand over 0 or NaN for what can't be, and say more. */
+export function findWrongTerm({ count, intervalDays, receivedPart }: TypedTerms): string | undefined {
+  if (count === 0) return 'Confira a quantidade de parcelas.';
+  if (intervalDays === 0) return 'Confira o intervalo entre parcelas.';
+  return Number.isNaN(receivedPart) ? 'Confira o valor recebido agora.' : undefined;
+}
+
 /** Why lines can't be billed as they were edited: one that never falls due would never be overdue either. */
 export function findUndatedLine(lines: readonly Pick<InstallmentLine, 'dueAt'>[]): string | undefined {
   const place = lines.findIndex(({ dueAt }) => dueAt === '');

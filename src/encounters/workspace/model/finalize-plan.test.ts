@@ -119,6 +119,14 @@ describe('several installments', () => {
     expect(buildFinalizePlan(form, bill, lines, NOW).error).toBe('Informe o vencimento da parcela 2.');
   });
 
+  it.each<[Partial<FinalizeForm>, string | undefined]>([
+    [{ paymentType: 'cash_sale', receivedPart: Number.NaN }, 'Confira o valor recebido agora.'],
+    [{ receivedPart: Number.NaN }, undefined],
+    [{ billingType: 'installment', installmentsCount: 0 }, 'Confira a quantidade de parcelas.'],
+  ])('waits where a number that is asked for can’t be: %j', (change, error) => {
+    expect(plan(change, { total: 90 }).error).toBe(error);
+  });
+
   it('keeps edited lines until the terms change that they were made for', () => {
     const bill = { ...NOTHING_PAID, total: 100 };
     const form = createFinalizeForm();

@@ -1,5 +1,6 @@
 import {
   findUndatedLine,
+  findWrongTerm,
   type InstallmentLine,
   splitInstallments,
 } from '@/encounters/domain/model/installment-schedule.ts';
@@ -146,7 +147,9 @@ export function buildFinalizePlan(
     autoSettle: bill.total > 0 && installments.every(({ autoSettle }) => autoSettle === true),
     receivedNow,
     openAmount: fromCents(toCents(sumPlanned(unpaid)) - toCents(receivedNow)),
-    error: form.unreadableDate || (findUndatedLine(lines) ?? findError(installments, bill.total)),
+    error:
+      form.unreadableDate ||
+      (findWrongNumber(form) ?? findUndatedLine(lines) ?? findError(installments, bill.total)),
   };
 }
 
@@ -173,6 +176,15 @@ function planSinglePayment(form: FinalizeForm, bill: BilledTotal, now: string): 
     { amount: fromCents(first), dueAt: today, autoSettle: true, paymentMethod },
     { amount: fromCents(toCents(total) - first), dueAt, autoSettle: false, paymentMethod },
   ];
+}
+
+/** Only of what is asked for. */
+function findWrongNumber(form: FinalizeForm): string | undefined {
+  const { billingType, installmentsCount: count, installmentIntervalDays: intervalDays, receivedPart } = form;
+  return findWrongTerm({
+    ...(billingType !== 'single' && { count, intervalDays }),
+    ...(isReceivedNow(form) && !hasSeveralInstallments(form) && { receivedPart }),
+  });
 }
 
 function findError(installments: readonly PlannedInstallment[], total: number): string | undefined {

@@ -1,7 +1,7 @@
 import { ENCOUNTER_ITEM_SCHEMA_VERSION, type EncounterItem } from '@/encounters/domain/model/item.ts';
 import { lineTotal } from '@/encounters/domain/model/visit-totals.ts';
 import { createId } from '@/lib/ids.ts';
-import { formatNumberInput, formatPriceInput, parseFormNumber } from '@/lib/money-input.ts';
+import { formatNumberInput, formatPriceInput, isNumberText, parseFormNumber } from '@/lib/money-input.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import type { CatalogOption } from './catalog-options.ts';
 
@@ -35,18 +35,18 @@ export function itemToForm(item: EncounterItem): ItemForm {
 export function validateItemForm(form: ItemForm): Partial<Record<ItemNumber, string>> {
   const { quantity, unitPrice, discountAmount } = form;
   return presentFields({
-    quantity: !hasDigit(quantity)
+    quantity: !isNumber(quantity)
       ? 'Informe a quantidade.'
       : readNumber(quantity) <= 0
         ? 'Informe uma quantidade maior que zero.'
         : undefined,
-    unitPrice: !hasDigit(unitPrice)
+    unitPrice: !isNumber(unitPrice)
       ? 'Informe o valor unitário.'
       : readNumber(unitPrice) < 0
         ? 'Informe um valor unitário igual ou maior que zero.'
         : undefined,
     discountAmount:
-      discountAmount.trim() !== '' && !hasDigit(discountAmount)
+      discountAmount.trim() !== '' && !isNumber(discountAmount)
         ? 'Informe um desconto válido.'
         : readNumber(discountAmount) < 0
           ? 'Informe um desconto igual ou maior que zero.'
@@ -145,6 +145,6 @@ function readNumber(typed: string): number {
   return parseFormNumber(typed, 0);
 }
 
-function hasDigit(typed: string): boolean {
-  return /\d/.test(typed);
+function isNumber(typed: string): boolean {
+  return /\d/.test(typed) && isNumberText(typed, { mayBeNegative: true });
 }

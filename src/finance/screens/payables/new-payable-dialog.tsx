@@ -3,7 +3,6 @@ import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { contasPagarUseCases } from '@/container/finance.ts';
 import { parsePayableAmount } from '@/finance/model/payable-settlement.ts';
-import { writeAmountInput } from '@/finance/model/payment-form.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { DateField, MoneyField, showToast } from '@/ui/index.ts';
 
@@ -31,7 +30,7 @@ export function NewPayableDialog({ typed, onClose }: NewPayableDialogProps) {
     const created = await form.save(
       () =>
         contasPagarUseCases.createPayableTitle.execute({
-          payable: { ...payable, amount: parsePayableAmount(writeAmountInput(amount)) },
+          payable: { ...payable, amount: parsePayableAmount(amount) },
         }),
       'Falha ao lançar o título a pagar.',
     );
@@ -65,14 +64,7 @@ export function NewPayableDialog({ typed, onClose }: NewPayableDialogProps) {
       />
       <DateField {...form.field('issuedAt')} className="c4" label="Emissão" />
       <DateField {...form.field('dueAt')} className="c4" label="Vencimento" required />
-      <MoneyField
-        {...form.field('amount')}
-        className="c4"
-        label="Valor (R$)"
-        required
-        placeholder="0,00"
-        write={writeAmountInput}
-      />
+      <MoneyField {...form.field('amount')} className="c4" label="Valor (R$)" required placeholder="0,00" />
       <TextField
         {...form.field('notes')}
         label="Observações"

@@ -10,7 +10,6 @@ import {
   type PayablePaymentMethod,
   type PayableTitle,
 } from '@/finance/model/payable-title.ts';
-import { writeAmountInput } from '@/finance/model/payment-form.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { formatMoneyInput } from '@/lib/money-input.ts';
@@ -41,8 +40,7 @@ export function SettlePayableDialog({ title, typed, onClose }: SettlePayableDial
       () =>
         contasPagarUseCases.settlePayableTitle.execute({
           titleId: title.id,
-          // Enter saves before the field is left, and "1.500" written out.
-          form: { ...form.form, amount: writeAmountInput(form.form.amount) },
+          form: form.form,
         }),
       'Falha ao registrar a baixa.',
     );
@@ -67,12 +65,7 @@ export function SettlePayableDialog({ title, typed, onClose }: SettlePayableDial
           <Fact label="Saldo em aberto">{formatCurrencyBRL(payableOpenBalance(title))}</Fact>
         </Facts>
       </div>
-      <MoneyField
-        {...form.field('amount')}
-        label="Valor pago (R$)"
-        placeholder="0,00"
-        write={writeAmountInput}
-      />
+      <MoneyField {...form.field('amount')} label="Valor pago (R$)" placeholder="0,00" />
       <CodeSelect {...form.field('method')} label="Forma de pagamento" labels={PAYABLE_PAYMENT_METHODS} />
       <DateField {...form.field('receivedAt')} label="Data do pagamento" />
       <TextField

@@ -10,7 +10,6 @@ import {
   parseAmountInput,
   previewPayment,
   validatePaymentForm,
-  writeAmountInput,
 } from '@/finance/model/payment-form.ts';
 import type { ReceivableDetail } from '@/finance/model/receivable-detail.ts';
 import { MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
@@ -49,7 +48,6 @@ export function PaymentFormDialog({ detail, typed, work }: PaymentFormDialogProp
           id="financeiro-payment-amount"
           className="c12 payment-amount"
           label="Valor recebido (R$)"
-          write={writeAmountInput}
           autoFocus
         />
         <MoneyField
@@ -58,7 +56,6 @@ export function PaymentFormDialog({ detail, typed, work }: PaymentFormDialogProp
           className="c12"
           label="Desconto concedido (R$)"
           placeholder="0,00"
-          write={writeAmountInput}
           error={
             preview.isDiscountTooLarge
               ? 'O desconto não pode ser maior que o saldo em aberto.'

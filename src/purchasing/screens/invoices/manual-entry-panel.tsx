@@ -34,6 +34,7 @@ import {
   FormSection,
   Input,
   MoneyField,
+  NumberField,
   type Offer,
 } from '@/ui/index.ts';
 import { ManualInstallments } from './manual-installments.tsx';
@@ -183,9 +184,13 @@ interface ManualItemRowProps {
 }
 
 function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRowProps) {
-  const text = (name: 'ean' | 'quantity' | 'purchaseUnit' | 'unitCost') => ({
+  const text = (name: 'ean' | 'purchaseUnit') => ({
     value: item[name],
     onChange: ({ target }: { target: { value: string } }) => onChange({ ...item, [name]: target.value }),
+  });
+  const number = (name: 'quantity' | 'unitCost') => ({
+    value: item[name],
+    onChange: (typed: string) => onChange({ ...item, [name]: typed }),
   });
   const line = place + 1;
 
@@ -223,9 +228,9 @@ function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRo
         onChange={typeDescription}
       />
       <Input label="EAN" inputMode="numeric" {...text('ean')} />
-      <Input label="Quantidade" inputMode="decimal" {...text('quantity')} />
+      <NumberField label="Quantidade" {...number('quantity')} />
       <Input label="Unidade" {...text('purchaseUnit')} />
-      <Input label="Custo unitário" inputMode="decimal" {...text('unitCost')} />
+      <NumberField label="Custo unitário" {...number('unitCost')} />
     </div>
   );
 }

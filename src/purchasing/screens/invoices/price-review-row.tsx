@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import type { PriceReviewDraft, PriceReviewEdit } from '@/purchasing/model/price-review.ts';
-import { Input } from '@/ui/index.ts';
+import { NumberField } from '@/ui/index.ts';
 import { formatInvoiceQuantity as format } from './entry-figures.ts';
 
 interface PriceReviewRowProps {
@@ -13,11 +13,9 @@ interface PriceReviewRowProps {
 export function PriceReviewRow({ price, maySuggest, onChange }: PriceReviewRowProps) {
   const { documentUnit, stockUnit, saleUnitCode, selected } = price;
   const field = (name: 'nextSalePrice' | 'nextMarkupPercent') => ({
-    inputMode: 'decimal' as const,
     inputClassName: 'right',
-    autoComplete: 'off',
     value: price[name],
-    onChange: ({ target }: { target: { value: string } }) => onChange({ field: name, value: target.value }),
+    onChange: (value: string) => onChange({ field: name, value }),
   });
   return (
     <li>
@@ -30,8 +28,8 @@ export function PriceReviewRow({ price, maySuggest, onChange }: PriceReviewRowPr
         </div>
         {selected ? (
           <>
-            <Input label={`Novo preço (${saleUnitCode})`} {...field('nextSalePrice')} />
-            <Input label="Markup efetivo %" {...field('nextMarkupPercent')} />
+            <NumberField label={`Novo preço (${saleUnitCode})`} {...field('nextSalePrice')} />
+            <NumberField label="Markup efetivo %" {...field('nextMarkupPercent')} />
           </>
         ) : (
           <p className="price-review__kept">

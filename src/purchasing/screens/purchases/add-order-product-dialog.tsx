@@ -17,7 +17,7 @@ import {
   type PurchaseSuggestion,
   resolveSuggestedUnitCost,
 } from '@/purchasing/model/purchase-suggestion.ts';
-import { DialogForm, Fact, Facts, Field, Input, SearchInput } from '@/ui/index.ts';
+import { DialogForm, Fact, Facts, Field, NumberField, SearchInput } from '@/ui/index.ts';
 import type { OpenPurchaseOrder } from './use-purchase-order.ts';
 import { usePurchaseSuggestions } from './use-purchase-suggestions.ts';
 
@@ -106,14 +106,14 @@ export function AddOrderProductDialog({ opened, onClose }: AddOrderProductDialog
         {listed.length === 0 && <li>Nenhum produto ativo encontrado para a busca informada.</li>}
       </ul>
       {chosen && <ChosenProduct product={chosen} suggestion={suggestions.get(chosen.id)} />}
-      <Input
-        {...bind(field('quantityOrdered'))}
+      <NumberField
+        {...field('quantityOrdered')}
         className="c4"
         label={chosen ? `Quantidade (${orderUnitOf(chosen)})` : 'Quantidade'}
         required
       />
-      <Input {...bind(field('unitCost'))} className="c4" label="Custo unitário" required />
-      <Input {...bind(field('discountAmount'))} className="c4" label="Desconto" />
+      <NumberField {...field('unitCost')} className="c4" label="Custo unitário" required />
+      <NumberField {...field('discountAmount')} className="c4" label="Desconto" />
     </DialogForm>
   );
 }
@@ -128,21 +128,6 @@ function useAvailableProducts({ form }: OpenPurchaseOrder): readonly Product[] {
 }
 
 const NO_PRODUCTS: readonly Product[] = [];
-
-interface BoundText {
-  value: string;
-  error: string | undefined;
-  onChange: (text: string) => void;
-}
-
-function bind({ value, error, onChange }: BoundText) {
-  return {
-    value,
-    error,
-    inputMode: 'decimal' as const,
-    onChange: ({ target }: { target: { value: string } }) => onChange(target.value),
-  };
-}
 
 function describeProduct(product: Product, suggestion: PurchaseSuggestion | undefined): string {
   const { supplierName, ean } = product;

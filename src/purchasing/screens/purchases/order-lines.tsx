@@ -2,7 +2,7 @@ import { Plus, Trash2 } from 'lucide-react';
 import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import type { PurchaseOrderLineForm } from '@/purchasing/model/order-form.ts';
-import { Badge, Button, IconButton, Input } from '@/ui/index.ts';
+import { Badge, Button, IconButton, Input, NumberField } from '@/ui/index.ts';
 import { LINE_SITUATIONS } from './order-steps.ts';
 import type { OpenPurchaseOrder } from './use-purchase-order.ts';
 
@@ -71,11 +71,12 @@ function OrderLine({ line, opened }: { line: PurchaseOrderLineForm; opened: Open
   const { quantityReceived: received = 0, status = 'open' } =
     order.items.find((item) => item.id === id) ?? {};
   const total = preview.items.find((item) => item.id === id)?.totalAmount ?? 0;
-  const text = (field: 'unit' | 'quantityOrdered' | 'unitCost' | 'discountAmount', name: string) => ({
+  const readOnly = !isEditable || isBusy;
+  const number = (field: 'quantityOrdered' | 'unitCost' | 'discountAmount', name: string) => ({
     value: line[field],
-    readOnly: !isEditable || isBusy,
+    readOnly,
     'aria-label': `${name} de ${productName}`,
-    onChange: ({ target }: { target: { value: string } }) => changeLine(id, { [field]: target.value }),
+    onChange: (typed: string) => changeLine(id, { [field]: typed }),
   });
   return (
     <tr>
@@ -86,16 +87,21 @@ function OrderLine({ line, opened }: { line: PurchaseOrderLineForm; opened: Open
         </small>
       </th>
       <td data-title="Un.">
-        <Input {...text('unit', 'Unidade')} />
+        <Input
+          aria-label={`Unidade de ${productName}`}
+          value={line.unit}
+          readOnly={readOnly}
+          onChange={({ target }) => changeLine(id, { unit: target.value })}
+        />
       </td>
       <td data-title="Qtd." className="right">
-        <Input {...text('quantityOrdered', 'Quantidade')} inputMode="decimal" />
+        <NumberField {...number('quantityOrdered', 'Quantidade')} />
       </td>
       <td data-title="Custo" className="right">
-        <Input {...text('unitCost', 'Custo unitário')} inputMode="decimal" />
+        <NumberField {...number('unitCost', 'Custo unitário')} />
       </td>
       <td data-title="Desc." className="right">
-        <Input {...text('discountAmount', 'Desconto')} inputMode="decimal" />
+        <NumberField {...number('discountAmount', 'Desconto')} />
       </td>
       <td data-title="Total" className="right">
         {formatCurrencyBRL(total)}

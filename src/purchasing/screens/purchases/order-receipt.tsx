@@ -4,7 +4,7 @@ import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { PurchaseOrderItem } from '@/purchasing/model/order.ts';
 import { resolvePurchaseItemReceiptStatus } from '@/purchasing/model/order-status.ts';
-import { FormGrid, Input, StatusMark } from '@/ui/index.ts';
+import { FormGrid, NumberField, StatusMark } from '@/ui/index.ts';
 import { LINE_SITUATIONS } from './order-steps.ts';
 import type { OpenPurchaseOrder } from './use-purchase-order.ts';
 
@@ -72,13 +72,12 @@ function ReceiptLine({ item, opened }: { item: PurchaseOrderItem; opened: OpenPu
         {formatQuantityPtBr(quantityReceived)}
       </td>
       <td data-title="Receber (total)" className="right">
-        <Input
+        <NumberField
           aria-label={`Quantidade recebida de ${productName}`}
-          inputMode="decimal"
           value={typed ?? formatNumberInput(quantityReceived)}
           readOnly={isBusy || isCancelled}
-          onChange={({ target }) =>
-            form.update(({ receipts }) => ({ receipts: { ...receipts, [id]: target.value } }))
+          onChange={(received) =>
+            form.update(({ receipts }) => ({ receipts: { ...receipts, [id]: received } }))
           }
         />
       </td>

@@ -13,6 +13,7 @@ import {
   previewPurchaseOrder,
   purchaseOrderToForm,
   readReceipts,
+  refuseWrongFigures,
 } from '@/purchasing/model/order-form.ts';
 import { isPurchaseOrderEditable } from '@/purchasing/model/order-status.ts';
 import type { DocumentActionResult } from '@/purchasing/model/order-texts.ts';
@@ -106,10 +107,10 @@ export function usePurchaseOrder(
     },
 
     async save(): Promise<void> {
-      const saved = await form.save(
-        () => comprasUseCases.mutations.updateDraft({ orderId, user, ...edits }),
-        'Falha ao salvar pedido.',
-      );
+      const saved = await form.save(() => {
+        refuseWrongFigures(form.form);
+        return comprasUseCases.mutations.updateDraft({ orderId, user, ...edits });
+      }, 'Falha ao salvar pedido.');
       if (saved) showSaved(saved.order, 'atualizado', form.form);
     },
     async receive(): Promise<void> {
@@ -117,10 +118,10 @@ export function usePurchaseOrder(
       const receipts = readReceipts(form.form.receipts);
       const { hasDivergence } = applyPurchaseReceipts(order, receipts, order.updatedAt);
       if (hasDivergence && !(await requireStepUp('autorizar divergência de recebimento'))) return;
-      const received = await form.save(
-        () => comprasUseCases.mutations.receive({ orderId, user, receipts, reason }),
-        'Falha ao registrar recebimento.',
-      );
+      const received = await form.save(() => {
+        refuseWrongFigures(form.form);
+        return comprasUseCases.mutations.receive({ orderId, user, receipts, reason });
+      }, 'Falha ao registrar recebimento.');
       if (!received) return;
       show(received.order, { cancellationReason });
       screen.showChanged(received.order, `Recebimento do pedido ${received.order.number} registrado.`);

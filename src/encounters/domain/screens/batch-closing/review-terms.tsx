@@ -12,7 +12,6 @@ import {
 } from '@/encounters/domain/model/batch-review.ts';
 import { MOST_INSTALLMENTS } from '@/encounters/domain/model/installment-schedule.ts';
 import { MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
-import { todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { sumMoney } from '@/lib/money.ts';
 import { CheckboxCard, DateField, FormGrid } from '@/ui/index.ts';
@@ -58,8 +57,8 @@ export function ReviewTerms({ closing }: { closing: BatchClosing }) {
       <DateField
         label="Primeiro vencimento"
         className="c3"
-        value={form.firstDueAt || todayLocalDate()}
-        onChange={(firstDueAt) => change({ firstDueAt })}
+        value={form.firstDueAt}
+        onChange={(firstDueAt, unreadableDate = '') => change({ firstDueAt, unreadableDate })}
       />
       <CountField
         label="Quantidade de parcelas"
@@ -95,7 +94,7 @@ export function ReviewTerms({ closing }: { closing: BatchClosing }) {
         className="c3"
         disabled={!canReceivePart(form)}
         max={sumMoney([review.receivedNowAmount, review.openAmount])}
-        value={review.receivedNowAmount}
+        value={Number.isNaN(form.receivedPart) ? Number.NaN : review.receivedNowAmount}
         onChange={(receivedPart) => change({ receivedPart })}
         helper={`Saldo em aberto após baixa: ${formatCurrencyBRL(review.openAmount)}`}
       />

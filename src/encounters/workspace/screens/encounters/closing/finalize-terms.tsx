@@ -95,7 +95,7 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
             className="c4"
             readOnly={hasSeveralInstallments(form)}
             max={owed}
-            value={plan.receivedNow}
+            value={Number.isNaN(form.receivedPart) ? Number.NaN : plan.receivedNow}
             onChange={(receivedPart) => change({ receivedPart })}
             helper={`Saldo em aberto: ${formatCurrencyBRL(plan.openAmount)}`}
           />

@@ -1,0 +1,62 @@
+import { type ChangeEvent, type FocusEvent, type KeyboardEvent, useState } from 'react';
+import { isNumberText } from '@/lib/money-input.ts';
+import { Input, type InputProps } from './input.tsx';
+
+export interface NumberFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'type'> {
+  value: string;
+  /** `unreadable` says so of a text that is no number: the form must not be saved with it. */
+  onChange: (text: string, unreadable?: string) => void;
+  /** How a finished number is written. */
+  write?: ((typed: string) => string) | undefined;
+}
+
+/**
+ * A number as text. What is still being typed is never rewritten: "1500" would become "1,00" at its first digit. The
+ * number is written out when the field is left, a pasted one at once; what can't be read stays as it was typed.
+ */
+export function NumberField({ value, onChange, write, error, ...input }: NumberFieldProps) {
+  const [isTyping, setIsTyping] = useState(false);
+  // The keypad for numbers has no minus: where one makes sense, the field asks for that of letters.
+  const isReadable = (text: string) => isNumberText(text, { mayBeNegative: input.inputMode === 'text' });
+  const name = input.label ?? input['aria-label'];
+  const unreadable = typeof name === 'string' ? `${name}: informe só o número.` : 'Informe só o número.';
+
+  function change({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) {
+    const isPasted = nativeEvent instanceof InputEvent && nativeEvent.inputType === 'insertFromPaste';
+    setIsTyping(!isPasted);
+    report(isPasted ? writeOut(target.value) : target.value);
+  }
+
+  function report(text: string) {
+    onChange(text, isReadable(text) ? undefined : unreadable);
+  }
+
+  const writeOut = (text: string) => (write && isReadable(text) ? write(text) : text);
+
+  function finish() {
+    // Merely passing through must not change the form. What can't be read is told again: a refusal forgets it.
+    if (isTyping || !isReadable(value)) report(writeOut(value));
+    setIsTyping(false);
+  }
+
+  return (
+    <Input
+      autoComplete="off"
+      inputMode="decimal"
+      {...input}
+      isNumber
+      value={value}
+      error={error || (!isTyping && !isReadable(value) && 'Informe só o número.')}
+      onChange={change}
+      onBlur={(event: FocusEvent<HTMLInputElement>) => {
+        finish();
+        input.onBlur?.(event);
+      }}
+      onKeyDown={(event: KeyboardEvent<HTMLInputElement>) => {
+        // Enter saves a dialog without leaving the field.
+        if (event.key === 'Enter') finish();
+        input.onKeyDown?.(event);
+      }}
+    />
+  );
+}
