@@ -1,4 +1,3 @@
-import { BRAZILIAN_STATE_CODES } from './brazilian-states.ts';
 import { isFiniteNumber, isNonBlankText } from './values.ts';
 
 const currency = new Intl.NumberFormat('pt-BR', { style: 'currency', currency: 'BRL' });
@@ -56,19 +55,4 @@ export function formatFileSize(bytes: number): string {
   if (bytes < 1024) return `${bytes} B`;
   const kilobytes = bytes / 1024;
   return kilobytes < 1024 ? `${kilobytes.toFixed(1)} KB` : `${(kilobytes / 1024).toFixed(1)} MB`;
-}
-
-/**
- * A veterinarian's council registration as it is printed: "CRMV-SP 12345", however it was typed. Without a state
- * it is one of São Paulo.
- */
-export function formatCrmvSp(registration: string): string {
-  const text = registration.trim().replace(/\s+/g, ' ');
-  if (text === '') return '';
-  const [, state = '', rest = ''] = /^CRMV ?[-/]? ?([A-Z]{2})(?![A-Z]) ?[-/]? ?(.*)$/i.exec(text) ?? [];
-  const stateCode = state.toUpperCase();
-  if (stateCode !== 'SP' && BRAZILIAN_STATE_CODES.includes(stateCode))
-    return `CRMV-${stateCode} ${rest}`.trim();
-  const number = text.replace(/^(CRMV ?[-/]? ?SP ?)+/i, '').replace(/^(SP ?[-/]? ?)+/i, '');
-  return `CRMV-SP ${number}`.trim();
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { isCalendarDate, localDateOf, localNoonIso, todayLocalDate } from './dates.ts';
-import { formatCrmvSp, formatCurrencyBRL, formatDateBR } from './formats.ts';
+import { formatCurrencyBRL, formatDateBR } from './formats.ts';
 import { roundMoney, sumCents, toCents } from './money.ts';
 import { compareAlphaNumeric } from './sorting.ts';
 import { isValidCnpj, isValidCpf } from './tax-numbers.ts';
@@ -93,17 +93,4 @@ it('links only to numbers that WhatsApp can reach', () => {
     'https://wa.me/5511987654321?text=Ol%C3%A1%2C%20tudo%20bem%3F',
   );
   expect(buildWhatsAppLink('98765-4321')).toBeNull();
-});
-
-it.each([
-  ['', ''],
-  ['12345', 'CRMV-SP 12345'],
-  ['sp/12345', 'CRMV-SP 12345'],
-  [' CRMV-SP  CRMV-SP 12345', 'CRMV-SP 12345'],
-  ['crmv', 'CRMV-SP crmv'],
-  ['CRMV/SP', 'CRMV-SP'],
-  ['crmv mg 4321', 'CRMV-MG 4321'],
-  ['CRMV-MG 4321', 'CRMV-MG 4321'],
-])('prints the registration "%s" as "%s"', (typed, printed) => {
-  expect(formatCrmvSp(typed)).toBe(printed);
 });

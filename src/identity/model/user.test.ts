@@ -1,5 +1,13 @@
 import { expect, it } from 'vitest';
-import { formatCrmv, normalizeLogin, normalizeUser, parseCrmv, toStoredUser, type User } from './user.ts';
+import {
+  formatCrmv,
+  normalizeLogin,
+  normalizeUser,
+  parseCrmv,
+  showCrmv,
+  toStoredUser,
+  type User,
+} from './user.ts';
 import { toUserSnapshot } from './user-snapshot.ts';
 
 function user(fields: Partial<User>): User {
@@ -41,10 +49,24 @@ it.each([
   ['SP-1234', 'SP', '1234', 'CRMV-SP 1234'],
   ['sp 1234', 'SP', '1234', 'CRMV-SP 1234'],
   ['CRMVMG', 'MG', null, 'CRMV-MG'],
+  ['sp/1234', 'SP', '1234', 'CRMV-SP 1234'],
+  ['CRMV-SP CRMV-SP 1234', 'SP', '1234', 'CRMV-SP 1234'],
   ['12345', null, '12345', '12345'],
+  ['CRMV-Minas 1234', null, 'CRMV-Minas 1234', 'CRMV-Minas 1234'],
+  ['CRMV-Paraná 1234', null, 'CRMV-Paraná 1234', 'CRMV-Paraná 1234'],
+  ['CRMV-MI 1234', null, 'CRMV-MI 1234', 'CRMV-MI 1234'],
   ['', null, null, ''],
 ])('reads the registration "%s"', (typed, crmvUf, crmvNumber, crmv) => {
   expect(parseCrmv(typed)).toEqual({ crmvUf, crmvNumber, crmv });
+});
+
+it('prints what is known of a registration, and adds no state', () => {
+  expect(['', '1234', 'CRMV-Minas 1234', 'mg 1234'].map(showCrmv)).toEqual([
+    '',
+    'CRMV 1234',
+    'CRMV-Minas 1234',
+    'CRMV-MG 1234',
+  ]);
 });
 
 it('formats a registration only when the state is known', () => {

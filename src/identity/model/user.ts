@@ -1,3 +1,4 @@
+import { BRAZILIAN_STATE_CODES } from '@/lib/brazilian-states.ts';
 import { numberOr, textFields } from '@/lib/stored-values.ts';
 import type { LegacyRole } from './permissions.ts';
 
@@ -132,16 +133,20 @@ export function userDisplayName(user: Pick<User, 'fullName' | 'login'>): string 
   return user.fullName.trim() || user.login.trim();
 }
 
+/** Null for what is no state: two letters out of "Minas" or "Paraná" are another state's. */
 export function normalizeCrmvUf(value: unknown): string | null {
-  const letters = textOf(value)
-    .toUpperCase()
-    .replace(/[^A-Z]/g, '');
-  return letters.length === 2 ? letters : null;
+  const code = textOf(value).toUpperCase();
+  return BRAZILIAN_STATE_CODES.includes(code) ? code : null;
 }
 
 export function normalizeCrmvNumber(value: unknown): string | null {
   const number = textOf(value).replace(/^CRMV[- ]?[A-Z]{2} */i, '');
   return number.trim() || null;
+}
+
+/** Why a registration can't be stored as it was typed. */
+export function findCrmvError(uf: unknown, number: unknown): string | undefined {
+  return normalizeCrmvNumber(number) && !normalizeCrmvUf(uf) ? 'Selecione a UF do CRMV.' : undefined;
 }
 
 /** "CRMV-SP 1234", "CRMV-SP", or the fallback when the state is unknown. */
@@ -166,13 +171,21 @@ export function crmvFields(uf: unknown, number: unknown, fallback?: unknown): Cr
   };
 }
 
-/** Reads "crmv sp 1234", "SP-1234" and the like; a text without a state stays as it is. */
+/** Reads "crmv sp 1234", "SP/1234" and the like; a text without a state stays as it is. */
 export function parseCrmv(value: unknown): CrmvFields {
   const text = textOf(value);
-  const match = /^CRMV[- ]?([A-Z]{2}) *(.*)$/i.exec(text) ?? /^([A-Z]{2})[- ]+(.*)$/i.exec(text);
-  if (!match) return { crmvUf: null, crmvNumber: text || null, crmv: text };
-  const [, uf, number] = match;
+  const [, uf, number] =
+    /^CRMV ?[-/]? ?([A-Z]{2})(?!\p{L}) ?[-/]? ?(.*)$/iu.exec(text) ??
+    /^([A-Z]{2})[-/ ]+(.*)$/i.exec(text) ??
+    [];
+  if (!normalizeCrmvUf(uf)) return { crmvUf: null, crmvNumber: text || null, crmv: text };
   return crmvFields(uf, number);
+}
+
+/** As lists and papers show it: "CRMV-SP 1234", or what is known of it, as "CRMV 1234". */
+export function showCrmv(registration: string | null | undefined): string {
+  const { crmv } = parseCrmv(registration);
+  return !crmv || /^CRMV/i.test(crmv) ? crmv : `CRMV ${crmv}`;
 }
 
 /** A row of the `users` table; an index can't hold a boolean. */

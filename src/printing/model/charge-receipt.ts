@@ -4,14 +4,8 @@ import { describePaymentNotes, type ReceivableDetail } from '@/finance/model/rec
 import { RECEIVABLE_STATUS_LABELS } from '@/finance/model/receivable-labels.ts';
 import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import type { Payment } from '@/finance/model/receivables.ts';
-import type { User } from '@/identity/model/user.ts';
-import {
-  formatCrmvSp,
-  formatCurrencyBRL,
-  formatDateBR,
-  formatDateTimeBR,
-  MISSING_VALUE,
-} from '@/lib/formats.ts';
+import { showCrmv, type User } from '@/identity/model/user.ts';
+import { formatCurrencyBRL, formatDateBR, formatDateTimeBR, MISSING_VALUE } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
 import { roundMoney } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
@@ -112,7 +106,7 @@ function buildSummary({ detail, creditAmount }: ChargeReceipt): Markup {
 }
 
 function buildSignature({ veterinarian, issuerName }: ChargeReceipt): Markup {
-  const registration = formatCrmvSp(veterinarian?.crmv ?? '');
+  const registration = showCrmv(veterinarian?.crmv);
   const isVeterinarian = veterinarian !== null && veterinarian.fullName.trim() !== '';
   const signature = isVeterinarian && imageAddressOf(veterinarian.signature);
   const name = isVeterinarian ? veterinarian.fullName : issuerName || 'Responsável Financeiro';

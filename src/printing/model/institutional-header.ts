@@ -1,8 +1,9 @@
 import { type CompanyProfile, logoForPapers } from '@/admin/model/company-profile.ts';
+import { showCrmv } from '@/identity/model/user.ts';
 import { joinPresent } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
 import { formatPrintDateTime } from './print-formats.ts';
-import { type DocumentSigner, registrationOf } from './print-signer.ts';
+import type { DocumentSigner } from './print-signer.ts';
 
 /** One printing of a document. */
 export interface DocumentEmission {
@@ -63,7 +64,7 @@ function contactOf({ phone, mobilePhone, email }: CompanyProfile): string {
 }
 
 function buildResponsible(signer: DocumentSigner): Markup | null {
-  const registration = registrationOf(signer);
+  const registration = showCrmv(signer.crmv);
   const name = signer.fullName.trim();
   if (name === '' && registration === '') return null;
   return html`<div class="print-document-responsible">

@@ -1,4 +1,4 @@
-import { formatCrmvSp } from '@/lib/formats.ts';
+import { showCrmv } from '@/identity/model/user.ts';
 import { html, type Markup } from '@/lib/markup.ts';
 import { imageAddressOf, type StoredImage } from '@/lib/stored-image.ts';
 
@@ -27,18 +27,14 @@ export function resolveDocumentSigner(people: DocumentPeople): DocumentSigner | 
   const { responsibleVet, printedBy, isVisitOfAnotherVet = false } = people;
   if (responsibleVet) return { ...responsibleVet, title: 'Médico Veterinário Responsável' };
   if (!printedBy) return null;
-  const isVet = registrationOf(printedBy) !== '' && !isVisitOfAnotherVet;
+  const isVet = showCrmv(printedBy.crmv) !== '' && !isVisitOfAnotherVet;
   return { ...printedBy, title: isVet ? 'Médico Veterinário Responsável' : 'Responsável documental' };
-}
-
-export function registrationOf({ crmv }: PrintSigner): string {
-  return formatCrmvSp(crmv ?? '');
 }
 
 export function buildSignatureSection(signer: DocumentSigner | null, printedByName = ''): Markup | null {
   if (!signer) return null;
   const signature = imageAddressOf(signer.signature);
-  const registration = registrationOf(signer);
+  const registration = showCrmv(signer.crmv);
   return html`<section class="print-section print-signature-section">
 <h3>${signer.title}</h3>
 ${

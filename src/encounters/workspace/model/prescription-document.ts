@@ -6,7 +6,8 @@ import {
   type PrescriptionItem,
   type PrescriptionKind,
 } from '@/encounters/domain/model/prescription.ts';
-import { formatCrmvSp, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
+import { showCrmv } from '@/identity/model/user.ts';
+import { joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
 import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
 import { html, type Markup, nameSheet, ownMarkup } from '@/lib/markup.ts';
 import { buildPrintWaitScript } from '@/printing/model/print-when-ready.ts';
@@ -154,7 +155,7 @@ function renderFooter({ issuedAt, expiresAt, veterinarianName, veterinarianCrmv 
   return html`<footer>
 <div><p><strong>Emitida em:</strong> ${formatPrescriptionDate(issuedAt)}</p>
 ${expiresAt && html`<p><strong>Válida até:</strong> ${formatPrescriptionDate(expiresAt)}</p>`}</div>
-<div class="signature"><p>${required(veterinarianName)}</p><p>${required(formatCrmvSp(veterinarianCrmv))}</p>
+<div class="signature"><p>${required(veterinarianName)}</p><p>${required(showCrmv(veterinarianCrmv))}</p>
 <p>Médico(a)-Veterinário(a)</p></div>
 </footer>`;
 }

@@ -4,6 +4,7 @@ import {
   type Prescription,
   type PrescriptionItem,
 } from '@/encounters/domain/model/prescription.ts';
+import { parseCrmv } from '@/identity/model/user.ts';
 import { formatDecimalComma, parseDoseValue, parseDurationDays } from './prescription-numbers.ts';
 
 const MAX_CONTROLLED_DAYS = 30;
@@ -37,6 +38,15 @@ interface PrescriptionRule extends PrescriptionFinding {
 const PRESCRIPTION_RULES: readonly PrescriptionRule[] = [
   required('veterinarianName', 'A receita precisa do nome do médico-veterinário.'),
   required('veterinarianCrmv', 'A receita precisa do CRMV do prescritor.'),
+  {
+    field: 'veterinarianCrmv',
+    severity: 'impeditivo',
+    message: 'O CRMV do prescritor precisa da UF e do número: complete-o em Usuários.',
+    breaks: ({ veterinarianCrmv }) => {
+      const { crmv, crmvUf, crmvNumber } = parseCrmv(veterinarianCrmv);
+      return crmv !== '' && !(crmvUf && crmvNumber);
+    },
+  },
   required('animalName', 'Informe o nome ou número de identificação do animal.'),
   required('animalSpecies', 'A espécie do animal é obrigatória na receita.'),
   required('animalBreed', 'A raça do animal é obrigatória na receita.'),

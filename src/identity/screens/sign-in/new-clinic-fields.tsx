@@ -1,4 +1,5 @@
 import { TextField } from '@/app/fields/text-field.tsx';
+import { CrmvStateSelect } from '@/identity/widgets/crmv-state-select.tsx';
 import { FormGrid } from '@/ui/index.ts';
 import { LoginField } from './login-field.tsx';
 import type { ModeFieldsProps } from './mode-fields.tsx';
@@ -37,7 +38,7 @@ export function NewClinicFields({ signIn: { field }, showsPasswords }: ModeField
         isShown={showsPasswords}
       />
       <FormGrid>
-        <TextField {...field('crmvUf')} className="c4" label="CRMV UF" name="crmv-state" autoComplete="off" />
+        <CrmvStateSelect {...field('crmvUf')} label="CRMV UF" name="crmv-state" />
         <TextField
           {...field('crmvNumber')}
           className="c8"

@@ -1,4 +1,5 @@
 import { TextField } from '@/app/fields/text-field.tsx';
+import { CrmvStateSelect } from '@/identity/widgets/crmv-state-select.tsx';
 import { SignatureField } from './signature-field.tsx';
 import type { UserFieldsProps } from './user-edit-dialog.tsx';
 
@@ -32,15 +33,7 @@ export function IdentificationFields({ form }: UserFieldsProps) {
         placeholder="Número do CRMV"
         autoComplete="off"
       />
-      <TextField
-        {...form.field('crmvUf')}
-        className="c4"
-        label="UF do CRMV"
-        placeholder="Sigla da UF"
-        autoComplete="off"
-        maxLength={2}
-        mask={(typed) => typed.toUpperCase()}
-      />
+      <CrmvStateSelect {...form.field('crmvUf')} label="UF do CRMV" />
       <SignatureField form={form} />
     </>
   );

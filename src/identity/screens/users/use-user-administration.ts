@@ -35,7 +35,7 @@ export function useUserAdministration() {
   async function saveUser(edited: User | undefined, changes: Partial<UserForm>): Promise<Outcome> {
     if (!canManage) refuseAccount('Sem permissão para gerenciar usuários.');
     const form = { ...userToForm(edited), ...changes };
-    refuseErrors(validateUserForm(form) ?? {});
+    refuseErrors(validateUserForm(form, changes) ?? {});
     if (!(await requireStepUp(edited ? 'editar usuário' : 'criar usuário'))) {
       refuseAccount('Confirmação cancelada.');
     }

@@ -11,7 +11,7 @@ import { type UserForm, userToForm } from './user-form.ts';
 type Step = 'identification' | 'access';
 
 const STEPS: readonly FormStep<Step, keyof UserForm>[] = [
-  { value: 'identification', label: '1. Identificação', fields: ['fullName', 'login'] },
+  { value: 'identification', label: '1. Identificação', fields: ['fullName', 'login', 'crmvUf'] },
   { value: 'access', label: '2. Acesso', fields: ['password'] },
 ];
 

@@ -33,8 +33,3 @@ const ROLE_TONES: Readonly<Record<LegacyRole, StatusTone>> = {
 export function legacyRoleTone(role: LegacyRole): StatusTone {
   return ROLE_TONES[role];
 }
-
-/** "CRMV-SP 12345"; older registrations are a number alone. */
-export function registrationOf({ crmv }: User): string {
-  return !crmv || crmv.startsWith('CRMV') ? crmv : `CRMV ${crmv}`;
-}

@@ -1,8 +1,8 @@
 import { Pencil, Search, UserCheck, UserRoundX } from 'lucide-react';
 import { LEGACY_ROLE_LABELS } from '@/identity/model/permissions.ts';
-import type { User } from '@/identity/model/user.ts';
+import { showCrmv, type User } from '@/identity/model/user.ts';
 import { Badge, Button, type Column, DataTable, EmptyState, IconButton, Menu } from '@/ui/index.ts';
-import { registrationOf, userActivity, userStatus } from './user-labels.ts';
+import { userActivity, userStatus } from './user-labels.ts';
 
 export const USER_LIST_SCOPE = 'usuarios';
 
@@ -25,7 +25,7 @@ interface UserListProps extends UserActions {
 const COLUMNS: readonly Column<User>[] = [
   { id: 'name', title: 'Usuário', cell: (user) => user.fullName, detail: (user) => user.login },
   { id: 'role', title: 'Perfil', width: 7.5, cell: (user) => LEGACY_ROLE_LABELS[user.role] },
-  { id: 'crmv', title: 'CRMV', kind: 'code', cell: (user) => registrationOf(user) },
+  { id: 'crmv', title: 'CRMV', kind: 'code', cell: (user) => showCrmv(user.crmv) },
   {
     id: 'activity',
     title: 'Acesso',
@@ -87,7 +87,7 @@ function StatusBadge({ label, tone }: ReturnType<typeof userStatus>) {
 }
 
 function Summary({ user }: { user: User }) {
-  const registration = registrationOf(user);
+  const registration = showCrmv(user.crmv);
   return (
     <>
       {user.login}

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { RecordFoot } from '@/app/record-foot.tsx';
 import { LEGACY_ROLE_LABELS } from '@/identity/model/permissions.ts';
-import type { User } from '@/identity/model/user.ts';
+import { showCrmv, type User } from '@/identity/model/user.ts';
 import { formatDateTimeBR, MISSING_VALUE } from '@/lib/formats.ts';
 import {
   Badge,
@@ -14,7 +14,7 @@ import {
   RecordDetail,
   SurfaceCard,
 } from '@/ui/index.ts';
-import { legacyRoleTone, registrationOf, twoStepState, userActivity } from './user-labels.ts';
+import { legacyRoleTone, twoStepState, userActivity } from './user-labels.ts';
 import type { UserActions } from './user-list.tsx';
 
 /** Marks the name of the open record, for `focusScreenFlowAnchor`. */
@@ -69,7 +69,7 @@ function Identity({ user }: { user: User }) {
         <Fact label="Status">
           <Badge tone={activity.tone}>{activity.label}</Badge>
         </Fact>
-        <Fact label="CRMV">{registrationOf(user) || MISSING_VALUE}</Fact>
+        <Fact label="CRMV">{showCrmv(user.crmv) || MISSING_VALUE}</Fact>
         <Fact label="Troca de senha">
           {user.mustChangePassword ? 'Obrigatória no próximo login' : 'Não pendente'}
         </Fact>

@@ -2,7 +2,7 @@ import { useCurrentUser } from '@/app/app-state.tsx';
 import { useModuleNavigation } from '@/app/navigation.ts';
 import { formatClientAddressLine } from '@/encounters/workspace/model/prescription-form.ts';
 import { canRoute } from '@/identity/model/permission-checks.ts';
-import { formatCrmvSp } from '@/lib/formats.ts';
+import { showCrmv } from '@/identity/model/user.ts';
 import { formatDocument } from '@/lib/input-masks.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 import { ANIMAL_SEX_LABELS } from '@/patients/model/animal.ts';
@@ -59,7 +59,7 @@ function listFacts({ form, animal, client, veterinarian }: PrescriptionState) {
   if (form.form.kind === 'controlado') {
     facts.push(['CPF/CNPJ', client && formatDocument(client.document, client.type)]);
   }
-  const names = [veterinarian?.fullName, formatCrmvSp(veterinarian?.crmv ?? '')];
+  const names = [veterinarian?.fullName, showCrmv(veterinarian?.crmv)];
   facts.push(['Veterinário', names.filter(Boolean).join(' — ')]);
   return facts;
 }
