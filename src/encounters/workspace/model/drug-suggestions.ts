@@ -106,7 +106,12 @@ export function renameDrug(
   typed: string,
   picked: DrugSuggestion | undefined,
 ): PrescribedMedicine {
-  const { catalogItemId: _before, ...renamed } = { ...medicine, drugName: typed, posology: null };
+  const { catalogItemId: _before, ...renamed } = {
+    ...medicine,
+    drugName: typed,
+    posology: null,
+    isRouteChosen: false,
+  };
   if (!picked) return renamed;
   const { productId, drugName, concentration, pharmaceuticalForm } = picked;
   const isSameDrug = productId === medicine.catalogItemId;
@@ -121,7 +126,7 @@ export function applyPosology(medicine: PrescribedMedicine, posology: Posology):
     ...medicine,
     posology,
     dose: minMgPerKg === null ? medicine.dose : `${formatDecimalComma(minMgPerKg)} ${getDoseUnit(posology)}`,
-    route: route || medicine.route,
+    ...(route && { route, isRouteChosen: true }),
     frequency: frequency || medicine.frequency,
     duration: duration || medicine.duration,
   };

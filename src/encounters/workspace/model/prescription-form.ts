@@ -10,6 +10,7 @@ import {
 import { localDateOf } from '@/lib/dates.ts';
 import { joinPresent } from '@/lib/formats.ts';
 import { createId } from '@/lib/ids.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
 import { ANIMAL_SEX_LABELS, type Animal } from '@/patients/model/animal.ts';
 import type { Client } from '@/patients/model/client.ts';
@@ -30,6 +31,8 @@ export interface PrescriptionForm {
 export interface PrescribedMedicine extends PrescriptionItem {
   /** The registered dose that it was begun from, and is compared with. */
   posology: Posology | null;
+  /** Until somebody chooses one, the route is that of most medicines. */
+  isRouteChosen: boolean;
 }
 
 export function createPrescriptionForm(animalId = ''): PrescriptionForm {
@@ -39,7 +42,18 @@ export function createPrescriptionForm(animalId = ''): PrescriptionForm {
 
 export function createEmptyPrescriptionItem(): PrescribedMedicine {
   const id = createId('rxitem');
-  return { ...normalizePrescriptionItem({ id, route: 'oral' }), posology: null };
+  return { ...normalizePrescriptionItem({ id, route: 'oral' }), posology: null, isRouteChosen: false };
+}
+
+const NOT_SWALLOWED =
+  /injet|ampola|topic|pomada|creme|spray|colirio|oftalm|otolog|intraven|intramusc|subcut|\b(iv|im|sc)\b/;
+
+/** Empty where the medicine says that it isn't swallowed, and nobody has said how it is given. */
+export function routeOf(medicine: PrescribedMedicine): string {
+  const { route, isRouteChosen, drugName, pharmaceuticalForm, totalQuantity, instructions } = medicine;
+  if (isRouteChosen || route !== 'oral') return route;
+  const words = foldSearchText([drugName, pharmaceuticalForm, totalQuantity, instructions].join(' '));
+  return NOT_SWALLOWED.test(words) ? '' : route;
 }
 
 export interface PrescriptionSource {
@@ -78,7 +92,7 @@ export function writePrescription(source: PrescriptionSource, issuedAt: string):
     clientName: client.name,
     clientAddress: formatClientAddressLine(client),
     clientDocument: client.document,
-    items: items.map(normalizePrescriptionItem),
+    items: items.map((medicine) => ({ ...normalizePrescriptionItem(medicine), route: routeOf(medicine) })),
     warnings,
     withdrawalPeriod,
     issuedAt,

@@ -14,6 +14,7 @@ const flunixin = {
   totalQuantity: '1 frasco',
   dose: '1,1 mg/kg',
   amountPerAdministration: '10 mL',
+  route: 'intravenosa',
   frequency: 'a cada 24 horas',
   duration: '45 dias',
 };
@@ -96,6 +97,17 @@ it('refuses an incomplete one with all that it lacks, before anything is printed
   const refused = await issue({ items: [] }, print);
   expect(refused).toMatchObject({ success: false, errors: { items: expect.any(String) } });
   expect(print).not.toHaveBeenCalled();
+});
+
+it.each([
+  ['an injection', {}, false],
+  ['an injection that is swallowed, as somebody chose', { isRouteChosen: true }, true],
+  ['a solution', { pharmaceuticalForm: 'solução' }, true],
+])('prints “Via oral” for %s only as it should', async (_what, written, isIssued) => {
+  const items = medicine ? [{ ...medicine, ...flunixin, route: 'oral', ...written }] : [];
+  const issued = await issue({ items });
+  expect(issued.success).toBe(isIssued);
+  if (!issued.success) expect(issued.errors).toHaveProperty(['items[0].route']);
 });
 
 it.each([

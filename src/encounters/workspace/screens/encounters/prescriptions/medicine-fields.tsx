@@ -10,7 +10,7 @@ import {
   renameDrug,
   suggestDrugs,
 } from '@/encounters/workspace/model/drug-suggestions.ts';
-import type { PrescribedMedicine } from '@/encounters/workspace/model/prescription-form.ts';
+import { type PrescribedMedicine, routeOf } from '@/encounters/workspace/model/prescription-form.ts';
 import { computeDoseVolumeMl } from '@/encounters/workspace/model/prescription-numbers.ts';
 import { checkDoseAgainstRange } from '@/encounters/workspace/model/prescription-rules.ts';
 import type { FieldErrors } from '@/lib/refusal.ts';
@@ -31,12 +31,13 @@ interface MedicineFieldsProps {
   onRemove: () => void;
 }
 
-type TextName = Exclude<keyof PrescribedMedicine, 'id' | 'catalogItemId' | 'posology'>;
+type TextName = Exclude<keyof PrescribedMedicine, 'id' | 'catalogItemId' | 'posology' | 'isRouteChosen'>;
 
 export function MedicineFields(props: MedicineFieldsProps) {
   const { number, medicine, kind, animal, products, errors, readOnly, onChange, onRemove } = props;
   const species = animal?.species ?? '';
   const { posology, dose } = medicine;
+  const route = routeOf(medicine);
   const posologies = listPosologies(products, medicine, species);
   const field = (name: TextName) => ({
     value: medicine[name],
@@ -122,10 +123,11 @@ export function MedicineFields(props: MedicineFieldsProps) {
       <CodeSelect
         className="c4"
         label="Via de administração"
-        labels={ADMINISTRATION_ROUTE_LABELS}
-        value={medicine.route}
+        labels={route ? ADMINISTRATION_ROUTE_LABELS : { '': 'Selecione', ...ADMINISTRATION_ROUTE_LABELS }}
+        value={route}
+        error={route ? undefined : errors[`items[${number - 1}].route`]}
         readOnly={readOnly}
-        onChange={(route) => onChange({ ...medicine, route })}
+        onChange={(chosen) => onChange({ ...medicine, route: chosen, isRouteChosen: true })}
       />
       <TextField
         {...field('frequency')}
