@@ -153,9 +153,13 @@ test.describe('a number', () => {
 
   test('is replaced by what is typed, or the part of it that was drawn over', async ({ page }) => {
     const limit = page.getByLabel('Limite de crédito (R$)');
-    for (const press of ['click', 'tap'] as const) {
+    const fromTheDialog = async () => {
+      await limit.focus();
+      await limit.click();
+    };
+    for (const enter of [() => limit.click(), () => limit.tap(), fromTheDialog]) {
       await limit.blur();
-      await limit[press]();
+      await enter();
       await page.keyboard.type('1500');
       await expect(limit).toHaveValue('1500');
     }

@@ -1,23 +1,28 @@
 import type { FocusEvent, MouseEvent, PointerEvent } from 'react';
 
-/** The field that a mouse is entering: only when it is let go shows whether it drew over a part. */
+/** The number that has the focus, until it is clicked. */
 let entered: HTMLInputElement | null = null;
+let isMouse = false;
 
 /**
- * What is typed into a number replaces it: beside the "0" that stands there, "12" would become 120. Another click places
+ * What is typed into a number replaces it: beside the "0" that stood there, "12" would become 120. Another click places
  * the cursor, to mend a digit.
  */
 export const replacedNumber = {
   onPointerDown({ currentTarget, pointerType }: PointerEvent<HTMLInputElement>) {
-    const isEntering = pointerType === 'mouse' && document.activeElement !== currentTarget;
-    entered = isEntering ? currentTarget : null;
+    isMouse = pointerType === 'mouse';
+    // Pressed upon, a selection would be given up after the click.
+    if (isMouse && entered === currentTarget) currentTarget.setSelectionRange(0, 0);
   },
   onFocus({ currentTarget }: FocusEvent<HTMLInputElement>) {
-    if (entered !== currentTarget) currentTarget.select();
+    entered = currentTarget;
+    if (!isMouse) currentTarget.select();
   },
+  // Only now it shows whether a mouse drew over a part, which is then replaced alone.
   onClick({ currentTarget }: MouseEvent<HTMLInputElement>) {
     const { selectionStart, selectionEnd } = currentTarget;
-    if (entered === currentTarget && selectionStart === selectionEnd) currentTarget.select();
+    if (isMouse && entered === currentTarget && selectionStart === selectionEnd) currentTarget.select();
     entered = null;
+    isMouse = false;
   },
 };
