@@ -2,6 +2,7 @@ import { taskStatusIn } from '@/clinical/model/hospitalization.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { showTime } from '@/clinical/model/shown-dates.ts';
 import {
+  describeDose,
   listTasksDueWithin,
   type TreatmentTask,
   treatmentTaskStatusLabel,
@@ -37,6 +38,7 @@ export function DueTasks({ screen, stay, linkedTaskId, onCarryOut }: TasksProps)
         {due.map((task) => {
           const status = taskStatusIn(stay, task, now);
           const isDated = !Number.isNaN(Date.parse(task.dueAt));
+          const dose = describeDose(task);
           return (
             <li key={task.id} className={joinClassNames('due-task', task.id === linkedTaskId && 'is-linked')}>
               <time dateTime={task.dueAt}>
@@ -47,6 +49,7 @@ export function DueTasks({ screen, stay, linkedTaskId, onCarryOut }: TasksProps)
                 <b>
                   {treatmentTaskTypeLabel(task.type)} — {task.title}
                 </b>
+                {dose && <strong>{dose}</strong>}
                 <span>
                   <StatusMark tone={taskTone(status)}>{treatmentTaskStatusLabel(status)}</StatusMark>{' '}
                   {task.assignedTo || 'sem responsável'}

@@ -1,11 +1,13 @@
 import { Pencil } from 'lucide-react';
 import { taskStatusIn } from '@/clinical/model/hospitalization.ts';
 import {
+  describeDose,
+  describeTaskStatus,
   type TreatmentTask,
   treatmentTaskStatusLabel,
   treatmentTaskTypeLabel,
 } from '@/clinical/model/treatment-task.ts';
-import { formatDateTimeBR, joinPresent } from '@/lib/formats.ts';
+import { formatDateTimeBR } from '@/lib/formats.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { Button, IconButton, InlineEmptyState, joinClassNames, StatusMark } from '@/ui/index.ts';
 import { TaskButton, type TasksProps } from './due-tasks.tsx';
@@ -32,7 +34,7 @@ export function TaskList({ screen, stay, onCarryOut, onEdit, onCancelled }: Task
         {tasks.map((task) => {
           const status = taskStatusIn(stay, task, screen.now);
           const isOpen = status !== 'completed' && status !== 'cancelled';
-          const dose = joinPresent([task.doseText, task.route]);
+          const dose = describeDose(task);
           return (
             <li key={task.id} className={joinClassNames('plan-task', !isOpen && 'is-done')}>
               <div className="task-text">
@@ -42,6 +44,7 @@ export function TaskList({ screen, stay, onCarryOut, onEdit, onCancelled }: Task
                 <span>
                   {formatDateTimeBR(task.dueAt)} · {task.assignedTo || 'sem responsável'}
                 </span>
+                {status === 'completed' && <span>{describeTaskStatus(task, status)}</span>}
                 <span>
                   {dose && <strong>{dose} </strong>}
                   {task.instructions || 'Sem instruções.'}
