@@ -6,6 +6,11 @@ export function onAppForeground(callback: () => void): () => void {
   return isNativePlatform() ? onShellActive(callback) : onPageVisible(callback);
 }
 
+/** Whether somebody may be looking at the application. */
+export function isAppVisible(): boolean {
+  return typeof document === 'undefined' || document.visibilityState === 'visible';
+}
+
 function onShellActive(callback: () => void): () => void {
   return listenToPlugin<{ isActive: boolean }>(
     (onStateChange) => getNativePlugin('lifecycle')?.addListener('stateChange', onStateChange),
@@ -17,7 +22,7 @@ function onShellActive(callback: () => void): () => void {
 
 function onPageVisible(callback: () => void): () => void {
   const onVisibilityChange = () => {
-    if (document.visibilityState === 'visible') callback();
+    if (isAppVisible()) callback();
   };
   document.addEventListener('visibilitychange', onVisibilityChange);
   return () => document.removeEventListener('visibilitychange', onVisibilityChange);

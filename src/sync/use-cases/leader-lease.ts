@@ -1,5 +1,5 @@
 import { randomId } from '@/lib/ids.ts';
-import { asPlainObject, storedFields } from '@/lib/values.ts';
+import { asPlainObject, isOneOf, storedFields } from '@/lib/values.ts';
 import {
   readPersistentString,
   removePersistentString,
@@ -45,10 +45,14 @@ export function releaseLeaderLease(tabId: string): void {
   if (readLeaderLease()?.tabId === tabId) removePersistentString(SYNC_LEADER_KEY);
 }
 
+const LEADER_REQUESTS = ['sync-requested', 'news-requested'] as const;
+/** What a page can ask of the one that syncs: a whole cycle, or only what other devices changed. */
+export type LeaderRequest = (typeof LEADER_REQUESTS)[number];
+
 type LeaderMessage =
   | { type: 'leader-changed'; leaderId: string; expiresAt: number }
   | { type: 'leader-released'; leaderId: string }
-  | { type: 'sync-requested' };
+  | { type: LeaderRequest };
 
 /** The part of a broadcast channel that is used here. */
 export type LeaderAnnouncements = Pick<BroadcastChannel, 'postMessage' | 'close' | 'onmessage'>;
@@ -104,16 +108,17 @@ export class SyncLeaderChannel {
   }
 
   /** What was saved in this page would otherwise wait until somebody works in the page that syncs. */
-  askLeader(): void {
-    this.broadcast({ type: 'sync-requested' });
+  askLeader(request: LeaderRequest): void {
+    this.broadcast({ type: request });
   }
 
   /** Calls back when another page asks this one to sync; gives the end of the subscription. */
-  onAsked(callback: () => void): () => void {
+  onAsked(callback: (request: LeaderRequest) => void): () => void {
     const { channel } = this;
     if (channel === null) return () => {};
     channel.onmessage = ({ data }) => {
-      if (asPlainObject(data)['type'] === 'sync-requested' && this.isLeader()) callback();
+      const { type } = asPlainObject(data);
+      if (isOneOf(LEADER_REQUESTS, type) && this.isLeader()) callback(type);
     };
     return () => {
       channel.onmessage = null;

@@ -72,5 +72,25 @@ it('follows the native shell and never probes there', async () => {
   await settle();
   shell.setConnected(false);
   expect(monitor.isOnline()).toBe(false);
-  expect([probes, timers.remaining()]).toEqual([[], []]);
+  await timers.advance(60_000);
+  expect(probes).toEqual([]);
+});
+
+it('asks for news in place of a probe while somebody looks, and at once when they return', async () => {
+  const document = Object.assign(new EventTarget(), { visibilityState: 'visible' });
+  vi.stubGlobal('document', document);
+  const timers = createHandTimers();
+  const askForNews = vi.fn(async () => true);
+  new NetworkMonitor(timers.startTimer).start(askForNews);
+  await settle();
+  probes = [];
+  await timers.advance(60_000);
+  document.visibilityState = 'hidden';
+  await timers.advance(600_000);
+  expect(askForNews).toHaveBeenCalledTimes(1);
+
+  document.visibilityState = 'visible';
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(askForNews).toHaveBeenCalledTimes(2);
+  expect(probes).toEqual([]);
 });

@@ -1,4 +1,5 @@
 import { httpFetch } from '@/platform/http.ts';
+import { isAppVisible, onAppForeground } from '@/platform/lifecycle.ts';
 import { isNativePlatform } from '@/platform/native/bridge.ts';
 import { readPlatformOnline, watchPlatformConnection } from '@/platform/network-status.ts';
 import { readPageLocation } from '@/platform/page.ts';
@@ -13,6 +14,9 @@ const PROBE_TIMEOUT_MS = 5_000;
 const PROBE_INTERVAL_MS = 60_000;
 
 type OnlineListener = (online: boolean) => void;
+
+/** Gives whether the server answered. */
+type ServerQuestion = () => Promise<boolean>;
 
 /** Online means that the clinic's server answers: a stable's router without internet says "connected" too. */
 export class NetworkMonitor {
@@ -36,10 +40,13 @@ export class NetworkMonitor {
     return () => this.listeners.delete(listener);
   }
 
-  /** Gives the function that ends the watch; a second start joins the first. */
-  start(): () => void {
+  /**
+   * Gives the function that ends the watch; a second start joins the first. `askForNews` takes the place of each
+   * minute's probe: one question a minute is enough.
+   */
+  start(askForNews: ServerQuestion = async () => false): () => void {
     if (typeof window === 'undefined') return () => {};
-    this.stopWatching ??= isNativePlatform() ? this.watchShell() : this.watchBrowser();
+    this.stopWatching ??= isNativePlatform() ? this.watchShell(askForNews) : this.watchBrowser(askForNews);
     return this.stopWatching;
   }
 
@@ -55,23 +62,43 @@ export class NetworkMonitor {
     }
   }
 
-  /** The shell knows the connection better than a probe, and a phone shouldn't wake its radio each minute. */
-  private watchShell(): () => void {
-    return this.endingWith(watchPlatformConnection((connected) => this.updateCurrentOnline(connected, true)));
+  /** The shell knows the connection better than a probe. */
+  private watchShell(askForNews: ServerQuestion): () => void {
+    return this.endingWith(
+      watchPlatformConnection((connected) => this.updateCurrentOnline(connected, true)),
+      this.askEachMinute(askForNews),
+    );
   }
 
-  private watchBrowser(): () => void {
+  private watchBrowser(askForNews: ServerQuestion): () => void {
     const stopListening = watchPlatformConnection((connected) => this.verifyAndEmit(connected, true));
-    let cancelProbe = () => {};
-    const probeLater = () => {
-      cancelProbe = this.startTimer(PROBE_INTERVAL_MS, () => {
-        probeLater();
-        void this.verifyAndEmit(readPlatformOnline(), false);
+    void this.verifyAndEmit(readPlatformOnline(), true);
+    const stopAsking = this.askEachMinute(async () => {
+      if (!(await askForNews())) await this.verifyAndEmit(readPlatformOnline(), false);
+    });
+    return this.endingWith(stopListening, stopAsking);
+  }
+
+  /** And at once when somebody returns. In a pocket a phone shouldn't wake its radio each minute. */
+  private askEachMinute(ask: () => Promise<unknown>): () => void {
+    let cancel = () => {};
+    const askLater = () => {
+      cancel();
+      cancel = this.startTimer(PROBE_INTERVAL_MS, () => {
+        askLater();
+        // A hidden page may be the one that sends for the others: that an outage is over it has to notice.
+        if (isAppVisible() || !this.currentOnline) void ask();
       });
     };
-    probeLater();
-    void this.verifyAndEmit(readPlatformOnline(), true);
-    return this.endingWith(stopListening, () => cancelProbe());
+    askLater();
+    const stopListening = onAppForeground(() => {
+      askLater();
+      void ask();
+    });
+    return () => {
+      cancel();
+      stopListening();
+    };
   }
 
   private endingWith(...stops: (() => void)[]): () => void {

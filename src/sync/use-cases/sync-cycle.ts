@@ -95,6 +95,19 @@ export class SyncCycle {
     }
   }
 
+  /** What other devices changed, without a word about it: nobody asked. Gives whether the server answered. */
+  async fetchNews(control: CycleControl): Promise<boolean> {
+    const { steps, isOnline, hasDeviceKey, leader } = this.deps;
+    if (isCriticalRestoreInProgress() || !isOnline() || !hasDeviceKey()) return false;
+    if (leader !== null && !leader.ensureLeadership()) {
+      leader.askLeader('news-requested');
+      return false;
+    }
+    await control.complete(steps.pull(control, async () => control.progressed()));
+    await control.complete(steps.settlePulled(control));
+    return true;
+  }
+
   private maySync(patchState: PatchSyncState, trigger: string): boolean {
     const { isOnline, hasDeviceKey, leader } = this.deps;
     if (!isOnline()) return false;
@@ -103,7 +116,7 @@ export class SyncCycle {
       return false;
     }
     if (leader === null || leader.ensureLeadership()) return true;
-    leader.askLeader();
+    leader.askLeader('sync-requested');
     return false;
   }
 

@@ -27,7 +27,10 @@ const NOTHING_LOCAL = {
 
 /** A page with a real engine, whose steps are the test's own. Only one with a `tabId` shares with other pages. */
 function createPage(steps: Partial<SyncCycleSteps> = {}, tabId?: string) {
-  const device = { online: true, deviceKey: true, waiting: 0, queueChange() {} };
+  const device = {
+    ...{ online: true, deviceKey: true, waiting: 0, queueChange() {} },
+    askForNews: async () => false,
+  };
   const timers = createHandTimers();
   const leader = tabId ? new SyncLeaderChannel(openLeaderAnnouncements(), tabId, timers.startTimer) : null;
   const state: SyncStatePatch = {};
@@ -75,7 +78,13 @@ function createPage(steps: Partial<SyncCycleSteps> = {}, tabId?: string) {
     cycle,
     monitor,
     drain,
-    network: { start: () => () => {}, subscribe: () => () => {} },
+    network: {
+      start(askForNews = device.askForNews) {
+        device.askForNews = askForNews;
+        return () => {};
+      },
+      subscribe: () => () => {},
+    },
     leader,
     startTimer: timers.startTimer,
     onQueueWritten(listener) {
@@ -257,6 +266,35 @@ it('has the page that leads send what was saved in another one', async () => {
   await vi.waitFor(() => expect(leading.timers.remaining()).toContain(1_500));
   await leading.timers.advance(1_500);
   expect(leading.log).toContain('push');
+  expect(other.log).toEqual([]);
+  for (const { engine } of [leading, other]) engine.destroy();
+});
+
+it("fetches colleagues' work without a word, and in a whole cycle after that failed", async () => {
+  vi.stubGlobal('window', new EventTarget());
+  const pull = vi.fn<SyncCycleSteps['pull']>(async () => {});
+  const page = createPage({ pull });
+  page.engine.bindLifecycle(page.patchState);
+  expect(await page.device.askForNews()).toBe(true);
+  expect(pull).toHaveBeenCalledTimes(1);
+  expect([page.log, page.state]).toEqual([[], {}]);
+
+  pull.mockRejectedValueOnce(new Error('HTTP 503 em /sync/pull'));
+  expect(await page.device.askForNews()).toBe(false);
+  expect(await page.device.askForNews()).toBe(false);
+  await page.timers.advance(1_500);
+  expect(page.monitor.progress).toMatchObject({ status: 'success', trigger: 'missed-news' });
+  page.engine.destroy();
+});
+
+it('has a hidden page that leads fetch what the page in front shows', async () => {
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('document', { visibilityState: 'hidden' });
+  const [leading, other] = [createPage({}, 'tab-1'), createPage({}, 'tab-2')];
+  for (const { engine, patchState } of [leading, other]) engine.bindLifecycle(patchState);
+  await leading.device.askForNews();
+  expect(await other.device.askForNews()).toBe(false);
+  await vi.waitFor(() => expect(leading.log).toEqual(['pull', 'pull']));
   expect(other.log).toEqual([]);
   for (const { engine } of [leading, other]) engine.destroy();
 });

@@ -1,4 +1,5 @@
 import { asPlainObject, readStringField } from '@/lib/values.ts';
+import { isAppVisible } from '@/platform/lifecycle.ts';
 import { logger } from '@/platform/log.ts';
 import { watchPlatformConnection } from '@/platform/network-status.ts';
 import { onWorkerMessage } from '@/platform/page.ts';
@@ -43,7 +44,8 @@ export class SyncEngine {
   private cycleInFlight: Promise<void> | null = null;
   private requestAfterCycle: SyncRequest | null = null;
   /** Also those past their time limit that haven't ended yet. */
-  private readonly unfinishedCycles = new Map<CycleControl, Promise<void>>();
+  private readonly unfinishedCycles = new Map<CycleControl, Promise<unknown>>();
+  private hasMissedNews = false;
   private lifecycleTriggersSuppressed = false;
   private cancelLifecycleRequest = () => {};
   private cancelFigures = () => {};
@@ -101,7 +103,9 @@ export class SyncEngine {
       this.requestAfterCycle = { patchState, trigger };
       return this.cycleInFlight;
     }
-    this.cycleInFlight = this.runWithinTimeLimit(patchState, trigger).finally(() => this.goOn(patchState));
+    this.cycleInFlight = this.runCycle(patchState, trigger).finally(() =>
+      this.goOn(() => this.comeBackLater(patchState)),
+    );
     return this.cycleInFlight;
   }
 
@@ -121,7 +125,7 @@ export class SyncEngine {
     if (this.bindings.length > 0 || typeof window === 'undefined') return;
     const { network, leader } = this.deps;
     this.bindings = [
-      network.start(),
+      network.start(() => this.fetchNews(patchState)),
       network.subscribe((online) => this.followConnection(patchState, online)),
       onWorkerMessage(({ data }) => {
         const message = asPlainObject(data);
@@ -137,7 +141,11 @@ export class SyncEngine {
       }),
       this.deps.onQueueWritten(() => void this.sendQueued(patchState)),
       onPageExit(() => leader?.release()),
-      leader?.onAsked(() => this.requestLifecycleSync(patchState, 'other-page')) ?? (() => {}),
+      leader?.onAsked((request) => {
+        if (request === 'sync-requested') this.requestLifecycleSync(patchState, 'other-page');
+        // One that is seen asks for news by itself.
+        else if (!isAppVisible()) void this.fetchNews(patchState);
+      }) ?? (() => {}),
     ];
   }
 
@@ -172,11 +180,39 @@ export class SyncEngine {
     });
   }
 
-  private async goOn(patchState: PatchSyncState): Promise<void> {
+  /**
+   * A screen that nobody touches, as a hospital's board, would still ask for the dose that a colleague gave. Gives
+   * whether the server answered.
+   */
+  private async fetchNews(patchState: PatchSyncState): Promise<boolean> {
+    if (this.cycleInFlight !== null) return false;
+    // A whole cycle tells people what is wrong, and that it no longer is.
+    if (this.hasMissedNews || this.deps.monitor.progress.status === 'error') {
+      this.hasMissedNews = false;
+      this.requestLifecycleSync(patchState, 'missed-news');
+      return false;
+    }
+    const fetching = this.runWithinTimeLimit((control) => this.deps.cycle.fetchNews(control)).catch(
+      (error: unknown) => {
+        engineLog.warn('Falha ao buscar alterações de outros dispositivos.', { error });
+        this.hasMissedNews = true;
+        return false;
+      },
+    );
+    this.cycleInFlight = fetching.then(() => this.goOn(() => void this.sendQueued(patchState)));
+    return fetching;
+  }
+
+  /** Runs what was asked for meanwhile. Where nothing was, it is time for what follows. */
+  private async goOn(follow: () => void): Promise<void> {
     const held = this.requestAfterCycle;
     this.cycleInFlight = null;
     this.requestAfterCycle = null;
     if (held !== null) return this.runRemoteSyncCycle(held.patchState, held.trigger);
+    follow();
+  }
+
+  private comeBackLater(patchState: PatchSyncState): void {
     void this.deps.drain.schedule(() => {
       this.runInBackground(patchState, 'auto-outbox-drain', 'Falha no dreno automático do outbox.');
     });
@@ -192,18 +228,23 @@ export class SyncEngine {
     });
   }
 
-  private async runWithinTimeLimit(patchState: PatchSyncState, trigger: string): Promise<void> {
-    const { cycle, monitor, leader, startTimer } = this.deps;
-    const control = new CycleControl(startTimer, leader);
-    const running = cycle
-      .run(patchState, trigger, control)
-      .finally(() => this.unfinishedCycles.delete(control));
-    this.unfinishedCycles.set(control, running);
+  private async runCycle(patchState: PatchSyncState, trigger: string): Promise<void> {
+    const { cycle, monitor } = this.deps;
     try {
-      await Promise.race([running, control.expiry]);
+      await this.runWithinTimeLimit((control) => cycle.run(patchState, trigger, control));
     } catch (error) {
       if (monitor.progress.status === 'running') await this.reportInterruption(patchState, trigger);
       throw error;
+    }
+  }
+
+  private async runWithinTimeLimit<Result>(run: (control: CycleControl) => Promise<Result>): Promise<Result> {
+    const { leader, startTimer } = this.deps;
+    const control = new CycleControl(startTimer, leader);
+    const running = run(control).finally(() => this.unfinishedCycles.delete(control));
+    this.unfinishedCycles.set(control, running);
+    try {
+      return await Promise.race([running, control.expiry]);
     } finally {
       control.release();
     }
