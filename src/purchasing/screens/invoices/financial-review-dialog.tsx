@@ -11,6 +11,8 @@ import { LotExceptionReason } from './lot-exception-reason.tsx';
 interface FinancialReviewDialogProps {
   document: PurchaseDocument;
   feedback: EntryFeedback | null;
+  /** Its goods and bills count already: now they are corrected. */
+  isEffective: boolean;
   isFinalizing: boolean;
   mayFinalize: boolean;
   onFinalize: () => void;
@@ -19,13 +21,14 @@ interface FinancialReviewDialogProps {
 
 /** The last look at what will be owed, and when. */
 export function FinancialReviewDialog(props: FinancialReviewDialogProps) {
-  const { document, feedback, isFinalizing, mayFinalize, onFinalize, onClose } = props;
+  const { document, feedback, isEffective, isFinalizing, mayFinalize, onFinalize, onClose } = props;
+  const confirm = isEffective ? 'Confirmar correção' : 'Confirmar finalização';
   return (
     <DialogForm
       open
       size="lg"
       title="Revisão financeira final"
-      saveLabel={isFinalizing ? 'Processando...' : 'Confirmar finalização'}
+      saveLabel={isFinalizing ? 'Processando...' : confirm}
       saveDisabled={!mayFinalize}
       saving={isFinalizing}
       onSave={onFinalize}

@@ -1,3 +1,4 @@
+import { pluralize } from '@/lib/formats.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { Badge, Section } from '@/ui/index.ts';
 import { type ItemActions, ItemRow } from './item-row.tsx';
@@ -13,7 +14,7 @@ export function ItemsTable({ items, ...actions }: ItemsTableProps) {
       description="Cada item aparece uma única vez, com vínculo, rastreabilidade e conversão resolvidos na mesma linha operacional."
       actions={
         <Badge tone="info" size="sm">
-          {items.length} itens
+          {pluralize(items.length, 'item', 'itens')}
         </Badge>
       }
     >
