@@ -31,7 +31,7 @@ export function ProductAssetsPanel({ product, userId }: { product: ProductFormSt
           </StatusMark>
           {primary && (
             <StatusMark tone={primary.syncStatus === 'synced' ? 'success' : 'warning'}>
-              {primary.syncStatus}
+              {primary.syncStatus === 'synced' ? 'Sincronizado' : 'Sincronização pendente'}
             </StatusMark>
           )}
           {mode !== 'view' && <AttachFile product={product} userId={userId} />}
