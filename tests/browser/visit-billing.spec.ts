@@ -90,6 +90,8 @@ test('a paid visit that is corrected asks for the difference only, and its retur
   await received.fill('10');
   // It presses the button, with the amount as it now stands.
   await page.keyboard.press('Enter');
+  const question = page.getByRole('alertdialog', { name: 'Confirmar finalização do atendimento' });
+  await expect(question).toContainText('Recebido agora: R$ 10,00. Fica em aberto: R$ 20,00.');
   await page.getByRole('button', { name: 'Confirmar finalização' }).click();
   const returning = page.getByRole('dialog', { name: 'Agendar próximo retorno' });
   await returning.getByRole('button', { name: 'Continuar' }).click();

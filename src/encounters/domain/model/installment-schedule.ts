@@ -1,5 +1,6 @@
 import type { MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { addDays } from '@/lib/dates.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 
 /** One installment of a plan, which can be edited before it is billed. */
@@ -20,6 +21,11 @@ export interface InstallmentSchedule {
 }
 
 export const MOST_INSTALLMENTS = 24;
+
+/** For the last question before a bill: what was typed wrong can still be seen there. */
+export function describeReceipt(receivedNow: number, openAmount: number): string {
+  return `Recebido agora: ${formatCurrencyBRL(receivedNow)}. Fica em aberto: ${formatCurrencyBRL(openAmount)}.`;
+}
 
 interface TypedTerms {
   count?: number;

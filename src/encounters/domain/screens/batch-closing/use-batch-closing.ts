@@ -6,6 +6,7 @@ import { useLiveQuery } from '@/app/live-query.ts';
 import { encountersUseCases } from '@/container/encounters.ts';
 import {
   type BatchCloseFinancialForm,
+  type BatchCloseReview,
   buildBatchInstallmentPlan,
   changeBatchCloseForm,
   computeBatchCloseReview,
@@ -13,7 +14,7 @@ import {
   identifyPlan,
   toBatchTerms,
 } from '@/encounters/domain/model/batch-review.ts';
-import type { InstallmentLine } from '@/encounters/domain/model/installment-schedule.ts';
+import { describeReceipt, type InstallmentLine } from '@/encounters/domain/model/installment-schedule.ts';
 import { takeTickedVisits } from '@/encounters/domain/widgets/batch-closing-link.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { formatCurrencyBRL, pluralize } from '@/lib/formats.ts';
@@ -98,17 +99,18 @@ export function useBatchClosing() {
       setIsReviewed(true);
     },
     closeReview: () => setIsReviewed(false),
-    confirm: () => confirmation.ask(describeClosing(selectedIds.length, review.netAmount), close),
+    confirm: () => confirmation.ask(describeClosing(selectedIds.length, review), close),
   };
 }
 
 export type BatchClosing = ReturnType<typeof useBatchClosing>;
 
-function describeClosing(count: number, netAmount: number): Question {
+function describeClosing(count: number, review: BatchCloseReview): Question {
+  const { netAmount, receivedNowAmount, openAmount } = review;
   const visits = pluralize(count, 'atendimento', 'atendimentos');
   return {
     title: 'Confirmar fechamento em lote',
-    description: `O lote com ${visits} e valor líquido de ${formatCurrencyBRL(netAmount)} só será concluído após esta confirmação.`,
+    description: `O lote com ${visits} e valor líquido de ${formatCurrencyBRL(netAmount)} só será concluído após esta confirmação. ${describeReceipt(receivedNowAmount, openAmount)}`,
     cancelLabel: 'Voltar para revisão',
     confirmLabel: 'Confirmar fechamento',
   };

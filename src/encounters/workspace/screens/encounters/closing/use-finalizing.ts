@@ -6,6 +6,7 @@ import { useKeptRefusal } from '@/app/kept-refusal.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { encounterWorkspace } from '@/container/encounter-workspace.ts';
 import { encountersUseCases } from '@/container/encounters.ts';
+import { describeReceipt } from '@/encounters/domain/model/installment-schedule.ts';
 import { isReopenedForBatchEdit } from '@/encounters/domain/model/inventory-state.ts';
 import { findMarginRefusal } from '@/encounters/workspace/model/editor-margin.ts';
 import {
@@ -14,6 +15,7 @@ import {
   createFinalizeForm,
   type EditedLine,
   type FinalizeForm,
+  type FinalizePlan,
   identifyFinalizePlan,
   splitIntoLines,
 } from '@/encounters/workspace/model/finalize-plan.ts';
@@ -130,7 +132,7 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
     review() {
       const found = findRefusal();
       refuse(found ?? '');
-      if (!found) confirmation.ask(mode === 'batch' ? SEND_TO_BATCH : describeFinalizing(total), close);
+      if (!found) confirmation.ask(mode === 'batch' ? SEND_TO_BATCH : describeFinalizing(total, plan), close);
     },
   };
 }
@@ -145,10 +147,10 @@ const SEND_TO_BATCH = {
   cancelLabel: 'Voltar para revisão',
 };
 
-function describeFinalizing(total: number) {
+function describeFinalizing(total: number, { receivedNow, openAmount }: FinalizePlan) {
   return {
     title: 'Confirmar finalização do atendimento',
-    description: `O atendimento será finalizado com total de ${formatCurrencyBRL(total)} e seguirá as condições financeiras revisadas.`,
+    description: `O atendimento será finalizado com total de ${formatCurrencyBRL(total)} e seguirá as condições financeiras revisadas. ${describeReceipt(receivedNow, openAmount)}`,
     confirmLabel: 'Confirmar finalização',
     cancelLabel: 'Voltar para revisão',
   };
