@@ -64,6 +64,7 @@ test('a paid visit that is corrected asks for the difference only, and its retur
   await expectAmount(page, 'Receber agora', 'R$ 100,00');
   await confirmFinalizing(page);
   await expect(page.getByText('Atendimento finalizado. Cobrança gerada em Contas a Receber.')).toBeVisible();
+  await expect(page.getByRole('row').filter({ hasText: VISIT.encounterNumber })).toBeFocused();
 
   await page.getByRole('button', { name: 'Reabrir', exact: true }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Reabrir atendimento' }).click();

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
-import { scrollContentToTop, scrollToTopNextFrame } from '@/app/navigation.ts';
+import { scrollContentToTop } from '@/app/navigation.ts';
 import { encountersRepository } from '@/container/index.ts';
-import { ConfirmDialog } from '@/ui/index.ts';
+import { ConfirmDialog, focusScreenFlowAnchor } from '@/ui/index.ts';
 import { EncounterWorkspace } from './encounter-workspace.tsx';
 import { NewEncounterDialog } from './new-encounter-dialog.tsx';
 import { useReopen } from './use-reopen.ts';
@@ -25,13 +25,15 @@ export function EncountersModuleScreen() {
     setIsCreating(false);
     setSelected(next);
     setLastId(next.id);
-    scrollToTopNextFrame();
+    // At once: a new visit goes down to its first field, which a phone would show no more.
+    scrollContentToTop();
   }
 
   function close() {
     // A visit is long: from its foot one would come back to the oldest visits.
     scrollContentToTop();
     setSelected(null);
+    focusScreenFlowAnchor(lastId, 'encounters');
   }
 
   // Drafts are in no list: they are looked up by their id.
