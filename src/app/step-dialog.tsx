@@ -64,6 +64,7 @@ export function StepDialog<Name extends string, Field extends string>(props: Ste
       title={props.title}
       description={props.description}
       size={props.size}
+      part={step}
       onClose={close}
       closeOnOutsideClick={false}
       toolbar={

@@ -18,6 +18,8 @@ export interface ModalProps {
   aside?: ReactNode;
   toolbar?: ReactNode;
   size?: ModalSize | undefined;
+  /** What shows of a long form: each part begins at its top. */
+  part?: string;
   /** True unless the role is `alertdialog`. */
   closeOnOutsideClick?: boolean | undefined;
   closeOnEscape?: boolean | undefined;
@@ -39,6 +41,7 @@ function OpenModal({
   aside,
   toolbar,
   size = 'md',
+  part,
   role = 'dialog',
   closeOnOutsideClick = role !== 'alertdialog',
   closeOnEscape = true,
@@ -56,6 +59,10 @@ function OpenModal({
   useEffect(() => {
     runAfterTwoFrames(() => scrollElementToTop(body.current));
   }, [title]);
+
+  // Before the next frame: a refused save may be leading to a field further down.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another part is other content
+  useEffect(() => scrollElementToTop(body.current), [part]);
 
   function clickOutside({ target, currentTarget }: { target: EventTarget; currentTarget: EventTarget }) {
     // Selecting text and letting go outside the box also clicks the overlay: that must not discard a form.

@@ -75,7 +75,13 @@ export function ReceivablesTable({ list, work }: ReceivablesTableProps) {
         columns={columns}
         summary={(row) => ({
           title: row.clientName,
-          detail: `${formatCurrencyBRL(row.remaining || row.totalAmount)} · ${formatDueDay(row.dueAt)} · ${row.encounterNumber}`,
+          detail: (
+            <>
+              {formatCurrencyBRL(row.remaining || row.totalAmount)} · {formatDueDay(row.dueAt)}
+              <br />
+              {row.encounterNumber}
+            </>
+          ),
           status: isLate(row) ? (
             <StatusMark tone="danger">Vencida</StatusMark>
           ) : (

@@ -52,7 +52,13 @@ export function EncountersTable({ list, reopening, lastId, onOpen, onCreate }: E
       columns={listColumns(registries)}
       summary={(row) => ({
         title: describeAnimals(row, registries),
-        detail: [dateOf(row), describeClient(row, registries), row.encounterNumber].join(' · '),
+        detail: (
+          <>
+            {dateOf(row)} · {describeClient(row, registries)}
+            <br />
+            {row.encounterNumber}
+          </>
+        ),
         status: <EncounterStatusBadge status={row.status} />,
         action: <AdmitAction row={row} registries={registries} isIcon />,
       })}
