@@ -14,7 +14,8 @@ export function learnFromPurchase(product: Product, line: PackedLine, held: Prod
     {
       ...product,
       ...learnUnits(product, item),
-      ...costsOf(item),
+      // Free goods say nothing of what the next ones will cost.
+      ...(item.realUnitCost > 0 && costsOf(item)),
       avgCost: weightedAverageCost(held.stockQuantity, heldCost, item.quantityStock, item.realUnitCost),
       supplierId: product.supplierId || supplier.id,
       supplierName: product.supplierName || supplier.legalName,

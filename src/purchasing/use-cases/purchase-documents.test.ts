@@ -235,6 +235,14 @@ it('puts two lots of one line on the shelf as two, of one product, and takes the
   expect(await read()).toEqual(['FR']);
 });
 
+it('finds goods no dearer because the last ones were free', async () => {
+  const { clinic, finalized, soro } = await openClinic();
+  await finalized(await analyzeNfe(clinic, nfe(10)));
+  const free = { name: 'SORO', ean: SORO, quantity: 2, unitCost: 0 };
+  await finalized(await analyzeNfe(clinic, { number: '48214', lines: [free] }));
+  expect(buildPriceReviewDrafts(await analyzeNfe(clinic, nfe(10, '48215')), [await soro()])).toEqual([]);
+});
+
 it('finds goods no dearer because they come in two lots', async () => {
   const { clinic, finalized, soro } = await openClinic();
   const analyze = (number: string, ...quantities: number[]) => {
