@@ -132,7 +132,7 @@ export function countAsProduct(
     conversionFactorSource: source,
     conversionFactorValidationStatus: isAsked ? 'PENDENTE_CONFIRMACAO' : 'VALIDADO',
     conversionFactorNotes: isAsked
-      ? `Confira na embalagem quanto vem em 1 ${units.purchaseUnit}.`
+      ? `Ou digite em "Qtd. por ${units.purchaseUnit}" quanto vem em 1 ${units.purchaseUnit}.`
       : `${describeFactor(units, units.conversionFactor)}.`,
     quantityStock: computeStockQuantity(item.quantityPurchase, units.conversionFactor),
     realUnitCost,
