@@ -110,7 +110,7 @@ function describeGoods(batches: readonly ProductBatch[], line: CorrectedGoods): 
     return batches.map((lot) => (lots.includes(lot) ? describeLot(lot, line, unitCost) : lot));
   }
   const home = chooseLot(lots, own);
-  const taken = Math.min(home?.quantity ?? 0, own);
+  const taken = Math.max(0, Math.min(home?.quantity ?? 0, own));
   const left = batches.map((lot) => {
     const quantity = roundQuantity(lot.quantity - (lot === home ? taken : 0));
     return lots.includes(lot) ? { ...lot, quantity, unitCost: restCost, updatedAt: now } : lot;

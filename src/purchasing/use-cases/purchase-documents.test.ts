@@ -69,6 +69,11 @@ function nfe(quantity = 10, number = '48213') {
   };
 }
 
+function tenOfLot(number: string) {
+  const lots = [{ number: 'L1', quantity: 10, expiry: '2026-12-31' }];
+  return { number, lines: [{ name: 'SORO', ean: SORO, quantity: 10, unitCost: 10, lots }] };
+}
+
 it('turns two boxes into bottles, their cost, a supplier and bills on their days', async () => {
   const { clinic, finalized, soro, titles } = await openClinic({
     stockQuantity: 24,
@@ -152,11 +157,7 @@ it('keeps two lines of one lot apart when the number of one is corrected', async
 
 it('leaves alone what another invoice brought of the same lot when one is reversed or corrected', async () => {
   const { clinic, finalized, reopened, reverse, use, lots, soro } = await openClinic();
-  const enter = async (number: string) => {
-    const lot = [{ number: 'L1', quantity: 10, expiry: '2026-12-31' }];
-    const line = { name: 'SORO', ean: SORO, quantity: 10, unitCost: 10, lots: lot };
-    return finalized(await analyzeNfe(clinic, { number, lines: [line] }));
-  };
+  const enter = async (number: string) => finalized(await analyzeNfe(clinic, tenOfLot(number)));
   const first = await enter('1');
   expect(await reverse(await enter('2'))).toMatchObject({ success: true });
   expect(await lots()).toEqual([['L1', 10]]);
@@ -168,6 +169,16 @@ it('leaves alone what another invoice brought of the same lot when one is revers
     { batchNumber: 'L1', quantity: 10, expiryDate: '2026-12-31', unitCost: 10 },
     { batchNumber: 'L9', quantity: 16, expiryDate: '2028-12-31', unitCost: 5 },
   ]);
+});
+
+it('brings nothing back with the number of a lot of which more was used than came', async () => {
+  const { clinic, finalized, reopened, use, soro } = await openClinic();
+  const first = await finalized(await analyzeNfe(clinic, tenOfLot('1')));
+  const second = await finalized(await analyzeNfe(clinic, tenOfLot('2')));
+  await use(15);
+  await finalized(withItem(await reopened(second), 0, { quantityPurchase: 1 }));
+  await finalized(withItem(await reopened(first), 0, { lotNumber: 'L9' }));
+  expect(await soro()).toMatchObject({ stockQuantity: -4 });
 });
 
 it('first covers what was used before it was entered, and misses it again after a reversal', async () => {
