@@ -60,9 +60,12 @@ export const defaultFieldClock: FieldClock = {
   },
 };
 
-/** What somebody typed while their device's clock was behind is later than what they had before them. */
+/**
+ * What somebody typed while their device's clock was behind is later than what they had before them. By itself it is as late
+ * as the clock says now: one that was put right would otherwise win over everybody for as long as it had stood ahead.
+ */
 export function stampAfter(earlier: string): string {
-  const stamp = defaultFieldClock.stamp();
+  const stamp = formatHlcStamp(createHlcState(getOrCreateDeviceId(), Date.now()));
   return stamp > earlier ? stamp : stampRightAfter(earlier);
 }
 

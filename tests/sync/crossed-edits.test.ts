@@ -210,6 +210,26 @@ it.each(['keepLocal', 'acceptRemote'] as const)(
   },
 );
 
+it('lets a clock that once stood ahead decide nothing any more after it was put right', async () => {
+  const { a: office, b: stable, syncAll } = await meetThreeDevices();
+  const write = (device: Device, id: string, city: string) =>
+    device.run(({ records }) =>
+      records.clients.change(id, (stored = aClient({ id })) => ({ ...stored, city })),
+    );
+  await write(office, 'ana', '');
+  await syncAll(office, stable);
+  stable.clockError = 86_400_000;
+  await write(stable, 'rui', 'Ouro Preto');
+  stable.clockError = 0;
+  await write(stable, 'ana', 'Mariana');
+  await write(office, 'ana', 'Tiradentes');
+  await syncAll(stable, office);
+  for (const device of [office, stable]) {
+    const client = await device.run(({ container }) => container.clients.getById('ana'));
+    expect(client?.city).toBe('Tiradentes');
+  }
+});
+
 it('forgets an erased client also where somebody has yet to choose between two texts', async () => {
   const { a: office, b: stable, syncAll } = await meetThreeDevices();
   const write = (device: Device, notes: string) =>
