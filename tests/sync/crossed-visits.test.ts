@@ -290,6 +290,9 @@ async function findWrong({ container: clinic }: Program, visit: string): Promise
   if (asking.length !== (isClosed ? 1 : 0)) found.push(`${status}, but billed ${asking.length} times`);
   if (isClosed && bills.some(({ id }) => id !== financialSnapshot?.chargeId))
     found.push('names another bill');
+  for (const { encounterId, netAmount } of isClosed ? bills : [])
+    if (encounterId === visit && netAmount !== financialSnapshot?.totalAmount)
+      found.push(`says ${financialSnapshot?.totalAmount}, ${netAmount} billed`);
   if (isClosed && bills.some(({ clientId }) => clientId !== encounter.clientId))
     found.push('billed to another');
 

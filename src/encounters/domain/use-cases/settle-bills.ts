@@ -6,6 +6,7 @@ import { deriveChargeStatus, listEffectivePayments } from '@/finance/model/recei
 import { isInForce, NO_CANCELLATION } from '@/finance/model/supersession.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { Encounter } from '../model/encounter.ts';
+import { receivedSoFar } from '../model/finalize-financials.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import { createReopenedFinancialContext } from '../model/reopened-financials.ts';
 import { isFinalizedEncounterStatus, isOpenEncounterStatus } from '../model/status.ts';
@@ -93,8 +94,18 @@ export class BillSettlement {
     await this.followClient(visit, standing);
     const bill = await stores.charges.getById(standing.id);
     if (!bill) return;
+    await this.nameAmount(visit, bill);
     for (const credit of settleExcess(await charges.complete(bill), now))
       await records.clientCredits.put(credit);
+  }
+
+  /** Two people billed the visit for what they knew of it. Only by what the standing bill comes to does the rest show as unbilled. */
+  private async nameAmount({ id, financialSnapshot: named }: Encounter, bill: Charge): Promise<void> {
+    const { encounterId, ownerSplitGroupId, netAmount = 0, paidAmount } = bill;
+    const isOwn = encounterId === id && !ownerSplitGroupId;
+    if (!named || !isOwn || netAmount === 0 || netAmount === named.totalAmount) return;
+    const financialSnapshot = { ...named, ...receivedSoFar(netAmount, paidAmount) };
+    await this.deps.records.encounters.carryOver(id, (stored) => ({ ...stored, financialSnapshot }));
   }
 
   /**
