@@ -31,10 +31,13 @@ export function syncStatusItem(status: SyncStatus, counts: SyncCounts): StatusBa
 }
 
 export function apiStatusItem({
+  online,
   health,
   healthError,
-}: Pick<AppState, 'health' | 'healthError'>): StatusBarItem {
+}: Pick<AppState, 'online' | 'health' | 'healthError'>): StatusBarItem {
   const item = (value: string, tone: StatusTone) => ({ label: 'API', value, tone });
+  // What the server last said tells nothing about now.
+  if (!online) return item('Sem conexão', 'neutral');
   const error = sanitizeApiErrorText(healthError);
   if (error !== '') return item(error, 'danger');
   if (health === null) return item('Sem telemetria', 'neutral');

@@ -77,5 +77,10 @@ it.each([
     'Sincronização indisponível. Verifique a configuração do dispositivo.',
   ],
 ])('shows the server error "%s" as "%s"', (healthError, value) => {
-  expect(apiStatusItem({ health: { status: 'ok' }, healthError })).toMatchObject({ value });
+  expect(apiStatusItem({ online: true, health: { status: 'ok' }, healthError })).toMatchObject({ value });
+});
+
+it('calls no server healthy that nobody can reach', () => {
+  const { tone } = apiStatusItem({ online: false, health: { status: 'ok' }, healthError: '' });
+  expect(tone).toBe('neutral');
 });
