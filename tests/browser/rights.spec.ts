@@ -97,6 +97,7 @@ test('no later edit gives anybody back what was taken away', async ({ browser })
   await saveForm(stable);
   await stable.context().setOffline(false);
   await expect(stable.getByRole('heading', { name: 'Acesse sua conta' })).toBeVisible();
+  await expect(stable.getByText(/^Acesso encerrado: .* Carlos Reis/)).toBeVisible();
   await stable.getByLabel('Usuário (e-mail)').fill(carlos);
   await stable.getByLabel('Senha', { exact: true }).fill(PASSWORD);
   await stable.keyboard.press('Enter');

@@ -129,6 +129,14 @@ export class AuthService {
     return stored && toAuthContext(stored.session, stored.user);
   }
 
+  /** Who was signed in here when their account was closed; their session lies there until the next start. */
+  async findDismissed(): Promise<string | undefined> {
+    const { users, authSessions } = this.deps.stores;
+    const session = await authSessions.readCurrentSession();
+    const user = session ? await users.getById(session.userId) : undefined;
+    return user?.isActive === false ? user.fullName : undefined;
+  }
+
   /** Takes over what another tab did; false when only the person's own data may have changed. */
   followSession(shared: AuthContext | null): boolean {
     const { session } = this.deps;

@@ -29,6 +29,7 @@ const ERROR_WORDS = [
   'inválid',
   'invalid',
   'bloqueado',
+  'acesso encerrado',
   'erro',
   'nenhum',
   'obrigatório',

@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { useBackButton } from '@/app/back-button.ts';
+import { useLiveQuery } from '@/app/live-query.ts';
 import { useRecordForm } from '@/app/record-form.ts';
-import { companyProfileStore } from '@/container/index.ts';
+import { authService, companyProfileStore } from '@/container/index.ts';
 import { useAuth } from '@/identity/widgets/use-auth.ts';
 import { FULL_DISK_MESSAGE, isDiskFull } from '@/platform/full-disk.ts';
 import { logger } from '@/platform/log.ts';
@@ -33,13 +34,18 @@ const MESSAGE_OF_MODE: Readonly<Record<SignInMode, string>> = {
   forgot_password: 'Informe seu e-mail para receber o token de recuperação.',
 };
 
+const findDismissed = () => authService.findDismissed();
+
 export function useSignIn(bootstrapRequired: boolean) {
   const auth = useAuth();
+  const { result: dismissed } = useLiveQuery(findDismissed);
   const [mode, setMode] = useState<SignInMode>(bootstrapRequired ? 'existing_remote' : 'local');
   const { form, field } = useRecordForm({ createForm: () => EMPTY_SIGN_IN_FORM });
-  const [message, setMessage] = useState(
-    bootstrapRequired ? NO_USERS_MESSAGE : 'Pronto. Informe usuário e senha.',
-  );
+  const [outcome, setMessage] = useState<string>();
+  const welcome = dismissed
+    ? `Acesso encerrado: a administração da clínica inativou a conta de ${dismissed}. Se for engano, fale com ela.`
+    : 'Pronto. Informe usuário e senha.';
+  const message = outcome ?? (bootstrapRequired ? NO_USERS_MESSAGE : welcome);
   const [isBusy, setIsBusy] = useState(false);
   const [asksForCode, setAsksForCode] = useState(false);
 
