@@ -58,7 +58,7 @@ header { display: flex; justify-content: space-between; gap: 24px; padding-botto
 .clinic img { max-width: 110px; max-height: 56px; }
 header p, footer, dt, .muted { color: #55636f; font-size: 9pt; }
 .type { text-align: right; }
-h1, h2 { font-size: 10.5pt; letter-spacing: .04em; text-transform: uppercase; }
+h1, h2 { break-after: avoid; font-size: 10.5pt; letter-spacing: .04em; text-transform: uppercase; }
 h2 { margin: 18px 0 6px; color: #0b7a52; }
 .animal { margin: 14px 0; padding: 10px 14px; border-radius: 6px; background: #eff3f6; font-size: 13pt; font-weight: 650; }
 .animal p { font-size: 10pt; font-weight: 400; }

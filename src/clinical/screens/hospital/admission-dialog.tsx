@@ -7,6 +7,7 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { placeIn } from '@/clinical/model/admission-form.ts';
+import { isBedOccupied } from '@/clinical/model/hospitalization.ts';
 import { TRIAGE_LEVEL_LABELS } from '@/clinical/model/hospitalization-record.ts';
 import { usersRepository } from '@/container/index.ts';
 import { formatDateTimeBR } from '@/lib/formats.ts';
@@ -151,7 +152,12 @@ function AdmissionFields({ screen, form }: { screen: HospitalState; form: Admiss
         label="Baia/leito"
         required
         placeholder="Selecione"
-        options={beds.filter((bed) => bed.wardId === wardId).map(({ id, label }) => ({ value: id, label }))}
+        options={beds
+          .filter((bed) => bed.wardId === wardId)
+          .map(({ id, label }) => ({
+            value: id,
+            label: isBedOccupied(id, screen.stays) ? `${label} (ocupada)` : label,
+          }))}
       />
       <DateField {...form.field('admittedAt')} className="c6" label="Admitido em" withTime required />
       <DateField {...form.field('expectedDischargeAt')} className="c6" label="Previsão de alta" withTime />
