@@ -5,7 +5,7 @@ import type { ItemResolutionStatus, ItemResolutionStrategy, PurchaseDocumentItem
 import { hasDownstreamImpact } from './document-status.ts';
 import { asInvoiced, keepInvoiced } from './invoiced-line.ts';
 import { evaluateItemIdentification } from './item-identification.ts';
-import { resolveOperationalProfile } from './operational-profile.ts';
+import { type OperationalProfile, resolveOperationalProfile } from './operational-profile.ts';
 import { describeFactor, describeWay } from './purchase-units.ts';
 import {
   applyMarkup,
@@ -120,7 +120,8 @@ export function countAsProduct(
   product: Product,
   linked: Product | undefined,
 ): Partial<PurchaseDocumentItem> {
-  const { source, isAsked, ...units } = resolveOperationalProfile(item, product);
+  const profile = resolveOperationalProfile(item, product);
+  const { source, isAsked, ...units } = profile;
   const realUnitCost = computeRealUnitCost(item, units.conversionFactor);
   const hasShelfLife = product.validityMonths > 0;
   return {
@@ -131,9 +132,7 @@ export function countAsProduct(
     packagingDescription: describeWay(units),
     conversionFactorSource: source,
     conversionFactorValidationStatus: isAsked ? 'PENDENTE_CONFIRMACAO' : 'VALIDADO',
-    conversionFactorNotes: isAsked
-      ? `Ou digite em "Qtd. por ${units.purchaseUnit}" quanto vem em 1 ${units.purchaseUnit}.`
-      : `${describeFactor(units, units.conversionFactor)}.`,
+    conversionFactorNotes: explainFactor(item, profile),
     quantityStock: computeStockQuantity(item.quantityPurchase, units.conversionFactor),
     realUnitCost,
     ...suggestSalePrice(item, realUnitCost, linked),
@@ -142,6 +141,17 @@ export function countAsProduct(
     ...(hasShelfLife && { rotationPolicy: 'FEFO' }),
     rawPayload: keepInvoiced(item),
   };
+}
+
+function explainFactor(
+  item: PurchaseDocumentItem,
+  { source, isAsked, ...units }: OperationalProfile,
+): string {
+  const { purchaseUnit, conversionFactor } = units;
+  if (isAsked) return `Ou digite em "Qtd. por ${purchaseUnit}" quanto vem em 1 ${purchaseUnit}.`;
+  if (source === 'PRODUCT_DEFAULT') return 'Fator atualizado a partir do cadastro atual do produto.';
+  if (source !== 'PRODUCT_PACKAGING') return item.conversionFactorNotes;
+  return `Fator atualizado a partir da embalagem cadastrada ${describeWay(units)}: ${describeFactor(units, conversionFactor)}.`;
 }
 
 /** What the product sells for already, or else the line's own suggestion. */

@@ -23,8 +23,8 @@ export function resolveOperationalProfile(item: PurchaseDocumentItem, product: P
 
 /**
  * How much one unit of a supplier's line brings. The first who knows says it: whoever typed it for this supplier's code
- * before, the catalog, the invoice, the unit itself. The reviewer is asked where none of them does, and where something
- * else is known of the same barcode.
+ * before, the barcode, the catalog, the invoice, the unit itself. The reviewer is asked where none of them does, and
+ * where something else is known of the same barcode.
  */
 export function countAsKnown(item: PurchaseDocumentItem, product: Product): OperationalProfile {
   const { stockUnit } = product;
@@ -42,15 +42,20 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
   const counted = countByInvoice(line);
   // Of a box that came so before, or whose barcode is another than the catalog's.
   const isKnownBetter = counted !== undefined && (others.includes(counted) || isOtherBox(line, product));
+  const packed = isKnownBetter ? undefined : countByBarcode(line, product);
   const byCatalog = isKnownBetter ? undefined : countByCatalog(line, product);
-  const told = byCatalog ?? counted ?? countByUnit(line, product);
+  const told = packed ?? byCatalog ?? counted ?? countByUnit(line, product);
   return {
     purchaseUnit,
     stockUnit,
     // Earlier programs stored a 1 where nobody had said anything.
     conversionFactor:
       others.find((factor) => factor > 1) ?? told ?? others[0] ?? countedFactor(product.conversionFactor),
-    source: told && told === counted ? 'XML_TRIBUTARY_RATIO' : 'PRODUCT_DEFAULT',
+    source: packed
+      ? 'PRODUCT_PACKAGING'
+      : told && told === counted
+        ? 'XML_TRIBUTARY_RATIO'
+        : 'PRODUCT_DEFAULT',
     isAsked: new Set(told ? [told, ...others] : others).size !== 1,
   };
 }
@@ -77,6 +82,19 @@ function listPackagings(item: PurchaseDocumentItem, { packagings }: Product): Pr
 
 function isOtherBox({ ean }: PurchaseDocumentItem, product: Product): boolean {
   return ean !== '' && product.ean !== '' && normalizeGtin(ean) !== normalizeGtin(product.ean);
+}
+
+/** A box with a barcode of its own is that box, whatever the supplier calls it. */
+function countByBarcode({ ean }: PurchaseDocumentItem, product: Product): number | undefined {
+  const { eanAliases, packagings } = product;
+  const isLines = (code: string) => normalizeGtin(code) === normalizeGtin(ean);
+  const isPieces = isLines(product.ean) || packagings.some(({ gtinTributary }) => isLines(gtinTributary));
+  if (normalizeGtin(ean) === '' || isPieces) return undefined;
+  const known = [
+    ...packagings.filter(({ gtin, active }) => active && isLines(gtin)),
+    ...eanAliases.filter(({ code }) => isLines(code)),
+  ];
+  return known.find(({ conversionFactorToBase = 1 }) => conversionFactorToBase > 1)?.conversionFactorToBase;
 }
 
 /** "1 CX = 12 UN" */

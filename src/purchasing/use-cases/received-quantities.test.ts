@@ -139,7 +139,14 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
     [{ ...boxes('UN', PIECE), factor: '1' }, boxes('UN', PIECE)],
     [2, 4],
   ],
-  // 2. The catalog.
+  // 2. The barcode.
+  [
+    'boxes with a barcode of their own, also where the next supplier calls them "UN"',
+    { ean: PIECE },
+    [boxes('CX', BOX, PIECE), { ...pieces(2, BOX), code: 'B' }, { ...pieces(2, BOX), code: 'B', unit: 'CX' }],
+    [24, 48, 72],
+  ],
+  // 3. The catalog.
   [
     'a box of ampoules, and then loose ones',
     { ean: PIECE, purchaseUnit: 'CX', stockUnit: 'AMP', conversionFactor: 50 },
@@ -159,7 +166,7 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
     [2, 4],
   ],
   ['boxes of a product that is the box itself', { ean: BOX }, [boxes('UN', BOX, PIECE)], [2]],
-  // 3. The invoice.
+  // 4. The invoice.
   [
     'larger boxes with a barcode that the catalog has not met',
     undefined,
@@ -187,7 +194,7 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
     [boxes('UN', BOX, PIECE), pieces(5, PIECE), boxes('UN', BOX, PIECE)],
     [24, 29, 53],
   ],
-  // 4. The unit itself.
+  // 5. The unit itself.
   [
     'loose pieces of a product bought by the box, whatever the supplier calls them',
     { ean: PIECE, purchaseUnit: 'CX', conversionFactor: 100 },
@@ -211,7 +218,7 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
     [{ ...pieces(10, PIECE), unit: 'FR', taxed: { unit: 'KG', quantity: 0.5, ean: PIECE } }],
     [10],
   ],
-  // 5. Nobody.
+  // 6. Nobody.
   [
     'boxes once somebody has opened one',
     { ean: PIECE },
