@@ -23,8 +23,8 @@ export function resolveOperationalProfile(item: PurchaseDocumentItem, product: P
 
 /**
  * How much one unit of a supplier's line brings. The first who knows says it: whoever typed it for this supplier's code
- * before, the barcode, the catalog, the invoice, the unit itself. The reviewer is asked where none of them does, and
- * where something else is known of the same barcode.
+ * before, the barcode, the catalog, the invoice, the unit itself. The reviewer is asked where an earlier program has
+ * learned something else of the same code.
  */
 export function countAsKnown(item: PurchaseDocumentItem, product: Product): OperationalProfile {
   const { stockUnit } = product;
@@ -56,7 +56,7 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
       : told && told === counted
         ? 'XML_TRIBUTARY_RATIO'
         : 'PRODUCT_DEFAULT',
-    isAsked: new Set(told ? [told, ...others] : others).size !== 1,
+    isAsked: new Set(told ? [told, ...others] : others).size > 1,
   };
 }
 

@@ -108,8 +108,8 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
   [
     'ten-dose vials that the supplier calls "UN"',
     VACCINE,
-    [pieces(5, PIECE), { ...pieces(5, PIECE), factor: '10' }, pieces(5, PIECE)],
-    ['asked', 50, 100],
+    [pieces(5, PIECE), { ...pieces(5, PIECE), factor: '20' }, pieces(5, PIECE)],
+    [50, 150, 250],
   ],
   [
     'boxes that one supplier calls "UN", and loose pieces of another one under the same barcode',
@@ -220,10 +220,10 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
   ],
   // 6. Nobody.
   [
-    'boxes once somebody has opened one',
+    'boxes as the catalog does, until somebody has opened one',
     { ean: PIECE },
     [CARTON, { ...CARTON, factor: '100' }, CARTON, pieces(5, PIECE)],
-    ['asked', 200, 400, 405],
+    [2, 202, 402, 407],
   ],
   [
     'vials as an earlier program learned them',
