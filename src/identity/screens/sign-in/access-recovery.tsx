@@ -1,5 +1,5 @@
 import type { BootstrapReason } from '@/app/app-state.tsx';
-import { Button, PlainButton } from '@/ui/index.ts';
+import { Button } from '@/ui/index.ts';
 
 interface AccessRecoveryProps {
   reason: BootstrapReason;
@@ -16,26 +16,14 @@ export function AccessRecovery({ reason, onCreateMaster }: AccessRecoveryProps) 
         Informe o e-mail cadastrado para autorizar este dispositivo. Crie um master apenas quando esta for uma
         instalação inicial real.
       </p>
-      {isOrphaned ? (
-        <>
-          <p>
-            Esta base local possui dados operacionais, mas nenhum usuário cadastrado. Recuperar acesso
-            administrativo preserva os dados existentes.
-          </p>
-          <Button fullWidth onClick={onCreateMaster}>
-            Recuperar acesso administrativo
-          </Button>
-        </>
-      ) : (
-        <>
-          <p>
-            O master somente local fica só neste aparelho, sem cópia no servidor e sem recuperação de senha.
-          </p>
-          <PlainButton className="link" onClick={onCreateMaster}>
-            Criar usuário master somente local
-          </PlainButton>
-        </>
-      )}
+      <p>
+        {isOrphaned
+          ? 'Esta base local possui dados operacionais, mas nenhum usuário cadastrado. Recuperar acesso administrativo preserva os dados existentes.'
+          : 'O master somente local fica só neste aparelho, sem cópia no servidor e sem recuperação de senha.'}
+      </p>
+      <Button fullWidth onClick={() => onCreateMaster()}>
+        {isOrphaned ? 'Recuperar acesso administrativo' : 'Criar usuário master somente local'}
+      </Button>
     </section>
   );
 }

@@ -29,7 +29,6 @@ export function LoginScreen({
   const isSigningIn = mode === 'local' || mode === 'existing_remote';
   const words = keepServerWords(message);
   const showsRecovery = isSigningIn && signIn.availableUsers.length === 0 && onCreateBootstrapMaster;
-  const isNewDevice = Boolean(showsRecovery) && bootstrapReason === 'empty_installation';
   const isError = words !== message || isErrorStatusMessage(message);
 
   function submit(event: FormEvent) {
@@ -54,7 +53,7 @@ export function LoginScreen({
             />
             Mostrar senha
           </label>
-          <OtherWays signIn={signIn} isSigningIn={isSigningIn} isNewDevice={isNewDevice} />
+          <OtherWays signIn={signIn} isSigningIn={isSigningIn} />
         </div>
         {!(showsRecovery && message === NO_USERS_MESSAGE) && (
           <StatusMessage isError={isError} isUrgent={isError}>
@@ -69,25 +68,13 @@ export function LoginScreen({
         <Button type="submit" tone="primary" size="lg" loading={isBusy}>
           {isBusy ? 'Processando...' : 'Continuar'}
         </Button>
-        {isNewDevice && (
-          <Button size="lg" onClick={() => signIn.changeMode('new_remote')}>
-            Criar nova conta
-          </Button>
-        )}
       </form>
       {showsRecovery && <AccessRecovery reason={bootstrapReason} onCreateMaster={onCreateBootstrapMaster} />}
     </EntrancePage>
   );
 }
 
-interface OtherWaysProps {
-  signIn: SignIn;
-  isSigningIn: boolean;
-  /** There a new account is what most people need: it has a button. */
-  isNewDevice: boolean;
-}
-
-function OtherWays({ signIn, isSigningIn, isNewDevice }: OtherWaysProps) {
+function OtherWays({ signIn, isSigningIn }: { signIn: SignIn; isSigningIn: boolean }) {
   if (!isSigningIn) {
     return (
       <PlainButton className="link" onClick={signIn.goBack}>
@@ -97,11 +84,9 @@ function OtherWays({ signIn, isSigningIn, isNewDevice }: OtherWaysProps) {
   }
   return (
     <>
-      {!isNewDevice && (
-        <PlainButton className="link" onClick={() => signIn.changeMode('new_remote')}>
-          Criar nova conta
-        </PlainButton>
-      )}
+      <PlainButton className="link" onClick={() => signIn.changeMode('new_remote')}>
+        Criar nova conta
+      </PlainButton>
       <PlainButton className="link" onClick={() => signIn.changeMode('forgot_password')}>
         Esqueci minha senha
       </PlainButton>
