@@ -14,7 +14,6 @@ export async function enterNewClinic(page: Page, address = '/'): Promise<void> {
   await page.getByLabel('Nome completo').fill('Ana Prado');
   await page.getByLabel('E-mail').fill('ana@haras.com.br');
   await page.getByLabel('Senha').fill('cavalo-no-pasto');
-  await page.getByLabel('UF CRMV').selectOption('SP');
   await page.getByLabel('Número CRMV').fill('12345');
   await page.keyboard.press('Enter');
   await acceptLegalDocuments(page);

@@ -41,12 +41,8 @@ test('an empty installation gets its first master, and whoever guesses is locked
   await page.getByLabel('Nome completo').fill('Ana Prado');
   await page.getByLabel('E-mail').fill('ana@haras.com.br');
   await page.getByLabel('Senha').fill(PASSWORD);
-  const registration = page.getByLabel('Número CRMV');
-  await registration.fill('12345');
-  await registration.press('Enter');
-  await expect(page.getByText('Selecione a UF do CRMV.')).toBeVisible();
-  await page.getByLabel('UF CRMV').selectOption('MG');
-  await registration.press('Enter');
+  await page.getByLabel('Número CRMV').fill('12345');
+  await page.keyboard.press('Enter');
   await expectSignedIn(page);
   await signOut(page);
 

@@ -144,9 +144,9 @@ export function normalizeCrmvNumber(value: unknown): string | null {
   return number.trim() || null;
 }
 
-/** Why a registration can't be stored as it was typed. */
-export function findCrmvError(uf: unknown, number: unknown): string | undefined {
-  return normalizeCrmvNumber(number) && !normalizeCrmvUf(uf) ? 'Selecione a UF do CRMV.' : undefined;
+/** Why a state can't be stored as it was typed. */
+export function findCrmvUfError(uf: string): string | undefined {
+  return uf.trim() && !normalizeCrmvUf(uf) ? 'UF do CRMV inválida: use a sigla, como MG.' : undefined;
 }
 
 /** "CRMV-SP 1234", "CRMV-SP", or the fallback when the state is unknown. */

@@ -4,7 +4,7 @@ import { refused } from '../model/outcome.ts';
 import { passwordProblem } from '../model/password-fields.ts';
 import { actorOf, type SecurityEvent, userAuditImage } from '../model/security-event.ts';
 import type { SignInOutcome } from '../model/sign-in.ts';
-import { findCrmvError, normalizeLogin, type User } from '../model/user.ts';
+import { normalizeLogin, type User } from '../model/user.ts';
 import type { AccountRecords } from './account-records.ts';
 import type { AuthService } from './auth-service.ts';
 import { releaseDevice } from './device-release.ts';
@@ -32,9 +32,10 @@ export class FirstMaster {
     const { users, authService, accounts, countBusinessRecords, transaction } = this.deps;
     if ((await users.count()) > 0) return ALREADY_DONE;
     if (!normalizeLogin(form.login)) return refused('Login obrigatório.');
-    const problem = passwordProblem(password) ?? findCrmvError(form.crmvUf, form.crmvNumber);
+    const problem = passwordProblem(password);
     if (problem) return refused(problem);
-    // A state alone would make a veterinarian of somebody, who may then sign.
+    // The form offers a state from the start. Without a number it would make a veterinarian of everybody, who may then
+    // prescribe and sign.
     const crmvUf = form.crmvNumber?.trim() ? form.crmvUf : null;
     const account: NewUser = { ...form, crmvUf, role: 'master', roleCodes: ['system_master'] };
     const master = createUser(account, await newPasswordFields(password));

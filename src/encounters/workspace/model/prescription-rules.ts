@@ -41,7 +41,7 @@ const PRESCRIPTION_RULES: readonly PrescriptionRule[] = [
   required('veterinarianCrmv', 'A receita precisa do CRMV do prescritor.'),
   {
     field: 'veterinarianCrmv',
-    severity: 'impeditivo',
+    severity: 'aviso',
     message: 'O CRMV do prescritor precisa da UF e do número: complete-o em Usuários.',
     breaks: ({ veterinarianCrmv }) => {
       const { crmv, crmvUf, crmvNumber } = parseCrmv(veterinarianCrmv);

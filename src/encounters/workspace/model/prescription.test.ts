@@ -47,7 +47,7 @@ describe('validatePrescription', () => {
     ['without a weight', { animalWeightKg: 0 }, ['impeditivo animalWeightKg']],
     ['controlled, without document', { kind: 'controlado' }, ['aviso clientDocument']],
     ['antimicrobial, without age', { kind: 'antimicrobiano' }, ['aviso animalAge']],
-    ['with half a registration', { veterinarianCrmv: '1234' }, ['impeditivo veterinarianCrmv']],
+    ['with half a registration', { veterinarianCrmv: '1234' }, ['aviso veterinarianCrmv']],
     ['without medicines', { items: [], animalCoat: ' ' }, ['impeditivo animalCoat', 'impeditivo items']],
     [
       'a medicine without dose',

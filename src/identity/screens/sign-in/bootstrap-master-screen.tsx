@@ -1,9 +1,10 @@
 import { type FormEvent, useState } from 'react';
 import { EntrancePage } from '@/app/entrance-page.tsx';
+import { OptionSelect } from '@/app/fields/option-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
-import { CrmvStateSelect } from '@/identity/widgets/crmv-state-select.tsx';
 import { useAuth } from '@/identity/widgets/use-auth.ts';
+import { BRAZILIAN_STATE_CODES } from '@/lib/brazilian-states.ts';
 import { Button, FormGrid } from '@/ui/index.ts';
 import { BOOTSTRAP_MASTER_TEXTS, type BootstrapMasterMode } from './bootstrap-master-texts.ts';
 import { LoginField } from './login-field.tsx';
@@ -17,7 +18,7 @@ export interface BootstrapMasterScreenProps {
   onCancel?: () => void;
 }
 
-const EMPTY_FORM = { fullName: '', login: '', password: '', crmvUf: '', crmvNumber: '' };
+const EMPTY_FORM = { fullName: '', login: '', password: '', crmvUf: 'SP', crmvNumber: '' };
 
 /** The first account of an installation, or of a database that lost its users. */
 export function BootstrapMasterScreen({ mode = 'initial', onCancel }: BootstrapMasterScreenProps) {
@@ -52,7 +53,12 @@ export function BootstrapMasterScreen({ mode = 'initial', onCancel }: BootstrapM
         <LoginField {...field('login')} label="E-mail" />
         <PasswordField {...field('password')} label="Senha" name="new-password" autoComplete="new-password" />
         <FormGrid>
-          <CrmvStateSelect {...field('crmvUf')} label="UF CRMV" />
+          <OptionSelect
+            {...field('crmvUf')}
+            className="c4"
+            label="UF CRMV"
+            options={BRAZILIAN_STATE_CODES.map((code) => ({ value: code, label: code }))}
+          />
           <TextField
             {...field('crmvNumber')}
             className="c8"

@@ -1,5 +1,4 @@
 import { TextField } from '@/app/fields/text-field.tsx';
-import { CrmvStateSelect } from '@/identity/widgets/crmv-state-select.tsx';
 import { FormGrid } from '@/ui/index.ts';
 import { LoginField } from './login-field.tsx';
 import type { ModeFieldsProps } from './mode-fields.tsx';
@@ -38,7 +37,7 @@ export function NewClinicFields({ signIn: { field }, showsPasswords }: ModeField
         isShown={showsPasswords}
       />
       <FormGrid>
-        <CrmvStateSelect {...field('crmvUf')} label="CRMV UF" name="crmv-state" />
+        <TextField {...field('crmvUf')} className="c4" label="CRMV UF" name="crmv-state" autoComplete="off" />
         <TextField
           {...field('crmvNumber')}
           className="c8"

@@ -51,7 +51,7 @@ it.each([
 it.each([
   [{ login: 'ana@' }, /^E-mail inválido/],
   [{ accountCode: 'haras boa vista' }, /^Código da conta inválido/],
-  [{ crmvNumber: '12345' }, /^Selecione a UF do CRMV/],
+  [{ crmvUf: 'Minas' }, /^UF do CRMV inválida/],
 ])('opens no account for a clinic with %j', async (mistake, refusal) => {
   const clinic = {
     accountCode: 'boa-vista',

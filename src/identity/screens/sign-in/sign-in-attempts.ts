@@ -1,6 +1,6 @@
 import type { Refusal } from '@/identity/model/outcome.ts';
 import { LOCKED_MESSAGE } from '@/identity/model/sign-in-lock.ts';
-import { findCrmvError, normalizeLogin } from '@/identity/model/user.ts';
+import { findCrmvUfError, normalizeLogin } from '@/identity/model/user.ts';
 import type { useAuth } from '@/identity/widgets/use-auth.ts';
 import { readPlatformOnline } from '@/platform/network-status.ts';
 import { normalizeAccountCode, type SignInForm, type SignInMode } from './sign-in-form.ts';
@@ -95,8 +95,8 @@ async function registerClinic({ auth, form, report, nameClinic }: Attempt): Prom
   if (/\s/.test(tenantSlug)) return 'Código da conta inválido: use um código sem espaços.';
   // A forgotten password is only ever sent there.
   if (!/^\S+@\S+\.\S+$/.test(login.trim())) return 'E-mail inválido: confira o endereço do master.';
-  const crmvError = findCrmvError(crmvUf, crmvNumber);
-  if (crmvError) return crmvError;
+  const crmvUfError = findCrmvUfError(crmvUf);
+  if (crmvUfError) return crmvUfError;
   report('Criando conta remota e usuário master...');
   const master = { fullName, login, password, crmvUf, crmvNumber };
   const registered = await auth.registerRemoteTenantMaster({ tenantSlug, tenantName, ...master });

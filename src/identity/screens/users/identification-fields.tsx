@@ -1,5 +1,4 @@
 import { TextField } from '@/app/fields/text-field.tsx';
-import { CrmvStateSelect } from '@/identity/widgets/crmv-state-select.tsx';
 import { SignatureField } from './signature-field.tsx';
 import type { UserFieldsProps } from './user-edit-dialog.tsx';
 
@@ -33,7 +32,15 @@ export function IdentificationFields({ form }: UserFieldsProps) {
         placeholder="Número do CRMV"
         autoComplete="off"
       />
-      <CrmvStateSelect {...form.field('crmvUf')} label="UF do CRMV" />
+      <TextField
+        {...form.field('crmvUf')}
+        className="c4"
+        label="UF do CRMV"
+        placeholder="Sigla da UF"
+        autoComplete="off"
+        maxLength={2}
+        mask={(typed) => typed.toUpperCase()}
+      />
       <SignatureField form={form} />
     </>
   );

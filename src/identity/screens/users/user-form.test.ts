@@ -15,7 +15,7 @@ it.each([
     { password: '1234567 ' },
     { password: 'Senha deve ter ao menos 8 caracteres.' },
   ],
-  ['a registration without its state', { crmv: '1234' }, { crmvUf: 'Selecione a UF do CRMV.' }],
+  ['a state that is none', { crmvUf: 'MI' }, { crmvUf: 'UF do CRMV inválida: use a sigla, como MG.' }],
   ['an old account that keeps its password', { id: 'user_1', password: '' }, null],
 ])('judges %s', (_case, changes, problem) => {
   expect(validateUserForm({ ...bia, ...changes })).toEqual(problem);

@@ -1,7 +1,7 @@
 import type { ManagedUserChange, ManagedUserCreation } from '@/identity/model/managed-user.ts';
 import { MINIMUM_PASSWORD_LENGTH } from '@/identity/model/password-fields.ts';
 import { type LegacyRole, roleCodesForLegacyRole } from '@/identity/model/permissions.ts';
-import { findCrmvError, normalizeLogin, type User, type UserSignature } from '@/identity/model/user.ts';
+import { findCrmvUfError, normalizeLogin, type User, type UserSignature } from '@/identity/model/user.ts';
 
 export interface UserForm {
   /** Empty for a new account. */
@@ -47,7 +47,7 @@ export function userToForm(user?: User): UserForm {
   };
 }
 
-/** The first problem only, by the field that has to change. An old account may lack what nobody has `typed`. */
+/** The first problem only, by the field that has to change. An old account may bear a state that nobody has `typed`. */
 export function validateUserForm(
   form: UserForm,
   typed: Partial<UserForm> = form,
@@ -55,7 +55,7 @@ export function validateUserForm(
   const password = form.password.trim();
   if (!form.fullName.trim()) return { fullName: 'Nome obrigatório.' };
   if (!form.login.trim()) return { login: 'Login obrigatório.' };
-  const crmvUf = 'crmv' in typed || 'crmvUf' in typed ? findCrmvError(form.crmvUf, form.crmv) : undefined;
+  const crmvUf = findCrmvUfError(typed.crmvUf ?? '');
   if (crmvUf) return { crmvUf };
   if (!form.id && !password) return { password: 'Senha obrigatória para novo usuário.' };
   if (password && password.length < MINIMUM_PASSWORD_LENGTH) {
