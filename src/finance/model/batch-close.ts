@@ -1,5 +1,6 @@
 import { codeOr, convertedNumberOr, listOf, numberOr, textOr } from '@/lib/stored-values.ts';
 import { isOneOf, optionalString, storedFields } from '@/lib/values.ts';
+import type { StampedVersion } from '@/sync/model/version-stamps.ts';
 import type { BatchDiscountMode } from './charge.ts';
 import type { BatchCloseStatus } from './receivable-labels.ts';
 import type { Supersession } from './supersession.ts';
@@ -7,7 +8,7 @@ import type { Supersession } from './supersession.ts';
 export const BATCH_CLOSE_SCHEMA_VERSION = 1;
 
 /** Several encounters of one client billed by one charge ("fechamento em lote"). Amounts are reais. */
-export interface BatchClose extends Required<Supersession> {
+export interface BatchClose extends Required<Supersession>, StampedVersion {
   id: string;
   schemaVersion: number;
   /** "LOTE-2026-7QX2". It only looks unique: two batches may share it. */

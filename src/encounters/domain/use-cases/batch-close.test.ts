@@ -7,8 +7,9 @@ import {
   aPayment,
   aUserWho,
 } from '@tests/support/records.ts';
+import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { normalizeBatchClose } from '@/finance/model/batch-close.ts';
 import { sumAvailableClientCredit } from '@/finance/model/client-credit-rules.ts';
 import { isInForce } from '@/finance/model/supersession.ts';
@@ -29,6 +30,7 @@ const TODAY = '2026-03-10';
 
 let clinic: Awaited<ReturnType<typeof openTestClinic>>;
 beforeEach(async () => {
+  stubStringStorage();
   clinic = await openTestClinic();
   await addVisit('a', 100);
   await addVisit('b', 200);
@@ -252,11 +254,30 @@ it('cancels all unpaid charges of a visit, and refuses one that was paid', async
   expect(await money()).toMatchObject({ billed: [100] });
 });
 
-async function settlePulledBatch() {
-  const pulled = (table: string) => (table === 'batchCloses' ? ['there'] : []);
+async function settlePulled(name = 'batchCloses', id = 'there') {
+  const pulled = (table: string) => (table === name ? [id] : []);
   for (const settle of buildVisitSettlements(clinic.foundation))
     for await (const step of settle(pulled)) await step();
 }
+
+it('leaves a batch in force of which the visits have yet to arrive', async () => {
+  const installments = [{ amount: 100, dueAt: TODAY }];
+  await finalizeEncounter.execute({
+    ...by,
+    encounterId: 'a',
+    paymentMethod: 'check',
+    installments,
+    notes: '',
+  });
+  const before = await clinic.encounters.getById('a');
+  vi.setSystemTime(Date.now() + 1);
+  await transitionEncounterStatus.execute({ ...by, encounterId: 'a', target: 'in_progress', reason: 'Lote' });
+  await sendEncounterToBatch.execute({ ...by, encounterId: 'a' });
+  await close(['a'], 100);
+  await clinic.encounters.upsert({ ...anEncounter(), ...before });
+  await settlePulled('encounters', 'a');
+  expect(await clinic.batchCloses.list()).toMatchObject([{ status: 'completed' }]);
+});
 
 it('makes one batch of what two devices closed offline, with the payment that came in on the other', async () => {
   await close(['a', 'b'], 300);
@@ -273,8 +294,8 @@ it('makes one batch of what two devices closed offline, with the payment that ca
   const visit = await clinic.encounters.getById('a');
   await clinic.encounters.upsert({ ...anEncounter(), ...visit, batchCloseGroupId: 'there' });
 
-  await settlePulledBatch();
-  await settlePulledBatch();
+  await settlePulled();
+  await settlePulled();
   expect(await money()).toEqual({ billed: [300], paid: [120], credit: [] });
   const open = (await clinic.installments.list()).filter(({ status }) => status !== 'cancelled');
   expect(open).toMatchObject([{ totalDue: 300, paidAmount: 120, status: 'partial' }]);
@@ -290,7 +311,7 @@ it('lets the last word count where two devices closed the same visits at differe
   await clinic.charges.upsert(aCharge({ id: 'there', batchCloseId: 'there', total: 250 }));
   await clinic.installments.upsert(anInstallment({ id: 'there', chargeId: 'there', amount: 250 }));
 
-  await settlePulledBatch();
+  await settlePulled();
   expect(await money()).toEqual({ billed: [250], paid: [120], credit: [] });
   expect(await clinic.encounters.getById('a')).toMatchObject({ batchCloseGroupId: 'there' });
 });

@@ -256,12 +256,17 @@ it('makes one charge of a visit that two devices bill', async () => {
 });
 
 it.each([
-  ["leaves a visit the bill that it names where two devices took each other's out of use", TEST_NOW, [200]],
-  ['leaves a bill cancelled that Finance has cancelled', null, []],
-])('%s', async (_, cancelledAt, billed) => {
+  [
+    "leaves a visit the bill that it names where two devices took each other's out of use",
+    { cancelledAt: TEST_NOW, supersededAt: TEST_NOW },
+    [200],
+  ],
+  ['leaves a bill aside that arrives before its reopened visit', { cancelledAt: TEST_NOW }, []],
+  ['leaves a bill cancelled that Finance has cancelled', {}, []],
+])('%s', async (_, marks, billed) => {
   await finalize(200);
   const [charge] = await clinic.charges.list();
-  await clinic.charges.upsert({ ...aCharge(), ...charge, status: 'cancelled', cancelledAt });
+  await clinic.charges.upsert({ ...aCharge(), ...charge, ...marks, status: 'cancelled' });
   const pulled = (table: string) => (table === 'encounters' ? ['visit'] : []);
   for (const settle of buildVisitSettlements(clinic.foundation))
     for await (const step of settle(pulled)) await step();

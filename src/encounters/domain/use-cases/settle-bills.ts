@@ -5,6 +5,7 @@ import { settleExcess } from '@/finance/model/excess-credits.ts';
 import { deriveChargeStatus, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { isInForce, NO_CANCELLATION } from '@/finance/model/supersession.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
+import { hasSeenAllOf, hasSeenAny } from '@/sync/model/version-stamps.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { receivedSoFar } from '../model/finalize-financials.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
@@ -112,11 +113,14 @@ export class BillSettlement {
    * Two devices each took another one of the visit's bills out of use, or the batch that had replaced its bill was reopened:
    * the one that the visit names stands.
    */
-  private async takeUpNamed({ financialSnapshot }: Encounter): Promise<Charge | undefined> {
+  private async takeUpNamed({ id, financialSnapshot }: Encounter): Promise<Charge | undefined> {
     const { stores, records } = this.deps;
-    const charge = await stores.charges.getById(financialSnapshot?.chargeId ?? '');
+    const bills = await stores.charges.listByEncounter(id);
+    const named = bills.find((bill) => bill.id === financialSnapshot?.chargeId);
+    // Else somebody has reopened the visit, and the bill arrives first.
+    const isReplaced = bills.some(({ supersededAt }) => supersededAt);
     // Finance cancels for good, and leaves no time of it.
-    return charge?.cancelledAt ? records.charges.put(takenUp(charge)) : undefined;
+    return isReplaced && named?.cancelledAt ? records.charges.put(takenUp(named)) : undefined;
   }
 
   /** Batches that still ask for the visit, but close none: they were reopened, and something else became of their visits. */
@@ -124,7 +128,11 @@ export class BillSettlement {
     const { charges } = this.deps;
     const closedIn = visit.status === 'batch_finalized' ? visit.batchCloseGroupId : null;
     const live = batches.filter(
-      (batch) => batch.id !== closedIn && isInForce(batch) && batch.encounterIds.includes(visit.id),
+      (batch) =>
+        batch.id !== closedIn &&
+        isInForce(batch) &&
+        batch.encounterIds.includes(visit.id) &&
+        isKnownTo(visit, batch),
     );
     const closed = await Promise.all(live.map((batch) => charges.listClosedIn(batch)));
     return live.filter((_, place) => closed[place]?.length === 0);
@@ -190,6 +198,12 @@ export class BillSettlement {
     for (const { id } of installments.filter(isElsewhere)) await records.installments.carryOver(id, follow);
     for (const { id } of credits.filter(isElsewhere)) await records.clientCredits.carryOver(id, follow);
   }
+}
+
+/** Visits are sent after the batch that closes them: until they arrive, it looks as if they had left it. */
+function isKnownTo(visit: Encounter, batch: BatchClose): boolean {
+  // Batches of earlier programs don't tell.
+  return hasSeenAny(batch) && hasSeenAllOf(visit, batch);
 }
 
 function takenUp(charge: Charge): Charge {
