@@ -279,6 +279,14 @@ it('leaves a batch in force of which the visits have yet to arrive', async () =>
   expect(await clinic.batchCloses.list()).toMatchObject([{ status: 'completed' }]);
 });
 
+it('leaves a batch in force that an early version closed: its visits say nothing of it', async () => {
+  await close(['a', 'b'], 300);
+  for (const visit of await clinic.encounters.list())
+    await clinic.encounters.upsert({ ...visit, batchCloseGroupId: null });
+  await settlePulled('encounters', 'a');
+  expect(await clinic.batchCloses.list()).toMatchObject([{ status: 'completed' }]);
+});
+
 it('makes one batch of what two devices closed offline, with the payment that came in on the other', async () => {
   await close(['a', 'b'], 300);
   const [here] = await clinic.batchCloses.list();

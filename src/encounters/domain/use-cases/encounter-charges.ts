@@ -156,7 +156,8 @@ export class EncounterCharges {
           isRootEncounter(encounter) &&
           !encounter.deletedAt &&
           encounter.status === 'batch_finalized' &&
-          encounter.batchCloseGroupId === batch.id,
+          // Early versions closed visits without a word of their batch.
+          (encounter.batchCloseGroupId ?? batch.id) === batch.id,
       );
   }
 
