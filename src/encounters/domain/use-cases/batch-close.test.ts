@@ -287,6 +287,18 @@ it('leaves a batch in force that an early version closed: its visits say nothing
   expect(await clinic.batchCloses.list()).toMatchObject([{ status: 'completed' }]);
 });
 
+it('counts what was paid on a batch and given back, also once its visit was cancelled', async () => {
+  await close(['a'], 100, paid(100));
+  const { financeiroUseCases, payments, encountersUseCases } = clinic;
+  const user = aUserWho(...by.userPermissions);
+  for (const { id: paymentId, chargeId } of await payments.list())
+    await financeiroUseCases.removeChargePayment.execute({ chargeId, paymentId, user });
+  await encountersUseCases.cancelEncounter.execute({ ...by, encounterId: 'a', reason: 'Engano' });
+  await settlePulled('encounters', 'a');
+  const counted = await financeiroUseCases.receivables.listPaymentsSince(TODAY);
+  expect(counted.map(({ amount }) => amount).sort()).toEqual([-100, 100]);
+});
+
 it('makes one batch of what two devices closed offline, with the payment that came in on the other', async () => {
   await close(['a', 'b'], 300);
   const [here] = await clinic.batchCloses.list();

@@ -125,7 +125,7 @@ export class BillSettlement {
 
   /** Batches that still ask for the visit, but close none: they were reopened, and something else became of their visits. */
   private async listEmptied(visit: Encounter, batches: readonly BatchClose[]): Promise<BatchClose[]> {
-    const { charges } = this.deps;
+    const { stores, charges } = this.deps;
     const closedIn = visit.status === 'batch_finalized' ? visit.batchCloseGroupId : null;
     const live = batches.filter(
       (batch) =>
@@ -134,8 +134,10 @@ export class BillSettlement {
         batch.encounterIds.includes(visit.id) &&
         isKnownTo(visit, batch),
     );
-    const closed = await Promise.all(live.map((batch) => charges.listClosedIn(batch)));
-    return live.filter((_, place) => closed[place]?.length === 0);
+    const bills = await stores.charges.getMany(live.flatMap(({ chargeId }) => chargeId ?? []));
+    const asking = live.filter(({ chargeId }) => isAsking(bills.get(chargeId ?? '')));
+    const closed = await Promise.all(asking.map((batch) => charges.listClosedIn(batch)));
+    return asking.filter((_, place) => closed[place]?.length === 0);
   }
 
   /** Only by what the visit remembers does its next bill take the place of such a batch. */
@@ -198,6 +200,10 @@ export class BillSettlement {
     for (const { id } of installments.filter(isElsewhere)) await records.installments.carryOver(id, follow);
     for (const { id } of credits.filter(isElsewhere)) await records.clientCredits.carryOver(id, follow);
   }
+}
+
+function isAsking(bill: Charge | undefined): boolean {
+  return bill !== undefined && isInForce(bill);
 }
 
 /** Visits are sent after the batch that closes them: until they arrive, it looks as if they had left it. */
