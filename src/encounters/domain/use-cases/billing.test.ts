@@ -255,6 +255,21 @@ it('makes one charge of a visit that two devices bill', async () => {
   expect(await billed()).toEqual(here);
 });
 
+async function settlePulledVisit() {
+  const pulled = (table: string) => (table === 'encounters' ? ['visit'] : []);
+  for (const settle of buildVisitSettlements(clinic.foundation))
+    for await (const step of settle(pulled)) await step();
+}
+
+it('knows what a visit was billed with that an early version corrected: its bill holds the amount of before', async () => {
+  await finalize(150);
+  const [charge] = await clinic.charges.list();
+  await clinic.charges.upsert({ ...aCharge(), ...charge, netAmount: 100 });
+  await settlePulledVisit();
+  const visit = await clinic.encounters.getById('visit');
+  expect(visit?.financialSnapshot).toMatchObject({ totalAmount: 150 });
+});
+
 it.each([
   [
     "leaves a visit the bill that it names where two devices took each other's out of use",
@@ -267,9 +282,7 @@ it.each([
   await finalize(200);
   const [charge] = await clinic.charges.list();
   await clinic.charges.upsert({ ...aCharge(), ...charge, ...marks, status: 'cancelled' });
-  const pulled = (table: string) => (table === 'encounters' ? ['visit'] : []);
-  for (const settle of buildVisitSettlements(clinic.foundation))
-    for await (const step of settle(pulled)) await step();
+  await settlePulledVisit();
   const standing = (await clinic.charges.list()).filter(isInForce);
   expect(standing.map(({ totalAmount }) => totalAmount)).toEqual(billed);
 });

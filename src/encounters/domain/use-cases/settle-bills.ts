@@ -1,7 +1,8 @@
 import { appendNoteLine, type BatchClose } from '@/finance/model/batch-close.ts';
 import type { Charge } from '@/finance/model/charge.ts';
-import { settleCharge } from '@/finance/model/charge-balance.ts';
+import { type ChargeRecords, settleCharge } from '@/finance/model/charge-balance.ts';
 import { settleExcess } from '@/finance/model/excess-credits.ts';
+import { readBilledAmount } from '@/finance/model/paid-before.ts';
 import { deriveChargeStatus, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { isInForce, NO_CANCELLATION } from '@/finance/model/supersession.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
@@ -93,19 +94,20 @@ export class BillSettlement {
     const others = batches.filter((batch) => !emptied.includes(batch));
     if (ofBatch) await this.collectPayments(visit, others);
     await this.followClient(visit, standing);
-    const bill = await stores.charges.getById(standing.id);
-    if (!bill) return;
+    const stored = await stores.charges.getById(standing.id);
+    if (!stored) return;
+    const bill = await charges.complete(stored);
     await this.nameAmount(visit, bill);
-    for (const credit of settleExcess(await charges.complete(bill), now))
-      await records.clientCredits.put(credit);
+    for (const credit of settleExcess(bill, now)) await records.clientCredits.put(credit);
   }
 
   /** Two people billed the visit for what they knew of it. Only by what the standing bill comes to does the rest show as unbilled. */
-  private async nameAmount({ id, financialSnapshot: named }: Encounter, bill: Charge): Promise<void> {
-    const { encounterId, ownerSplitGroupId, netAmount = 0, paidAmount } = bill;
+  private async nameAmount({ id, financialSnapshot: named }: Encounter, bill: ChargeRecords): Promise<void> {
+    const { encounterId, ownerSplitGroupId, netAmount = 0, paidAmount } = bill.charge;
     const isOwn = encounterId === id && !ownerSplitGroupId;
-    if (!named || !isOwn || netAmount === 0 || netAmount === named.totalAmount) return;
-    const financialSnapshot = { ...named, ...receivedSoFar(netAmount, paidAmount) };
+    const billed = readBilledAmount(bill);
+    if (!named || !isOwn || netAmount === 0 || billed === named.totalAmount) return;
+    const financialSnapshot = { ...named, ...receivedSoFar(billed, paidAmount) };
     await this.deps.records.encounters.carryOver(id, (stored) => ({ ...stored, financialSnapshot }));
   }
 
