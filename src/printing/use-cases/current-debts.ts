@@ -29,7 +29,7 @@ export class CurrentDebts {
 
   /** The visits of one batch, with what its charge says, if it has one. */
   async withCurrentDebts(visits: readonly Encounter[], account: ChargeAccount | null): Promise<Encounter[]> {
-    const shares = account ? shareDebt(visits, debtOf(account)) : new Map<string, ShareOfBatch>();
+    const shares = account ? shareDebt(visits, account) : new Map<string, ShareOfBatch>();
     return Promise.all(
       visits.map((visit) => {
         // Taken out of the batch again, it has an account of its own.
@@ -64,7 +64,7 @@ export class CurrentDebts {
     ]);
     const shares = shareDebt(
       visits.filter((visit) => visit !== undefined),
-      debtOf(account),
+      account,
     );
     return withBatchDebt(encounter, shares.get(encounter.id));
   }
@@ -86,8 +86,12 @@ function sumTerms(accounts: readonly ChargeAccount[]): SettlementTerms {
   };
 }
 
-function shareDebt(visits: readonly Encounter[], debt: Debt): Map<string, ShareOfBatch> {
-  const totals = visits.map(({ financialSnapshot }) => financialSnapshot?.totalAmount ?? 0);
+function shareDebt(visits: readonly Encounter[], account: ChargeAccount): Map<string, ShareOfBatch> {
+  const debt = debtOf(account);
+  const named = visits.map(({ financialSnapshot }) => financialSnapshot?.totalAmount ?? 0);
+  // A visit that is being corrected no longer says what it was billed with: the others don't bear its part.
+  const { grossAmount = 0 } = account.records.charge;
+  const totals = [...named, Math.max(0, grossAmount - sumMoney(named))];
   const sharesOf = (amount: number) => distributeAcrossEncounters(amount, totals);
   const open = sharesOf(debt.openAmount);
   const discount = sharesOf(debt.settlementDiscount);

@@ -136,9 +136,14 @@ it('confirms no money that was given back', async () => {
     batchCloseGroupId: 'batch',
   }));
   for (const each of together) await clinic.encounters.upsert(each);
-  await clinic.charges.upsert({ ...charge, encounterId: null, batchCloseId: 'batch', totalAmount: 600 });
+  const amounts = { grossAmount: 600, totalAmount: 600 };
+  await clinic.charges.upsert({ ...charge, ...amounts, encounterId: null, batchCloseId: 'batch' });
   await clinic.payments.upsert(aPayment({ amount: 100 }));
   await aClosedBatch(together);
+  await print(together[0] ?? visit);
+  expect(printedBeside('Recebido no ato')).toBe('R$ 50,00');
+  // The other one is being corrected.
+  await clinic.encounters.upsert(anEncounter({ id: together[1]?.id ?? '', status: 'in_progress' }));
   await print(together[0] ?? visit);
   expect(printedBeside('Recebido no ato')).toBe('R$ 50,00');
 });
