@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import { storedFields } from '@/lib/values.ts';
+import { BY, done } from './crossed-records/crossing.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
 
@@ -85,6 +86,37 @@ it.each([
   for (const device of [a, b, c]) {
     expect(await show(device)).toEqual({ anamnesis: 'Curado', kmRidden: 7, offered: [] });
   }
+});
+
+it('nobody is asked any more once they have written here what the others read', async () => {
+  const { a, b, syncAll } = await openVisit();
+  await change(a, { anamnesis: 'Casco frio' });
+  await change(b, { anamnesis: 'Casco quente' });
+  await syncAll(a, b);
+  await change(b, { anamnesis: 'Casco frio' });
+  await syncAll(b);
+  expect(await show(b)).toMatchObject({ anamnesis: 'Casco frio', offered: [] });
+});
+
+it('a text of a visit to several animals is put to a person once, not for each of them', async () => {
+  const { a, b, syncAll } = await openVisit();
+  await a.run(({ records, anEncounter }) =>
+    records.encounters.change('visit', (stored = anEncounter()) => ({
+      ...stored,
+      animalIds: ['lua', 'sol'],
+    })),
+  );
+  await syncAll(a, b);
+  for (const device of [a, b]) {
+    await change(device, { anamnesis: `Casco ${device.name}` });
+    const toBatch = { ...BY, encounterId: 'visit' };
+    await device.run(({ container }) =>
+      done(container.encountersUseCases.sendEncounterToBatch.execute(toBatch)),
+    );
+  }
+  await syncAll(a, b);
+  const asked = await b.run(({ container }) => container.syncConflictStore.list());
+  expect(asked?.map(({ aggregateId }) => aggregateId)).toEqual(['visit']);
 });
 
 it('nobody is asked about words that they had read, although the reply to them was lost', async () => {

@@ -10,6 +10,7 @@ import { FICHA_PARTS, keepWhatWasRecorded } from '@/clinical/model/reproduction-
 import { buildStayChange, countStayChange, nameStayChange } from '@/clinical/model/stay-changes.ts';
 import { keepWhatWasDone, STAY_PARTS } from '@/clinical/model/stay-parts.ts';
 import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
+import { isChildEncounter } from '@/encounters/domain/model/animal-group.ts';
 import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
 import {
@@ -109,6 +110,8 @@ export function createKinds(surroundings: KindSurroundings) {
         ...ENCOUNTER_PARTS,
         complete: joinEncounterVersions,
         readShared: asOthersReadEncounter,
+        // An animal's part of a visit copies the visit's texts: whoever chose there would be asked again for each animal.
+        isDecided: ({ own }) => isChildEncounter(own),
         // Only copies of a visit's parts are deleted: its next change of status writes them anew.
         takesLaterDeletion: true,
       },

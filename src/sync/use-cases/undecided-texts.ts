@@ -70,8 +70,12 @@ export class UndecidedTexts<Entity extends StampedVersion & { id: string }> {
     const { payload, aggregateId } = waiting;
     const question = await this.findQuestion(aggregateId);
     if (!question) return waiting;
-    const record = this.takeServers(question, this.kind.read(asPlainObject(payload.record)));
-    return { ...waiting, payload: { ...payload, record } };
+    const asked = this.renew(question, this.kind.read(asPlainObject(payload.record)));
+    if (this.listAsked(asked).length > 0)
+      return { ...waiting, payload: { ...payload, record: asked.remoteRecord } };
+    // Somebody has written here what the others read.
+    await this.forget(question);
+    return waiting;
   }
 
   /** The two versions as they now are: whoever wrote on since then would be shown an old text. */

@@ -19,8 +19,9 @@ export function TextChoice({ kind, id = '' }: TextChoiceProps) {
   const read = useCallback(() => conflictResolutionService.findTexts(kind, id), [kind, id]);
   const texts = useLiveQuery(read).result;
   const [isOpen, setIsOpen] = useState(false);
-  if (!texts) return null;
-  const fields = compareTexts(texts).map(({ field }) => `“${field}”`);
+  const fields = texts ? compareTexts(texts).map(({ field }) => `“${field}”`) : [];
+  // Whoever has since written the same as the other person has nothing to choose.
+  if (!texts || fields.length === 0) return null;
   return (
     <>
       <ErrorState
