@@ -57,9 +57,9 @@ async function finalize(
   typed: Readonly<Record<string, string>> = {},
   answer = 'Documento finalizado com sucesso.',
 ): Promise<void> {
-  await press(page, /^Revisar financeiro/);
+  await press(page, 'Revisar financeiro e finalizar');
   const keep = page.getByRole('button', { name: 'Manter preços atuais e revisar financeiro' });
-  const confirm = page.getByRole('button', { name: /^Confirmar (finalização|correção)/ });
+  const confirm = page.getByRole('button', { name: 'Confirmar finalização' });
   await expect(keep.or(confirm)).toBeVisible();
   if (await keep.isVisible()) await keep.click();
   for (const [label, text] of Object.entries(typed)) await page.getByLabel(label).first().fill(text);
@@ -130,7 +130,7 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
     'Toda parcela precisa de uma data de vencimento válida.',
   );
   await office.getByLabel('Vencimento').first().fill('06/04/2031');
-  await press(office, 'Confirmar correção');
+  await press(office, 'Confirmar finalização');
   await expect(office.getByText('Documento finalizado com sucesso.')).toBeVisible();
   await expectStock(office, 'Soro fisiológico', '24');
   await expectStock(office, 'Luva estéril', '10');

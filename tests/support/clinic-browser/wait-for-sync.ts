@@ -7,7 +7,7 @@ const LOOKS_IN_A_ROW = 10;
  * its steps the state looks calm for a moment.
  */
 export async function waitForSync(page: Page): Promise<void> {
-  const calm = page.getByRole('button', { name: /Status: Operação saudável/ });
+  const calm = page.locator('.erp-status').getByText('Operação estável');
   await calm.waitFor();
   for (let looks = 0; looks < LOOKS_IN_A_ROW; looks += 1) {
     await page.waitForTimeout(100);

@@ -31,7 +31,7 @@ export function ProductAssetsPanel({ product, userId }: { product: ProductFormSt
           </StatusMark>
           {primary && (
             <StatusMark tone={primary.syncStatus === 'synced' ? 'success' : 'warning'}>
-              {primary.syncStatus === 'synced' ? 'Sincronizado' : 'Sincronização pendente'}
+              {primary.syncStatus}
             </StatusMark>
           )}
           {mode !== 'view' && <AttachFile product={product} userId={userId} />}

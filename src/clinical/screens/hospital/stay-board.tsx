@@ -108,7 +108,7 @@ const StayRow = memo(function StayRow({ stay, now, isShown, isTwice, onOpen }: S
           <Badge size="sm" tone={stay.status === 'discharged' ? 'success' : 'info'}>
             {hospitalizationStatusLabel(stay.status)}
           </Badge>
-          <small>{stay.syncStatus === 'synced' ? 'Sincronizado' : 'Sincronização pendente'}</small>
+          <small>Sync: {stay.syncStatus}</small>
           {late > 0 && (
             <span className="stay-row__late">
               Atrasos

@@ -106,7 +106,7 @@ export function PayablesWorklist({ screen }: { screen: Payables }) {
         ) : (
           <EmptyState
             title="Nenhum título disponível"
-            description="Os títulos aparecem aqui após importação XML ou lançamento manual. Lance notas em papel em Importação XML › Entrada manual."
+            description="Os títulos aparecem aqui após importação XML ou lançamento manual."
           />
         )
       }

@@ -11,8 +11,6 @@ import { LotExceptionReason } from './lot-exception-reason.tsx';
 interface FinancialReviewDialogProps {
   document: PurchaseDocument;
   feedback: EntryFeedback | null;
-  /** Its goods and bills count already: now they are corrected. */
-  isEffective: boolean;
   isFinalizing: boolean;
   mayFinalize: boolean;
   onFinalize: () => void;
@@ -21,14 +19,13 @@ interface FinancialReviewDialogProps {
 
 /** The last look at what will be owed, and when. */
 export function FinancialReviewDialog(props: FinancialReviewDialogProps) {
-  const { document, feedback, isEffective, isFinalizing, mayFinalize, onFinalize, onClose } = props;
-  const confirm = isEffective ? 'Confirmar correção' : 'Confirmar finalização';
+  const { document, feedback, isFinalizing, mayFinalize, onFinalize, onClose } = props;
   return (
     <DialogForm
       open
       size="lg"
       title="Revisão financeira final"
-      saveLabel={isFinalizing ? 'Processando...' : confirm}
+      saveLabel={isFinalizing ? 'Processando...' : 'Confirmar finalização'}
       saveDisabled={!mayFinalize}
       saving={isFinalizing}
       onSave={onFinalize}

@@ -118,12 +118,8 @@ export function ImportacaoXmlModuleScreen() {
         <FootBar
           className="invoice-foot"
           end={
-            <Button
-              tone={entry.isEffective ? 'secondary' : 'primary'}
-              disabled={!entry.canReview}
-              onClick={review.begin}
-            >
-              {entry.isEffective ? 'Revisar financeiro' : 'Revisar financeiro e finalizar'}
+            <Button tone="primary" disabled={!entry.canReview} onClick={review.begin}>
+              Revisar financeiro e finalizar
             </Button>
           }
         >
@@ -172,7 +168,6 @@ export function ImportacaoXmlModuleScreen() {
         <FinancialReviewDialog
           document={document}
           feedback={feedback}
-          isEffective={entry.isEffective}
           isFinalizing={isFinalizing}
           mayFinalize={entry.may('finalize')}
           onFinalize={finalize}

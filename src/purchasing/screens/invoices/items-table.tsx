@@ -1,4 +1,3 @@
-import { pluralize } from '@/lib/formats.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { Badge, Section } from '@/ui/index.ts';
 import { type ItemActions, ItemRow } from './item-row.tsx';
@@ -14,7 +13,7 @@ export function ItemsTable({ items, ...actions }: ItemsTableProps) {
       description="Cada item aparece uma única vez, com vínculo, rastreabilidade e conversão resolvidos na mesma linha operacional."
       actions={
         <Badge tone="info" size="sm">
-          {pluralize(items.length, 'item', 'itens')}
+          {items.length} itens
         </Badge>
       }
     >

@@ -24,7 +24,7 @@ export function ComprasModuleScreen() {
         description="Gere recomendações auditáveis de reposição sem alterar o fluxo atual de importação XML/NF-e."
         actions={
           <>
-            <ConnectionBadge />
+            {!isPhone && <ConnectionBadge />}
             {isPhone ? (
               <IconButton icon={RELOAD} label="Atualizar" onClick={screen.reload} />
             ) : (

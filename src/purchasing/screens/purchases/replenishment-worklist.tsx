@@ -105,7 +105,7 @@ export function ReplenishmentWorklist({ screen }: { screen: PurchasingScreen }) 
           ) : (
             <EmptyState
               title="Nenhuma recomendação pendente"
-              description="Não há produto abaixo do ponto de reposição com os parâmetros atuais. Lance notas em papel em Importação XML › Entrada manual."
+              description="Não há produto abaixo do ponto de reposição com os parâmetros atuais."
             />
           )
         }

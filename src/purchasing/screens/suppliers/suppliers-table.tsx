@@ -87,7 +87,7 @@ export function SuppliersTable({ screen }: { screen: SuppliersScreen }) {
         ) : (
           <EmptyState
             title="Nenhum fornecedor encontrado"
-            description="Cadastre fornecedores manualmente ou importe via NF-e XML. Lance notas em papel em Importação XML › Entrada manual."
+            description="Cadastre fornecedores manualmente ou importe via NF-e XML."
             actions={
               <Button icon={<Plus className="icon" />} onClick={screen.create}>
                 Novo fornecedor

@@ -1,7 +1,6 @@
 import { useSyncStatus } from '@/app/app-state.tsx';
 import { ConnectionBadge } from '@/app/connection-badge.tsx';
 import { useIsPhone } from '@/app/window-width.ts';
-import { SYNC_STATUS_LABELS } from '@/sync/widgets/sync-centre/sync-labels.ts';
 import {
   Badge,
   Button,
@@ -86,7 +85,7 @@ function ConnectionBadges() {
   return (
     <>
       <ConnectionBadge />
-      <Badge tone={syncStatus === 'synced' ? 'success' : 'info'}>{SYNC_STATUS_LABELS[syncStatus]}</Badge>
+      <Badge tone={syncStatus === 'synced' ? 'success' : 'info'}>Sync: {syncStatus}</Badge>
     </>
   );
 }
