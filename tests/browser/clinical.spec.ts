@@ -128,9 +128,6 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   await form.getByLabel('Garanhão').fill('Trovão do Cipó');
   await press(form, 'Continuar');
   await press(form, 'Salvar');
-  await form.getByLabel('Tipo de cobertura').selectOption('Monta Natural');
-  await press(form, 'Continuar');
-  await press(form, 'Salvar');
   await expect(page.getByRole('table', { name: /^Coberturas/ })).toContainText('Trovão do Cipó');
 
   await press(page, 'Registrar USG');
@@ -168,7 +165,6 @@ test('a half-typed cover and exam come back to their mares, whatever other windo
   const other = await openWindow(page.context());
   await openFicha(page, 'Estrela');
   await press(page, 'Registrar cobertura');
-  await page.getByRole('dialog').getByLabel('Tipo de cobertura').selectOption('Monta Natural');
   await page.getByRole('dialog').getByLabel('Garanhão').fill('Trovão do Cipó');
   await openFicha(other, 'Lua');
   await press(other, 'Registrar USG');

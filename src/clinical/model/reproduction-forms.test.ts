@@ -6,11 +6,9 @@ import {
   createExamForm,
   createFichaForm,
   createFoalingForm,
-  createProtocolForm,
   withCover,
   withExam,
   withFoaling,
-  withProtocol,
 } from './reproduction-forms.ts';
 import { gestationOf, summarizeFichas } from './reproduction-list.ts';
 
@@ -24,7 +22,7 @@ afterEach(() => {
 
 const empty = buildFicha({ ...createFichaForm(), animalId: 'a1', animalNome: 'Lua' }, 'f1');
 const cover = (ficha: ReproductionFicha, typed: object) =>
-  withCover(ficha, { ...createCoverForm(), tipoCobertura: 'monta_natural', ...typed });
+  withCover(ficha, { ...createCoverForm(), ...typed });
 
 it('expects the foal by the last known ovulation', () => {
   const covered = cover(empty, { dataCobertura: '2025-03-08' });
@@ -32,14 +30,10 @@ it('expects the foal by the last known ovulation', () => {
   const known = { dataOvulacao: '2025-03-10', dataPrevistaParto: '2026-02-13T00:00:00.000Z' };
   expect(confirmed).toMatchObject({ status: 'coberta', dataCoberturaPrincipal: '2025-03-08', ...known });
   expect(cover(confirmed, { ovulacaoConfirmada: true })).toMatchObject(known);
-  expect(cover(empty, {}).coberturas).toMatchObject([{ dataCobertura: '2026-02-13' }]);
-});
-
-it('records nothing that nobody chose', () => {
-  expect(() => withCover(empty, createCoverForm())).toThrow('Informe o tipo de cobertura.');
-  expect(() => withProtocol(empty, createProtocolForm())).toThrow('Informe o tipo de protocolo.');
-  const { parto } = withFoaling(empty, createFoalingForm());
-  expect(parto).toMatchObject({ tipoParto: '', potroSexo: '', statusPotro: '' });
+  expect(cover(empty, {}).coberturas).toMatchObject([
+    { tipoCobertura: 'monta_natural', dataCobertura: '2026-02-13' },
+  ]);
+  expect(cover(empty, { tipoCobertura: '' }).coberturas).toMatchObject([{ tipoCobertura: '' }]);
 });
 
 it('counts anew for a mare that has lost her foal and is covered again', () => {

@@ -1,6 +1,5 @@
 import { todayLocalDate } from '@/lib/dates.ts';
 import { createId } from '@/lib/ids.ts';
-import { refuseErrors } from '@/lib/refusal.ts';
 import { isOneOf, parseLocaleDecimal } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import {
@@ -67,7 +66,7 @@ export type CoverForm = ReturnType<typeof createCoverForm>;
 export function createCoverForm() {
   return {
     dataCobertura: '',
-    tipoCobertura: '',
+    tipoCobertura: 'monta_natural',
     garanhaoNome: '',
     garanhaoRegistro: '',
     centroCentral: '',
@@ -84,7 +83,6 @@ export const COVER_NUMBERS: NumberLabels<CoverForm> = { motilidade: 'Motilidade 
 export const NOT_IN_FOAL = ['em_estro', 'vazia', 'anestro', 'reabsorvida', 'abortada'] as const;
 
 export function withCover(ficha: ReproductionFicha, form: CoverForm): ReproductionFicha {
-  refuseErrors({ tipoCobertura: form.tipoCobertura ? undefined : 'Informe o tipo de cobertura.' });
   const cover: ReproductionCover = {
     ...form,
     ...startEntry('cob', ficha),
@@ -173,17 +171,16 @@ export type ProtocolForm = ReturnType<typeof createProtocolForm>;
 export function createProtocolForm() {
   return {
     dataAplicacao: '',
-    tipo: '',
+    tipo: 'inducao_ovulacao',
     hormonio: '',
     dose: '',
-    via: '',
+    via: 'IM',
     dataRetorno: '',
     resultado: '',
   };
 }
 
 export function withProtocol(ficha: ReproductionFicha, form: ProtocolForm): ReproductionFicha {
-  refuseErrors({ tipo: form.tipo ? undefined : 'Informe o tipo de protocolo.' });
   const protocol: ReproductionHormonalProtocol = {
     ...form,
     ...startEntry('proto', ficha),
@@ -199,11 +196,11 @@ export function createFoalingForm() {
   return {
     /** Local time: "2026-03-10T04:30". */
     dataHoraParto: '',
-    tipoParto: '',
+    tipoParto: 'eutocico',
     potroNome: '',
-    potroSexo: '',
+    potroSexo: 'macho',
     pesoNascimento: '',
-    statusPotro: '',
+    statusPotro: 'vivo',
     assistenciaVeterinaria: false,
     placentaExpelida: false,
     colostracao: false,

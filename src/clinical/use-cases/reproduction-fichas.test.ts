@@ -13,9 +13,7 @@ it('keeps the covers that two windows record at once', async () => {
   const { id } = created.ficha;
   await Promise.all(
     ['Jasmim', 'Trovão'].map((garanhaoNome) =>
-      reproductionFichas.change(id, (ficha) =>
-        withCover(ficha, { ...createCoverForm(), tipoCobertura: 'te', garanhaoNome }),
-      ),
+      reproductionFichas.change(id, (ficha) => withCover(ficha, { ...createCoverForm(), garanhaoNome })),
     ),
   );
   const covers = [{ garanhaoNome: 'Jasmim' }, { garanhaoNome: 'Trovão' }];

@@ -50,7 +50,7 @@ export function workOnCovers({ reproductionFichas, reproducaoKV }: ClinicContain
     async save(id, text) {
       if (!id) return null;
       const saved = await reproductionFichas.change(id, (ficha) =>
-        withCover(ficha, { ...createCoverForm(), tipoCobertura: 'te', observacoes: text }),
+        withCover(ficha, { ...createCoverForm(), observacoes: text }),
       );
       return saved.success ? entryOf({ success: true, stay: saved.ficha }, text) : null;
     },

@@ -1,7 +1,7 @@
 import { StaticFields } from '@/app/fields/static-fields.tsx';
 import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import type { ReproductionFoaling } from '@/clinical/model/reproduction-entries.ts';
-import { formatDateTimeBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
+import { formatDateTimeBR, MISSING_VALUE } from '@/lib/formats.ts';
 import { Button, InlineEmptyState, Section } from '@/ui/index.ts';
 import type { ReproductionState } from './use-reproduction-state.ts';
 
@@ -39,7 +39,7 @@ function Foaling({ foaling }: { foaling: ReproductionFoaling }) {
           ['Data/Hora', formatDateTimeBR(foaling.dataHoraParto)],
           ['Dias Gestação', String(foaling.diasGestacao)],
           ['Tipo', foaling.tipoParto],
-          ['Potro', joinPresent([potroNome, potroSexo && `(${potroSexo})`], ' ')],
+          ['Potro', `${potroNome} (${potroSexo})`.trim()],
           ['Peso', pesoNascimento === null ? '' : `${String(pesoNascimento).replace('.', ',')} kg`],
           ['Status potro', foaling.statusPotro],
         ]}

@@ -21,7 +21,6 @@ export function CoverDialog(entry: EntryProps) {
       steps={['1. Cobertura', '2. Clínica']}
       createForm={createCoverForm}
       numbers={COVER_NUMBERS}
-      firstFields={['tipoCobertura', 'motilidade']}
       record={withCover}
       first={(form) => <CoverFields form={form} />}
       second={(form) => <CoverFindings form={form} />}

@@ -20,8 +20,6 @@ interface EntryFormProps<Form extends object> extends EntryProps {
   steps: readonly [string, string];
   createForm: () => Form;
   numbers: NumberLabels<Form>;
-  /** Those of the first step that a save can refuse. */
-  firstFields?: readonly (keyof Form & string)[];
   record: (ficha: ReproductionFicha, form: Form, touched: Partial<Form>) => ReproductionFicha;
   first: (form: RecordForm<Form>) => ReactNode;
   second: (form: RecordForm<Form>) => ReactNode;
@@ -53,7 +51,7 @@ export function EntryForm<Form extends object>(props: EntryFormProps<Form>) {
       title={title}
       description={ficha.animalNome}
       steps={[
-        { value: 'first', label: steps[0], fields: props.firstFields ?? [] },
+        { value: 'first', label: steps[0] },
         { value: 'second', label: steps[1] },
       ]}
       step={step}

@@ -28,7 +28,6 @@ export function FoalingDialog(entry: EntryProps) {
 }
 
 const FOALING_TYPES: Readonly<Record<string, string>> = {
-  '': 'Selecione',
   eutocico: 'Eutócico (normal)',
   distocico: 'Distócico (auxílio)',
   cesariana: 'Cesariana',
@@ -36,10 +35,9 @@ const FOALING_TYPES: Readonly<Record<string, string>> = {
   postmaturo: 'Pós-maturo',
 };
 
-const FOAL_SEXES: Readonly<Record<string, string>> = { '': 'Selecione', macho: 'Macho', femea: 'Fêmea' };
+const FOAL_SEXES: Readonly<Record<string, string>> = { macho: 'Macho', femea: 'Fêmea' };
 
 const FOAL_STATUSES: Readonly<Record<string, string>> = {
-  '': 'Selecione',
   vivo: 'Vivo e ativo',
   natimorto: 'Natimorto',
   morto_ate_24h: 'Morto até 24h',

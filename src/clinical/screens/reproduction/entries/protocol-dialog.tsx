@@ -14,7 +14,6 @@ export function ProtocolDialog(entry: EntryProps) {
       steps={['1. Aplicação', '2. Retorno']}
       createForm={createProtocolForm}
       numbers={{}}
-      firstFields={['tipo']}
       record={withProtocol}
       first={(form) => <ProtocolFields form={form} />}
       second={(form) => <ProtocolReturn form={form} />}
@@ -34,7 +33,6 @@ const PROTOCOL_TYPES: Readonly<Record<string, string>> = {
 };
 
 const PROTOCOL_ROUTES: Readonly<Record<string, string>> = {
-  '': 'Selecione',
   IM: 'IM — Intramuscular',
   SC: 'SC — Subcutânea',
   IV: 'IV — Intravenosa',
