@@ -114,7 +114,7 @@ test('two phones look after one mare, one of them without a network, and its vis
     await expect(phone.getByText(/^Flunixina.* Confira se foi feita duas vezes/)).toBeVisible();
   }
   const report = await readPrinted(stable, () => press(stable, 'Imprimir relatório'));
-  expect(report).toContain('38,4');
+  expect(report).toContain('38.4');
   expect(report).toMatch(/Flunixina.*\s*1,1 mg\/kg · IV · Concluída em .* por Ana Prado/);
   expect(report).toContain('Comeu o feno.');
   const bill = (await office.pullAll()).filter(({ aggregateType }) => aggregateType === 'encounterItems');

@@ -1,7 +1,6 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { formatDateTimeBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
-import { formatNumberInput } from '@/lib/money-input.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { firstNonBlankText, isFiniteNumber, isNonBlankText } from '@/lib/values.ts';
@@ -138,7 +137,7 @@ function writeNotes({ clinicalNotes }: Hospitalization): Markup {
 }
 
 function showNumber(value: number | undefined): string {
-  return isFiniteNumber(value) ? formatNumberInput(value) : MISSING_VALUE;
+  return isFiniteNumber(value) ? String(value) : MISSING_VALUE;
 }
 
 function inOrder<Entry>(entries: readonly Entry[], timeOf: (entry: Entry) => string): Entry[] {

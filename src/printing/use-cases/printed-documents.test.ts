@@ -86,7 +86,7 @@ it('prints what the vet has just typed, not the copy of the last save', async ()
   visit.clinicalRecord.diagnosis = 'Cólica "espasmódica" <leve>';
   await print(visit);
   expect(printedBeside('Diagnóstico')).toBe('Cólica &quot;espasmódica&quot; &lt;leve&gt;');
-  expect(printedBeside('Temperatura (°C)')).toBe('38,5');
+  expect(printedBeside('Temperatura (°C)')).toBe('38.5');
   await print(visit, { type: 'receipt' });
   expect(readPaper()).not.toContain('Prontuário Clínico');
 });

@@ -5,7 +5,6 @@ import {
   type VitalSigns,
 } from '@/encounters/domain/model/vital-signs.ts';
 import { html, type Markup } from '@/lib/markup.ts';
-import { formatNumberInput } from '@/lib/money-input.ts';
 import { isNonBlankText, storedFields } from '@/lib/values.ts';
 import { printLabel } from '../print-formats.ts';
 import type { AnimalNames } from './encounter-print-input.ts';
@@ -110,7 +109,7 @@ function listPresent<Field extends string>(
 ): [string, string][] {
   return Object.entries<string>(labels).flatMap(([field, label]): [string, string][] => {
     const value = values[field as Field]; // `entries` forgets which keys the labels have
-    const text = typeof value === 'number' ? formatNumberInput(value) : value;
+    const text = typeof value === 'number' ? String(value) : value;
     return isNonBlankText(text) ? [[label, text.trim()]] : [];
   });
 }

@@ -3,7 +3,6 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { formatCurrencyBRL, joinPresent } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
-import { formatNumberInput } from '@/lib/money-input.ts';
 import { isOneOf } from '@/lib/values.ts';
 import { markProvisionalNumber } from '../document-names.ts';
 import {
@@ -82,7 +81,7 @@ function buildItemsSection(items: readonly EncounterItem[]): Markup | null {
 <tbody>${items.map(
     (item) => html`<tr>
 <td>${item.catalogItemName}</td><td>${printLabel(ITEM_TYPE_PRINT_LABELS, item.type)}</td>
-<td class="print-num">${formatNumberInput(item.quantity)}</td><td class="print-num">${formatCurrencyBRL(item.unitPrice)}</td>
+<td class="print-num">${item.quantity}</td><td class="print-num">${formatCurrencyBRL(item.unitPrice)}</td>
 <td class="print-num">${formatCurrencyBRL(item.totalPrice)}</td><td>${item.notes}</td>
 </tr>`,
   )}</tbody>
