@@ -48,12 +48,12 @@ export function createEmptyPrescriptionItem(): PrescribedMedicine {
 const NOT_SWALLOWED =
   /injet|ampola|topic|pomada|creme|spray|colirio|oftalm|otolog|intraven|intramusc|subcut|\b(iv|im|sc)\b/;
 
-/** Empty where the medicine says that it isn't swallowed, and nobody has said how it is given. */
+/** Another one where the medicine says that it isn't swallowed, and nobody has said how it is given. */
 export function routeOf(medicine: PrescribedMedicine): string {
   const { route, isRouteChosen, drugName, pharmaceuticalForm, totalQuantity, instructions } = medicine;
   if (isRouteChosen || route !== 'oral') return route;
   const words = foldSearchText([drugName, pharmaceuticalForm, totalQuantity, instructions].join(' '));
-  return NOT_SWALLOWED.test(words) ? '' : route;
+  return NOT_SWALLOWED.test(words) ? 'outra' : route;
 }
 
 export interface PrescriptionSource {

@@ -25,7 +25,6 @@ export const PRESCRIPTION_REQUIRED_ITEM_FIELDS = [
   { field: 'totalQuantity', name: 'quantidade total do tratamento' },
   { field: 'dose', name: 'dose' },
   { field: 'amountPerAdministration', name: 'quantidade a administrar por vez (ex.: 10 mL)' },
-  { field: 'route', name: 'via de administração' },
   { field: 'frequency', name: 'frequência de administração' },
   { field: 'duration', name: 'duração do tratamento' },
 ] as const satisfies readonly { field: keyof PrescriptionItem; name: string }[];

@@ -100,14 +100,12 @@ it('refuses an incomplete one with all that it lacks, before anything is printed
 });
 
 it.each([
-  ['an injection', {}, false],
-  ['an injection that is swallowed, as somebody chose', { isRouteChosen: true }, true],
-  ['a solution', { pharmaceuticalForm: 'solução' }, true],
-])('prints “Via oral” for %s only as it should', async (_what, written, isIssued) => {
+  ['an injection', {}, 'outra'],
+  ['an injection that is swallowed, as somebody chose', { isRouteChosen: true }, 'oral'],
+  ['a solution', { pharmaceuticalForm: 'solução' }, 'oral'],
+])('prints “Via oral” for %s only as it should', async (_what, written, route) => {
   const items = medicine ? [{ ...medicine, ...flunixin, route: 'oral', ...written }] : [];
-  const issued = await issue({ items });
-  expect(issued.success).toBe(isIssued);
-  if (!issued.success) expect(issued.errors).toHaveProperty(['items[0].route']);
+  expect(await issue({ items })).toMatchObject({ success: true, prescription: { items: [{ route }] } });
 });
 
 it.each([

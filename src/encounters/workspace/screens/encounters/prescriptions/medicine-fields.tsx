@@ -37,7 +37,6 @@ export function MedicineFields(props: MedicineFieldsProps) {
   const { number, medicine, kind, animal, products, errors, readOnly, onChange, onRemove } = props;
   const species = animal?.species ?? '';
   const { posology, dose } = medicine;
-  const route = routeOf(medicine);
   const posologies = listPosologies(products, medicine, species);
   const field = (name: TextName) => ({
     value: medicine[name],
@@ -123,9 +122,8 @@ export function MedicineFields(props: MedicineFieldsProps) {
       <CodeSelect
         className="c4"
         label="Via de administração"
-        labels={route ? ADMINISTRATION_ROUTE_LABELS : { '': 'Selecione', ...ADMINISTRATION_ROUTE_LABELS }}
-        value={route}
-        error={route ? undefined : errors[`items[${number - 1}].route`]}
+        labels={ADMINISTRATION_ROUTE_LABELS}
+        value={routeOf(medicine)}
         readOnly={readOnly}
         onChange={(chosen) => onChange({ ...medicine, route: chosen, isRouteChosen: true })}
       />
