@@ -34,11 +34,11 @@ export const READING_NUMBERS = {
   painScore: 'Dor (0-10)',
 } as const satisfies NumberLabels<ReadingForm>;
 
-/** Of whatever animal. Stored readings can't be corrected: "379" degrees would stay for good. */
+/** Of whatever animal, a snake or a hummingbird too. Stored readings can't be corrected: "379" degrees would stay for good. */
 const POSSIBLE_SIGNS: Readonly<Record<keyof typeof READING_NUMBERS, readonly [from: number, to: number]>> = {
-  temperatureC: [20, 45],
-  heartRateBpm: [0, 400],
-  respiratoryRateRpm: [0, 400],
+  temperatureC: [0, 50],
+  heartRateBpm: [0, 1500],
+  respiratoryRateRpm: [0, 1000],
   capillaryRefillSeconds: [0, 30],
   painScore: [0, 10],
 };
