@@ -8,7 +8,7 @@ import { buildClinicSheet } from './clinic-sheet.ts';
 import { hospitalizationStatusLabel, taskStatusIn, triageLevelLabel } from './hospitalization.ts';
 import type { HospitalizationVitalSigns } from './hospitalization-log.ts';
 import type { Hospitalization } from './hospitalization-record.ts';
-import { describeDose, describeTaskStatus, treatmentTaskTypeLabel } from './treatment-task.ts';
+import { treatmentTaskStatusLabel, treatmentTaskTypeLabel } from './treatment-task.ts';
 import { wardTypeLabel } from './wards.ts';
 
 const NOTE_LABELS = {
@@ -110,13 +110,8 @@ function writeTasks(stay: Hospitalization, now: string): Markup {
   const { treatmentTasks } = stay;
   if (treatmentTasks.length === 0) return html`<p>Nenhuma tarefa terapêutica registrada.</p>`;
   return html`${inOrder(treatmentTasks, ({ dueAt }) => dueAt).map((task) => {
-    const status = taskStatusIn(stay, task, now);
-    const details = [
-      describeDose(task),
-      describeTaskStatus(task, status),
-      status !== 'completed' && task.assignedTo,
-      task.instructions,
-    ];
+    const status = treatmentTaskStatusLabel(taskStatusIn(stay, task, now));
+    const details = [status, task.assignedTo, task.instructions];
     return html`<article>
 <b>${formatDateTimeBR(task.dueAt)} · ${treatmentTaskTypeLabel(task.type)} — ${task.title}</b>
 <p class="text">${joinPresent(details)}</p>

@@ -1,4 +1,4 @@
-import { formatDateTimeBR, joinPresent } from '@/lib/formats.ts';
+import { joinPresent } from '@/lib/formats.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { codeOr, presentFields, readFields, textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, isOneOf, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
@@ -106,20 +106,6 @@ export function treatmentTaskStatusLabel(status: TreatmentTaskStatus): string {
 /** "1,1 mg/kg · IV" */
 export function describeDose({ doseText, route }: TreatmentTask): string {
   return joinPresent([doseText, route]);
-}
-
-/** "Concluída em 10/03/2026, 23:54 por Ana Prado" */
-export function describeTaskStatus(task: TreatmentTask, status: TreatmentTaskStatus): string {
-  const { completedAt, completedBy } = task;
-  const isDone = status === 'completed';
-  return joinPresent(
-    [
-      treatmentTaskStatusLabel(status),
-      isDone && completedAt && `em ${formatDateTimeBR(completedAt)}`,
-      isDone && completedBy && `por ${completedBy}`,
-    ],
-    ' ',
-  );
 }
 
 /** What the task's status is at the time `at`. */

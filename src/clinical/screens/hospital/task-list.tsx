@@ -2,7 +2,6 @@ import { Pencil } from 'lucide-react';
 import { taskStatusIn } from '@/clinical/model/hospitalization.ts';
 import {
   describeDose,
-  describeTaskStatus,
   type TreatmentTask,
   treatmentTaskStatusLabel,
   treatmentTaskTypeLabel,
@@ -44,7 +43,6 @@ export function TaskList({ screen, stay, onCarryOut, onEdit, onCancelled }: Task
                 <span>
                   {formatDateTimeBR(task.dueAt)} · {task.assignedTo || 'sem responsável'}
                 </span>
-                {status === 'completed' && <span>{describeTaskStatus(task, status)}</span>}
                 <span>
                   {dose && <strong>{dose} </strong>}
                   {task.instructions || 'Sem instruções.'}
