@@ -92,6 +92,7 @@ export function getDatabase(): LocalDatabase {
     throw new Error('[LocalDatabase] Banco não inicializado. Chame initializeDatabase() antes.');
   }
   // A full disk ends the connection, and keeps it from opening again: Dexie would never try a second time.
-  if (current.hasFailed() && !current.hasBeenClosed()) current.close({ disableAutoOpen: false });
+  const isMeantOpen = current.takeover === null && !current.hasBeenClosed();
+  if (isMeantOpen && current.hasFailed()) current.close({ disableAutoOpen: false });
   return current;
 }

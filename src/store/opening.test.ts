@@ -108,6 +108,19 @@ it('leaves a database alone that a newer version has taken over', async () => {
   expect(newer.isOpen()).toBe(true);
 });
 
+it('asks no second time for one that was taken over while the browser had it closed', async () => {
+  const { getDatabase, initializeDatabase } = await openWindow();
+  (await initializeDatabase()).backendDB().onclose?.(new Event('close'));
+  const newer = new Dexie(DATABASE_NAME, { indexedDB, IDBKeyRange });
+  newer.version(DATABASE_VERSION + 1).stores(DATABASE_SCHEMA);
+  await newer.open();
+  const count = () => getDatabase().charges.count();
+  await expect(count()).rejects.toThrow();
+  const open = vi.spyOn(indexedDB, 'open');
+  await expect(count()).rejects.toThrow();
+  expect(open).not.toHaveBeenCalled();
+});
+
 it('says that a window of an early version has to be closed, and goes on once it is', async () => {
   const early = await new Promise<IDBDatabase>((resolve) => {
     // Deaf to the window that wants to upgrade.
