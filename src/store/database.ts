@@ -1,4 +1,5 @@
 import Dexie, { type DexieOptions, type Table } from 'dexie';
+import { refuse } from '@/lib/refusal.ts';
 import type { IndexedDbRuntime } from './indexed-db.ts';
 import { DATABASE_SCHEMA, DATABASE_VERSION, type StoreName, type StoreRows } from './tables.ts';
 
@@ -44,8 +45,8 @@ export class LocalDatabase extends DexieWithTables {
     });
   }
 
-  assertNotTakenOver(cause?: unknown): void {
-    if (this.takeover !== null) throw new Error(TAKEOVER_MESSAGES[this.takeover], { cause });
+  assertNotTakenOver(): void {
+    if (this.takeover !== null) refuse(TAKEOVER_MESSAGES[this.takeover]);
   }
 
   /** `storedVersion` as the browser tells it, ten times ours; absent where there is no database yet. */

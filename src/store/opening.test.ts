@@ -12,6 +12,7 @@ async function openWindow() {
   const { transactionOver } = await import('./transactions.ts');
   const { initializeDatabase } = await import('./opening.ts');
   const { wipeLocalTenantData } = await import('./local-wipe.ts');
+  const { answer } = await import('@/lib/refusal.ts');
   const { isDataKeptInMemoryOnly } = await import('./indexed-db.ts');
   const blobs = await import('./blob-store.ts');
   const takeovers: DatabaseTakeover[] = [];
@@ -23,6 +24,7 @@ async function openWindow() {
     initializeDatabase,
     isDataKeptInMemoryOnly,
     wipeLocalTenantData,
+    answer,
     blobs,
     takeovers,
   };
@@ -56,12 +58,14 @@ it('works in memory where the runtime has no database, and says so', async () =>
 });
 
 it('stores nothing more from a window beside which the data are being replaced', async () => {
-  const { getDatabase, initializeDatabase, leaveReplacedDatabase, transactionOver } = await openWindow();
+  const { getDatabase, initializeDatabase, leaveReplacedDatabase, transactionOver, answer } =
+    await openWindow();
   await initializeDatabase();
   leaveReplacedDatabase();
   const save = () => getDatabase().table('clients').put({ id: 'ana' });
   const refusal = 'Os dados deste aparelho estão sendo substituídos em outra janela.';
-  await expect(transactionOver('clients').run(save)).rejects.toThrow(refusal);
+  const saved = await answer(async () => ({ id: await transactionOver('clients').run(save) }));
+  expect(saved).toEqual({ success: false, message: refusal });
   await expect(initializeDatabase()).rejects.toThrow(refusal);
   expect(await (await (await openWindow()).initializeDatabase()).clients.count()).toBe(0);
 });

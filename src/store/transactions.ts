@@ -32,7 +32,7 @@ export function transactionOver(...tables: readonly StoreName[]): TransactionRun
         writings.add(writing);
         return await writing.finally(() => writings.delete(writing));
       } catch (error) {
-        database.assertNotTakenOver(error);
+        database.assertNotTakenOver();
         // Of a write that found no room the browser says that the transaction has ended, and why only there.
         throw explainFullDisk(isDiskFull(running?.error) ? running?.error : error);
       }
