@@ -35,6 +35,7 @@ export function AccessFields({ form }: UserFieldsProps) {
       </CheckboxField>
       <CheckboxField {...form.field('mustChangePassword')} className="c12">
         Exigir troca de senha no próximo login
+        <small>A própria pessoa a troca, em “Esqueci minha senha”: o sistema não a obriga.</small>
       </CheckboxField>
     </>
   );
