@@ -78,6 +78,13 @@ test('a paid visit that is corrected asks for the difference only, and its retur
   await expect(page.getByRole('combobox', { name: 'Buscar item' })).toBeFocused();
   await page.keyboard.press('Escape');
 
+  const distance = page.getByLabel('Quilometragem do deslocamento');
+  await distance.fill('1O');
+  await page.getByRole('button', { name: 'Salvar', exact: true }).click();
+  await expect(distance).toBeFocused();
+  await expect(distance).toHaveValue('1O');
+  await distance.fill('0');
+
   await page.getByRole('button', { name: 'Finalizar', exact: true }).click();
   await expectAmount(page, 'Já recebido', 'R$ 100,00');
   await expectAmount(page, 'Receber agora', 'R$ 30,00');

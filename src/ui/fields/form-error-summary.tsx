@@ -23,7 +23,8 @@ export function FormErrorSummary<Field extends string>(props: FormErrorSummaryPr
     // Mending one of two fields shortens the list: moving on then would send the next letters to the other.
     if (!isNews) return;
     runAfterTwoFrames(() => {
-      if (!focusFirstInvalidFieldNear(summary.current)) summary.current?.focus({ preventScroll: true });
+      if (!focusFirstInvalidFieldNear(summary.current, messages))
+        summary.current?.focus({ preventScroll: true });
     });
   }, [text]);
 

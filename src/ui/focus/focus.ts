@@ -53,13 +53,18 @@ export function focusFirstInvalidField(root: ParentNode | null | undefined): boo
   return root ? bringToFocus(findFirstInvalidField(root)) : false;
 }
 
-export function focusFirstInvalidFieldNear(element: Element | null | undefined): boolean {
+/** Of the fields in error the one that shows one of the `messages`: others may only ask to be filled in some day. */
+export function focusFirstInvalidFieldNear(
+  element: Element | null | undefined,
+  messages: readonly string[] = [],
+): boolean {
   if (!element) return false;
-  for (const selector of FORM_SELECTORS) {
-    const form = element.closest(selector);
-    if (form) return focusFirstInvalidField(form);
-  }
-  return focusFirstInvalidField(document);
+  const forms = FORM_SELECTORS.flatMap((selector) => element.closest(selector) ?? []);
+  const told = forms
+    .flatMap((form) => [...form.querySelectorAll('.erp-field__error')])
+    .find(({ textContent }) => messages.includes(textContent.trim()));
+  const field = firstFocusableField(told?.closest(FIELD_SELECTOR));
+  return field ? bringToFocus(field) : focusFirstInvalidField(forms[0] ?? document);
 }
 
 /** The element itself, or, for a group of radio buttons, the first control inside it. */

@@ -150,7 +150,7 @@ interface NumberSignProps {
   range?: RangedSign | undefined;
   /** Read from the animal, and read again from afar. */
   isMeasured?: boolean;
-  onChange: (text: string) => void;
+  onChange: (text: string, unreadable?: string) => void;
 }
 
 /** Shows what is typed as it is typed, and its number once the field is left. */
@@ -169,7 +169,10 @@ const NumberSign = memo(function NumberSign({
     value,
     className: 'c3',
     inputMode: 'decimal' as const,
-    onBlur: () => value !== '' && onChange(formatVitalSign(measured)),
+    onBlur() {
+      if (measured !== null) onChange(formatVitalSign(measured));
+      else if (value.trim()) onChange(value, `${input.label}: informe só o número.`);
+    },
   };
   if (!isMeasured) {
     return <Input autoComplete="off" {...shared} onChange={({ target }) => onChange(target.value)} />;
