@@ -451,6 +451,28 @@ it('gives back all that two people moved for a visit that was begun with an earl
     expect(await device.run((program) => findWrong(program, visit))).toEqual([]);
 });
 
+it('leaves what one person does as it is, also where another device hears of it bit by bit', async () => {
+  const { a: office, b: stable, network, sync, syncAll } = await meetThreeDevices();
+  const acts = Object.entries(STATES).flatMap(([state, { begin, works }]) =>
+    Object.entries(works).map(([name, work]) => ({ visit: `${state}, ${name}`, begin, work })),
+  );
+  for (const { visit, begin } of acts) await office.run((program) => open(program, visit, begin));
+  await syncAll(office, stable);
+  for (const { visit, work } of acts) await office.run(({ container }) => work(container, visit));
+  const carry = network.carry.bind(network);
+  network.carry = async (sender, request) => {
+    const answer = await carry(sender, request);
+    if (sender === office && request.url.endsWith('/sync/push')) await sync(stable);
+    return answer;
+  };
+  await syncAll(office, stable);
+  const found: Record<string, string> = {};
+  for (const device of [office, stable])
+    for (const { visit } of acts)
+      found[`${visit}, ${device.name}`] = String(await device.run((program) => findWrong(program, visit)));
+  expect(Object.entries(found).filter(([, wrong]) => wrong !== '')).toEqual([]);
+}, 120_000);
+
 it('settles what a page had brought when it was killed, whenever that was', async () => {
   const { a: office, b: stable, sync } = await meetThreeDevices();
   const found: Record<string, unknown> = {};

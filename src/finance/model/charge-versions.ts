@@ -1,18 +1,17 @@
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import { takeFrom } from '@/sync/model/record-parts.ts';
-import { hasSeen, hasSeenAllOf, type StampedVersion } from '@/sync/model/version-stamps.ts';
+import { hasSeen, hasSeenAllOf } from '@/sync/model/version-stamps.ts';
 import type { Charge } from './charge.ts';
 import { FIELDS_OF_PAYMENT } from './charge-parts.ts';
 import { deriveChargeStatus } from './receivable-rules.ts';
 
-type StampedCharge = Charge & StampedVersion;
-type Versions = Record<'own' | 'servers', StampedCharge>;
+type Versions = Record<'own' | 'servers', Charge>;
 
 /**
  * What is asked for is the decisive version's, as with the installments. But if that is a payment by somebody who
  * didn't know of a correction, its total is the one before it.
  */
-export function joinChargeVersions(merged: StampedCharge, versions: Versions): StampedCharge {
+export function joinChargeVersions(merged: Charge, versions: Versions): Charge {
   const decisive = pickDecisive(merged, versions);
   // Two devices billed the visit: neither corrected the other.
   const isSameBill = versions.own.createdAt === versions.servers.createdAt;
@@ -36,7 +35,7 @@ function sumUnknownDifferences(merged: Charge, { paymentDifferences: known = {} 
   return sumMoney(differences.flatMap(([id, difference]) => [difference, -(known[id] ?? 0)]));
 }
 
-function fieldsOf(charge: StampedCharge) {
+function fieldsOf(charge: Charge) {
   const { fieldHlc: _stamps, ...fields } = charge;
   return Object.keys(fields) as (keyof typeof fields)[];
 }
@@ -45,7 +44,7 @@ function fieldsOf(charge: StampedCharge) {
  * The later one, unless a payment crossed the end of the bill. Cancelled, a bill that was paid meanwhile would hide the
  * money; and one that a batch has replaced must not ask for it beside the batch.
  */
-function pickDecisive(merged: Charge, { own, servers }: Versions): StampedCharge {
+function pickDecisive(merged: Charge, { own, servers }: Versions): Charge {
   // Whoever changed only the client's name says nothing about the money.
   const isFrom = (version: Charge) =>
     FIELDS_OF_PAYMENT.every((name) => (merged[name] ?? null) === (version[name] ?? null));

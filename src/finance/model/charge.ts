@@ -1,5 +1,6 @@
 import { codeOr, convertedNumberOr, textOr } from '@/lib/stored-values.ts';
 import { optionalString, storedFields } from '@/lib/values.ts';
+import type { StampedVersion } from '@/sync/model/version-stamps.ts';
 import type { BillingType, ChargeStatus, PaymentMethod } from './receivable-labels.ts';
 import type { Supersession } from './supersession.ts';
 
@@ -17,7 +18,7 @@ export type SettlementMode = 'manual' | 'auto';
  * What a payer owes for an encounter or for a batch of them. It is never deleted, only cancelled or
  * superseded. Amounts are reais.
  */
-export interface Charge extends Supersession {
+export interface Charge extends Supersession, StampedVersion {
   id: string;
   schemaVersion: number;
   /** Null on a batch charge. */

@@ -273,15 +273,18 @@ it('knows what a visit was billed with that an early version corrected: its bill
 it.each([
   [
     "leaves a visit the bill that it names where two devices took each other's out of use",
-    { cancelledAt: TEST_NOW, supersededAt: TEST_NOW },
+    TEST_NOW,
+    2,
     [200],
   ],
-  ['leaves a bill aside that arrives before its reopened visit', { cancelledAt: TEST_NOW }, []],
-  ['leaves a bill cancelled that Finance has cancelled', {}, []],
-])('%s', async (_, marks, billed) => {
+  ['leaves a bill aside that arrives before its reopened visit', TEST_NOW, 1, []],
+  ['leaves a bill cancelled that Finance has cancelled', null, 2, []],
+])('%s', async (_, cancelledAt, bills, billed) => {
   await finalize(200);
   const [charge] = await clinic.charges.list();
-  await clinic.charges.upsert({ ...aCharge(), ...charge, ...marks, status: 'cancelled' });
+  const cancelled = { ...aCharge(), ...charge, status: 'cancelled', cancelledAt } as const;
+  await clinic.charges.upsert(cancelled);
+  if (bills > 1) await clinic.charges.upsert({ ...cancelled, id: 'there' });
   await settlePulledVisit();
   const standing = (await clinic.charges.list()).filter(isInForce);
   expect(standing.map(({ totalAmount }) => totalAmount)).toEqual(billed);

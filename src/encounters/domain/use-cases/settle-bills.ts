@@ -6,7 +6,7 @@ import { readBilledAmount } from '@/finance/model/paid-before.ts';
 import { deriveChargeStatus, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { isInForce, NO_CANCELLATION } from '@/finance/model/supersession.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
-import { hasSeenAllOf, hasSeenAny } from '@/sync/model/version-stamps.ts';
+import { hasSeen, latestStamp } from '@/sync/model/version-stamps.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { receivedSoFar } from '../model/finalize-financials.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
@@ -115,14 +115,14 @@ export class BillSettlement {
    * Two devices each took another one of the visit's bills out of use, or the batch that had replaced its bill was reopened:
    * the one that the visit names stands.
    */
-  private async takeUpNamed({ id, financialSnapshot }: Encounter): Promise<Charge | undefined> {
+  private async takeUpNamed(visit: Encounter): Promise<Charge | undefined> {
     const { stores, records } = this.deps;
-    const bills = await stores.charges.listByEncounter(id);
-    const named = bills.find((bill) => bill.id === financialSnapshot?.chargeId);
-    // Else somebody has reopened the visit, and the bill arrives first.
-    const isReplaced = bills.some(({ supersededAt }) => supersededAt);
+    const bills = await stores.charges.listByEncounter(visit.id);
+    const named = bills.find(({ id }) => id === visit.financialSnapshot?.chargeId);
     // Finance cancels for good, and leaves no time of it.
-    return isReplaced && named?.cancelledAt ? records.charges.put(takenUp(named)) : undefined;
+    if (!named?.cancelledAt) return undefined;
+    const isDecided = bills.length > 1 || isKnownTo(visit, named.fieldHlc?.['cancelledAt']);
+    return isDecided ? records.charges.put(takenUp(named)) : undefined;
   }
 
   /** Batches that still ask for the visit, but close none: they were reopened, and something else became of their visits. */
@@ -134,7 +134,7 @@ export class BillSettlement {
         batch.id !== closedIn &&
         isInForce(batch) &&
         batch.encounterIds.includes(visit.id) &&
-        isKnownTo(visit, batch),
+        isKnownTo(visit, latestStamp(Object.values(batch.fieldHlc ?? {}))),
     );
     const bills = await stores.charges.getMany(live.flatMap(({ chargeId }) => chargeId ?? []));
     const asking = live.filter(({ chargeId }) => isAsking(bills.get(chargeId ?? '')));
@@ -208,10 +208,13 @@ function isAsking(bill: Charge | undefined): boolean {
   return bill !== undefined && isInForce(bill);
 }
 
-/** Visits are sent after the batch that closes them: until they arrive, it looks as if they had left it. */
-function isKnownTo(visit: Encounter, batch: BatchClose): boolean {
-  // Batches of earlier programs don't tell.
-  return hasSeenAny(batch) && hasSeenAllOf(visit, batch);
+/**
+ * Whether whoever changed the visit last knew of this change to its bill. The visit is sent after the bill: until it arrives,
+ * it looks as if somebody had decided otherwise.
+ */
+function isKnownTo({ fieldHlc = {} }: Encounter, stamp = ''): boolean {
+  // Earlier programs leave none.
+  return stamp !== '' && hasSeen(fieldHlc, stamp);
 }
 
 function takenUp(charge: Charge): Charge {
