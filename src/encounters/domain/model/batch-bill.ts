@@ -87,7 +87,10 @@ export function buildBatchBill(input: BatchBillInput): BatchBill {
     receivedNow: fromCents(Math.min(toCents(receipt.requestedReceivedNow), leftOpen)),
   });
   const moved = earlier.map((records) => movePayments(records, chargeId, actor, now));
-  const differences = moved.flatMap((each) => each.differences);
+  // Interest that became the client's credit is no part of the new bill.
+  const isLeft = ([, difference]: readonly [string, number]) =>
+    input.reuseReopenedPayments !== false || difference < 0;
+  const differences = moved.flatMap((each) => each.differences).filter(isLeft);
   const receivedNow = sumMoney(receipts.map(({ amount }) => amount));
   const paidAmount = sumMoney([appliedAmount, receivedNow]);
   const discount = describeDiscount(amounts);

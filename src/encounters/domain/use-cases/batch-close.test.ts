@@ -287,6 +287,28 @@ it('leaves a batch in force that an early version closed: its visits say nothing
   expect(await clinic.batchCloses.list()).toMatchObject([{ status: 'completed' }]);
 });
 
+it('asks for no interest that was given back, also where earlier interest became credit', async () => {
+  const { registerChargePayment, removeChargePayment } = clinic.financeiroUseCases;
+  const user = aUserWho(...by.userPermissions);
+  const payTooMuch = async (amount: number) => {
+    const chargeId = (await clinic.charges.list()).find(isInForce)?.id ?? '';
+    const terms = {
+      method: 'pix',
+      receivedAt: TODAY,
+      notes: '',
+      overpaymentAction: 'apply_as_interest',
+    } as const;
+    const answer = await registerChargePayment.execute({ ...terms, chargeId, amount, user });
+    return { chargeId, paymentId: answer.success ? answer.payment.id : '', user };
+  };
+  await close(['a'], 100);
+  await payTooMuch(120);
+  await reopen('a');
+  await close(['a'], 100, { reuseReopenedPayments: false });
+  await removeChargePayment.execute(await payTooMuch(101));
+  expect(await money()).toMatchObject({ billed: [100] });
+});
+
 it('counts what was paid on a batch and given back, also once its visit was cancelled', async () => {
   await close(['a'], 100, paid(100));
   const { financeiroUseCases, payments, encountersUseCases } = clinic;
