@@ -27,7 +27,8 @@ export function AmountField({
   ...input
 }: TypedNumberFieldProps) {
   const [typed, setTyped] = useState<Typed | null>(null);
-  const text = typed && Object.is(typed.value, value) ? typed.text : formatTwoDecimals(value);
+  const known = Number.isNaN(value) ? '' : formatTwoDecimals(value);
+  const text = typed && Object.is(typed.value, value) ? typed.text : known;
   const amount = isNumberText(text) ? roundMoney(parseMoneyInput(text)) : Number.NaN;
   const isTooMuch = amount > max;
 
