@@ -274,17 +274,17 @@ it.each([
   [
     "leaves a visit the bill that it names where two devices took each other's out of use",
     TEST_NOW,
-    2,
+    TEST_NOW,
     [200],
   ],
-  ['leaves a bill aside that arrives before its reopened visit', TEST_NOW, 1, []],
-  ['leaves a bill cancelled that Finance has cancelled', null, 2, []],
-])('%s', async (_, cancelledAt, bills, billed) => {
+  ['leaves a bill aside that arrives before its reopened visit', TEST_NOW, null, []],
+  ['leaves a bill cancelled that Finance has cancelled', null, null, []],
+])('%s', async (_, cancelledAt, othersCancelledAt, billed) => {
   await finalize(200);
   const [charge] = await clinic.charges.list();
   const cancelled = { ...aCharge(), ...charge, status: 'cancelled', cancelledAt } as const;
   await clinic.charges.upsert(cancelled);
-  if (bills > 1) await clinic.charges.upsert({ ...cancelled, id: 'there' });
+  await clinic.charges.upsert({ ...cancelled, id: 'there', cancelledAt: othersCancelledAt });
   await settlePulledVisit();
   const standing = (await clinic.charges.list()).filter(isInForce);
   expect(standing.map(({ totalAmount }) => totalAmount)).toEqual(billed);

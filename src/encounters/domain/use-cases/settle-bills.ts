@@ -118,11 +118,11 @@ export class BillSettlement {
   private async takeUpNamed(visit: Encounter): Promise<Charge | undefined> {
     const { stores, records } = this.deps;
     const bills = await stores.charges.listByEncounter(visit.id);
-    const named = bills.find(({ id }) => id === visit.financialSnapshot?.chargeId);
     // Finance cancels for good, and leaves no time of it.
-    if (!named?.cancelledAt) return undefined;
-    const isDecided = bills.length > 1 || isKnownTo(visit, named.fieldHlc?.['cancelledAt']);
-    return isDecided ? records.charges.put(takenUp(named)) : undefined;
+    const replaced = bills.filter(({ cancelledAt }) => cancelledAt);
+    const named = replaced.find(({ id }) => id === visit.financialSnapshot?.chargeId);
+    const isDecided = replaced.length > 1 || isKnownTo(visit, named?.fieldHlc?.['cancelledAt']);
+    return named && isDecided ? records.charges.put(takenUp(named)) : undefined;
   }
 
   /** Batches that still ask for the visit, but close none: they were reopened, and something else became of their visits. */
