@@ -167,7 +167,9 @@ export class RemoveChargePaymentUseCase {
       // What others paid stays on the bill: credit is only what exceeds that.
       const exceeding = Math.max(0, toCents(sumEffectivePayments(payments)) - toCents(charge.totalAmount));
       const given = toCents(sumCreditsFromCharge(credits, charge.id));
-      return withdrawClientCredits(credits, fromCents(given - exceeding), now);
+      // What was the client's before, by choice, did not come of this payment.
+      const since = credits.filter(({ createdAt }) => createdAt >= reversed.createdAt);
+      return withdrawClientCredits(since, fromCents(given - exceeding), now);
     }
     const returned = await this.returnCredit(charge.clientId, reversed, reversalId, now);
     const fromCharge = replaceById(credits, returned);

@@ -309,6 +309,21 @@ it('asks for no interest that was given back, also where earlier interest became
   expect(await money()).toMatchObject({ billed: [100] });
 });
 
+it('leaves the client credit that was not to pay the batch, once a payment on it was given back', async () => {
+  const { registerChargePayment, removeChargePayment } = clinic.financeiroUseCases;
+  const user = aUserWho(...by.userPermissions);
+  await close(['a'], 100, paid(100));
+  await reopen('a');
+  await close(['a'], 100, { reuseReopenedPayments: false });
+  vi.setSystemTime(Date.now() + 1);
+  const chargeId = (await clinic.charges.list()).find(isInForce)?.id ?? '';
+  const terms = { method: 'pix', receivedAt: TODAY, notes: '', overpaymentAction: 'create_credit' } as const;
+  const answer = await registerChargePayment.execute({ ...terms, chargeId, amount: 30, user });
+  const paymentId = answer.success ? answer.payment.id : '';
+  await removeChargePayment.execute({ chargeId, paymentId, user });
+  expect(await money()).toEqual({ billed: [100], paid: [0], credit: [100] });
+});
+
 it('counts what was paid on a batch and given back, also once its visit was cancelled', async () => {
   await close(['a'], 100, paid(100));
   const { financeiroUseCases, payments, encountersUseCases } = clinic;
