@@ -36,7 +36,8 @@ async function saveForm(page: Page, changeAccess = async () => {}): Promise<void
   await press(page, 'Continuar');
   await changeAccess();
   await press(page, 'Salvar usuário');
-  await expect(page.getByText('Usuário atualizado com sucesso.')).toBeVisible();
+  // The message of an earlier save may still be there.
+  await expect(page.getByRole('dialog')).toBeHidden();
 }
 
 async function dismiss(page: Page, name: string): Promise<void> {
