@@ -61,7 +61,7 @@ it.each([
   ['keepLocal', 'Casco quente, mais', -10],
   ['acceptRemote', 'Casco frio', 10],
 ] as const)('a text that two people wrote is put to a person: %s', async (choice, chosen, minutesOff) => {
-  const { a, b, c, sync, syncAll } = await openVisit();
+  const { network, a, b, c, sync, syncAll } = await openVisit();
   b.clockError = minutesOff * MINUTE;
   await change(a, { anamnesis: 'Casco frio' });
   await change(b, { anamnesis: 'Casco quente', kmRidden: 7 });
@@ -72,6 +72,9 @@ it.each([
   expect(await show(b)).toEqual({ ...first, offered: [[first, theirs]] });
 
   await change(b, { anamnesis: 'Casco quente, mais' });
+  network.losesReplies = true;
+  await sync(b);
+  network.losesReplies = false;
   await syncAll(b);
   const second = { anamnesis: 'Casco quente, mais', kmRidden: 7 };
   expect(await show(b)).toEqual({ ...second, offered: [[second, theirs]] });

@@ -48,7 +48,7 @@ export function joinedRecords<Entity extends SharedRecord>(
     join: (record) => joining.joinAll([record], true),
     prepare: (waiting) => joining.texts.withhold(waiting),
     sendChosen: (version) => joining.sendChosen(version),
-    renewQuestion: (question) => joining.renewQuestion(question),
+    renewQuestion: (question) => joining.texts.renew(question),
     settleTexts: (question, choice) => joining.settleTexts(question, choice),
     markSynced: (id) => joining.markSynced(id),
   };
@@ -67,7 +67,8 @@ class Joining<Entity extends SharedRecord> {
     this.rules = rules;
     this.surroundings = surroundings;
     const read = (record: PlainObject) => this.read(record);
-    this.texts = new UndecidedTexts({ name: this.name, parts: rules, read }, surroundings.stores.appStateKV);
+    const texts = { name: this.name, parts: rules, store: kind.store, read };
+    this.texts = new UndecidedTexts(texts, surroundings.stores.appStateKV);
   }
 
   async joinAll(records: readonly PlainObject[], wasRefused: boolean): Promise<void> {
@@ -106,11 +107,6 @@ class Joining<Entity extends SharedRecord> {
     await (isNews ? this.send(shown, versions) : store.upsert(shown));
     if (undecided.length > 0) return () => texts.ask(shown, known);
     return question && (() => texts.forget(question));
-  }
-
-  async renewQuestion(question: SyncConflictRecord): Promise<SyncConflictRecord> {
-    const own = await this.kind.store.getById(question.aggregateId);
-    return own ? this.texts.renew(question, own) : question;
   }
 
   async settleTexts(question: SyncConflictRecord, choice: VersionChoice): Promise<void> {

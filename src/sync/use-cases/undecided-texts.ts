@@ -14,11 +14,13 @@ import {
 import { addStamp, latestStamp, type StampedVersion } from '../model/version-stamps.ts';
 import { CALLERS_TRANSACTION } from './callers-transaction.ts';
 import { SyncConflictStore } from './conflict-store.ts';
+import type { RecordStore } from './kind.ts';
 
 interface KindOfRecord<Entity> {
   /** The server's for it. */
   name: string;
   parts: RecordParts;
+  store: RecordStore<Entity>;
   read(record: PlainObject): Entity;
 }
 
@@ -70,16 +72,16 @@ export class UndecidedTexts<Entity extends StampedVersion & { id: string }> {
     const { payload, aggregateId } = waiting;
     const question = await this.findQuestion(aggregateId);
     if (!question) return waiting;
-    const asked = this.renew(question, this.kind.read(asPlainObject(payload.record)));
-    if (this.listAsked(asked).length > 0)
-      return { ...waiting, payload: { ...payload, record: asked.remoteRecord } };
     // Somebody has written here what the others read.
-    await this.forget(question);
-    return waiting;
+    if (this.listAsked(await this.renew(question)).length === 0) await this.forget(question);
+    const record = this.takeServers(question, this.kind.read(asPlainObject(payload.record)));
+    return { ...waiting, payload: { ...payload, record } };
   }
 
   /** The two versions as they now are: whoever wrote on since then would be shown an old text. */
-  renew(question: SyncConflictRecord, own: Entity): SyncConflictRecord {
+  async renew(question: SyncConflictRecord): Promise<SyncConflictRecord> {
+    const own = await this.kind.store.getById(question.aggregateId);
+    if (!own) return question;
     const servers = this.takeServers(question, own);
     return { ...question, localRecord: asPlainObject(own), remoteRecord: asPlainObject(servers) };
   }
