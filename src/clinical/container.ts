@@ -1,7 +1,7 @@
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
-import { moveStaysIntoRows } from '@/sync/use-cases/keyed-records.ts';
+import { moveStaysIntoRows } from '@/sync/use-cases/records/keyed-records.ts';
 import type { EncounterOperations } from './model/stay-billing.ts';
 import type { AgendaAppointments } from './use-cases/agenda-appointments.ts';
 import { ChangeAppointmentStatusUseCase } from './use-cases/change-appointment-status.ts';

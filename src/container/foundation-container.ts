@@ -13,8 +13,8 @@ import { PersistedValues } from '@/store/persisted-values.ts';
 import { createStores, type Stores } from '@/store/stores.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import { buildSyncUseCases } from '@/sync/container.ts';
-import { createKinds } from '@/sync/use-cases/kinds.ts';
-import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
+import { OutboxService } from '@/sync/use-cases/outbox/outbox-service.ts';
+import { createKinds } from '@/sync/use-cases/records/kinds.ts';
 import { pageServices } from './page-services.ts';
 
 /**

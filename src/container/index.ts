@@ -5,7 +5,7 @@ export { isDataKeptInMemoryOnly } from '@/store/indexed-db.ts';
 export { initializeDatabase as initializeLocalDatabase } from '@/store/opening.ts';
 export type { StoreName } from '@/store/tables.ts';
 export { onRowsWritten } from '@/store/written-rows.ts';
-export { setOutboxHlcClock } from '@/sync/use-cases/outbox-service.ts';
+export { setOutboxHlcClock } from '@/sync/use-cases/outbox/outbox-service.ts';
 export { SYNC_API_BASE_URL } from '@/sync/use-cases/server-api/base-address.ts';
 export { fetchServerHealth } from '@/sync/use-cases/server-api/health.ts';
 export * from './accessors.ts';

@@ -3,7 +3,7 @@ import * as blobStore from '@/store/blob-store.ts';
 import { type PersistedValues, STORAGE_KEYS } from '@/store/persisted-values.ts';
 import { writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
-import { getSyncTabId, readLeaderLease } from '@/sync/use-cases/leader-lease.ts';
+import { getSyncTabId, readLeaderLease } from '@/sync/use-cases/cycle/leader-lease.ts';
 import { fetchBlobWithDeviceHeaders } from '@/sync/use-cases/uploads/file-requests.ts';
 import { normalizeAnimalCatalogs } from './model/animal-catalogs.ts';
 import type { AppointmentMover } from './model/appointment-mover.ts';

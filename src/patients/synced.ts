@@ -1,6 +1,6 @@
 import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation, Settlement } from '@/store/types.ts';
-import { SyncConflictStore } from '@/sync/use-cases/conflict-store.ts';
+import { SyncConflictStore } from '@/sync/use-cases/outbox/conflict-store.ts';
 import { ClientLinkMover } from './use-cases/client-link-mover.ts';
 import { CountClientLinksUseCase } from './use-cases/count-client-links.ts';
 import { ErasedNames } from './use-cases/erased-names.ts';

@@ -3,7 +3,7 @@ import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
 import { afterEach, expect, it, vi } from 'vitest';
 import { createFoundationContainer } from '@/container/foundation-container.ts';
 import { LocalDatabase } from '@/store/database.ts';
-import { getSyncTabId, SYNC_LEADER_KEY } from './use-cases/leader-lease.ts';
+import { getSyncTabId, SYNC_LEADER_KEY } from './use-cases/cycle/leader-lease.ts';
 
 afterEach(() => {
   vi.unstubAllGlobals();

@@ -1,8 +1,8 @@
 import { buildPatientsUseCases } from '@/patients/container.ts';
 import { PersistedValues } from '@/store/persisted-values.ts';
 import { transactionOver } from '@/store/transactions.ts';
-import { SyncConflictStore } from '@/sync/use-cases/conflict-store.ts';
-import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
+import { SyncConflictStore } from '@/sync/use-cases/outbox/conflict-store.ts';
+import { OutboxService } from '@/sync/use-cases/outbox/outbox-service.ts';
 import { stubStringStorage } from './string-storage.ts';
 import { openTestClinic } from './test-clinic.ts';
 

@@ -3,10 +3,10 @@ import { UnsettledRows } from '@/store/pulled-rows.ts';
 import { transactionOver } from '@/store/transactions.ts';
 import { KindNames } from '@/sync/model/kind-names.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
-import { SyncConflictStore } from '@/sync/use-cases/conflict-store.ts';
-import { createKinds } from '@/sync/use-cases/kinds.ts';
-import { OutboxService } from '@/sync/use-cases/outbox-service.ts';
-import { PulledChanges } from '@/sync/use-cases/pulled-changes.ts';
+import { SyncConflictStore } from '@/sync/use-cases/outbox/conflict-store.ts';
+import { OutboxService } from '@/sync/use-cases/outbox/outbox-service.ts';
+import { PulledChanges } from '@/sync/use-cases/pull/pulled-changes.ts';
+import { createKinds } from '@/sync/use-cases/records/kinds.ts';
 import { stubStringStorage } from './string-storage.ts';
 import { openTestClinic } from './test-clinic.ts';
 

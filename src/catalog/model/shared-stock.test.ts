@@ -1,6 +1,6 @@
 import { aProduct } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
-import { dateEdits } from '@/sync/use-cases/product-edits.ts';
+import { dateEdits } from '@/sync/use-cases/records/product-edits.ts';
 import { normalizeProductBatch } from './batches.ts';
 import type { Product } from './product-record.ts';
 import { mergeProducts } from './shared-stock.ts';

@@ -5,7 +5,7 @@ import { createFoundationContainer } from '@/container/foundation-container.ts';
 import { setStoredTenantId } from '@/platform/device-values.ts';
 import { UnsettledRows } from '@/store/pulled-rows.ts';
 import { transactionOver } from '@/store/transactions.ts';
-import { PulledChanges } from '@/sync/use-cases/pulled-changes.ts';
+import { PulledChanges } from '@/sync/use-cases/pull/pulled-changes.ts';
 import { buildAgendaAppointment, createEmptyAppointmentForm } from '../model/agenda.ts';
 import type { AgendaAppointment } from '../model/appointment.ts';
 import { listClinicalSyncedEntities } from '../synced.ts';

@@ -1,7 +1,7 @@
 import { defaultFieldClock } from '@/platform/clock.ts';
 import { removeStaleRestoreMarker } from '@/platform/restore-marker.ts';
 import { initializeDatabase } from '@/store/opening.ts';
-import { setOutboxHlcClock } from '@/sync/use-cases/outbox-service.ts';
+import { setOutboxHlcClock } from '@/sync/use-cases/outbox/outbox-service.ts';
 import { clinicContainer as container } from '../../support/clinic-container.ts';
 
 /*

@@ -4,7 +4,7 @@ import {
   DEVICE_KEY_STORAGE_KEY,
   TENANT_ID_STORAGE_KEY,
 } from '@/platform/device-values.ts';
-import { SYNC_CYCLE_TIMEOUT_MS } from '@/sync/use-cases/cycle-control.ts';
+import { SYNC_CYCLE_TIMEOUT_MS } from '@/sync/use-cases/cycle/cycle-control.ts';
 import { SeededRandom } from '../../support/clinic/random.ts';
 import { Life } from './life.ts';
 import { type DeviceGlobals, loadProgram } from './load-program.ts';

@@ -2,7 +2,7 @@ import { nonBlankOrAbsent } from '@/lib/stored-values.ts';
 import type { StoreName, Stores, TransactionOver } from '@/store/types.ts';
 import type { FollowUpWriter } from '@/sync/model/outbox.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
-import type { RecordStore } from '../kind.ts';
+import type { RecordStore } from '../records/kind.ts';
 
 export interface FileOwnersDependencies {
   syncRecords: Pick<Stores['syncRecords'], 'getByEntity'>;

@@ -2,8 +2,8 @@ import { completeSentEncounter } from '@/encounters/domain/model/attachment-uplo
 import type { Stores } from '@/store/types.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
 import type { SyncEventEnvelope } from '@/sync/model/envelope.ts';
-import type { SyncCycleSteps } from '../sync-cycle.ts';
-import type { StartTimer } from '../timers.ts';
+import type { SyncCycleSteps } from '../cycle/sync-cycle.ts';
+import type { StartTimer } from '../cycle/timers.ts';
 import { AttachmentUploads, type AttachmentUploadsDependencies } from './attachment-uploads.ts';
 import { CompanyLogos, type CompanyProfileStore } from './company-logos.ts';
 import type { FileContents } from './file-contents.ts';

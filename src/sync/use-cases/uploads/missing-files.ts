@@ -10,7 +10,7 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { compareAlphaNumeric, compareCodeUnits } from '@/lib/sorting.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import type { AttachmentIssue, ProductImageIssue } from '@/sync/model/monitor.ts';
-import type { MissingFilesReader } from '../sync-monitor.ts';
+import type { MissingFilesReader } from '../cycle/sync-monitor.ts';
 import type { CompanyProfileStore } from './company-logos.ts';
 import { type FileContents, findContent, findFileOf } from './file-contents.ts';
 import type { OpenFiles } from './open-files.ts';

@@ -4,7 +4,7 @@ import { photoHasLocalSource, photoNeedsUpload } from '@/patients/model/photo-up
 import { logger } from '@/platform/log.ts';
 import type { SyncCycleWatch } from '@/sync/model/cycle-watch.ts';
 import { timeOfEdit } from '@/sync/model/edit-time.ts';
-import type { StartTimer } from '../timers.ts';
+import type { StartTimer } from '../cycle/timers.ts';
 import { type FileContents, findFileOf } from './file-contents.ts';
 import type { ChangedOwner, FileOwners } from './file-owners.ts';
 import type { OpenFiles } from './open-files.ts';
