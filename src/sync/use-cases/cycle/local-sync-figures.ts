@@ -79,10 +79,12 @@ export class LocalSyncFigures {
       this.conflicts.list(),
       listRefusedSyncRecords(this.stores.syncRecords),
     ]);
-    const chosen = new Set(choices.map(({ id }) => id));
-    const givenUp = refused.filter(
-      ({ entityName, entityId }) => !chosen.has(syncConflictId(entityName, entityId)),
-    );
+    const choicesById = new Map(choices.map((choice) => [choice.id, choice]));
+    const givenUp = refused.filter(({ entityName, entityId, syncStatus }) => {
+      const choice = choicesById.get(syncConflictId(entityName, entityId));
+      // Nothing else waits for a text: what the server refused besides it has to be told.
+      return !choice || (isAboutTexts(choice) && syncStatus === 'dead_letter');
+    });
     const deadLetterCount = givenUp.filter(({ syncStatus }) => syncStatus === 'dead_letter').length;
     const undecidedTextCount = choices.filter(isAboutTexts).length;
     const conflictCount = choices.length - undecidedTextCount + givenUp.length - deadLetterCount;
