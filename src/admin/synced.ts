@@ -62,6 +62,10 @@ function shareCompany({ stores, createOutboxService }: Foundation, values: Persi
           await usual.join?.(addKnownLogos(record, await read()));
           await hold();
         },
+        async putBack(id, replaced) {
+          await usual.putBack?.(id, replaced);
+          await hold();
+        },
       }),
     },
     { stores, outbox: createOutboxService(), transactionOver },

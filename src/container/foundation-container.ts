@@ -3,7 +3,7 @@ import type { AuditWriter } from '@/audit/model/event.ts';
 import { AuditService } from '@/audit/use-cases/audit-service.ts';
 import { buildAgenda, listClinicalSyncedEntities } from '@/clinical/synced.ts';
 import { buildVisitSettlements } from '@/encounters/domain/synced.ts';
-import { buildCreditSettlement } from '@/finance/synced.ts';
+import { buildMoneySettlement } from '@/finance/synced.ts';
 import { buildIdentityUseCases } from '@/identity/container.ts';
 import { DeviceRelease } from '@/identity/use-cases/device-release.ts';
 import { buildClientSettlement } from '@/patients/synced.ts';
@@ -42,7 +42,7 @@ export function createFoundationContainer() {
     settlements: [
       ...buildVisitSettlements(foundation),
       buildInvoiceSettlement(foundation),
-      buildCreditSettlement(foundation),
+      buildMoneySettlement(foundation),
       buildClientSettlement(foundation, agenda),
     ],
   });

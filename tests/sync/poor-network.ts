@@ -1,3 +1,4 @@
+import type { SyncEventEnvelope } from '@/sync/model/envelope.ts';
 import type { SeededRandom } from '../support/clinic/random.ts';
 import type { FragileServer } from './fragile-server.ts';
 import type { Clock, Device } from './installation/device.ts';
@@ -26,6 +27,8 @@ export class PoorNetwork {
   troublePercent = 0;
   /** The server gets every change, and nobody hears of it. */
   losesReplies = false;
+  /** Of these kinds of record the server takes no change, for good. */
+  refusedKinds: RegExp | null = null;
   /** Requests that brought changes. */
   pushes = 0;
   #isGood = false;
@@ -62,6 +65,7 @@ export class PoorNetwork {
     clock.now += random.between(5, 400);
     const isPush = request.url.endsWith('/sync/push');
     if (isPush) this.pushes += 1;
+    if (isPush && this.refusedKinds) return this.#refuse(request, this.refusedKinds);
     if (this.#isGood) return server.answer(request);
     const hasTrouble = random.chance(this.troublePercent / 100);
     const trouble = hasTrouble ? random.pickByShare(TROUBLES).trouble : null;
@@ -76,6 +80,21 @@ export class PoorNetwork {
     if (trouble === 'reply-lost' || (isPush && this.losesReplies)) throw new TypeError('fetch failed');
     if (trouble === 'reply-too-late') throw new DOMException('This operation was aborted', 'AbortError');
     return response;
+  }
+
+  async #refuse(request: Request, kinds: RegExp): Promise<Response> {
+    const { events }: { events: SyncEventEnvelope[] } = await request.clone().json();
+    const isRefused = ({ aggregate }: SyncEventEnvelope) => kinds.test(aggregate.type);
+    const rejected = events
+      .filter(isRefused)
+      .map(({ idempotencyKey }) => ({ idempotencyKey, error: 'Recusado.' }));
+    const taken = events.filter((event) => !isRefused(event));
+    if (taken.length === 0) return Response.json({ success: true, accepted: [], rejected });
+    const { url, method, headers } = request;
+    const body = JSON.stringify({ events: taken });
+    const answer = await this.#options.server.answer(new Request(url, { method, headers, body }));
+    const reply = await answer.json();
+    return Response.json({ ...reply, rejected: [...reply.rejected, ...rejected] });
   }
 
   /** Requests that their devices gave up long ago reach the server after all. */

@@ -2,7 +2,6 @@ import { isDeepStrictEqual } from 'node:util';
 import { firstNonBlankText, type PlainObject, readStringField } from '@/lib/values.ts';
 import { Refusal, type Routes, readJson } from '../http.ts';
 import { type AccountFields, readAccountFields, toClinicUser } from './account-fields.ts';
-import { mayDecideOn } from './authority.ts';
 import type { Device } from './devices.ts';
 import type { Identity } from './identity.ts';
 import { hashNewPassword } from './passwords.ts';
@@ -11,13 +10,9 @@ export function userRoutes(identity: Identity): Routes {
   const { accounts, devices } = identity;
   return {
     'GET /auth/users': (request) => {
-      const device = devices.identify(request);
+      const { tenantId } = devices.identify(request);
       const since = new URL(request.url).searchParams.get('since') ?? '';
-      const changed = accounts.listOfClinic(device.tenantId).filter(({ updatedAt }) => updatedAt > since);
-      // The phone of somebody dismissed learns that it has to close; the colleagues no longer concern them.
-      const users = devices.isOfDismissed(device)
-        ? changed.filter(({ status }) => status === 'inactive')
-        : changed;
+      const users = accounts.listOfClinic(tenantId).filter((account) => account.updatedAt > since);
       return { success: true, users: users.map(toClinicUser) };
     },
     'POST /auth/users': async (request) =>
@@ -28,7 +23,8 @@ export function userRoutes(identity: Identity): Routes {
 }
 
 /** A new user or a changed one: devices edit offline and send whole accounts, under identifiers of theirs. */
-async function saveUser({ accounts }: Identity, { tenantId, userId }: Device, body: PlainObject) {
+async function saveUser({ accounts, devices }: Identity, device: Device, body: PlainObject) {
+  const { tenantId } = device;
   const id = firstNonBlankText(body['id']);
   // Earlier versions of the program leave out a signature that they don't know.
   const fields = readAccountFields({ signature: accounts.get(id)?.signature, ...body });
@@ -40,10 +36,10 @@ async function saveUser({ accounts }: Identity, { tenantId, userId }: Device, bo
   if (stored && stored.tenantId !== tenantId) throw new Refusal('Este usuário pertence a outra conta.');
   accounts.refuseTakenLogin(fields.login, id);
   const isSameAccess = newHash === null && stored && isDeepStrictEqual(accessOf(stored), accessOf(fields));
-  // Names that were corrected on a device come with anybody's key. A way in, or more rights, could be for themselves.
-  const actor = accounts.get(userId);
-  const isInCharge = actor?.status === 'active' && mayDecideOn(actor, stored ? [stored, fields] : [fields]);
-  if (!isSameAccess && !isInCharge) throw new Refusal('Saia e entre de novo com internet para continuar.');
+  // A name that they corrected before may still come; a way in would be their own, too.
+  if (!isSameAccess && devices.isOfDismissed(device)) {
+    throw new Refusal('Saia e entre de novo com internet para continuar.');
+  }
   const user = accounts.saveEdit({
     twoStep: null,
     reset: null,

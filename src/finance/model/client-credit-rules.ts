@@ -51,6 +51,30 @@ export function returnToClientCredits(
     });
 }
 
+/** For payments that don't exist any more: gives the credits that they had changed. */
+export function withoutUses(
+  credits: readonly ClientCredit[],
+  paymentIds: readonly string[],
+  now: string,
+): ClientCredit[] {
+  return credits.flatMap((credit) => {
+    const uses = Object.entries(credit.uses ?? {});
+    const gone = uses.filter(([id]) => paymentIds.includes(id));
+    if (gone.length === 0) return [];
+    const used = roundCreditAmount(credit.usedAmount - sumMoney(gone.map(([, amount]) => amount)));
+    const remaining = withAmounts(credit, credit.amount, used);
+    const status = statusOfCredit(remaining);
+    const appliedTo = { appliedToChargeId: null, appliedAt: null };
+    return {
+      ...remaining,
+      ...appliedTo,
+      uses: Object.fromEntries(uses.filter((use) => !gone.includes(use))),
+      status,
+      updatedAt: now,
+    };
+  });
+}
+
 function withUse(credit: ClientCredit, paymentId: string, amount: number): ClientCredit {
   const uses = { ...credit.uses, [paymentId]: amount };
   return { ...withAmounts(credit, credit.amount, roundCreditAmount(credit.usedAmount + amount)), uses };

@@ -3,6 +3,7 @@ import type { Payment } from './receivables.ts';
 
 /** What a payment adds to what is paid on its charge; a reversal takes it away. */
 export function signedAmountOf(payment: Payment): number {
+  if (payment.deletedAt) return 0;
   const amount = isFiniteNumber(payment.amount) ? payment.amount : 0;
   if (payment.entryType === 'reversal' || payment.reversalOfPaymentId) return -Math.abs(amount);
   return payment.reversedAt ? 0 : amount;

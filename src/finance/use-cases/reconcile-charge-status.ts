@@ -60,7 +60,8 @@ export class ReconcileChargeStatusUseCase {
   }
 }
 
-function isOutdated(records: ChargeRecords, now: string): boolean {
+/** Whether the bill says something else than its payments. */
+export function isOutdated(records: ChargeRecords, now: string): boolean {
   const { charge } = records;
   if (charge.status === 'cancelled') return false;
   const balance = balanceOfCharge(records, now);

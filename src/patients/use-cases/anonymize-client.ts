@@ -40,11 +40,12 @@ export class AnonymizeClientUseCase {
 
   private async anonymize(clientId: string): Promise<Client> {
     const { records, waitingCopies, erasedNames } = this.deps;
-    await waitingCopies.forget(clientId);
     const client = await records.clients.change(clientId, (stored = refuse('Cliente não encontrado.')) =>
       anonymizeClientRecord(stored),
     );
     await erasedNames.erase(clientId);
+    // Last: each of these changes remembers what it replaced.
+    await waitingCopies.forget(clientId);
     return client;
   }
 }

@@ -55,7 +55,6 @@ export class ClientSettlement {
     );
     if (ended.length === 0) return;
     const ids = ended.map(({ id }) => id);
-    for (const { id } of ended.filter(isAnonymizedClient)) await this.deps.waitingCopies.forget(id);
     // No index knows who shares an animal: all of them are read, once.
     const animals = await stores.animals.listOwnedBy(...ids);
     const appointments = await agenda.loadAgendaAppointments();
@@ -63,6 +62,9 @@ export class ClientSettlement {
       const isTheirs = ({ clientId }: { clientId: string }) => clientId === id;
       yield () => this.settleEnded(id, { animals, booked: appointments.filter(isTheirs) });
     }
+    // Last: each change remembers what it replaced.
+    for (const { id } of ended.filter(isAnonymizedClient))
+      yield async () => void (await this.deps.waitingCopies.forget(id));
   }
 
   private async listNamed(pulled: PulledRows): Promise<Set<string>> {

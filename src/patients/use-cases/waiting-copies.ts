@@ -1,4 +1,4 @@
-import { isPlainObject } from '@/lib/values.ts';
+import { asPlainObject } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { SyncConflictRecord, SyncConflictRecorder } from '@/sync/model/conflict.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
@@ -45,9 +45,12 @@ export class WaitingCopies {
 }
 
 function withoutClient(item: OutboxItem, clientId: string): OutboxItem[] {
-  const { aggregateType, payload, idempotencyKey } = item;
-  const record = isPlainObject(payload.record) ? forgetClient(aggregateType, payload.record, clientId) : null;
-  if (record === null) return [];
+  const { replaced, ...kept } = item;
+  const { aggregateType, payload, idempotencyKey } = kept;
+  const copy = asPlainObject(payload.record);
+  const record = forgetClient(aggregateType, copy, clientId);
+  // What an erasure replaced may not come back.
+  if (record === null) return replaced && copy['clientId'] === clientId ? [kept] : [];
   // With the old key, one that is being sent right now would be written back with its old content.
-  return [{ ...item, idempotencyKey: `${idempotencyKey}:anonymized`, payload: { ...payload, record } }];
+  return [{ ...kept, idempotencyKey: `${idempotencyKey}:anonymized`, payload: { ...payload, record } }];
 }

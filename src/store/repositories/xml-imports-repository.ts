@@ -51,6 +51,10 @@ export class XmlImportsRepository {
     await this.table.put(toPurchaseDocumentRow(key, document));
   }
 
+  async remove(key: string): Promise<void> {
+    await this.table.delete(key);
+  }
+
   /** Older rows hold the two numbers under their Portuguese names alone. */
   async findByAccessKey(accessKey: string): Promise<PurchaseDocument | null> {
     return this.findBy(['accessKey', 'chaveAcesso'], accessKey);

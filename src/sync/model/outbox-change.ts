@@ -21,10 +21,11 @@ export type OutboxChange = Pick<
   | 'baseRevision'
   | 'causalKey'
   | 'causalSequence'
+  | 'replaced'
 >;
 
 export function normalizeEnqueueInput(input: OutboxEnqueueInput): OutboxChange {
-  const { type, aggregateType, aggregateId } = input;
+  const { type, aggregateType, aggregateId, replaced } = input;
   const eventType = input.eventType || deriveOutboxEventType(type);
   const payload = identifyPayload(input, eventType);
   const { clientMutationId, tenantId } = payload.metadata;
@@ -43,6 +44,7 @@ export function normalizeEnqueueInput(input: OutboxEnqueueInput): OutboxChange {
     correlationId: input.correlationId || randomId(),
     causalKey: input.causalKey || `${aggregateType}:${aggregateId}`,
     ...presentFields({ baseRevision, causalSequence }),
+    ...(replaced !== undefined && { replaced }),
   };
 }
 

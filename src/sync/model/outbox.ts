@@ -1,5 +1,6 @@
 import type { PlainObject } from '@/lib/values.ts';
 import type { SyncPullItem } from './pull.ts';
+import type { ReplacedFields } from './replaced-fields.ts';
 
 export type OutboxItemStatus =
   'pending' | 'processing' | 'failed' | 'dead_letter' | 'conflict' | 'parked' | 'synced';
@@ -39,6 +40,8 @@ export interface OutboxItem {
   processedAt?: string;
   /** Another device's change that was pulled after this one was first sent: see `passed-over-change.ts`. */
   passedOver?: SyncPullItem;
+  /** What comes back once the waiting changes are given up: see `replaced-fields.ts`. */
+  replaced?: ReplacedFields;
 }
 
 export interface OutboxEnqueueInput {
@@ -53,6 +56,7 @@ export interface OutboxEnqueueInput {
   baseRevision?: string | undefined;
   causalKey?: string | undefined;
   causalSequence?: number | undefined;
+  replaced?: ReplacedFields | undefined;
 }
 
 /** What use cases need of the outbox; the container gives it to them. */

@@ -9,11 +9,12 @@ import type { SyncPullItem } from './pull.ts';
  * answer, whatever has changed since, and would never send the newer version again.
  */
 
-/** The waiting rows that have to remember the change. */
+/** The waiting rows as they have to remember the change. */
 export function notePassedOver(waiting: readonly OutboxItem[], passedOver: SyncPullItem): OutboxItem[] {
-  return waiting
-    .filter(({ lastAttemptAt, status }) => lastAttemptAt !== undefined && status !== 'conflict')
-    .map((item) => ({ ...item, passedOver }));
+  return waiting.map((item) => {
+    const wasSent = item.lastAttemptAt !== undefined && item.status !== 'conflict';
+    return { ...item, replaced: passedOver.record, ...(wasSent && { passedOver }) };
+  });
 }
 
 /** The version that stands on the server, although it has just acknowledged this change; at times it is this one. */

@@ -36,13 +36,23 @@ export function toQuarantinedRecord(record: SyncRecord, entityLabel: string): Qu
   };
 }
 
-export function isOfKind({ aggregateType }: OutboxItem, entityName: string): boolean {
+export function isOfKind({ aggregateType }: Pick<OutboxItem, 'aggregateType'>, entityName: string): boolean {
   return singularOf(aggregateType) === singularOf(entityName);
 }
 
 /** Its last attempt went wrong, or it waits for a person. */
 export function hasFailed({ status }: OutboxItem): boolean {
   return status === 'dead_letter' || status === 'failed' || status === 'conflict';
+}
+
+/** Of all that waits for a record. What only waits for its next attempt is tried by itself, unless it is all there is. */
+export function listGivenUp(changes: readonly OutboxItem[]): OutboxItem[] {
+  const refused = changes.filter(({ status }) => status === 'dead_letter' || status === 'conflict');
+  return refused.length > 0 ? refused : changes.filter(hasFailed);
+}
+
+export function isRefused({ syncStatus }: SyncRecord): boolean {
+  return syncStatus === 'conflict' || syncStatus === 'dead_letter';
 }
 
 /** The same change once more, with all its attempts before it. */

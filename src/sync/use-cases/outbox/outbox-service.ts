@@ -182,7 +182,8 @@ export class OutboxService implements OutboxWriter {
       if (!stored) return outcome;
       if (!holdsSentContent(stored, outcome)) return stored;
       // What another cycle's pull noted in the row meanwhile must outlast the failure.
-      const row = { ...outcome, ...presentFields({ passedOver: stored.passedOver }) };
+      const { passedOver, replaced } = stored;
+      const row = { ...outcome, ...presentFields({ passedOver, replaced }) };
       await this.repository.put(row);
       return row;
     });

@@ -168,7 +168,7 @@ async function applyRemoteRecord(
 }
 
 function onRevision(item: OutboxItem, baseRevision: string | undefined): OutboxEnqueueInput {
-  const { type, payload, aggregateType, aggregateId, eventType } = item;
+  const { type, payload, aggregateType, aggregateId, eventType, replaced } = item;
   const operation = eventType.slice(eventType.lastIndexOf('.') + 1) || 'upsert';
   return {
     type,
@@ -177,6 +177,7 @@ function onRevision(item: OutboxItem, baseRevision: string | undefined): OutboxE
     aggregateId,
     eventType,
     baseRevision,
+    replaced,
     dedupeKey: `${aggregateType}:${aggregateId}:${operation}`,
   };
 }

@@ -15,6 +15,7 @@ import {
 } from '@/sync/model/record-parts.ts';
 import type { RecordSyncStatus } from '@/sync/model/record-sync-status.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
+import { addReplaced, listReplaced, type ReplacedFields } from '@/sync/model/replaced-fields.ts';
 import { addStamp, hasSeenAllOf, hasSeenAny, keepStamps } from '@/sync/model/version-stamps.ts';
 import { listWaitingChanges } from '../outbox/record-queue.ts';
 import type { Kind, SharedRecord } from './kind.ts';
@@ -113,7 +114,10 @@ class Joining<Entity extends SharedRecord> {
     const own = await this.kind.store.getById(question.aggregateId);
     if (!own) return;
     const chosen = this.texts.settle(question, choice, own);
-    await this.send(chosen, { own, servers: own, areStamped: true });
+    const others = this.texts.settle(question, 'acceptRemote', own);
+    const waiting = await listWaitingChanges(this.surroundings.stores.outbox, this.name, own.id);
+    const replaced = addReplaced(others, chosen, waiting.at(-1));
+    await this.send(chosen, { own, servers: own, areStamped: true }, replaced);
   }
 
   async sendChosen(version: PlainObject): Promise<void> {
@@ -184,21 +188,25 @@ class Joining<Entity extends SharedRecord> {
     return listChangedParts(ours ?? {}, theirs ?? {}, this.rules).length > 0;
   }
 
-  private async send(merged: Entity, versions: JoinedVersions<Entity>): Promise<void> {
+  private async send(
+    merged: Entity,
+    versions: JoinedVersions<Entity>,
+    replaced?: ReplacedFields,
+  ): Promise<void> {
     const finished = this.rules.finish?.(merged, versions) ?? merged;
     // At the same time the server would take it for a repetition.
     const updatedAt = justAfter(laterOf(versions));
     const record = { ...withSyncStatus(finished, 'pending_update'), updatedAt };
     await this.kind.store.upsert(record);
-    await this.queue(record);
+    await this.queue(record, replaced ?? listReplaced(versions.servers, record));
   }
 
-  private async queue(record: Entity): Promise<void> {
+  private async queue(record: Entity, replaced: ReplacedFields): Promise<void> {
     const { stores, outbox } = this.surroundings;
     const known = await stores.syncRecords.getByEntity(this.name, record.id);
     const baseRevision = known?.remoteRevision ?? NO_REVISION;
     const change = this.kind.buildChange?.(record, baseRevision, record);
-    await outbox.enqueue(change ?? buildRecordUpsert(this.name, record, baseRevision));
+    await outbox.enqueue({ ...(change ?? buildRecordUpsert(this.name, record, baseRevision)), replaced });
   }
 }
 

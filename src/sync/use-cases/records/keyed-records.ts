@@ -29,6 +29,7 @@ export function staysIn(values: Stores['appStateKV']): RecordStore<Hospitalizati
       return normalizeHospitalizationList([await values.get(hospitalizationRowKey(id))])[0];
     },
     upsert: (stay) => values.put(hospitalizationRowKey(stay.id), stay),
+    remove: (id) => values.remove(hospitalizationRowKey(id)),
   };
 }
 
@@ -52,6 +53,7 @@ export function purchaseDocumentsIn(documents: Stores['xmlImportsKV']): RecordSt
   return {
     getById: (key) => documents.get(key, undefined),
     upsert: (document) => documents.put(keyOf(document), document),
+    remove: (key) => documents.remove(key),
   };
 }
 

@@ -6,6 +6,7 @@ import type { OutboxItem, OutboxWriter } from '@/sync/model/outbox.ts';
 import { stampParts } from '@/sync/model/record-parts.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
+import { addReplaced } from '@/sync/model/replaced-fields.ts';
 import { addStamp, hasSeenAny, latestStamp, withoutSeen } from '@/sync/model/version-stamps.ts';
 import { listWaitingChanges } from '../outbox/record-queue.ts';
 import type { Kind, Operation, SharedRecord } from './kind.ts';
@@ -92,14 +93,16 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
 
   private async queue(record: Entity, stored: Entity | undefined): Promise<void> {
     const { name, kind } = this;
+    const { event = {}, asSent = asStored, readRevisionNumber } = kind;
+    const sent = asSent(record);
+    const waiting = await this.listWaiting(sent.id);
+    const replaced = addReplaced(stored, record, waiting.at(-1));
     if (kind.buildChange) {
       const baseRevision = (await this.readRevision(record.id)) ?? NO_REVISION;
-      await this.surroundings.outbox.enqueue(kind.buildChange(record, baseRevision, stored));
+      await this.surroundings.outbox.enqueue({ ...kind.buildChange(record, baseRevision, stored), replaced });
       return;
     }
     const operation = operationOf(record, stored);
-    const { event = {}, asSent = asStored, readRevisionNumber } = kind;
-    const sent = asSent(record);
     const word = event[operation] ?? operation;
     const ownNumber = readRevisionNumber?.(record);
     const baseRevision = ownNumber === undefined ? await this.readRevision(sent.id) : String(ownNumber - 1);
@@ -111,7 +114,8 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
       dedupeKey,
       // The server answers a repeated key as before: the same version sent twice counts once.
       idempotencyKey: `${dedupeKey}:${record.updatedAt}`,
-      causalSequence: ownNumber ?? (await this.findNextPlace(sent.id, baseRevision)),
+      causalSequence: ownNumber ?? findNextPlace(waiting, baseRevision),
+      replaced,
     });
   }
 
@@ -120,15 +124,15 @@ export class KindWriter<Entity extends SharedRecord> implements RecordWriter<Ent
     return known?.remoteRevision ?? (this.rules && NO_REVISION);
   }
 
-  /** After every change that still waits: an edit would overtake its creation, an undo the deletion. */
-  private async findNextPlace(id: string, baseRevision = '0'): Promise<number> {
-    const taken = (await this.listWaiting(id)).map(({ causalSequence = 0 }) => causalSequence);
-    return Math.max(Number(baseRevision), ...taken) + 1;
-  }
-
   private listWaiting(id: string): Promise<OutboxItem[]> {
     return listWaitingChanges(this.surroundings.stores.outbox, this.name, id);
   }
+}
+
+/** After every change that still waits: an edit would overtake its creation, an undo the deletion. */
+function findNextPlace(waiting: readonly OutboxItem[], baseRevision = '0'): number {
+  const taken = waiting.map(({ causalSequence = 0 }) => causalSequence);
+  return Math.max(Number(baseRevision), ...taken) + 1;
 }
 
 function asStored<Entity>(record: Entity): Entity {

@@ -14,6 +14,8 @@ export interface SharedRecord extends StampedVersion {
 export interface RecordStore<Entity> {
   getById(id: string): Promise<Entity | undefined>;
   upsert(entity: Entity): Promise<void>;
+  /** Deletes the row itself, for kinds that know no deleted records. */
+  remove?(id: string): Promise<void>;
 }
 
 export type Operation = 'create' | 'upsert' | 'delete';

@@ -261,6 +261,11 @@ export function createKinds(surroundings: KindSurroundings) {
       label: 'Título financeiro',
       read: normalizeCharge,
       versions: { ...CHARGE_PARTS, complete: joinChargeVersions },
+      // Nobody deletes bills, and no list would leave out a deleted one.
+      receive: (usual) => ({
+        ...usual,
+        putBack: async (id, replaced) => usual.putBack?.(id, replaced?.['deletedAt'] ? null : replaced),
+      }),
     }),
     payments: share({
       table: 'payments',

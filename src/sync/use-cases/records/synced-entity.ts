@@ -3,6 +3,7 @@ import type { StoreName } from '@/store/types.ts';
 import type { SyncConflictRecord, VersionChoice } from '@/sync/model/conflict.ts';
 import type { StandsWhole } from '@/sync/model/merge-rules.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
+import type { ReplacedFields } from '@/sync/model/replaced-fields.ts';
 
 /** How one kind of record, changed on another device or held in a newer version by the server, is stored here. */
 export interface SyncedEntity {
@@ -30,6 +31,8 @@ export interface SyncedEntity {
   /** Stores the server's version after a refused push. */
   storeServerVersion(record: PlainObject): Promise<void>;
   readUpdatedAt(id: string): Promise<string | undefined>;
+  /** Gives the record these fields again, as all others have them; null: nobody else has the record. */
+  putBack?(id: string, replaced: ReplacedFields): Promise<void>;
   /** The waiting change as it has to go out at this moment. */
   prepare?(waiting: OutboxItem): Promise<OutboxItem>;
   /** The server has taken what `prepare` gave. */

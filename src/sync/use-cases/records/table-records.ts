@@ -1,4 +1,5 @@
 import { isNonBlankText, type PlainObject, storedFields } from '@/lib/values.ts';
+import { keepStamps } from '@/sync/model/version-stamps.ts';
 import type { Kind, RecordStore, SharedRecord } from './kind.ts';
 import type { SyncedEntity } from './synced-entity.ts';
 
@@ -28,6 +29,11 @@ export function recordsOf<Entity extends SharedRecord>({
       if (isNonBlankText(entity.id)) await store.upsert(entity);
     },
     readUpdatedAt: async (id) => (await store.getById(id))?.updatedAt,
+    async putBack(id, replaced) {
+      const stored = await store.getById(id);
+      if (!replaced) await store.remove?.(id);
+      else if (stored) await store.upsert(keepStamps(read)({ ...stored, ...replaced }));
+    },
   };
 }
 

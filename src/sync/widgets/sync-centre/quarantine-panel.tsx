@@ -60,7 +60,7 @@ function QuarantineCard({ record, perform }: QuarantineCardProps) {
                 {
                   title: `Descartar a alteração de ${record.name || reference}?`,
                   description:
-                    'O servidor não a recebeu. Se você a descartar, os outros aparelhos da clínica ficam sem ela: só este a terá, e ela se perde com ele.',
+                    'Ela não chegou ao servidor. Se você a descartar, ela se perde: este aparelho volta a mostrar o que os outros da clínica mostram. Copie antes o que quiser aproveitar.',
                   confirmLabel: 'Descartar',
                 },
                 () => choose('dismiss', dismissQuarantined(record)),

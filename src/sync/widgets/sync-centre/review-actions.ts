@@ -99,7 +99,7 @@ export function dismissQuarantined(record: QuarantinedRecord): ReviewAction {
     run: () => quarantine.dismissQuarantinedRecord(record),
     done: {
       tone: 'info',
-      text: `Quarentena de ${record.entityLabel} descartada. O dado permanece salvo localmente.`,
+      text: `Quarentena de ${record.entityLabel} descartada. Nada foi enviado ao servidor.`,
     },
     failure: 'Falha ao descartar item da quarentena.',
   };
