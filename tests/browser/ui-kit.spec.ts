@@ -177,6 +177,36 @@ test.describe('a number', () => {
     await page.mouse.up();
     await page.keyboard.type('9');
     await expect(limit).toHaveValue(/^15*0*9$/);
+
+    // Typed after Tab, and not yet finished.
+    await limit.blur();
+    await limit.focus();
+    await page.keyboard.type('150');
+    await limit.click(end);
+    await page.keyboard.type('0');
+    await expect(limit).toHaveValue('1500');
+  });
+});
+
+test.describe('a date', () => {
+  test.use({ hasTouch: true });
+
+  test('gives way to the one that is typed, and its time alone to another time', async ({ page }) => {
+    const dueDate = page.getByLabel('Vencimento');
+    for (const enter of [() => dueDate.click(), () => dueDate.tap(), () => dueDate.focus()]) {
+      await enter();
+      await page.keyboard.type('30042026');
+      await expect(dueDate).toHaveValue('30/04/2026');
+      await dueDate.blur();
+    }
+    const visitedAt = page.getByLabel('Data e hora');
+    await visitedAt.click({ position: { x: 20, y: 18 } });
+    await page.keyboard.type('30042026');
+    await visitedAt.blur();
+    await expect(visitedAt).toHaveValue('30/04/2026 07:30');
+    await visitedAt.tap({ position: { x: 110, y: 18 } });
+    await page.keyboard.type('08:15');
+    await expect(visitedAt).toHaveValue('30/04/2026 08:15');
   });
 });
 

@@ -11,22 +11,36 @@ import {
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterStatus } from '@/encounters/domain/model/status.ts';
 import { computeVisitTotals } from '@/encounters/domain/model/visit-totals.ts';
+import type { CatalogOption } from '@/encounters/workspace/model/catalog-options.ts';
+import { encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
 import {
   buildFinalizePlan,
+  changeFinalizeForm,
   createFinalizeForm,
   splitIntoLines,
 } from '@/encounters/workspace/model/finalize-plan.ts';
+import {
+  applyItemForm,
+  buildEncounterItem,
+  createItemForm,
+  validateItemForm,
+} from '@/encounters/workspace/model/item-form.ts';
 import { createEncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import { hasReceivedMoney } from '@/finance/model/charge-balance.ts';
+import { enteredIdOf } from '@/finance/model/moved-payments.ts';
+import { parsePayableAmount } from '@/finance/model/payable-settlement.ts';
+import { createPaymentForm, parseAmountInput, validatePaymentForm } from '@/finance/model/payment-form.ts';
 import type { ReceivableRow } from '@/finance/model/receivable-row.ts';
 import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import type { Payment } from '@/finance/model/receivables.ts';
+import { isInForce } from '@/finance/model/supersession.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
-import { addDays, todayLocalDate } from '@/lib/dates.ts';
-import { sumMoney } from '@/lib/money.ts';
+import { addDays, localDateOf, todayLocalDate } from '@/lib/dates.ts';
+import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
+import { formatMoneyInput, parseMoneyInput } from '@/lib/money-input.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { monthOfDate } from '@/reports/model/day-keys.ts';
 import type { SeededRandom } from '../support/clinic/random.ts';
-import { Reception } from '../support/clinic/reception.ts';
 import type { ClinicContainer } from '../support/clinic-container.ts';
 import {
   aCharge,
@@ -37,7 +51,7 @@ import {
   anInstallment,
   aUserWho,
 } from '../support/records.ts';
-import { ManagersBook } from './managers-book.ts';
+import { Ledger } from './ledger.ts';
 
 const OWNERS = [
   { clientId: 'ana', clientName: 'Ana', percent: 50 },
@@ -46,26 +60,56 @@ const OWNERS = [
 ] as const;
 const SHARED = 'shared';
 
+/** As people type them, with what they mean in cents. The same few: clients pay twice what they paid before. */
+const AMOUNTS = [
+  ['100', 100_00],
+  ['100', 100_00],
+  ['50,00', 50_00],
+  ['150', 150_00],
+  ['80.5', 80_50],
+  ['33,34', 33_34],
+  ['R$ 200', 200_00],
+  ['1.250,00', 1_250_00],
+  ['1.500', 1_500_00],
+] as const;
+/** In cents, or in hundredths of a percent. None of them makes half a cent, of which there are two opinions. */
+const DISCOUNTS = [
+  ['0', 'value', 0],
+  ['7,50', 'value', 7_50],
+  ['20', 'percent', 20_00],
+] as const;
+/** In thousandths. */
+const QUANTITIES = [
+  ['1', 1000],
+  ['2', 2000],
+  ['0,5', 500],
+  ['2.5', 2500],
+] as const;
+
+const CONSULTATION: CatalogOption = {
+  ...{ id: 'consultation', catalogItemId: 'consultation', type: 'service' },
+  ...{ code: 'SRV-001', name: 'Consulta', salePrice: 100, searchText: 'consulta' },
+};
+
 const user = aUserWho(...PERMISSION_CATALOG.map(({ code }) => code));
 const by = { actor: { id: user.id, login: user.login }, userPermissions: user.permissionSnapshot };
 
-/** Whatever makes a clinic's money hard to follow, done as its screens do it. */
+/** Whatever makes a clinic's money hard to follow, typed and chosen as in its forms. */
 export class ClinicMonth {
   readonly told: string[] = [];
-  readonly book = new ManagersBook();
+  readonly ledger = new Ledger();
+  /** Of the company, in reais. What was billed at another one stays. */
+  kmRate = 1.9;
+  /** In cents, by the title's id. */
+  readonly expenses = new Map<string, { owed: number; paid: number }>();
   private readonly clinic: ClinicContainer;
   private readonly random: SeededRandom;
-  private readonly reception: Reception;
   private readonly mostVisits: number;
-  private visits = 0;
-  /** By the last review that somebody agreed to. */
-  private promised: number | undefined;
 
   constructor(clinic: ClinicContainer, random: SeededRandom, mostVisits = Number.POSITIVE_INFINITY) {
     this.clinic = clinic;
     this.random = random;
     this.mostVisits = mostVisits;
-    this.reception = new Reception(clinic, random);
   }
 
   async begin(): Promise<void> {
@@ -83,7 +127,7 @@ export class ClinicMonth {
 
   private readonly events = [
     { share: 6, name: 'visit', happen: () => this.visit() },
-    { share: 1, name: 'fuel costs more', happen: async () => (this.book.kmRate += 0.5) },
+    { share: 1, name: 'fuel costs more', happen: async () => (this.kmRate += 0.5) },
     { share: 1, name: 'old bill', happen: () => this.findOldBill() },
     { share: 6, name: 'close', happen: async () => this.close(this.anyOf(await this.list('in_progress'))) },
     { share: 4, name: 'send to batch', happen: () => this.sendToBatch() },
@@ -93,8 +137,8 @@ export class ClinicMonth {
     { share: 1, name: 'give up', happen: () => this.giveUp() },
     { share: 8, name: 'pay', happen: () => this.pay() },
     { share: 1, name: 'cancel share', happen: () => this.cancelShare() },
-    { share: 3, name: 'use credit', happen: () => this.receive('useCredit') },
-    { share: 3, name: 'give back', happen: () => this.receive('reverse') },
+    { share: 3, name: 'use credit', happen: () => this.useCredit() },
+    { share: 3, name: 'give back', happen: () => this.giveBack() },
     { share: 2, name: 'invoice', happen: () => this.draftInvoice() },
     { share: 3, name: 'send invoice', happen: () => this.sendInvoice() },
     { share: 1, name: 'cancel invoice', happen: () => this.cancelInvoice() },
@@ -113,6 +157,15 @@ export class ClinicMonth {
   async closeEverything(): Promise<void> {
     for (const visit of await this.list('in_progress')) await this.tell('close', () => this.close(visit));
     for (const { clientId } of OWNERS) await this.tell('close batch', () => this.closeBatch(clientId));
+  }
+
+  /** Whose bills are all as they were last agreed on. */
+  async listSettledClients(): Promise<string[]> {
+    const open = await this.list('in_progress', 'batch_pending');
+    const billed = open.filter(({ id }) => this.ledger.isBilled(id));
+    return OWNERS.map(({ clientId }) => clientId).filter(
+      (id) => !billed.some((visit) => visit.clientId === id),
+    );
   }
 
   /** Whatever holds money, Finance can give it back. Tells what is left. */
@@ -138,26 +191,12 @@ export class ClinicMonth {
     ];
   }
 
-  /** Money is noted where it changes hands, not where a corrected batch takes it over. */
   private async tell(name: string, happen: () => Promise<unknown>): Promise<void> {
-    this.promised = undefined;
-    const before = new Set((await this.clinic.payments.list()).map(({ id }) => id));
-    this.told.push(`${name}: ${JSON.stringify(await happen())}`);
-    const added = (await this.clinic.payments.list()).filter(({ id }) => !before.has(id));
-    const received = added.filter(
-      ({ method, notes }) => method !== 'client_credit' && !notes.includes('Reaproveitado'),
-    );
-    for (const { amount } of received) this.book.receive(amount);
-    if (this.promised === undefined) return;
-    expect(sumMoney(received.map(({ amount }) => amount)), this.told.join('\n')).toBe(this.promised);
+    this.told.push(`${todayLocalDate()} ${name}: ${JSON.stringify(await happen())}`);
   }
 
   private anyOf<Option>(options: readonly Option[]): Option | undefined {
     return options.length > 0 ? this.random.pick(options) : undefined;
-  }
-
-  private amount(highest: number): number {
-    return this.random.between(1, highest * 100) / 100;
   }
 
   private async list(...statuses: EncounterStatus[]): Promise<Encounter[]> {
@@ -165,43 +204,64 @@ export class ClinicMonth {
     return visits.flat().filter(isRootEncounter);
   }
 
+  private newVisit(): string | undefined {
+    const { size } = this.ledger.visits;
+    return size < this.mostVisits ? `visit-${size + 1}` : undefined;
+  }
+
   private async visit() {
-    const { random } = this;
-    if (this.visits >= this.mostVisits) return 'nothing';
-    this.visits += 1;
-    const id = `visit-${this.visits}`;
+    const { random, clinic, kmRate } = this;
+    const id = this.newVisit();
+    if (!id) return 'nothing';
     const isOfOne = this.mostVisits < OWNERS.length;
     const isShared = !isOfOne && random.chance(0.2);
     const { clientId, clientName } = isShared || isOfOne ? OWNERS[0] : random.pick(OWNERS);
     const animalIds = isShared ? [SHARED] : [`horse-${clientId}`, ...(random.chance(0.2) ? ['foal'] : [])];
-    await this.clinic.encounters.upsert(
-      anEncounter({
-        id,
-        clientId,
-        clientName,
-        animalIds,
-        animalNames: animalIds,
-        encounterDate: todayLocalDate(),
-        kmRidden: random.pick([0, 0, 37]),
-        // Without a rate of its own, it is charged by the company's.
-        kmRateApplied: random.pick([0, 2.35]),
-        discountAmount: random.pick([0, 0, 7.5]),
-        discountType: random.pick(['value', 'percent']),
-      }),
-    );
-    for (let line = random.between(1, 3); line > 0; line -= 1) await this.addLine(id);
-    return [id, clientId, animalIds];
+    const encounterDate = todayLocalDate();
+    const visit = anEncounter({ id, clientId, clientName, animalIds, animalNames: animalIds, encounterDate });
+    await clinic.encounters.upsert(visit);
+    const [kmRidden, km] = random.pick([
+      ['0', 0],
+      ['12', 12],
+      ['37', 37],
+    ] as const);
+    const [discountAmount, discountType, amount] = random.pick(DISCOUNTS);
+    const opened = encounterToForm(visit);
+    const typed = { ...opened, kmRidden, discountAmount, discountType };
+    // Until it is saved in its editor, a visit has no rate of its own.
+    const isSaved = km > 0 || amount > 0;
+    if (isSaved) {
+      const edited = { opened, typed };
+      const saving = {
+        ...by,
+        encounterId: id,
+        edited,
+        kmRate,
+        vaccinatedBy: null,
+        actorRoleCodes: [],
+        hasFreshReauth: false,
+      };
+      expect(await clinic.encounterWorkspace.saveEncounter.execute(saving)).toMatchObject({ success: true });
+    }
+    this.ledger.visits.set(id, {
+      ...{ clientId, km, lines: new Map() },
+      kmRate: isSaved ? toCents(kmRate) : undefined,
+      discount: { amount, isPercent: discountType === 'percent' },
+    });
+    const lines = [];
+    for (let line = random.between(1, 3); line > 0; line -= 1) lines.push(await this.addLine(id));
+    return [id, clientId, animalIds, kmRidden, discountAmount, discountType, lines];
   }
 
   /** As earlier versions left them: without their amounts or installments, or with the net amount of before a correction. */
   private async findOldBill() {
-    if (this.visits >= this.mostVisits) return 'nothing';
-    this.visits += 1;
-    const id = `visit-${this.visits}`;
+    const id = this.newVisit();
+    if (!id) return 'nothing';
     const chargeId = `old-${id}`;
     const [{ clientId, clientName }] = OWNERS;
     const of = { clientId, clientName };
-    const total = sumMoney([100, this.amount(100)]);
+    const [, cost] = this.random.pick(AMOUNTS);
+    const total = fromCents(cost);
     const { grossAmount, netAmount, ...bare } = aCharge({
       ...of,
       id: chargeId,
@@ -223,49 +283,94 @@ export class ClinicMonth {
     );
     const line = anEncounterItem({ encounterId: id, unitPrice: total, totalPrice: total });
     await this.clinic.encounterItems.upsert(line);
-    this.book.bill(id, total, [id]);
+    const lines = new Map([[line.id, { quantity: 1000, unitPrice: cost, discount: 0 }]]);
+    this.ledger.visits.set(id, {
+      ...{ clientId, lines, km: 0, kmRate: undefined },
+      discount: { amount: 0, isPercent: false },
+    });
+    this.ledger.bill(nameBill(id, clientId), { clientId, visitIds: [id], cost });
     return [id, kind, total];
   }
 
-  private addLine(encounterId: string) {
-    const unitPrice = 20 + this.amount(300);
-    const quantity = this.random.pick([1, 2, 0.5, 2.5]);
-    const discountAmount = this.random.pick([0, 0, 5]);
-    const totalPrice = unitPrice * quantity - discountAmount;
-    return this.clinic.encountersUseCases.mutateEncounterItem.addItem({
-      item: anEncounterItem({ encounterId, unitPrice, quantity, discountAmount, totalPrice }),
-    });
+  private async addLine(encounterId: string) {
+    const [price, unitPrice] = this.random.pick(AMOUNTS);
+    const [amount, quantity] = this.random.pick(QUANTITIES);
+    const [discountAmount, discount] = this.random.pick([
+      ['0', 0],
+      ['', 0],
+      ['5', 5_00],
+    ] as const);
+    const form = { ...createItemForm(CONSULTATION), quantity: amount, unitPrice: price, discountAmount };
+    expect(validateItemForm(form)).toEqual({});
+    const item = buildEncounterItem(CONSULTATION, form, encounterId);
+    const { mutateEncounterItem } = this.clinic.encountersUseCases;
+    expect(await mutateEncounterItem.addItem({ item })).toMatchObject({ success: true });
+    this.ledger.visits.get(encounterId)?.lines.set(item.id, { quantity, unitPrice, discount });
+    return [amount, price, discountAmount].join(' ');
   }
 
   private async close(visit: Encounter | undefined) {
     if (!visit) return 'nothing';
-    const { random, clinic } = this;
+    const { random, clinic, kmRate } = this;
     if (await clinic.encountersUseCases.loadAlreadyPaid.isBilledInBatch(visit.id)) return this.queue(visit);
     const items = await clinic.encounterItems.listByEncounter(visit.id);
-    const { total } = computeVisitTotals(visit, items, this.book.kmRate);
+    const { total } = computeVisitTotals(visit, items, kmRate);
+    const cost = this.ledger.costOf(visit.id, toCents(kmRate));
+    expect(toCents(total), `${visit.id} in its closing dialog\n${this.told.join('\n')}`).toBe(cost);
     const before = await clinic.encountersUseCases.loadAlreadyPaid.execute(visit.id, total);
     const reviewed = { total, ...before };
     const dueAt = addDays(todayLocalDate(), random.between(-3, 20));
     // What is received is booked on that day: one of last month would change its book, as somebody asked for.
     const isOfLastMonth = monthOfDate(dueAt) < monthOfDate(todayLocalDate());
-    const form = {
-      ...createFinalizeForm(),
-      method: random.pick(['pix', 'credit_card']),
-      billingType: random.pick(['single', 'installment']),
-      installmentsCount: random.between(1, 3),
-      receivesNow: random.chance(0.3),
-      receivedPart: random.pick([null, this.amount(100)]),
-      firstDueAt: isOfLastMonth ? todayLocalDate() : dueAt,
-    } as const;
+    const form = [
+      { method: random.pick(['pix', 'credit_card']) },
+      random.pick([{}, { billingType: 'installment', installmentsCount: random.between(2, 3) }] as const),
+      random.pick([{}, { receivesNow: true }, { paymentType: 'cash_sale' }] as const),
+      random.pick([{}, { receivedPart: fromCents(random.pick(AMOUNTS)[1]) }]),
+      { firstDueAt: isOfLastMonth ? todayLocalDate() : dueAt },
+    ].reduce(changeFinalizeForm, createFinalizeForm());
     const lines = this.tickSome(splitIntoLines(form, reviewed));
     const plan = buildFinalizePlan(form, reviewed, lines, new Date().toISOString());
-    const terms = { encounterId: visit.id, reviewed, plan, form, kmRate: this.book.kmRate };
+    const terms = { encounterId: visit.id, reviewed, plan, form, kmRate };
+    const known = await this.listEntered();
     const answer = await clinic.encounterWorkspace.finalizeVisit.execute({ ...by, ...terms });
     if (answer.success) {
-      this.promised = plan.receivedNow;
-      this.book.bill(visit.id, total, [visit.id], reviewed.settlementInterest);
+      for (const [clientId, share] of await this.readShares(visit.id, cost))
+        this.ledger.bill(nameBill(visit.id, clientId), { clientId, visitIds: [visit.id], cost: share });
+      await this.receive(visit.id, known, plan.receivedNow);
     }
     return [visit.id, reviewed, plan.receivedNow, answer.success || answer.message];
+  }
+
+  /** Of several owners each is told a share: to the cent for each installment. */
+  private async readShares(visitId: string, cost: number): Promise<[clientId: string, share: number][]> {
+    const bills = (await this.clinic.charges.listByEncounter(visitId)).filter(isInForce);
+    if (!bills.some(({ ownerSplitGroupId }) => ownerSplitGroupId))
+      return [[this.ledger.visits.get(visitId)?.clientId ?? '', cost]];
+    const shares = bills.map(({ clientId, totalAmount }) => [clientId, toCents(totalAmount)] as const);
+    expect(shares.reduce((sum, [, share]) => sum + share, 0)).toBe(cost);
+    for (const [clientId, share] of shares) {
+      const percent = OWNERS.find((owner) => owner.clientId === clientId)?.percent ?? 0;
+      expect(Math.abs(share - (cost * percent) / 100), `${clientId}'s share of ${visitId}`).toBeLessThan(6);
+    }
+    return shares.map(([clientId, share]) => [clientId, share]);
+  }
+
+  /** Money changes hands once, however often it moves to another bill. */
+  private async listEntered(): Promise<Map<string, Payment>> {
+    const payments = await this.clinic.payments.list();
+    return new Map(payments.map((payment) => [enteredIdOf(payment), payment]));
+  }
+
+  /** What a closing books, as it promised. */
+  private async receive(billedAs: string, known: ReadonlyMap<string, Payment>, promised: number) {
+    const received = [...(await this.listEntered())].filter(([id]) => !known.has(id));
+    expect(sumCents(received.map(([, { amount }]) => amount)), this.told.join('\n')).toBe(toCents(promised));
+    for (const [id, { chargeId, amount, receivedAt }] of received) {
+      const charge = await this.clinic.charges.getById(chargeId);
+      const name = nameBill(billedAs, charge?.clientId ?? '');
+      this.ledger.receive(name, { id, amount: toCents(amount), day: localDateOf(receivedAt) });
+    }
   }
 
   /** "Somente esta parcela": whichever it is, it was paid. */
@@ -292,45 +397,57 @@ export class ClinicMonth {
   }
 
   private async closeBatch(clientId: string) {
-    const { random } = this;
+    const { random, kmRate } = this;
     const waiting = (await this.list('batch_pending')).filter((visit) => visit.clientId === clientId);
     if (waiting.length === 0) return 'nothing';
     const encounterIds = waiting.map(({ id }) => id);
-    const { kmRate } = this.book;
     const items = await this.clinic.encounterItems.listByEncounters(encounterIds);
     const total = sumMoney(
       waiting.map((visit) => computeBillableTotal(visit, items.get(visit.id) ?? [], kmRate)),
     );
-    const form = changeBatchCloseForm(
-      {
-        ...createBatchCloseForm(),
-        overpaymentAction: 'create_credit',
-        reuseReopenedPayments: random.chance(0.8),
-        billingType: 'installment',
-        installmentsCount: random.between(1, 3),
-        discountValue: random.pick([0, 10]),
-        discountMode: random.pick(['amount', 'percent']),
-        discountReason: 'Mensalista',
-      },
+    const gross = encounterIds.reduce((sum, id) => sum + this.ledger.costOf(id, toCents(kmRate)), 0);
+    const discountMode = random.pick(['amount', 'percent']);
+    const discountValue = random.pick([0, 20]);
+    const off =
+      discountMode === 'percent' ? Math.round((gross * discountValue) / 100) : toCents(discountValue);
+    const cost = Math.max(0, gross - off);
+    const form = [
+      { overpaymentAction: 'create_credit', reuseReopenedPayments: random.chance(0.8) } as const,
+      { discountMode, discountValue, discountReason: 'Mensalista' },
+      { billingType: 'installment', installmentsCount: random.between(1, 3) } as const,
       random.pick([
         {},
         { paymentType: 'cash_sale' },
         { settlementMode: 'auto' },
         { collectionMode: 'receive_now', receivedPart: 30 },
-      ]),
-    );
+      ] as const),
+    ].reduce(changeBatchCloseForm, createBatchCloseForm());
     const installments = this.tickSome(buildBatchInstallmentPlan(total, form));
     const { batchClose, loadAlreadyPaid } = this.clinic.encountersUseCases;
     const paidBefore = await loadAlreadyPaid.ofBatch(encounterIds);
     const review = computeBatchCloseReview(total, form, installments, paidBefore);
-    const { netAmount } = review;
+    expect(toCents(review.netAmount), `${encounterIds} in its review\n${this.told.join('\n')}`).toBe(cost);
     const terms = toBatchTerms(form, installments, review);
+    const known = await this.listEntered();
     const answer = await batchClose.execute({ ...by, ...terms, encounterIds, kmRate });
     if (answer.success) {
-      this.promised = review.receivedNowAmount;
-      this.book.bill(answer.batchCloseId, netAmount, encounterIds, review.before.settlementInterest);
+      const { batchCloseId } = answer;
+      const isReused = form.reuseReopenedPayments;
+      this.ledger.bill(nameBill(batchCloseId, clientId), {
+        clientId,
+        visitIds: encounterIds,
+        cost,
+        isReused,
+      });
+      await this.receive(batchCloseId, known, review.receivedNowAmount);
     }
-    return [encounterIds, netAmount, form.reuseReopenedPayments, answer.success || answer.message];
+    return [
+      encounterIds,
+      cost,
+      form.reuseReopenedPayments,
+      review.receivedNowAmount,
+      answer.success || answer.message,
+    ];
   }
 
   /** What several owners were billed for has to be taken back in Finance first. */
@@ -342,78 +459,110 @@ export class ClinicMonth {
     const reopening = { ...by, encounterId: visit.id, target, reason: 'Correção' } as const;
     const answer = await this.clinic.encountersUseCases.transitionEncounterStatus.execute(reopening);
     const [item] = await this.clinic.encounterItems.listByEncounter(visit.id);
-    if (item && this.random.chance(0.5)) {
-      const next = { ...item, quantity: 1, totalPrice: item.unitPrice - item.discountAmount };
-      await this.clinic.encountersUseCases.mutateEncounterItem.updateItem({ ...by, next });
-    } else await this.addLine(visit.id);
-    return [visit.id, answer.success || answer.message];
+    if (!item || this.random.chance(0.5))
+      return [visit.id, answer.success || answer.message, await this.addLine(visit.id)];
+    const [typed, quantity] = this.random.pick(QUANTITIES);
+    const next = applyItemForm(item, { quantity: typed });
+    await this.clinic.encountersUseCases.mutateEncounterItem.updateItem({ ...by, next });
+    const lines = this.ledger.visits.get(visit.id)?.lines;
+    const line = lines?.get(item.id);
+    if (line) lines?.set(item.id, { ...line, quantity });
+    return [visit.id, answer.success || answer.message, typed];
   }
 
   /** Nothing was done after all. */
   private async giveUp() {
     const visit = this.anyOf(await this.list('in_progress'));
-    if (!visit) return 'nothing';
+    const known = visit && this.ledger.visits.get(visit.id);
+    if (!known) return 'nothing';
     const { mutateEncounterItem, cancelEncounter } = this.clinic.encountersUseCases;
     for (const item of await this.clinic.encounterItems.listByEncounter(visit.id))
       await mutateEncounterItem.deleteItem({ ...by, item });
     await this.clinic.encounters.upsert({ ...visit, kmRidden: 0 });
+    known.lines.clear();
+    known.km = 0;
+    const { clientId } = visit;
     const answer = await cancelEncounter.execute({ ...by, encounterId: visit.id, reason: 'Engano' });
-    if (answer.success) this.book.bill(visit.id, 0, [visit.id]);
+    if (answer.success)
+      this.ledger.bill(nameBill(visit.id, clientId), { clientId, visitIds: [visit.id], cost: 0 });
     // Paid in a batch, whose charge still stands: that money Finance has to give back first.
     else await this.addLine(visit.id);
     return [visit.id, answer.success ? answer.creditAmount : answer.message];
   }
 
-  private async pickReceivable() {
-    for await (const page of this.clinic.financeiroUseCases.receivables.pages()) return this.anyOf(page);
-    return undefined;
+  private async pickReceivable(isWanted: (row: ReceivableRow) => boolean = () => true) {
+    const rows: ReceivableRow[] = [];
+    for await (const page of this.clinic.financeiroUseCases.receivables.pages()) rows.push(...page);
+    return this.anyOf(rows.filter(isWanted));
   }
 
   private async cancelShare() {
-    const listed: ReceivableRow[] = [];
-    for await (const page of this.clinic.financeiroUseCases.receivables.pages()) listed.push(...page);
-    const share = this.anyOf(listed.filter(({ ownerSplitGroupId }) => ownerSplitGroupId));
+    const share = await this.pickReceivable(({ ownerSplitGroupId }) => Boolean(ownerSplitGroupId));
     if (!share) return 'nothing';
     const answer = await this.clinic.financeiroUseCases.cancelCharge.execute({ chargeId: share.id, user });
-    if (answer.success) this.book.cancelShare(share.encounterId ?? '', share.totalAmount);
+    if (answer.success) this.ledger.cancel(nameRow(share));
     return [share.id, share.totalAmount, answer.success || answer.message];
   }
 
   private async pay() {
-    const receivable = await this.pickReceivable();
+    const receivable = await this.pickReceivable(({ status }) => status !== 'paid');
     if (!receivable) return 'nothing';
-    const { id, remaining, encounterId, batchCloseId } = receivable;
-    const amount = this.random.chance(0.5) && remaining > 0 ? remaining : this.amount(300);
-    const settlementDiscountAmount = this.random.pick([0, 0, 3]);
+    const { id: chargeId, remaining } = receivable;
+    const form = createPaymentForm(remaining);
+    const [typed, amount] = this.random.pick([[form.amount, toCents(remaining)], ...AMOUNTS]);
+    const [discountAmount, letOff] = this.random.pick([
+      ['', 0],
+      ['', 0],
+      ['3,00', 3_00],
+    ] as const);
+    const day = this.random.chance(0.2) ? `${monthOfDate(todayLocalDate())}-01` : form.receivedAt;
+    const filled = { ...form, amount: typed, discountAmount, receivedAt: day };
+    expect(validatePaymentForm(filled)).toEqual({});
+    const isInterest = this.random.chance(0.1);
     const answer = await this.clinic.financeiroUseCases.registerChargePayment.execute({
-      chargeId: id,
-      amount,
-      settlementDiscountAmount,
-      overpaymentAction: this.random.chance(0.1) ? 'apply_as_interest' : 'create_credit',
-      method: 'pix',
-      receivedAt: todayLocalDate(),
-      notes: '',
+      ...filled,
+      chargeId,
+      amount: parseAmountInput(filled.amount),
+      settlementDiscountAmount: parseAmountInput(filled.discountAmount),
+      overpaymentAction: isInterest ? 'apply_as_interest' : 'create_credit',
       user,
     });
     if (answer.success) {
-      const { interestAmount, payment } = answer;
-      const billId = batchCloseId ?? encounterId ?? '';
-      this.book.change(billId, interestAmount - settlementDiscountAmount);
-      this.book.noteInterest(payment, billId, Math.max(0, interestAmount - settlementDiscountAmount));
+      const receipt = { id: answer.payment.id, amount, day, letOff, isInterest };
+      const excess = this.ledger.receive(nameRow(receivable), receipt);
+      const shown = answer.interestAmount + (answer.clientCredit?.amount ?? 0);
+      expect(toCents(shown), this.told.join('\n')).toBe(excess);
     }
-    return [id, remaining, amount, settlementDiscountAmount, answer.success || answer.message];
+    return [chargeId, remaining, typed, discountAmount, day, isInterest, answer.success || answer.message];
   }
 
-  private async receive(event: 'useCredit' | 'reverse') {
-    const { payments, charges } = this.clinic;
-    const before = await payments.list();
-    await this.reception.step([event]);
-    const known = new Map(before.map((payment) => [payment.id, payment]));
-    const reversal = (await payments.list()).find(({ id }) => !known.has(id));
-    const reversed = known.get(reversal?.reversalOfPaymentId ?? '');
-    const charge = reversed && (await charges.getById(reversed.chargeId));
-    if (charge) this.book.giveBack(reversed, charge.batchCloseId ?? charge.encounterId ?? '');
-    return this.reception.told.at(-1);
+  private async useCredit() {
+    const bill = await this.pickReceivable(({ status }) => status !== 'paid');
+    if (!bill) return 'nothing';
+    const { applyClientCredit } = this.clinic.financeiroUseCases;
+    const answer = await applyClientCredit.execute({ chargeId: bill.id, user });
+    const used = answer.success && this.ledger.payWithCredit(nameRow(bill), answer.payment.id);
+    if (answer.success) expect(toCents(answer.appliedAmount), this.told.join('\n')).toBe(used);
+    return [bill.id, answer.success ? answer.appliedAmount : answer.message];
+  }
+
+  private async giveBack() {
+    const bill = await this.pickReceivable(({ paidAmount }) => paidAmount > 0);
+    const detail = bill && (await this.clinic.financeiroUseCases.receivables.loadDetail(bill.id));
+    const payment = this.anyOf(listEffectivePayments(detail?.payments ?? []));
+    if (!bill || !payment) return 'nothing';
+    const { id: paymentId, chargeId, amount } = payment;
+    const { removeChargePayment } = this.clinic.financeiroUseCases;
+    const answer = await removeChargePayment.execute({ chargeId, paymentId, user });
+    if (answer.success) {
+      const given = [paymentId, ...answer.reversedWithIt.map(({ id }) => id)];
+      const payments = await Promise.all(given.map((id) => this.clinic.payments.getById(id)));
+      this.ledger.giveBack(
+        payments.map((each) => (each ? enteredIdOf(each) : '')),
+        todayLocalDate(),
+      );
+    }
+    return [chargeId, amount, payment.method, answer.success ? answer.reversedWithIt.length : answer.message];
   }
 
   private async draftInvoice() {
@@ -445,7 +594,7 @@ export class ClinicMonth {
   }
 
   private async spend() {
-    const amount = this.amount(900);
+    const [typed, owed] = this.random.pick(AMOUNTS);
     const payable = {
       supplierName: 'Luz',
       description: 'Conta',
@@ -453,21 +602,41 @@ export class ClinicMonth {
       dueAt: todayLocalDate(),
       notes: '',
     };
+    const amount = parsePayableAmount(leaveMoneyField(typed));
     const { createPayableTitle } = this.clinic.contasPagarUseCases;
     const answer = await createPayableTitle.execute({ payable: { ...payable, amount } });
-    if (answer.success) this.book.expenses.push({ titleId: answer.title.id, owed: amount, paid: 0 });
-    return amount;
+    if (answer.success) this.expenses.set(answer.title.id, { owed, paid: 0 });
+    return [typed, answer.success];
   }
 
   private async payExpense() {
-    const expense = this.anyOf(this.book.expenses.filter(({ owed, paid }) => paid < owed));
-    if (!expense) return 'nothing';
-    const open = sumMoney([expense.owed, -expense.paid]);
-    const paid = this.random.pick([open, Math.min(open, this.amount(300)), 0.01]);
-    const form = { amount: paid.toFixed(2), method: 'pix', receivedAt: todayLocalDate(), notes: '' };
+    const unpaid = this.anyOf([...this.expenses].filter(([, { owed, paid }]) => paid < owed));
+    if (!unpaid) return 'nothing';
+    const [titleId, expense] = unpaid;
+    const open = expense.owed - expense.paid;
+    const [typed, paid] = this.random.pick([[formatMoneyInput(fromCents(open)), open], ...AMOUNTS]);
+    const form = { amount: leaveMoneyField(typed), method: 'pix', receivedAt: todayLocalDate(), notes: '' };
     const { settlePayableTitle } = this.clinic.contasPagarUseCases;
-    const answer = await settlePayableTitle.execute({ titleId: expense.titleId, form });
-    if (answer.success) expense.paid = sumMoney([expense.paid, paid]);
-    return [expense, answer.success];
+    const answer = await settlePayableTitle.execute({ titleId, form });
+    expect(answer.success, `${typed} of ${open}`).toBe(paid <= open);
+    if (answer.success) {
+      expense.paid += paid;
+      this.ledger.cash.push({ day: todayLocalDate(), amount: -paid, isOfClient: false });
+    }
+    return [typed, answer.success];
   }
+}
+
+/** The client is part of it: several owners have a bill each for one visit. */
+function nameBill(billedAs: string, clientId: string): string {
+  return `${billedAs}/${clientId}`;
+}
+
+function nameRow({ batchCloseId, encounterId, clientId }: ReceivableRow): string {
+  return nameBill(batchCloseId ?? encounterId ?? '', clientId);
+}
+
+/** The field writes an amount out once it is left. */
+function leaveMoneyField(typed: string): string {
+  return formatMoneyInput(parseMoneyInput(typed));
 }

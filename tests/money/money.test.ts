@@ -2,9 +2,8 @@ import { expect, it, vi } from 'vitest';
 import { SeededRandom } from '../support/clinic/random.ts';
 import { openTestClinic } from '../support/test-clinic.ts';
 import { ClinicMonth } from './clinic-month.ts';
-import { ClosedBooks } from './closed-books.ts';
 import { Municipality } from './municipality.ts';
-import { findMissingMoney, findWrongFigures } from './shown-figures.ts';
+import { findWrongAccounts, findWrongFigures } from './shown-figures.ts';
 
 /** MONEY_TEST_SEEDS=17,4711 lives those months again, for whoever looks into a failure. */
 const GIVEN = (process.env['MONEY_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
@@ -21,18 +20,16 @@ it.each(
   const clinic = await openTestClinic('2026-03-05T13:00:00.000Z');
   const random = new SeededRandom(seed);
   const month = new ClinicMonth(clinic, random, mostVisits);
-  const closed = new ClosedBooks(clinic);
   const municipality = new Municipality(clinic, random);
   await month.begin();
   for (let step = 0; step < STEPS; step += 1) {
     await month.step({ ofVisits: mostVisits !== undefined });
-    expect(await findMissingMoney(clinic, month.book), month.told.join('\n')).toEqual([]);
-    vi.setSystemTime(Date.now() + random.between(1, 72) * HOUR_MS);
-    await closed.handOver();
+    expect(await findWrongAccounts(clinic, month), month.told.join('\n')).toEqual([]);
+    // Much happens on one day.
+    vi.setSystemTime(Date.now() + random.pick([0.1, 0.5, 1, 72]) * HOUR_MS);
   }
   await month.closeEverything();
-  expect(await findWrongFigures(clinic, month.book), month.told.join('\n')).toEqual([]);
+  expect(await findWrongFigures(clinic, month), month.told.join('\n')).toEqual([]);
   if (mostVisits) expect(await month.giveEverythingBack(), month.told.join('\n')).toEqual([]);
   expect(await municipality.findSecondInvoices(), month.told.join('\n')).toEqual([]);
-  expect(await closed.findChanged(), month.told.join('\n')).toEqual([]);
 });

@@ -6,93 +6,119 @@ import { buildReceivableRows, computeReceivablesSummary } from '@/finance/model/
 import type { ReceivableRow } from '@/finance/model/receivable-row.ts';
 import { listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
-import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import { CurrentDebts } from '@/printing/use-cases/current-debts.ts';
 import { PrintRecords } from '@/printing/use-cases/print-records.ts';
+import { monthOfDate, monthPeriod } from '@/reports/model/day-keys.ts';
 import { buildManagementReport } from '@/reports/model/management-report.ts';
+import type { ReportPeriod } from '@/reports/model/report.ts';
 import type { ClinicContainer } from '../support/clinic-container.ts';
-import type { ManagersBook } from './managers-book.ts';
+import type { ClinicMonth } from './clinic-month.ts';
+import type { Ledger } from './ledger.ts';
 
 const YEAR = { startDate: '2026-01-01', endDate: '2026-12-31' };
 
-/** Where a screen or a paper says something else than the manager's own book. */
-export async function findWrongFigures(clinic: ClinicContainer, book: ManagersBook): Promise<string[]> {
-  const { stores } = clinic.foundation;
-  const { receivables } = clinic.financeiroUseCases;
-  const rows: ReceivableRow[] = [];
-  for await (const page of receivables.pages()) rows.push(...page);
-  const listed = buildReceivableRows(rows, todayLocalDate());
-  const finance = computeReceivablesSummary(listed, await receivables.listPaymentsSince(''));
-  const dashboard = await clinic.dashboardReader.readDay();
-  const readReport = async (basis: 'competence' | 'cash') =>
-    buildManagementReport({
-      ...(await clinic.managementReports.records.read({ ...YEAR, basis })),
-      kmRatePerKm: book.kmRate,
-    });
-  const { summary: report, cashBook } = await readReport('competence');
-  const { summary: byCash } = await readReport('cash');
-  const payables = summarizePayables(await stores.payableTitles.list(), new Date());
-  const printed = await listPrintedBills(clinic);
-  const is = book.addUp(sumAvailableClientCredit(await stores.clientCredits.list()));
+type Figure = [place: string, shown: number, cents: number];
 
-  const figures: [place: string, shown: number, cents: number][] = [
+/** Where a screen or a paper says something else than the ledger, once every visit is billed. */
+export async function findWrongFigures(clinic: ClinicContainer, month: ClinicMonth): Promise<string[]> {
+  const { stores } = clinic.foundation;
+  const { ledger, kmRate: kmRatePerKm } = month;
+  const listed = await listReceivables(clinic);
+  const readReport = async (period: ReportPeriod) =>
+    buildManagementReport({ ...(await clinic.managementReports.records.read(period)), kmRatePerKm });
+  const { summary: report } = await readReport({ ...YEAR, basis: 'competence' });
+  const { summary: byCash } = await readReport({ ...YEAR, basis: 'cash' });
+  const printed = await listPrintedBills(clinic);
+  const is = ledger.addUp();
+  const received = sumCash(ledger, ({ isOfClient }) => isOfClient);
+  const wrong = findDifferences([
     ['receivables: total', sumMoney(listed.map(({ totalAmount }) => totalAmount)), is.asked],
-    ['receivables: open', finance.totalPending, is.open],
-    ['receivables: received', finance.totalPaid, is.receivedThisMonth],
-    ['dashboard: open', dashboard.pendingChargesTotal, is.open],
-    ['report: open', report.openReceivableAmount, is.open],
-    ['printed visits: open', sumMoney(printed.map(({ openAmount }) => openAmount)), is.open],
-    ['dashboard: received', dashboard.revenueThisMonth, is.receivedThisMonth],
-    ['report: received', report.receivedAmount, is.received - (await sumOfCancelledVisits(clinic))],
-    ['report by cash: received', byCash.receivedAmount, is.received],
-    // Interest is no revenue of any service.
-    [
-      'report: net revenue',
-      report.netRevenue,
-      is.isMixed ? toCents(report.netRevenue) : is.asked + is.cancelled - is.interest,
-    ],
+    ['dashboard: open', (await clinic.dashboardReader.readDay()).pendingChargesTotal, is.owed],
+    ['report: open', report.openReceivableAmount, is.owed],
+    ['printed visits: open', sumMoney(printed.map(({ openAmount }) => openAmount)), is.owed],
+    ['report: received', report.receivedAmount, received - is.paidForNothing],
+    ['report: net revenue', report.netRevenue, is.revenue],
     ['report: billed to nobody', report.unbilledAmount, is.cancelled],
-    ['cash book: balance', cashBook.summary.closingBalance, is.received - is.paidOut],
-    ['payables: open', payables.totalPending, is.owedToSuppliers],
-  ];
-  const wrong = figures
-    .filter(([, shown, cents]) => toCents(shown) !== cents)
-    .map(([place, shown, cents]) => `${place} is ${shown}, not ${fromCents(cents)}`);
-  if (toCents(byCash.netRevenue) !== is.asked - is.open && is.interest === 0)
-    wrong.push(
-      `report by cash: net revenue is ${byCash.netRevenue}, of ${fromCents(is.asked - is.open)} paid`,
-    );
-  for (const [id, billed] of book.listVisitTotals()) {
+    ...(is.interest > 0
+      ? []
+      : [['report by cash: net revenue', byCash.netRevenue, is.asked - is.owed] as const]),
+  ]);
+  for (const [id, { clientId }] of ledger.visits) {
     const visit = await stores.encounters.getById(id);
     const items = await stores.encounterItems.listByEncounter(id);
-    const listed = visit && computeVisitTotals(visit, items, book.kmRate).total;
-    if (listed !== billed) wrong.push(`the list says that ${id} cost ${listed}, not ${billed}`);
+    const cost = ledger.billedFor(id);
+    const { total = 0 } = visit ? computeVisitTotals(visit, items, kmRatePerKm) : {};
+    if (cost !== undefined && toCents(total) !== cost)
+      wrong.push(`the list says that ${id} of ${clientId} cost ${total}, not ${fromCents(cost)}`);
   }
   return [...wrong, ...findPapersThatDontAddUp(printed), ...(await findWrongReceipts(clinic, listed))];
 }
 
-/** Also while a visit is being corrected, and on no list, what was paid for it has come in. */
-export async function findMissingMoney(clinic: ClinicContainer, book: ManagersBook): Promise<string[]> {
-  const period = { ...YEAR, basis: 'cash' } as const;
-  const { cashBook, summary } = buildManagementReport(await clinic.managementReports.records.read(period));
-  const { received, receivedThisMonth, paidOut } = book.addUp(0);
-  const figures: [place: string, shown: number, cents: number][] = [
-    ['cash book', cashBook.summary.closingBalance, received - paidOut],
-    ['report by cash', summary.receivedAmount, received],
-    ['dashboard', (await clinic.dashboardReader.readDay()).revenueThisMonth, receivedThisMonth],
-  ];
-  return figures
-    .filter(([, shown, cents]) => toCents(shown) !== cents)
-    .map(([place, shown, cents]) => `${place} says ${shown}, not ${fromCents(cents)}`);
+/** What came in and went out on each day, and what the clients owe whose visits nobody is correcting. */
+export async function findWrongAccounts(clinic: ClinicContainer, month: ClinicMonth): Promise<string[]> {
+  const { ledger, expenses } = month;
+  const { stores } = clinic.foundation;
+  const { cashBook } = buildManagementReport(
+    await clinic.managementReports.records.read({ ...YEAR, basis: 'cash' }),
+  );
+  const figures: Figure[] = [];
+  for (const day of new Set([
+    ...cashBook.entries.map(({ dateKey }) => dateKey),
+    ...ledger.cash.map((entry) => entry.day),
+  ])) {
+    const entries = cashBook.entries.filter(({ dateKey }) => dateKey === day);
+    const shown = sumMoney(entries.map(({ signedAmount }) => signedAmount));
+    figures.push([`cash book of ${day}`, shown, sumCash(ledger, (entry) => entry.day === day)]);
+  }
+  for (const ofMonth of new Set(ledger.cash.map(({ day }) => monthOfDate(day)))) {
+    const period = { ...monthPeriod(ofMonth), basis: 'cash' } as const;
+    const { summary } = buildManagementReport(await clinic.managementReports.records.read(period));
+    const received = sumCash(ledger, ({ day, isOfClient }) => isOfClient && monthOfDate(day) === ofMonth);
+    figures.push([`report of ${ofMonth}: received`, summary.receivedAmount, received]);
+  }
+  const today = todayLocalDate();
+  const receivedNow = sumCash(
+    ledger,
+    ({ day, isOfClient }) => isOfClient && monthOfDate(day) === monthOfDate(today),
+  );
+  const listed = await listReceivables(clinic);
+  const payments = await clinic.financeiroUseCases.receivables.listPaymentsSince('');
+  const owedToSuppliers = [...expenses.values()].reduce((sum, { owed, paid }) => sum + owed - paid, 0);
+  figures.push(
+    ['dashboard: received', (await clinic.dashboardReader.readDay()).revenueThisMonth, receivedNow],
+    ['receivables: received', computeReceivablesSummary(listed, payments).totalPaid, receivedNow],
+    [
+      'payables: open',
+      summarizePayables(await stores.payableTitles.list(), new Date()).totalPending,
+      owedToSuppliers,
+    ],
+  );
+  for (const clientId of await month.listSettledClients()) {
+    const { owed, credit } = ledger.accountOf(clientId);
+    const open = listed.filter((row) => row.clientId === clientId).map(({ remaining }) => remaining);
+    const credits = sumAvailableClientCredit(await stores.clientCredits.listByClient(clientId));
+    figures.push([`${clientId} owes`, sumMoney(open), owed], [`${clientId} has as credit`, credits, credit]);
+  }
+  return findDifferences(figures);
 }
 
-/** In cents. By competence it belongs to no visit of any month: it is the client's credit. */
-async function sumOfCancelledVisits({ foundation: { stores } }: ClinicContainer): Promise<number> {
-  const visits = await stores.encounters.listByStatus('cancelled');
-  const charges = (await Promise.all(visits.map(({ id }) => stores.charges.listByEncounter(id)))).flat();
-  const payments = await stores.payments.listOfCharges(charges.map(({ id }) => id));
-  const received = listEffectivePayments(payments).filter(({ method }) => method !== 'client_credit');
-  return sumCents(received.map(({ amount }) => amount));
+function findDifferences(
+  figures: readonly (readonly [place: string, shown: number, cents: number])[],
+): string[] {
+  return figures
+    .filter(([, shown, cents]) => toCents(shown) !== cents)
+    .map(([place, shown, cents]) => `${place}: ${shown}, not ${fromCents(cents)}`);
+}
+
+function sumCash({ cash }: Ledger, isCounted: (entry: Ledger['cash'][number]) => boolean): number {
+  return cash.filter(isCounted).reduce((sum, { amount }) => sum + amount, 0);
+}
+
+async function listReceivables(clinic: ClinicContainer) {
+  const rows: ReceivableRow[] = [];
+  for await (const page of clinic.financeiroUseCases.receivables.pages()) rows.push(...page);
+  return buildReceivableRows(rows, todayLocalDate());
 }
 
 async function listPrintedBills({ foundation: { stores } }: ClinicContainer) {

@@ -45,7 +45,7 @@ it('takes the users that devices create and edit', async () => {
 
   await office.call('/auth/users', { ...vet, status: 'inactive' });
   expect((await stable.request('/auth/login', { login: 'bia', password: TEST_PASSWORD })).status).toBe(401);
-  const { users } = await stable.call('/auth/users');
+  const { users } = await office.call('/auth/users');
   expect(users).toMatchObject([{ login: 'Ana' }, { login: 'Bia', status: 'inactive' }]);
   expect(JSON.stringify(users)).not.toContain('passwordHash');
 });
@@ -65,6 +65,7 @@ it('gives somebody dismissed nothing more, takes what they made before, and lets
   await office.call('/auth/users', dismissed);
 
   expect(await stable.pullAll()).toEqual([]);
+  expect(await stable.call('/auth/users')).toMatchObject({ users: [{ id: 'user_1', status: 'inactive' }] });
   expect((await stable.request(new URL(publicUrl).pathname)).status).toBe(403);
   expect(await stable.push('clients', { id: 'c2', updatedAt })).toMatchObject({ remoteRevision: '1' });
   expect(await stable.call('/auth/users', { ...dismissed, fullName: 'Beatriz' })).toMatchObject({
@@ -77,6 +78,34 @@ it('gives somebody dismissed nothing more, takes what they made before, and lets
   ]) {
     expect(await stable.call('/auth/users', way)).toMatchObject(refused);
   }
+});
+
+it('lets nobody decide who gets in but administrators, and on masters none but a master', async () => {
+  const { office, stable, registration } = await openClinic();
+  const master = registration.session.user;
+  const administrator = { ...vet, id: 'user_2', login: 'caio', roleCodes: ['administrador'] };
+  for (const account of [vet, administrator]) {
+    await office.call('/auth/users', { ...account, password: TEST_PASSWORD });
+  }
+  const takenOver = { ...master, password: 'senha-da-bia' };
+
+  await stable.signIn('bia');
+  for (const way of [
+    { ...vet, roleCodes: ['system_master'] },
+    takenOver,
+    { ...vet, id: 'user_3', login: 'x' },
+  ]) {
+    expect(await stable.call('/auth/users', way)).toMatchObject(refused);
+  }
+  // Corrected by somebody else who worked on her phone.
+  expect(await stable.call('/auth/users', { ...master, fullName: 'Ana Prado' })).toMatchObject({
+    success: true,
+  });
+
+  await stable.signIn('caio');
+  expect(await stable.call('/auth/users', takenOver)).toMatchObject(refused);
+  const dismissal = { ...vet, status: 'inactive' };
+  expect(await stable.call('/auth/users', dismissal)).toMatchObject({ user: { status: 'inactive' } });
 });
 
 it('keeps a signature that an edit leaves out, and removes it when it is sent as none', async () => {

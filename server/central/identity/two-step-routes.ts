@@ -1,6 +1,7 @@
 import { isNonBlankText, type PlainObject, readStringField } from '@/lib/values.ts';
 import { Refusal, type Routes, readJson } from '../http.ts';
 import type { Account } from './accounts.ts';
+import { isAdministrator } from './authority.ts';
 import type { Device } from './devices.ts';
 import type { Identity } from './identity.ts';
 import { isPasswordOf } from './passwords.ts';
@@ -55,11 +56,4 @@ async function confirmOwner({ accounts }: Identity, { userId }: Device, password
   const owner = accounts.get(userId);
   if (!isOwner || owner?.status !== 'active') throw new Refusal('Senha incorreta.');
   return owner;
-}
-
-function isAdministrator({ role, roleCodes }: Account): boolean {
-  return (
-    ['master', 'admin'].includes(role) ||
-    roleCodes.some((code) => ['system_master', 'administrador'].includes(code))
-  );
 }

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { firstNonBlankText, type PlainObject, readStringField } from '@/lib/values.ts';
 import { Refusal, type Routes, readJson } from '../http.ts';
 import { type AccountFields, readAccountFields, toClinicUser } from './account-fields.ts';
+import { mayDecideOn } from './authority.ts';
 import type { Device } from './devices.ts';
 import type { Identity } from './identity.ts';
 import { hashNewPassword } from './passwords.ts';
@@ -10,9 +11,13 @@ export function userRoutes(identity: Identity): Routes {
   const { accounts, devices } = identity;
   return {
     'GET /auth/users': (request) => {
-      const { tenantId } = devices.identify(request);
+      const device = devices.identify(request);
       const since = new URL(request.url).searchParams.get('since') ?? '';
-      const users = accounts.listOfClinic(tenantId).filter((account) => account.updatedAt > since);
+      const changed = accounts.listOfClinic(device.tenantId).filter(({ updatedAt }) => updatedAt > since);
+      // The phone of somebody dismissed learns that it has to close; the colleagues no longer concern them.
+      const users = devices.isOfDismissed(device)
+        ? changed.filter(({ status }) => status === 'inactive')
+        : changed;
       return { success: true, users: users.map(toClinicUser) };
     },
     'POST /auth/users': async (request) =>
@@ -23,8 +28,7 @@ export function userRoutes(identity: Identity): Routes {
 }
 
 /** A new user or a changed one: devices edit offline and send whole accounts, under identifiers of theirs. */
-async function saveUser({ accounts, devices }: Identity, device: Device, body: PlainObject) {
-  const { tenantId } = device;
+async function saveUser({ accounts }: Identity, { tenantId, userId }: Device, body: PlainObject) {
   const id = firstNonBlankText(body['id']);
   // Earlier versions of the program leave out a signature that they don't know.
   const fields = readAccountFields({ signature: accounts.get(id)?.signature, ...body });
@@ -36,10 +40,10 @@ async function saveUser({ accounts, devices }: Identity, device: Device, body: P
   if (stored && stored.tenantId !== tenantId) throw new Refusal('Este usuário pertence a outra conta.');
   accounts.refuseTakenLogin(fields.login, id);
   const isSameAccess = newHash === null && stored && isDeepStrictEqual(accessOf(stored), accessOf(fields));
-  // A name that they corrected before may still come; a way in would be their own, too.
-  if (!isSameAccess && devices.isOfDismissed(device)) {
-    throw new Refusal('Saia e entre de novo com internet para continuar.');
-  }
+  // Names that were corrected on a device come with anybody's key. A way in, or more rights, could be for themselves.
+  const actor = accounts.get(userId);
+  const isInCharge = actor?.status === 'active' && mayDecideOn(actor, stored ? [stored, fields] : [fields]);
+  if (!isSameAccess && !isInCharge) throw new Refusal('Saia e entre de novo com internet para continuar.');
   const user = accounts.saveEdit({
     twoStep: null,
     reset: null,

@@ -8,7 +8,8 @@ import { type ClientCredit, createClientCredit } from './receivables.ts';
  * took money for the bill, what they gave together is set right once all of it is known.
  */
 
-const OF_EXCESS = 'credit_excess_';
+const OF_CORRECTION = 'credit_';
+const OF_EXCESS = `${OF_CORRECTION}excess_`;
 
 /** The same on every device, or two people who correct one bill would both give the credit. Each correction may give one. */
 export function nameCorrectionCredit(
@@ -17,7 +18,12 @@ export function nameCorrectionCredit(
 ): string {
   const [first = ''] = corrected.map(({ charge }) => charge.id).sort();
   const place = corrected.flatMap(({ credits }) => credits).length + 1;
-  return `${isExcess ? OF_EXCESS : 'credit_'}${first}_${place}`;
+  return `${isExcess ? OF_EXCESS : OF_CORRECTION}${first}_${place}`;
+}
+
+/** Of money that wasn't to pay its bill again. */
+export function isGivenByChoice({ id }: ClientCredit): boolean {
+  return id.startsWith(OF_CORRECTION) && !id.startsWith(OF_EXCESS);
 }
 
 /** The credits that have to change for all of them to be what exceeds the bill. What is used stays given. */

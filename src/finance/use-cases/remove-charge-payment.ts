@@ -9,6 +9,7 @@ import {
   sumCreditsFromCharge,
   withdrawClientCredits,
 } from '../model/client-credit-rules.ts';
+import { isGivenByChoice } from '../model/excess-credits.ts';
 import { enteredIdOf } from '../model/moved-payments.ts';
 import { isPaymentReversal, sumEffectivePayments } from '../model/receivable-rules.ts';
 import { type ClientCredit, createPayment, type Payment } from '../model/receivables.ts';
@@ -167,8 +168,9 @@ export class RemoveChargePaymentUseCase {
       // What others paid stays on the bill: credit is only what exceeds that.
       const exceeding = Math.max(0, toCents(sumEffectivePayments(payments)) - toCents(charge.totalAmount));
       const given = toCents(sumCreditsFromCharge(credits, charge.id));
-      // What was the client's before, by choice, did not come of this payment.
-      const since = credits.filter(({ createdAt }) => createdAt >= reversed.createdAt);
+      // A batch that took its visits' payments over dates them anew.
+      const entered = (await this.stores.payments.getById(enteredIdOf(reversed))) ?? reversed;
+      const since = credits.filter((credit) => mayComeOf(credit, entered));
       return withdrawClientCredits(since, fromCents(given - exceeding), now);
     }
     const returned = await this.returnCredit(charge.clientId, reversed, reversalId, now);
@@ -183,6 +185,11 @@ export class RemoveChargePaymentUseCase {
     const used = { id: enteredIdOf(reversed), amount: reversed.amount, reversalId };
     return returnToClientCredits(credits, used, now);
   }
+}
+
+/** What was the client's before did not, nor what was made so by choice as the payment came in. */
+function mayComeOf(credit: ClientCredit, { createdAt }: Payment): boolean {
+  return credit.createdAt > createdAt || (credit.createdAt === createdAt && !isGivenByChoice(credit));
 }
 
 function createReversal(reversed: Payment, user: UserSnapshot | null, now: string): Payment {

@@ -109,6 +109,15 @@ it('adds up the charges of an animal with two owners', () => {
   });
 });
 
+it('takes off what one owner was let off, though another paid interest', () => {
+  const share = { encounterId: 'visit', ownerSplitGroupId: 'split' };
+  const charges = [
+    aCharge({ id: 'ana', total: 57, grossAmount: 60, netAmount: 60, ...share }),
+    aCharge({ id: 'rui', total: 70, grossAmount: 40, netAmount: 40, ...share }),
+  ];
+  expect(report({ charges }).summary.netRevenue).toBe(97);
+});
+
 it('tells what nobody is asked for any more, once an owner has no share in the bill', () => {
   const share = { encounterId: 'visit', ownerSplitGroupId: 'split' };
   const charges = [

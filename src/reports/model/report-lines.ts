@@ -238,8 +238,8 @@ function ownDiscountOf({ discountAmount, discountType }: Encounter, base: number
  * With what was let off when the bill was settled. Charges that earlier versions billed anew hold an old net amount:
  * such a "discount" would leave less than is charged.
  */
-function discountOf({ discount, netAboveTotal, total }: Bill, asked: number): number {
-  return discount + Math.min(netAboveTotal, Math.max(0, roundCents(asked - discount - total)));
+function discountOf({ discount, netAboveTotal, billed }: Bill, asked: number): number {
+  return discount + Math.min(netAboveTotal, Math.max(0, roundCents(asked - discount - billed)));
 }
 
 function takeOff(discount: number, lines: readonly PricedLine[]): PricedLine[] {

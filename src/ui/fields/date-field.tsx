@@ -3,6 +3,7 @@ import { type FocusEvent, type KeyboardEvent, useRef, useState } from 'react';
 import { IconButton } from '../buttons/icon-button.tsx';
 import type { InputProps } from './input.tsx';
 import { LabelledControl } from './labelled-control.tsx';
+import { replacedDate } from './replaced-value.ts';
 import { addDateSeparators, readTypedDate, writeTypedDate } from './typed-date.ts';
 
 export interface DateFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'inputMode'> {
@@ -44,7 +45,7 @@ export function DateField(props: DateFieldProps) {
   }
 
   function type(text: string) {
-    const completed = text.length > shown.text.length ? addDateSeparators(text) : text;
+    const completed = text.length > shown.text.length ? addDateSeparators(text, withTime) : text;
     report(completed, readTypedDate(completed, withTime), false);
   }
 
@@ -64,6 +65,7 @@ export function DateField(props: DateFieldProps) {
           <input
             placeholder={withTime ? 'dd/mm/aaaa hh:mm' : 'dd/mm/aaaa'}
             autoComplete="off"
+            {...replacedDate}
             {...rest}
             {...attributes}
             type="text"

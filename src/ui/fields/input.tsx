@@ -1,6 +1,6 @@
 import type { ComponentProps, WheelEvent } from 'react';
 import { LabelledControl, type LabelledControlProps } from './labelled-control.tsx';
-import { replacedNumber } from './replaced-number.ts';
+import { replacedNumber } from './replaced-value.ts';
 
 export interface InputProps
   extends Omit<ComponentProps<'input'>, keyof LabelledControlProps>,

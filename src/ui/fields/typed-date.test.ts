@@ -31,6 +31,8 @@ describe('readTypedDate', () => {
     ['12/03/2026 07:30', '2026-03-12T07:30'],
     ['12/03/2026 7:30', '2026-03-12T07:30'],
     ['2026-03-12T07:30', '2026-03-12T07:30'],
+    // Typed over the date alone.
+    ['120320260730 18:00', '2026-03-12T07:30'],
     ['12/03/2026', ''],
     ['12/03/2026 24:10', ''],
   ])('reads the moment %j as %j', (typed, moment) => {
@@ -50,5 +52,9 @@ it('lets a date be typed on a number pad, and with the slashes', () => {
   for (const keys of ['12032026', '12/03/2026']) {
     const typed = [...keys].reduce((text, key) => addDateSeparators(text + key), '');
     expect(typed).toBe('12/03/2026');
+  }
+  for (const keys of ['120320260730', '12/03/2026 07:30']) {
+    const typed = [...keys].reduce((text, key) => addDateSeparators(text + key, true), '');
+    expect(typed).toBe('12/03/2026 07:30');
   }
 });

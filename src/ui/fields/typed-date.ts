@@ -12,12 +12,12 @@ export function writeTypedDate(value: string): string {
   return [date.split('-').reverse().join('/'), time.slice(0, 5)].filter(Boolean).join(' ');
 }
 
-/** Puts the slashes in: number pads have none. */
-export function addDateSeparators(typed: string): string {
-  return typed
-    .replace(/\/{2,}/, '/')
-    .replace(/^(\d{2}|\d{1,2}\/\d{2})$/, '$1/')
-    .replace(/^(\d{1,2}\/\d{1,2}\/\d{4} \d{2})$/, '$1:');
+/** Puts in what stands between the numbers: number pads have none of it. Some people type it all the same. */
+export function addDateSeparators(typed: string, withTime = false): string {
+  const date = typed.replace(/([/:])\1/, '$1').replace(/^(\d{2}|\d{1,2}\/\d{2})$/, '$1/');
+  return withTime
+    ? date.replace(/^(\d{1,2}\/\d{1,2}\/\d{4})(\d)$/, '$1 $2').replace(/^(\S+\/\d{4} \d{2})$/, '$1:')
+    : date;
 }
 
 /**
@@ -25,7 +25,10 @@ export function addDateSeparators(typed: string): string {
  * once typing is over, which the current year tells: "12/03/20" may still become 2026.
  */
 export function readTypedDate(typed: string, withTime: boolean, currentYear?: number): string {
-  const [date = '', time = ''] = typed.trim().split(/[\sT]+/);
+  const [date = '', time = ''] = typed
+    .trim()
+    .replace(/^(\d{8})(\d{4})\b/, '$1 $2')
+    .split(/[\sT]+/);
   const parts = (DAY_FIRST.exec(date) ?? DIGITS_ONLY.exec(date) ?? YEAR_FIRST.exec(date))?.groups;
   const clock = TIME.exec(time)?.groups;
   if (!parts || (withTime && !clock)) return '';

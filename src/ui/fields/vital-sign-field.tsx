@@ -2,7 +2,7 @@ import { joinClassNames } from '../class-names.ts';
 import { type AlertTone, toneClass } from '../tones.tsx';
 import type { InputProps } from './input.tsx';
 import { LabelledControl } from './labelled-control.tsx';
-import { replacedNumber } from './replaced-number.ts';
+import { replacedNumber } from './replaced-value.ts';
 
 export interface ReferenceRange {
   /** The ends of the ruler. */

@@ -35,6 +35,7 @@ export function FieldSamples() {
   const owner = OWNERS.find(({ value }) => value === ownerId);
   const [limit, setLimit] = useState('12.000,00');
   const [dueDate, setDueDate] = useState('2026-03-12');
+  const [visitedAt, setVisitedAt] = useState('2026-03-12T07:30');
   const [hasWhatsApp, setHasWhatsApp] = useState(true);
   const [issuesInvoice, setIssuesInvoice] = useState(false);
   const [rate, setRate] = useState('38');
@@ -62,6 +63,7 @@ export function FieldSamples() {
             ]}
           />
           <DateField className="c3" label="Vencimento" value={dueDate} onChange={setDueDate} />
+          <DateField className="c6" label="Data e hora" withTime value={visitedAt} onChange={setVisitedAt} />
           <Input className="c3" label="Número" value="Rascunho" disabled />
           <Input className="c3" label="Documento" value="09.118.276/0001-34" readOnly />
           <Field label="Busca rápida" htmlFor="sample-search">

@@ -12,6 +12,7 @@ import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { normalizeBatchClose } from '@/finance/model/batch-close.ts';
 import { sumAvailableClientCredit } from '@/finance/model/client-credit-rules.ts';
+import type { OverpaymentAction } from '@/finance/model/payment-form.ts';
 import { isInForce } from '@/finance/model/supersession.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { sumMoney } from '@/lib/money.ts';
@@ -287,41 +288,50 @@ it('leaves a batch in force that an early version closed: its visits say nothing
   expect(await clinic.batchCloses.list()).toMatchObject([{ status: 'completed' }]);
 });
 
+const user = aUserWho(...by.userPermissions);
+
+/** Gives what takes it back. */
+async function pay(amount: number, overpaymentAction: OverpaymentAction = 'create_credit') {
+  const chargeId = (await clinic.charges.list()).find(isInForce)?.id ?? '';
+  const terms = { method: 'pix', receivedAt: TODAY, notes: '', overpaymentAction, user } as const;
+  const answer = await clinic.financeiroUseCases.registerChargePayment.execute({
+    ...terms,
+    chargeId,
+    amount,
+  });
+  return { chargeId, paymentId: answer.success ? answer.payment.id : '', user };
+}
+
 it('asks for no interest that was given back, also where earlier interest became credit', async () => {
-  const { registerChargePayment, removeChargePayment } = clinic.financeiroUseCases;
-  const user = aUserWho(...by.userPermissions);
-  const payTooMuch = async (amount: number) => {
-    const chargeId = (await clinic.charges.list()).find(isInForce)?.id ?? '';
-    const terms = {
-      method: 'pix',
-      receivedAt: TODAY,
-      notes: '',
-      overpaymentAction: 'apply_as_interest',
-    } as const;
-    const answer = await registerChargePayment.execute({ ...terms, chargeId, amount, user });
-    return { chargeId, paymentId: answer.success ? answer.payment.id : '', user };
-  };
   await close(['a'], 100);
-  await payTooMuch(120);
+  await pay(120, 'apply_as_interest');
   await reopen('a');
   await close(['a'], 100, { reuseReopenedPayments: false });
-  await removeChargePayment.execute(await payTooMuch(101));
+  await clinic.financeiroUseCases.removeChargePayment.execute(await pay(101, 'apply_as_interest'));
   expect(await money()).toMatchObject({ billed: [100] });
 });
 
 it('leaves the client credit that was not to pay the batch, once a payment on it was given back', async () => {
-  const { registerChargePayment, removeChargePayment } = clinic.financeiroUseCases;
-  const user = aUserWho(...by.userPermissions);
   await close(['a'], 100, paid(100));
   await reopen('a');
   await close(['a'], 100, { reuseReopenedPayments: false });
-  vi.setSystemTime(Date.now() + 1);
-  const chargeId = (await clinic.charges.list()).find(isInForce)?.id ?? '';
-  const terms = { method: 'pix', receivedAt: TODAY, notes: '', overpaymentAction: 'create_credit' } as const;
-  const answer = await registerChargePayment.execute({ ...terms, chargeId, amount: 30, user });
-  const paymentId = answer.success ? answer.payment.id : '';
-  await removeChargePayment.execute({ chargeId, paymentId, user });
+  await clinic.financeiroUseCases.removeChargePayment.execute(await pay(30));
   expect(await money()).toEqual({ billed: [100], paid: [0], credit: [100] });
+});
+
+it('takes credit back with the payment that made it, also once a batch has taken both over', async () => {
+  await close(['a'], 100);
+  await pay(150);
+  await close(['b'], 200, paid(200));
+  vi.setSystemTime(Date.now() + 1);
+  await reopen('a');
+  await reopen('b');
+  await close(['a', 'b'], 300);
+  const { payments, financeiroUseCases } = clinic;
+  const chargeId = (await clinic.charges.list()).find(isInForce)?.id ?? '';
+  const [moved] = (await payments.listByCharge(chargeId)).filter(({ amount }) => amount === 150);
+  await financeiroUseCases.removeChargePayment.execute({ chargeId, paymentId: moved?.id ?? '', user });
+  expect(await money()).toEqual({ billed: [300], paid: [200], credit: [0] });
 });
 
 it('counts what was paid on a batch and given back, also once its visit was cancelled', async () => {

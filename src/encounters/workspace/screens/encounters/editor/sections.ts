@@ -37,7 +37,11 @@ function findActive(ids: readonly string[]): string {
   const topBar = getComputedStyle(document.documentElement).getPropertyValue('--topbar-height');
   const threshold = (Number.parseFloat(topBar) || 0) + BELOW_TOP_BAR_PX;
   const sections = ids.map((id) => document.getElementById(id)).filter((section) => section !== null);
-  const reached = sections.filter((section) => section.getBoundingClientRect().top <= threshold);
+  const topOf = (section: HTMLElement) => section.getBoundingClientRect().top;
+  // Phones show them in another order.
+  const reached = sections
+    .filter((section) => topOf(section) <= threshold)
+    .sort((one, other) => topOf(one) - topOf(other));
   // The last ones never get there, the page ends before: there the one that was gone to counts.
   const focused = sections.find((section) => section.contains(document.activeElement));
   const isLater = focused && !reached.includes(focused) && isAtEnd(focused);

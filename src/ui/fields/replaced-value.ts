@@ -1,0 +1,44 @@
+import type { FocusEvent, MouseEvent } from 'react';
+
+/** The field that has the focus, until it is clicked or typed into. */
+let entered: HTMLInputElement | null = null;
+/** The field that a press gives the focus: the press places its cursor afterwards. */
+let pressed: HTMLInputElement | null = null;
+
+/**
+ * What is typed into such a field replaces what `select` marks: beside the "0" that stood there, "12" would become 120.
+ * Another click places the cursor, to mend a digit.
+ */
+function replacing(select: (input: HTMLInputElement) => void) {
+  return {
+    onMouseDown({ currentTarget, detail }: MouseEvent<HTMLInputElement>) {
+      if (document.activeElement !== currentTarget) pressed = currentTarget;
+      // Pressed upon, a selection would be given up only after the click, and on phones with the next one.
+      else if (detail === 1) currentTarget.setSelectionRange(0, 0);
+    },
+    onFocus({ currentTarget }: FocusEvent<HTMLInputElement>) {
+      entered = currentTarget;
+      if (pressed !== currentTarget) select(currentTarget);
+      pressed = null;
+    },
+    onInput() {
+      entered = null;
+    },
+    // Only now it shows whether a mouse drew over a part, which is then replaced alone.
+    onClick({ currentTarget }: MouseEvent<HTMLInputElement>) {
+      const { selectionStart, selectionEnd } = currentTarget;
+      if (entered === currentTarget && selectionStart === selectionEnd) select(currentTarget);
+      entered = null;
+    },
+  };
+}
+
+export const replacedNumber = replacing((input) => input.select());
+
+/** A date that has its time gives way to another date, and its time to another time: each is typed alone. */
+export const replacedDate = replacing((input) => {
+  const { value, selectionStart } = input;
+  const end = value.includes(' ') ? value.indexOf(' ') : value.length;
+  if ((selectionStart ?? 0) > end) input.setSelectionRange(end + 1, value.length);
+  else input.setSelectionRange(0, end);
+});
