@@ -83,7 +83,7 @@ export function buildAgendaAppointment(
   const now = new Date().toISOString();
   return {
     id,
-    title: form.title.trim() || titleFromTypeAndAnimals(form),
+    title: form.title.trim() ? titleOf(form, stored ? [stored] : []) : titleFromTypeAndAnimals(form),
     type: form.type,
     status: form.status,
     clientId: form.clientId,
@@ -107,14 +107,20 @@ export function buildAgendaAppointment(
 /** The animals' names as they are now, also in a title that was made of them. */
 export function withAnimalNames(appointment: AgendaAppointment, nameAnimal: NameAnimal): AgendaAppointment {
   const named = nameAnimals(appointment, nameAnimal);
-  const isTitleTyped = appointment.title !== titleFromTypeAndAnimals(appointment);
-  return isTitleTyped ? named : { ...named, title: titleFromTypeAndAnimals(named) };
+  return { ...named, title: titleOf(named, [appointment]) };
 }
 
-function titleFromTypeAndAnimals({
-  type,
-  animalNames,
-}: Pick<AgendaAppointment, 'type' | 'animalNames'>): string {
+/** One that was made of type and animals follows them: the visit to Sol would go on being called "Consulta — Lua". */
+export function titleOf(changed: Titled, before: readonly Titled[]): string {
+  const title = changed.title.trim();
+  return before.some((version) => title === titleFromTypeAndAnimals(version))
+    ? titleFromTypeAndAnimals(changed)
+    : title;
+}
+
+type Titled = Pick<AppointmentDetails, 'title' | 'type' | 'animalNames'>;
+
+function titleFromTypeAndAnimals({ type, animalNames }: Omit<Titled, 'title'>): string {
   const label = AGENDA_TYPE_LABELS[type];
   return animalNames.length === 0 ? label : `${label} — ${animalNames.join(', ')}`;
 }

@@ -1,6 +1,7 @@
 import { joinAnimals } from '@/encounters/domain/model/joined-animals.ts';
 import { listCrossedTexts, type RecordParts } from '@/sync/model/record-parts.ts';
 import { stampJoinedPart } from '@/sync/model/version-stamps.ts';
+import { titleOf } from './agenda.ts';
 import type { AgendaAppointment, AppointmentDetails } from './appointment.ts';
 
 /** The office may move a visit while the vet in the stable notes that the client has confirmed it. */
@@ -29,10 +30,9 @@ export function completeAppointment(
   const { startAt, endAt, durationMinutes } = merged;
   const end = new Date(Date.parse(startAt) + durationMinutes * 60_000);
   const isTimed = endAt !== null && !Number.isNaN(end.getTime());
-  return {
-    ...joinBookedAnimals(keepBothNotes(merged, versions), [versions.servers, versions.own]),
-    ...(isTimed && { endAt: end.toISOString() }),
-  };
+  const sides = [versions.servers, versions.own];
+  const joined = joinBookedAnimals(keepBothNotes(merged, versions), sides);
+  return { ...joined, title: titleOf(joined, sides), ...(isTimed && { endAt: end.toISOString() }) };
 }
 
 /** Those of both versions, unless one of them books another client: a stranger's horse would be expected. */

@@ -35,7 +35,7 @@ const setStatus =
     done(container.agendaUseCases.changeAppointmentStatus.execute(id, status));
 
 const BOOKED: AppointmentForm = {
-  ...{ id: '', title: 'Consulta', type: 'consultation', status: 'scheduled' },
+  ...{ id: '', title: '', type: 'consultation', status: 'scheduled' },
   ...{ clientId: 'c1', clientName: 'Ana', animalIds: ['a1'], animalNames: ['Lua'] },
   ...{ startDate: '2026-04-01', startTime: '10:00', durationMinutes: '60' },
   ...{ location: '', responsibleName: '', notes: '' },
@@ -67,7 +67,8 @@ export const APPOINTMENTS: Crossing = {
     );
     for (const { notes = '' } of typed)
       if (!appointment.notes.includes(notes)) found.push(`"${notes}" is lost`);
-    const { animalNames, startAt, endAt, durationMinutes } = appointment;
+    const { title, animalNames, startAt, endAt, durationMinutes } = appointment;
+    if (title !== `Consulta — ${animalNames.join(', ')}`) found.push(`"${title}" is for ${animalNames}`);
     const expected = typed.some(({ clientId }) => clientId) ? [EDITS.handOver] : [BOOKED, ...typed];
     const names = new Set(expected.flatMap((edit) => edit.animalNames ?? []));
     if (String([...names].sort()) !== String(animalNames.toSorted()))
