@@ -19,7 +19,7 @@ export interface FormDraft<Form> {
    * lies what was `typed` before the form was left behind.
    */
   open: (form: Form, typed?: unknown) => void;
-  /** Fields that change lose their error. What arrives late is laid over what was typed meanwhile. */
+  /** Fields that change lose their error, unless they turn out unreadable. What arrives late is laid over what was typed meanwhile. */
   update: (fields: Partial<Form> | ((form: Form) => Partial<Form>), unreadable?: FormErrors<Form>) => void;
   setErrors: (errors: FormErrors<Form>) => void;
   /**
@@ -49,13 +49,13 @@ export function useFormDraft<Form extends object>(createEmpty: () => Form, typed
           return {
             ...current,
             form: { ...current.form, ...fields },
-            errors: { ...current.errors, ...withoutErrors(fields) },
+            errors: unreadable ? current.errors : { ...current.errors, ...withoutErrors(fields) },
             unreadable: { ...current.unreadable, ...withoutErrors(fields), ...unreadable },
           };
         }),
       [],
     ),
-    // The field says again what it can't read once it is left again; a step back may have emptied it.
+    // A field that still shows what it can't read says so again; a step back may have emptied it.
     setErrors: useCallback(
       (found) => setDraft((current) => ({ ...current, errors: found, unreadable: {} })),
       [],

@@ -121,8 +121,8 @@ function bindFields<Form extends object>(update: FormDraft<Form>['update']) {
       const changed: Partial<Form> = {};
       changed[name] = value;
       const errors: { [Field in keyof Form]?: string } = {};
-      if (unreadable) errors[name] = unreadable;
-      update(changed, errors);
+      errors[name] = unreadable;
+      update(changed, unreadable ? errors : undefined);
     };
     return known[name];
   };

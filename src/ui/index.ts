@@ -22,6 +22,7 @@ export { SearchInput, type SearchInputProps } from './fields/search-input.tsx';
 export { Select, type SelectOption, type SelectProps } from './fields/select.tsx';
 export { Textarea, type TextareaProps } from './fields/textarea.tsx';
 export { useTypedText } from './fields/typed-text.ts';
+export { useRepeatedWarning } from './fields/unreadable-text.ts';
 export { type ReferenceRange, VitalSignField, type VitalSignFieldProps } from './fields/vital-sign-field.tsx';
 export { Avatar, type AvatarProps } from './figures/avatar.tsx';
 export { Badge, type BadgeProps, StatusMark, type StatusMarkProps } from './figures/badge.tsx';

@@ -59,6 +59,21 @@ test('a form that closes after its save takes no more words meanwhile, and keeps
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('Tosse');
 });
 
+test('of two numbers that can’t be read, mending one doesn’t save the other', async ({ page }) => {
+  await openForm(page, 'staysOpen=1');
+  await note(page, 3).fill('1O0');
+  await note(page, 4).fill('2O');
+  await press(page, 'Salvar');
+  await expect(note(page, 3)).toBeFocused();
+  await note(page, 3).fill('100');
+  await press(page, 'Salvar');
+  await expect(note(page, 4)).toBeFocused();
+  await expect(page.getByLabel('Enviado')).toBeEmpty();
+  await note(page, 4).fill('20');
+  await press(page, 'Salvar');
+  await expect(page.getByLabel('Enviado')).toHaveText('{"Nota 3":"100","Nota 4":"20"}');
+});
+
 test('what the browser had not yet written to the disk when the phone died comes back, and nothing that was saved', async ({
   page,
 }) => {

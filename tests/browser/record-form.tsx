@@ -11,6 +11,8 @@ import { Button, FormErrorSummary, FormGrid, ToastStack } from '@/ui/index.ts';
 const asked = new URLSearchParams(window.location.search);
 const NOTES = Array.from({ length: 100 }, (_, place) => `Nota ${place + 1}`);
 
+const NUMBERS = ['Nota 3', 'Nota 4'];
+
 const createForm = (): Record<string, string> => Object.fromEntries(NOTES.map((note) => [note, '']));
 
 /** A form as long as a visit's, whose saves end when a button is pressed: "?staysOpen=1&name=visit". */
@@ -42,7 +44,13 @@ function LongForm({ typed }: { typed: unknown }) {
       <FormErrorSummary errors={form.errors} />
       <FormGrid>
         {NOTES.map((note) => (
-          <TextField key={note} {...form.field(note)} className="c3" label={note} />
+          <TextField
+            key={note}
+            {...form.field(note)}
+            className="c3"
+            label={note}
+            inputMode={NUMBERS.includes(note) ? 'decimal' : 'text'}
+          />
         ))}
       </FormGrid>
       <Button type="submit">Salvar</Button>

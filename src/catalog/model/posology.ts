@@ -1,5 +1,5 @@
 import { createId } from '@/lib/ids.ts';
-import { formatNumberInput } from '@/lib/money-input.ts';
+import { formatNumberInput, isNumberText } from '@/lib/money-input.ts';
 import { presentFields, textOrAbsent } from '@/lib/stored-values.ts';
 import { isFiniteNumber, storedFields } from '@/lib/values.ts';
 import type { Posology } from './product-record.ts';
@@ -52,13 +52,13 @@ export function createEmptyPosology(species: string): Posology {
   return { ...normalizePosology({ species: species.trim() }), id: createId('poso') };
 }
 
-/** Null for what is no dose: there is none of 0. */
+/** Null for no dose: there is none of 0. NaN for what can't be read, which can't be saved. */
 export function parseDoseInput(typed: string): number | null {
-  return positiveNumberOrNull(typed);
+  return isNumberText(typed) ? positiveNumberOrNull(typed) : Number.NaN;
 }
 
 export function formatDoseInput(dose: number | null): string {
-  return dose === null ? '' : formatNumberInput(dose);
+  return dose === null || Number.isNaN(dose) ? '' : formatNumberInput(dose);
 }
 
 export function getDoseUnit(posology: Pick<Posology, 'doseUnit'>): string {

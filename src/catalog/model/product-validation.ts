@@ -24,5 +24,8 @@ export function validateProductForm(
         [`Mínimo de ${displayName}`]: minMarkupPercent,
       })),
     ),
+    posologies: form.posologies.flatMap((each) => [each.minMgPerKg, each.maxMgPerKg]).some(Number.isNaN)
+      ? 'Posologia: informe só o número da dose.'
+      : null,
   });
 }

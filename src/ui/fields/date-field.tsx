@@ -5,6 +5,7 @@ import type { InputProps } from './input.tsx';
 import { LabelledControl } from './labelled-control.tsx';
 import { replacedDate } from './replaced-value.ts';
 import { addDateSeparators, readTypedDate, writeTypedDate } from './typed-date.ts';
+import { useRepeatedWarning } from './unreadable-text.ts';
 
 export interface DateFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'inputMode'> {
   /** yyyy-mm-dd, with its time yyyy-mm-ddThh:mm, or empty. */
@@ -38,6 +39,8 @@ export function DateField(props: DateFieldProps) {
   const shown = draft?.value === value ? draft : { text: writeTypedDate(value), isLeft: true };
   const isUnreadable = shown.isLeft && shown.text !== '' && value === '';
 
+  useRepeatedWarning(error, isUnreadable, () => onChange('', nameUnreadable(label)));
+
   function report(text: string, date: string, isLeft: boolean) {
     setDraft(isLeft && date ? null : { text, value: date, isLeft });
     const problem = isLeft && text !== '' && date === '' ? nameUnreadable(label) : undefined;
@@ -50,7 +53,7 @@ export function DateField(props: DateFieldProps) {
   }
 
   function finish() {
-    if (!shown.isLeft || isUnreadable)
+    if (!shown.isLeft)
       report(shown.text, readTypedDate(shown.text, withTime, new Date().getFullYear()), true);
   }
 

@@ -1,6 +1,7 @@
 import { type ChangeEvent, type FocusEvent, type KeyboardEvent, useState } from 'react';
 import { isNumberText } from '@/lib/money-input.ts';
 import { Input, type InputProps } from './input.tsx';
+import { useRepeatedWarning } from './unreadable-text.ts';
 
 export interface NumberFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'type'> {
   value: string;
@@ -21,6 +22,8 @@ export function NumberField({ value, onChange, write, error, ...input }: NumberF
   const name = input.label ?? input['aria-label'];
   const unreadable = typeof name === 'string' ? `${name}: informe só o número.` : 'Informe só o número.';
 
+  useRepeatedWarning(error, !isReadable(value), () => report(value));
+
   function change({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) {
     const isPasted = nativeEvent instanceof InputEvent && nativeEvent.inputType === 'insertFromPaste';
     setIsTyping(!isPasted);
@@ -34,7 +37,7 @@ export function NumberField({ value, onChange, write, error, ...input }: NumberF
   const writeOut = (text: string) => (write && isReadable(text) ? write(text) : text);
 
   function finish() {
-    // Merely passing through must not change the form. What can't be read is told again: a refusal forgets it.
+    // Merely passing through must not change the form. One that came back doesn't know yet what can't be read.
     if (isTyping || !isReadable(value)) report(writeOut(value));
     setIsTyping(false);
   }

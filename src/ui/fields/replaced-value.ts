@@ -21,7 +21,7 @@ function replacing(select: (input: HTMLInputElement) => void) {
       if (pressed !== currentTarget) select(currentTarget);
       pressed = null;
     },
-    onInput() {
+    onInputCapture() {
       entered = null;
     },
     // Only now it shows whether a mouse drew over a part, which is then replaced alone.

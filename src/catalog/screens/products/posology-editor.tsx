@@ -185,7 +185,7 @@ function DoseField({ dose, onChange, ...field }: DoseFieldProps) {
       {...field}
       className="c2"
       inputMode="decimal"
-      value={parseDoseInput(typed) === dose ? typed : formatDoseInput(dose)}
+      value={Object.is(parseDoseInput(typed), dose) ? typed : formatDoseInput(dose)}
       onChange={(text) => {
         setTyped(text);
         onChange(parseDoseInput(text));

@@ -20,8 +20,14 @@ export function useProductForm({ open, canEditPrices, canAdjustStock }: CatalogS
   function field<Name extends keyof ProductForm>(name: Name): BoundField<ProductForm[Name]> {
     return {
       ...draft.field(name),
-      onChange: (value) =>
-        draft.update((form) => changeProductFields({ opened, typed: form }, { [name]: value })),
+      onChange(value, unreadable) {
+        const wrong: { [Field in keyof ProductForm]?: string | undefined } = {};
+        wrong[name] = unreadable;
+        draft.update(
+          (form) => changeProductFields({ opened, typed: form }, { [name]: value }),
+          unreadable ? wrong : undefined,
+        );
+      },
     };
   }
 

@@ -3,6 +3,7 @@ import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { FormDialog } from '@/app/form-dialog.tsx';
+import type { FormErrors } from '@/app/form-draft.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
@@ -34,7 +35,8 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
       [...new Set(products.map(({ category }) => category.trim()).filter(Boolean))].sort(compareAlphaNumeric),
     [products],
   );
-  const update = (edit: Partial<CreatedProductForm>) => form.update((typed) => changeFraction(typed, edit));
+  const update = (edit: Partial<CreatedProductForm>, unreadable?: FormErrors<CreatedProductForm>) =>
+    form.update((typed) => changeFraction(typed, edit), unreadable);
   return (
     <FormDialog
       form={form}
@@ -57,7 +59,7 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
         {...form.field('salePrice')}
         className="c4"
         label="Preço de venda (R$)"
-        onChange={(salePrice) => update({ salePrice })}
+        onChange={(salePrice, wrong) => update({ salePrice }, wrong ? { salePrice: wrong } : undefined)}
       />
       <CheckboxField {...form.field('isFractional')} className="c12">
         Venda fracionada (vender também por fração, ex.: ml)
@@ -76,7 +78,9 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
             label="Frações por unidade de estoque"
             placeholder="Ex.: 100"
             inputMode="decimal"
-            onChange={(fractionsPerStock) => update({ fractionsPerStock })}
+            onChange={(fractionsPerStock, wrong) =>
+              update({ fractionsPerStock }, wrong ? { fractionsPerStock: wrong } : undefined)
+            }
           />
           <MoneyField
             {...form.field('fractionPrice')}

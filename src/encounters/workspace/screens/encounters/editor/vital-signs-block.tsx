@@ -24,7 +24,7 @@ import { countRecordedSigns } from '@/encounters/workspace/model/workflow-steps.
 import { pluralize } from '@/lib/formats.ts';
 import { type AnimalIdentityView, formatAnimalDescriptor } from '@/patients/model/animal-identity.ts';
 import { AnimalSectionHeading } from '@/patients/widgets/animal-identity/animal-section-heading.tsx';
-import { Badge, FormGrid, Input, type SelectOption, VitalSignField } from '@/ui/index.ts';
+import { Badge, FormGrid, Input, type SelectOption, useRepeatedWarning, VitalSignField } from '@/ui/index.ts';
 import { readVisitCatalogs } from './use-visit-options.ts';
 
 const MEASURED = [
@@ -143,6 +143,7 @@ interface NumberSignProps {
   sign: keyof VitalSigns;
   label: string;
   value: string;
+  error: string | undefined;
   readOnly: boolean;
   maxLength: number;
   placeholder: string;
@@ -164,6 +165,9 @@ const NumberSign = memo(function NumberSign({
 }: NumberSignProps) {
   const measured = readMeasurement(sign, value);
   const alert = range && assessVitalSign(range, measured);
+  const isUnreadable = measured === null && value.trim() !== '';
+  const warn = () => onChange(value, `${input.label}: informe só o número.`);
+  useRepeatedWarning(input.error, isUnreadable, warn);
   const shared = {
     ...input,
     value,
@@ -171,7 +175,7 @@ const NumberSign = memo(function NumberSign({
     inputMode: 'decimal' as const,
     onBlur() {
       if (measured !== null) onChange(formatVitalSign(measured));
-      else if (value.trim()) onChange(value, `${input.label}: informe só o número.`);
+      else if (isUnreadable) warn();
     },
   };
   if (!isMeasured) {
