@@ -5,11 +5,11 @@ import type { SeededRandom } from '../support/clinic/random.ts';
 import type { History } from './history.ts';
 import type { WorkName } from './installation/clinic-work.ts';
 import type { Device } from './installation/device.ts';
-import type { Version } from './installation/work.ts';
+import type { Version, Work } from './installation/work.ts';
 
 export type SharedWork = readonly { name: WorkName; share: number }[];
 
-const WORK: SharedWork = [
+const WORK = [
   { name: 'clients', share: 4 },
   { name: 'animals', share: 4 },
   { name: 'encounters', share: 6 },
@@ -21,16 +21,21 @@ const WORK: SharedWork = [
   { name: 'company', share: 1 },
   { name: 'users', share: 1 },
   { name: 'legalAcceptances', share: 1 },
-];
+] as const satisfies SharedWork;
 
-/** Kinds that later stories write too. */
-const FURTHER_WORK: readonly WorkName[] = [
+/** Of these there are stories in which people do nothing else. */
+type WorkWithStories = 'visits' | 'stock';
+
+/** All other kinds, which later stories write too: a new one belongs here. */
+const FURTHER_SHARES: Record<Exclude<WorkName, (typeof WORK)[number]['name'] | WorkWithStories>, number> = {
   // The most that several people do to one record at once.
-  ...(['hospitalizations', 'hospitalizations', 'hospitalizations', 'hospitalizations', 'covers'] as const),
-  ...(['vaccineRecords', 'prescriptions', 'reproducaoFichas', 'serviceRecords', 'exams'] as const),
-  ...(['inventoryMovements', 'purchaseOrders', 'xmlImports', 'suppliers', 'payableTitles'] as const),
-  ...(['installments', 'batchCloses', 'clientCredits', 'notasFiscais', 'notasFiscaisItems'] as const),
-];
+  hospitalizations: 4,
+  ...{ covers: 1, vaccineRecords: 1, prescriptions: 1, reproducaoFichas: 1, serviceRecords: 1, exams: 1 },
+  ...{ inventoryMovements: 1, purchaseOrders: 1, xmlImports: 1, suppliers: 1, payableTitles: 1 },
+  ...{ installments: 1, batchCloses: 1, clientCredits: 1, notasFiscais: 1, notasFiscaisItems: 1 },
+};
+
+const FURTHER_WORK = Object.entries(FURTHER_SHARES).map(([name, share]) => ({ name, share }));
 
 type Choice = 'keepLocal' | 'acceptRemote' | 'dismiss';
 
@@ -48,7 +53,7 @@ export class People {
 
   readonly #work: SharedWork;
 
-  constructor(random: SeededRandom, history: History, work = WORK) {
+  constructor(random: SeededRandom, history: History, work: SharedWork = WORK) {
     this.#work = work;
     this.#random = random;
     this.#history = history;
@@ -67,17 +72,18 @@ export class People {
   }
 
   async editFurtherKind(member: Member): Promise<void> {
-    await this.#change(member, this.#random.pick(FURTHER_WORK), 0);
+    await this.#change(member, this.#random.pickByShare(FURTHER_WORK).name, 0);
   }
 
-  async #change({ device, clinic }: Member, name: WorkName, window: number): Promise<void> {
+  async #change({ device, clinic }: Member, name: string, window: number): Promise<void> {
     const random = this.#random;
     this.#textCount += 1;
     const text = `${clinic}-${this.#textCount}`;
     const [isNew, isDeletion] = [random.chance(0.3), random.chance(0.1)];
     const [choice, variety] = [random.next(), random.next()];
     const outcome = await device.run(async ({ container, createClinicWork }) => {
-      const work = createClinicWork(container)[name];
+      const work = new Map(Object.entries<Work>(createClinicWork(container))).get(name);
+      if (!work) throw new Error(`Nobody works on ${name}.`);
       const ids = (await work.listIds()).sort();
       const id = isNew ? null : (ids[Math.floor(choice * ids.length)] ?? null);
       const isDeletable = id !== null && isDeletion && work.delete;

@@ -7,6 +7,7 @@ import { mergePulledLogo } from './company-sync.ts';
 export const COMPANY_PARTS: RecordParts = {
   entries: ['fieldOrigins'],
   texts: [],
+  joinedTexts: ['notes', 'footerText'],
   together: [
     ['pixKey', 'pixKeyType'],
     [

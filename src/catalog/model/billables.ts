@@ -9,10 +9,14 @@ import {
   textOrAbsent,
 } from '@/lib/stored-values.ts';
 import { isPlainObject, storedFields } from '@/lib/values.ts';
+import { type RecordParts, WHOLE_FIELDS } from '@/sync/model/record-parts.ts';
 import { RECORD_SYNC_STATUSES, type RecordSyncStatus } from '@/sync/model/record-sync-status.ts';
 import { normalizeExamCode, normalizeServiceCode } from './billable-codes.ts';
 
 export const EXAM_SCHEMA_VERSION = 1;
+
+/** What two people can change in one service or exam without getting in each other's way. */
+export const BILLABLE_PARTS: RecordParts = { ...WHOLE_FIELDS, joinedTexts: ['notes'] };
 
 export const EXAM_TYPE_LABELS = {
   LABORATORIAL: 'Laboratorial',

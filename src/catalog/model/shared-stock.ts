@@ -79,9 +79,10 @@ export function withKnownAddress(asset: ProductAsset, known: readonly ProductAss
 }
 
 /** Prices and costs follow from each other. */
-const PRODUCT_PARTS: RecordParts = {
+export const PRODUCT_PARTS: RecordParts = {
   entries: ['saleUnits', 'assets', 'eanAliases', 'commercialAliases', 'packagings', 'posologies'],
   texts: [],
+  joinedTexts: ['notes', 'procurementNotes', 'storageConditions'],
   together: [
     ['salePrice', 'markupPercent'],
     ['baseCost', 'realCost', 'avgCost', 'lastCost'],

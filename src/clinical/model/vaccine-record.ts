@@ -1,7 +1,10 @@
 import { convertedNumberOr, textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, optionalString, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
+import { type RecordParts, WHOLE_FIELDS } from '@/sync/model/record-parts.ts';
 
 export const VACCINE_RECORD_SCHEMA_VERSION = 1;
+
+export const VACCINATION_PARTS: RecordParts = { ...WHOLE_FIELDS, texts: ['notes'] };
 
 /** One application of a vaccine to one animal. Its dates are instants at local noon of the chosen day. */
 export interface VaccineRecord {

@@ -13,6 +13,6 @@ export const CLIENT_PARTS: RecordParts = {
 
 export const ANIMAL_PARTS: RecordParts = {
   entries: [],
-  texts: ['notes', 'microchip', 'passport'],
+  texts: ['notes', 'microchip', 'passport', 'clinicalStatus'],
   together: [['clientId', 'clientName', 'ownerShares']],
 };

@@ -1,7 +1,14 @@
 import { refuseErrors } from '@/lib/refusal.ts';
 import { readRecords } from '@/lib/stored-values.ts';
 import { asPlainObject, isPlainObject, type PlainObject, pickFields, roundTo } from '@/lib/values.ts';
-import { addStamp, hasSeen, latestStamp, type PartStamps, type StampedVersion } from './version-stamps.ts';
+import {
+  addStamp,
+  hasSeen,
+  latestStamp,
+  type PartStamps,
+  type StampedVersion,
+  stampJoinedPart,
+} from './version-stamps.ts';
 
 /** What counts one by one when two versions of a record meet; every other field is a part of its own. */
 export interface RecordParts {
@@ -18,11 +25,13 @@ export interface RecordParts {
   readonly together: readonly (readonly string[])[];
   /** What people write in words: nobody's gives way to somebody else's unread. */
   readonly texts: readonly string[];
+  /** Texts of which both stay, one below the other: nobody has to choose between them. */
+  readonly joinedTexts?: readonly string[];
   /** Stamped from the first version on, where two devices may make a record under one id. */
   readonly everStamped?: readonly string[];
 }
 
-/** For records whose every field is one part, and where the later text simply stands. */
+/** For records whose every field is one part. */
 export const WHOLE_FIELDS: RecordParts = { entries: [], together: [], texts: [] };
 
 /** What every change writes, and what follows from the others. */
@@ -42,13 +51,13 @@ export function layChangesOver<Entity extends object>(
   const changed = new Set(listChangedParts(opened, typed, parts));
   const laid = combine(typed, stored, parts, (names) => names.some((name) => changed.has(name)));
   const replaced = listChangedParts(stored, laid, parts);
-  const unread = listChangedParts(opened, stored, parts).filter(
-    (name) => isText(name, parts) && replaced.includes(name),
-  );
-  refuseErrors(
-    Object.fromEntries(unread.map((name) => [name, `Outra pessoa escreveu aqui: ${readPart(stored, name)}`])),
-  );
-  return laid;
+  const unread = listChangedParts(opened, stored, parts).filter((name) => replaced.includes(name));
+  const errors = unread
+    .filter((name) => isText(name, parts))
+    .map((name) => [name, `Outra pessoa escreveu aqui: ${readPart(stored, name)}`]);
+  refuseErrors(Object.fromEntries(errors));
+  const joined = unread.filter((name) => parts.joinedTexts?.includes(name));
+  return { ...laid, ...joinPartsOf(stored, typed, joined) };
 }
 
 /**
@@ -67,7 +76,33 @@ export function mergeVersions<Entity extends StampedVersion>(
     const [first, second] = isOwn([name]) ? [ownStamps, serversStamps] : [serversStamps, ownStamps];
     return [name, first[name] ?? second[name]];
   });
-  return { ...combine(own, servers, parts, isOwn), fieldHlc: Object.fromEntries(fieldHlc) };
+  const merged = { ...combine(own, servers, parts, isOwn), fieldHlc: Object.fromEntries(fieldHlc) };
+  return joinCrossedTexts(merged, [own, servers], parts);
+}
+
+function joinCrossedTexts<Entity extends StampedVersion>(
+  merged: Entity,
+  [own, servers]: readonly [Entity, Entity],
+  { joinedTexts = [], ...parts }: RecordParts,
+): Entity {
+  const crossed = listCrossedTexts(own, servers, { ...parts, texts: joinedTexts });
+  if (crossed.length === 0) return merged;
+  return {
+    ...merged,
+    ...joinPartsOf(own, servers, crossed),
+    fieldHlc: crossed.reduce(stampJoinedPart, merged.fieldHlc ?? {}),
+  };
+}
+
+function joinPartsOf(one: object, other: object, names: readonly string[]): Record<string, string> {
+  const textOf = (record: object, name: string) => String(readPart(record, name) ?? '');
+  return Object.fromEntries(names.map((name) => [name, joinTexts(textOf(one, name), textOf(other, name))]));
+}
+
+/** Each line once, and in the same order on every device. */
+export function joinTexts(one: string, other: string): string {
+  const [shorter = '', longer = ''] = [one, other].sort((a, b) => a.length - b.length || (a < b ? -1 : 1));
+  return [longer, ...shorter.split('\n').filter((line) => !longer.includes(line))].join('\n');
 }
 
 /** Whether these parts stand as this device has them, not as the server does. */
@@ -165,7 +200,8 @@ export function stampParts(
   const written = listChangedParts({}, changed, parts).filter(
     (name) =>
       parts.everStamped?.includes(name) ||
-      ((name.includes('.') || isText(name, parts)) && readPart(changed, name) !== ''),
+      ((name.includes('.') || isText(name, parts) || parts.joinedTexts?.includes(name)) &&
+        readPart(changed, name) !== ''),
   );
   return addStamp({}, stamp, written);
 }

@@ -86,11 +86,13 @@ export function pay({ container }: Program, chargeId: string, amount: number) {
   return done(registerChargePayment.execute({ ...payment, overpaymentAction: 'create_credit' }));
 }
 
-/** `edits` is what either typed into the form. Where they wrote two things in one place, somebody has to choose. */
+/** `edits` is what either typed into the form. Of two things in one place both stay, or somebody has to choose. */
 export function findLostWords(form: object, edits: readonly object[], isAsked: boolean): string[] {
   const stands = asPlainObject(form);
   return [...new Set(edits.flatMap(Object.keys))].flatMap((field) => {
     const typed = new Set(edits.filter((edit) => field in edit).map((edit) => asPlainObject(edit)[field]));
+    if ([...typed].every((text) => typeof text === 'string' && String(stands[field]).includes(text)))
+      return [];
     if (typed.size > 1 && !isAsked) return [`nobody was asked which ${field} holds`];
     return typed.has(stands[field]) ? [] : [`${field} is ${stands[field]}, not ${[...typed].join(' or ')}`];
   });

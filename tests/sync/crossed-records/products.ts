@@ -8,6 +8,7 @@ const EDITS = {
   price: { salePrice: '12' },
   otherPrice: { salePrice: '15' },
   note: { notes: 'Na geladeira' },
+  otherNote: { notes: 'Agitar antes de usar' },
   barcode: { eanAliasesText: '7891000100103' },
 } satisfies Record<string, Partial<ProductForm>>;
 
@@ -56,6 +57,9 @@ export const PRODUCTS: Crossing = {
     const isGone = did.includes('remove') && !did.includes('bring') && !isOneOf(Object.keys(EDITS), stable);
     if (isGone !== Boolean(product.deletedAt)) found.push(isGone ? 'it is back' : 'it was deleted');
     const edits = did.map((work): Partial<ProductForm> => EDITS[work as keyof typeof EDITS] ?? {});
+    const notes = edits.flatMap((edit) => edit.notes ?? []);
+    if (!notes.every((note) => product.notes.includes(note)))
+      found.push(`of the notes is left: ${product.notes}`);
     found.push(...findLostWords(productToForm(product), edits, true));
     const [unit] = product.saleUnits;
     if (unit?.price !== product.salePrice)

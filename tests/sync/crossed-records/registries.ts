@@ -1,9 +1,10 @@
 import { normalizeServiceRecord } from '@/catalog/model/billables.ts';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
+import { createFoalingForm, withFoaling } from '@/clinical/model/reproduction-forms.ts';
 import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { normalizeSupplier } from '@/purchasing/model/supplier.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
-import { type Crossing, findLostWords, type Program } from './crossing.ts';
+import { type Crossing, findLostWords, type Program, type Work } from './crossing.ts';
 
 interface Registered {
   id: string;
@@ -60,10 +61,10 @@ export const SERVICES = crossRegistry({
   writer: ({ records }) => records.serviceRecords,
   create: (known) => normalizeServiceRecord({ name: 'Consulta', salePrice: 100, ...known }),
   find: ({ container }, id) => container.serviceRecords.getById(id),
-  edits: { note: NOTES.note, raise: { salePrice: 120 }, rename: { name: 'Consulta a campo' } },
+  edits: { ...NOTES, raise: { salePrice: 120 }, rename: { name: 'Consulta a campo' } },
 });
 
-export const FICHAS = crossRegistry({
+const fichas = crossRegistry({
   writer: ({ records }) => records.reproductionFichas,
   create: normalizeReproductionFicha,
   find: async ({ container }, id) => normalizeReproductionFicha(await container.reproducaoKV.get(id)),
@@ -72,6 +73,30 @@ export const FICHAS = crossRegistry({
     ovulate: { dataOvulacao: '2026-04-01' },
   },
 });
+
+const foal =
+  (trouble: string): Work =>
+  ({ records }, id) =>
+    records.reproductionFichas.change(id, (ficha = normalizeReproductionFicha({ id })) =>
+      withFoaling(ficha, { ...createFoalingForm(), intercorrencias: trouble }),
+    );
+
+const TROUBLES = { foal: 'Placenta retida', foalToo: 'Distocia' };
+
+/** Both may have been there when the foal was born. */
+export const FICHAS: Crossing = {
+  ...fichas,
+  works: { ...fichas.works, foal: foal(TROUBLES.foal), foalToo: foal(TROUBLES.foalToo) },
+  async findWrong(program, pair) {
+    const { parto } = normalizeReproductionFicha(await program.container.reproducaoKV.get(pair.id));
+    const lost = Object.entries(TROUBLES).filter(
+      ([work, trouble]) =>
+        [pair.office, pair.stable].includes(work) && !parto?.intercorrencias.includes(trouble),
+    );
+    if (lost.length > 0) return lost.map(([, trouble]) => `"${trouble}" is lost`);
+    return parto ? [] : fichas.findWrong(program, pair);
+  },
+};
 
 const vaccinations = crossRegistry({
   writer: ({ records }) => records.vaccineRecords,

@@ -11,6 +11,7 @@ export const ITEM_PARTS: RecordParts = {
   entries: ['additions'],
   sums: { of: 'additions', fields: ['quantity', 'discountAmount'] },
   texts: [],
+  joinedTexts: ['notes'],
   together: [
     [
       ...['inventoryAppliedQuantity', 'inventoryReservedQuantity', 'inventoryConsumedQuantity'],

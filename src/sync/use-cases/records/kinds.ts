@@ -1,4 +1,4 @@
-import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
+import { BILLABLE_PARTS, type Exam, type ServiceRecord } from '@/catalog/model/billables.ts';
 import { normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
 import {
@@ -9,7 +9,7 @@ import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { FICHA_PARTS, keepWhatWasRecorded } from '@/clinical/model/reproduction-parts.ts';
 import { buildStayChange, countStayChange, nameStayChange } from '@/clinical/model/stay-changes.ts';
 import { keepWhatWasDone, STAY_PARTS } from '@/clinical/model/stay-parts.ts';
-import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
+import { normalizeVaccineRecord, VACCINATION_PARTS } from '@/clinical/model/vaccine-record.ts';
 import { isChildEncounter } from '@/encounters/domain/model/animal-group.ts';
 import { normalizeEncounter } from '@/encounters/domain/model/encounter.ts';
 import { ENCOUNTER_PARTS } from '@/encounters/domain/model/encounter-parts.ts';
@@ -48,7 +48,6 @@ import { normalizePurchaseOrder } from '@/purchasing/model/order-reader.ts';
 import { SUPPLIER_PARTS, type Supplier } from '@/purchasing/model/supplier.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import type { FollowUpWriter } from '@/sync/model/outbox.ts';
-import { WHOLE_FIELDS } from '@/sync/model/record-parts.ts';
 import { fichasIn, keyOf, purchaseDocumentsIn, staysIn } from './keyed-records.ts';
 import type { Kind, SharedRecord } from './kind.ts';
 import type { WriterSurroundings } from './kind-writer.ts';
@@ -131,7 +130,7 @@ export function createKinds(surroundings: KindSurroundings) {
       label: 'Vacinação',
       read: normalizeVaccineRecord,
       // A corrected visit edits them too, and knows nothing of a vaccination that was removed.
-      versions: { ...WHOLE_FIELDS, texts: ['notes'], takesLaterDeletion: true },
+      versions: { ...VACCINATION_PARTS, takesLaterDeletion: true },
     }),
     prescriptions: share({
       table: 'prescriptions',
@@ -196,7 +195,7 @@ export function createKinds(surroundings: KindSurroundings) {
       label: 'Serviço',
       event: { subject: 'service', upsert: 'update' },
       read: asSent<ServiceRecord>,
-      versions: WHOLE_FIELDS,
+      versions: BILLABLE_PARTS,
       // Other versions name the kind after its table.
       receive: (usual) => ({ ...usual, pulledAs: ['services', 'serviceRecords'] }),
     }),
@@ -207,7 +206,7 @@ export function createKinds(surroundings: KindSurroundings) {
       label: 'Exame',
       event: { subject: 'exam', upsert: 'update' },
       read: asSent<Exam>,
-      versions: WHOLE_FIELDS,
+      versions: BILLABLE_PARTS,
     }),
     inventoryMovements: share({
       table: 'inventoryMovements',

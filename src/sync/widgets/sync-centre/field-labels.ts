@@ -35,6 +35,7 @@ export const FIELD_LABELS: Readonly<Record<string, string>> = {
   passport: 'Passaporte',
   photo: 'Foto',
   weightKg: 'Peso (kg)',
+  clinicalStatus: 'Condição clínica',
 
   encounterNumber: 'Atendimento',
   animalNames: 'Animais',
