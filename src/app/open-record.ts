@@ -1,12 +1,13 @@
 import { useState } from 'react';
 import type { Refusal } from '@/lib/refusal.ts';
+import type { RecordParts } from '@/sync/model/record-parts.ts';
 import { focusScreenFlowAnchor, showToast } from '@/ui/index.ts';
 import type { Confirmation, Question } from './confirmation.ts';
 import { useFormLeftBehind } from './kept-form.ts';
 import { type RecordSource, useLiveRecords } from './live-records.ts';
 import { scrollContentToTop } from './navigation.ts';
 import { type FailureText, showRefusal } from './outcomes.ts';
-import { type EditedForm, useRecordForm } from './record-form.ts';
+import { type EditedForm, textsIn, useRecordForm } from './record-form.ts';
 
 /** The record is a copy from when it was opened. */
 type Shown<Entity> =
@@ -24,6 +25,8 @@ interface OpenRecordOptions<Entity extends { readonly id: string }, Form> {
   /** Of its rows in the list, for `anchorScope`, and of what is kept of its form: "clients". */
   name: string;
   source: RecordSource<Entity>;
+  /** In which of its texts others may write while the form is open. */
+  parts: RecordParts;
   confirmation: Confirmation;
   toForm: (record?: Entity) => Form;
   /** Why the user may not edit, or enter a new one; told before anything is typed, not after. */
@@ -59,7 +62,7 @@ const LEAVE_EDIT: Question = {
 export function useOpenRecord<Entity extends { readonly id: string }, Form extends object>(
   options: OpenRecordOptions<Entity, Form>,
 ) {
-  const { name, source, confirmation, toForm, findRefusal, texts, unkept } = options;
+  const { name, source, parts, confirmation, toForm, findRefusal, texts, unkept } = options;
   const list = useLiveRecords(source);
   const [shown, setShown] = useState<Shown<Entity>>({ mode: 'list' });
   const [lastId, setLastId] = useState<string>();
@@ -67,7 +70,9 @@ export function useOpenRecord<Entity extends { readonly id: string }, Form exten
   const stored = list.records?.find(({ id }) => id === shown.record?.id);
   const record = stored ?? shown.record;
   const viewed = mode === 'view' ? toForm(record) : undefined;
-  const form = useRecordForm({ name, id: shown.record?.id, createForm: () => toForm(), viewed, unkept });
+  const id = shown.record?.id;
+  const shared = textsIn(source, id, toForm, parts);
+  const form = useRecordForm({ name, id, createForm: () => toForm(), viewed, unkept, shared });
   // Deleted, perhaps on another device. One that is being edited stays: nobody loses what they typed.
   if (viewed && !stored && list.isComplete) setShown({ mode: 'list' });
 

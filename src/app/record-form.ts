@@ -1,8 +1,10 @@
 import { useMemo, useRef, useState } from 'react';
 import { refuseErrors } from '@/lib/refusal.ts';
+import type { RecordParts } from '@/sync/model/record-parts.ts';
 import { type FormDraft, useFormDraft } from './form-draft.ts';
 import { useKeptForm } from './kept-form.ts';
 import { attempt, type Done, type FailureText } from './outcomes.ts';
+import type { RecordSource } from './shared-list.ts';
 
 /** What `TextField` and the other fields are given. */
 export interface BoundField<Value> {
@@ -36,6 +38,27 @@ export interface RecordForm<Form extends object> extends FormDraft<Form> {
   forget: () => void;
 }
 
+/** What others may write while the form is open. */
+export interface SharedTexts<Form> {
+  names: readonly string[];
+  read: () => Promise<Form | undefined>;
+}
+
+export function textsIn<Entity extends { readonly id: string }, Form>(
+  { getById }: Pick<RecordSource<Entity>, 'getById'>,
+  id: string | undefined,
+  toForm: (stored: Entity) => Form,
+  { texts, joinedTexts = [] }: Pick<RecordParts, 'texts' | 'joinedTexts'>,
+): SharedTexts<Form> {
+  return {
+    names: [...texts, ...joinedTexts],
+    async read() {
+      const stored = id === undefined ? undefined : await getById(id);
+      return stored && toForm(stored);
+    },
+  };
+}
+
 interface RecordFormOptions<Form> {
   /** Under which half-typed text is kept, in case the page dies: "client". Without one, as for passwords, none is. */
   name?: string;
@@ -46,6 +69,8 @@ interface RecordFormOptions<Form> {
   typed?: unknown;
   /** For a record that is only read: as it is now stored. */
   viewed?: Form | undefined;
+  /** Nobody's words give way to what was typed by somebody who hadn't read them. */
+  shared?: SharedTexts<Form> | undefined;
   /** Fields that must not come back later, as a count of the stock. */
   unkept?: readonly (keyof Form)[] | undefined;
   /** Typing goes on while it saves and afterwards. Other forms close, and what was typed last would be lost. */
@@ -56,7 +81,8 @@ interface RecordFormOptions<Form> {
 
 /** A record that somebody is typing. Nothing of it gets lost, and a save sends only what was typed. */
 export function useRecordForm<Form extends object>(options: RecordFormOptions<Form>): RecordForm<Form> {
-  const { name, id, createForm, typed, viewed, unkept = [], staysOpen = false, isBegun = false } = options;
+  const { name, id, createForm, typed, viewed, shared, unkept = [], staysOpen = false } = options;
+  const { isBegun = false } = options;
   const draft = useFormDraft(createForm, typed);
   const { opened, errors, unreadable, changes, update, setErrors, countAsLoaded } = draft;
   const form = viewed ?? draft.form;
@@ -68,6 +94,22 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
   const isSaving = useRef(false);
   const changesOf = useMemo(() => bindFields(update), [update]);
   const readOnly = viewed !== undefined || (saving && !staysOpen);
+
+  /** The other person's words show at their field: what is saved next has been written in their knowledge. */
+  async function refuseUnread() {
+    const stored = await shared?.read();
+    if (!shared || !stored) return;
+    const unread: Partial<Form> = {};
+    const found: { [Field in keyof Form]?: string } = {};
+    for (const field in changes) {
+      const theirs = stored[field];
+      if (!shared.names.includes(field) || !theirs || [opened[field], form[field]].includes(theirs)) continue;
+      unread[field] = theirs;
+      found[field] = `Outra pessoa escreveu aqui: ${theirs}`;
+    }
+    countAsLoaded(unread);
+    refuseErrors(found);
+  }
 
   return {
     ...draft,
@@ -90,6 +132,7 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
       const saved = await attempt(
         async () => {
           refuseErrors(unreadable);
+          await refuseUnread();
           return operation(changes, { opened, typed: form });
         },
         failed,

@@ -1,5 +1,5 @@
 import { expect, type Locator, type Page, test } from '@playwright/test';
-import { openDevice, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+import { openDevice, openWindow, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { press } from './page-parts.ts';
 
 const CLIENT = 'Haras Serra do Cipó';
@@ -70,4 +70,29 @@ test('of two notes written without a network somebody chooses one, all else stan
   await synchronize(stable);
   await synchronize(office);
   await expect(rowOf(office)).toBeHidden();
+});
+
+test('what somebody wrote in another window while a form was open is read before it is replaced', async ({
+  browser,
+}) => {
+  const office = await openDevice(browser);
+  await registerClinic(office);
+  await press(office, 'Abrir módulo Clientes');
+  await press(office, 'Novo cliente');
+  await office.getByLabel('Nome / Razão social').fill(CLIENT);
+  await press(office, 'Salvar');
+  await press(office, 'Editar');
+  await office.getByLabel('Notas internas').pressSequentially('Portão azul');
+  const other = await openWindow(office.context());
+  await press(other, 'Abrir módulo Clientes');
+  await change(other, { 'Notas internas': 'Portão verde' });
+
+  await press(office, 'Salvar');
+  await expect(office.getByText('Outra pessoa escreveu aqui: Portão verde', { exact: true })).toBeVisible();
+  await expect(office.getByLabel('Notas internas')).toHaveValue('Portão azul');
+  await office.getByLabel('Notas internas').press('End');
+  await office.getByLabel('Notas internas').pressSequentially(' ou verde');
+  await press(office, 'Salvar');
+  await expect(office.getByText('Cliente atualizado.')).toBeVisible();
+  await expect(office.getByText('Portão azul ou verde')).toBeVisible();
 });

@@ -2,10 +2,16 @@ import { useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { StaticFields } from '@/app/fields/static-fields.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
-import { type RecordForm, useRecordForm } from '@/app/record-form.ts';
+import { type RecordForm, textsIn, useRecordForm } from '@/app/record-form.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
-import { EXAM_STATUS_LABELS, EXAM_TYPE_LABELS, type Exam } from '@/catalog/model/billables.ts';
+import {
+  BILLABLE_PARTS,
+  EXAM_STATUS_LABELS,
+  EXAM_TYPE_LABELS,
+  type Exam,
+} from '@/catalog/model/billables.ts';
 import { type ExamForm, examToForm } from '@/catalog/model/exam-form.ts';
+import { EXAMS } from '@/catalog/widgets/live-catalog.ts';
 import { examCatalog } from '@/container/catalog.ts';
 import { formatCurrencyBRL, formatDateTimeBR } from '@/lib/formats.ts';
 import { ActionBar, Badge, Button, FormGrid, Modal, MoneyField, showToast } from '@/ui/index.ts';
@@ -71,6 +77,7 @@ function ExamEditor({ open, screen }: ExamDialogProps) {
   const form = useRecordForm({
     name: 'exam',
     id: exam?.id,
+    shared: textsIn(EXAMS, exam?.id, examToForm, BILLABLE_PARTS),
     createForm: () => examToForm(exam, code),
     typed,
   });

@@ -8,6 +8,7 @@ import { PRICES_LOCKED } from '@/catalog/model/price-changes.ts';
 import { type ProductForm, productToForm, STOCK_COUNT_FIELDS } from '@/catalog/model/product-form.ts';
 import { IDENTITY_NEEDS_CONFIRMATION } from '@/catalog/model/product-identity.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
+import { PRODUCT_PARTS } from '@/catalog/model/shared-stock.ts';
 import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
 import { catalogUseCases } from '@/container/catalog.ts';
 import { can } from '@/identity/model/permission-checks.ts';
@@ -35,6 +36,7 @@ export function useCatalogState() {
   const open = useOpenRecord({
     name: 'products',
     source: PRODUCTS,
+    parts: PRODUCT_PARTS,
     confirmation,
     toForm: productToForm,
     // A new product always brings a markup.

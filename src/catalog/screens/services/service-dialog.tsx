@@ -1,8 +1,10 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { FormDialog } from '@/app/form-dialog.tsx';
-import { useRecordForm } from '@/app/record-form.ts';
+import { textsIn, useRecordForm } from '@/app/record-form.ts';
+import { BILLABLE_PARTS } from '@/catalog/model/billables.ts';
 import { serviceToForm, WORKFLOW_GRID_LABELS } from '@/catalog/model/service-form.ts';
+import { SERVICES } from '@/catalog/widgets/live-catalog.ts';
 import { serviceCatalog } from '@/container/catalog.ts';
 import { MoneyField, showToast } from '@/ui/index.ts';
 import type { OpenService } from './use-services-state.ts';
@@ -15,6 +17,7 @@ export function ServiceDialog({ service, code, typed, onClose }: ServiceDialogPr
   const form = useRecordForm({
     name: 'service',
     id: service?.id,
+    shared: textsIn(SERVICES, service?.id, serviceToForm, BILLABLE_PARTS),
     createForm: () => serviceToForm(service, code),
     typed,
   });

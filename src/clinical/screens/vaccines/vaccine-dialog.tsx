@@ -3,7 +3,7 @@ import { useCurrentUser } from '@/app/app-state.tsx';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useLiveRecords } from '@/app/live-records.ts';
-import { type RecordForm, useRecordForm } from '@/app/record-form.ts';
+import { type RecordForm, textsIn, useRecordForm } from '@/app/record-form.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
 import {
   createEmptyVaccineForm,
@@ -13,6 +13,8 @@ import {
   vaccineFormFromRecord,
 } from '@/clinical/model/vaccine.ts';
 import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
+import { VACCINATION_PARTS } from '@/clinical/model/vaccine-record.ts';
+import { VACCINES } from '@/clinical/widgets/live-vaccines.ts';
 import { vacinasUseCases } from '@/container/clinical.ts';
 import { AnimalSelect } from '@/patients/widgets/animal-select.tsx';
 import { ANIMALS } from '@/patients/widgets/live-patients.ts';
@@ -38,6 +40,7 @@ export function VaccineDialog({ record, typed, onClose }: VaccineDialogProps) {
   const form = useRecordForm({
     name: 'vaccine',
     id: record?.id,
+    shared: textsIn(VACCINES, record?.id, vaccineFormFromRecord, VACCINATION_PARTS),
     createForm: () =>
       record
         ? vaccineFormFromRecord(record)

@@ -7,6 +7,7 @@ import { clientsUseCases } from '@/container/patients.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { clientToForm } from '@/patients/model/client-form.ts';
 import { canEditClients } from '@/patients/model/edit-permissions.ts';
+import { CLIENT_PARTS } from '@/patients/model/patient-parts.ts';
 import { CLIENTS } from '@/patients/widgets/live-patients.ts';
 import { showToast } from '@/ui/index.ts';
 import { CLIENT_DELETION, CLIENT_TEXTS, describeAnonymization } from './client-questions.ts';
@@ -22,6 +23,7 @@ export function useClientsState() {
   const open = useOpenRecord({
     name: 'clients',
     source: CLIENTS,
+    parts: CLIENT_PARTS,
     confirmation,
     toForm: clientToForm,
     findRefusal: () =>

@@ -1,10 +1,12 @@
 import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
-import { useRecordForm } from '@/app/record-form.ts';
+import { textsIn, useRecordForm } from '@/app/record-form.ts';
 import { animalsUseCases } from '@/container/patients.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { type AnimalForm, animalToForm } from '@/patients/model/animal-form.ts';
 import type { Client } from '@/patients/model/client.ts';
+import { ANIMAL_PARTS } from '@/patients/model/patient-parts.ts';
+import { ANIMALS } from '@/patients/widgets/live-patients.ts';
 import { useAnimalOptions } from './use-animal-options.ts';
 import { useAnimalPhoto } from './use-animal-photo.ts';
 
@@ -30,6 +32,7 @@ export function useAnimalForm({ animal, prefill, typed, animals, clients, onSave
   const form = useRecordForm({
     name: 'animal',
     id: animal?.id,
+    shared: textsIn(ANIMALS, animal?.id, animalToForm, ANIMAL_PARTS),
     createForm: () => ({ ...animalToForm(animal), ...prefill }),
     typed,
   });

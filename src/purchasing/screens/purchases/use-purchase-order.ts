@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { type Question, useConfirmation } from '@/app/confirmation.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
-import { useRecordForm } from '@/app/record-form.ts';
+import { textsIn, useRecordForm } from '@/app/record-form.ts';
 import { comprasUseCases } from '@/container/purchasing.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
@@ -15,9 +15,11 @@ import {
   readReceipts,
   refuseWrongFigures,
 } from '@/purchasing/model/order-form.ts';
+import { ORDER_PARTS } from '@/purchasing/model/order-parts.ts';
 import { isPurchaseOrderEditable } from '@/purchasing/model/order-status.ts';
 import type { DocumentActionResult } from '@/purchasing/model/order-texts.ts';
 import { applyPurchaseReceipts } from '@/purchasing/model/order-totals.ts';
+import { PURCHASE_ORDERS } from '@/purchasing/widgets/live-purchase-orders.ts';
 import { showToast } from '@/ui/index.ts';
 import type { PurchasingScreen } from './use-purchasing.ts';
 
@@ -37,6 +39,7 @@ export function usePurchaseOrder(
   const form = useRecordForm({
     name: 'purchase-order',
     id: orderId,
+    shared: textsIn(PURCHASE_ORDERS, orderId, purchaseOrderToForm, ORDER_PARTS),
     createForm: () => purchaseOrderToForm(order),
     typed,
   });

@@ -1,13 +1,14 @@
 import { useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
-import { type RecordForm, useRecordForm } from '@/app/record-form.ts';
+import { type RecordForm, textsIn, useRecordForm } from '@/app/record-form.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
 import { fornecedoresUseCases } from '@/container/purchasing.ts';
 import { formatCep, formatPhone } from '@/lib/input-masks.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
-import { SUPPLIER_STATUS_LABELS } from '@/purchasing/model/supplier.ts';
+import { SUPPLIER_PARTS, SUPPLIER_STATUS_LABELS } from '@/purchasing/model/supplier.ts';
 import { type SupplierForm, supplierToForm } from '@/purchasing/model/supplier-form.ts';
+import { SUPPLIERS } from '@/purchasing/widgets/live-suppliers.ts';
 import { TextChoice } from '@/sync/widgets/sync-centre/text-choice.tsx';
 import { FormGrid, showToast } from '@/ui/index.ts';
 import type { SuppliersScreen } from './use-suppliers.ts';
@@ -30,6 +31,7 @@ export function SupplierDialog({ open: { supplier, typed }, screen }: SupplierDi
   const form = useRecordForm({
     name: 'supplier',
     id: supplier?.id,
+    shared: textsIn(SUPPLIERS, supplier?.id, supplierToForm, SUPPLIER_PARTS),
     createForm: () => supplierToForm(supplier),
     typed,
   });
