@@ -73,8 +73,10 @@ test('a client is registered, found again and opened by keyboard alone', async (
   await expect(page.getByLabel('CPF')).toHaveAccessibleDescription('CPF inválido — confira os dígitos.');
   await keyboard.press('Home');
   for (let place = 0; place < 4; place += 1) await keyboard.press('ArrowRight');
-  await keyboard.press('Delete');
+  // For a moment it is one digit too many, as a company has.
   await keyboard.type('9');
+  await expect(page.getByLabel('CNPJ')).toBeFocused();
+  await keyboard.press('Delete');
   await expect(page.getByLabel('CPF')).toHaveValue('529.982.247-25');
   await keyboard.press('Enter');
   await expect(toast(page, 'Cliente cadastrado.')).toBeVisible();

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { TextField, type TextFieldProps } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
 import { formatDocument } from '@/lib/input-masks.ts';
@@ -11,7 +12,20 @@ interface ClientDocumentFieldProps extends Pick<TextFieldProps, 'placeholder'> {
 /** The CPF of a person or the CNPJ of a company. A twelfth digit tells that it is a company. */
 export function ClientDocumentField({ form, placeholder }: ClientDocumentFieldProps) {
   const { type } = form.form;
-  const typeOf = (typed: string) => (onlyDigits(typed).length > 11 ? 'PJ' : type);
+  // Taken back, a digit too many must not leave a person as a company.
+  const [wasPerson, setWasPerson] = useState(false);
+
+  function typeOf(typed: string) {
+    if (onlyDigits(typed).length > 11) return 'PJ';
+    return wasPerson ? 'PF' : type;
+  }
+
+  function change(document: string) {
+    const typed = typeOf(document);
+    setWasPerson(typed === 'PJ' && (wasPerson || type === 'PF'));
+    form.update({ document, type: typed });
+  }
+
   return (
     <TextField
       {...form.field('document')}
@@ -19,8 +33,8 @@ export function ClientDocumentField({ form, placeholder }: ClientDocumentFieldPr
       label={type === 'PJ' ? 'CNPJ' : 'CPF'}
       placeholder={placeholder}
       inputMode="numeric"
-      mask={(typed) => formatDocument(typed, type)}
-      onChange={(document) => form.update({ document, type: typeOf(document) })}
+      mask={(typed) => formatDocument(typed, typeOf(typed))}
+      onChange={change}
     />
   );
 }
