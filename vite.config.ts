@@ -45,6 +45,8 @@ function listBuildFiles(): Plugin {
         .map((file) => file.replaceAll('\\', '/'));
       const files = [...Object.keys(bundle), ...pictures]
         .filter((file) => !file.endsWith('.html') && !file.endsWith('.map'))
+        // Larger than all screens together: on a weak line after an update, these would hold them up.
+        .sort((one, other) => Number(one.includes('/pdf-')) - Number(other.includes('/pdf-')))
         .map((file) => `/${file}`);
       this.emitFile({ type: 'asset', fileName: 'build-files.json', source: JSON.stringify(files) });
     },
