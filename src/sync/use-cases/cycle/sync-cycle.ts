@@ -117,6 +117,9 @@ export class SyncCycle {
     }
     if (leader === null || leader.ensureLeadership()) return true;
     leader.askLeader('sync-requested');
+    // No cycle of its own tells this page that the server answers again.
+    patchState({ healthError: '' });
+    void this.deps.getServerHealth().then((health) => patchState({ health }));
     return false;
   }
 

@@ -262,7 +262,9 @@ it('has the page that leads send what was saved in another one', async () => {
   await leading.sync();
   leading.log.length = 0;
 
+  other.patchState({ health: null, healthError: 'Sem resposta do servidor' });
   await other.sync('client-save');
+  expect(other.state).toMatchObject({ health: { status: 'ok' }, healthError: '' });
   await vi.waitFor(() => expect(leading.timers.remaining()).toContain(1_500));
   await leading.timers.advance(1_500);
   expect(leading.log).toContain('push');
