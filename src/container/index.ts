@@ -2,7 +2,7 @@
 export { getStorageEstimate } from '@/store/blob-store.ts';
 export { leaveReplacedDatabase, onDatabaseTakeover } from '@/store/database.ts';
 export { isDataKeptInMemoryOnly } from '@/store/indexed-db.ts';
-export { initializeDatabase as initializeLocalDatabase } from '@/store/opening.ts';
+export { hasUpgradedData, initializeDatabase as initializeLocalDatabase } from '@/store/opening.ts';
 export type { StoreName } from '@/store/tables.ts';
 export { onRowsWritten } from '@/store/written-rows.ts';
 export { setOutboxHlcClock } from '@/sync/use-cases/outbox/outbox-service.ts';

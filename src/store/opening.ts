@@ -17,6 +17,11 @@ export function initializeDatabase(onBlocked = () => {}): Promise<LocalDatabase>
   return opening;
 }
 
+/** Whether this page brought an older database up to date. */
+export function hasUpgradedData(): boolean {
+  return isDatabaseCreated() && getDatabase().knowsEarlierVersions;
+}
+
 async function openDatabase(onBlocked: () => void): Promise<LocalDatabase> {
   const runtime = await loadIndexedDb();
   if (!isDatabaseCreated()) {

@@ -4,7 +4,13 @@ import { cacheFirstAsset, isKeptAsset } from './assets.ts';
 import { ASSET_CACHE, CACHE_VERSION, deleteOutdatedCaches } from './caches.ts';
 import { forgetClinicFiles, isForClinicAlone } from './clinic-files.ts';
 import type { WorkerScope } from './scope.ts';
-import { cacheShell, installShell, networkFirstNavigation } from './shell-page.ts';
+import {
+  cacheFirstShell,
+  cacheShell,
+  installShell,
+  networkFirstNavigation,
+  SHELL_PAGE,
+} from './shell-page.ts';
 import { persistSyncConfig } from './sync-config.ts';
 
 /*
@@ -30,8 +36,13 @@ self.addEventListener('fetch', (event) => {
   } else if (request.mode === 'navigate') {
     const reply = fetch(request);
     // Also one that comes too late for this start serves the next.
-    event.waitUntil(reply.then((response) => cacheShell(response.clone())).catch(() => {}));
+    event.waitUntil(reply.then((response) => cacheFirstShell(response.clone())).catch(() => {}));
     event.respondWith(networkFirstNavigation(reply));
+  } else if (pathname === SHELL_PAGE) {
+    // A page asks for it once this version can take the place of the one before.
+    const reply = fetch(request);
+    event.waitUntil(reply.then((response) => cacheShell(response.clone())).catch(() => {}));
+    event.respondWith(reply);
   }
 });
 

@@ -2,7 +2,7 @@ import { cacheFirstAsset, findKept, isHtmlResponse, refuse } from './assets.ts';
 import { ASSET_CACHE, SHELL_CACHE } from './caches.ts';
 
 /** Every address of the application is answered with the same page, so one copy serves them all. */
-const SHELL_PAGE = '/index.html';
+export const SHELL_PAGE = '/index.html';
 const ICON_VERSION = '20260401a';
 const IDENTITY_FILES = ['manifest.webmanifest', 'favicon.svg', 'favicon.ico', 'icon-192.png', 'icon-512.png'];
 const NETWORK_PATIENCE_MS = 2_000;
@@ -13,9 +13,17 @@ const NAMED_ASSET = /(?<=["'])\/assets\/[^"']+(?=["'])/g;
 export async function installShell(): Promise<void> {
   const cache = await caches.open(SHELL_CACHE);
   await Promise.allSettled([
-    fetch('/', { cache: 'reload' }).then(cacheShell),
+    fetch('/', { cache: 'reload' }).then(cacheFirstShell),
     ...IDENTITY_FILES.map((file) => cache.add(`/${file}?v=${ICON_VERSION}`)),
   ]);
+}
+
+/**
+ * For a start, which shows the newest version at once. Without a network the one before goes on serving until all files
+ * of the new one are here: whoever drives off right after an update would find no module in it.
+ */
+export async function cacheFirstShell(response: Response): Promise<void> {
+  if (!(await readShellPage())) await cacheShell(response);
 }
 
 /**

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { appendFileSync, cpSync, readFileSync } from 'node:fs';
+import { appendFileSync, cpSync, readFileSync, writeFileSync } from 'node:fs';
 import { expect, test } from '@playwright/test';
 import { enterNewClinic } from './first-access.ts';
 import { listBuildFiles, waitForKeptFiles } from './kept-files.ts';
@@ -52,6 +52,31 @@ hosted('after one visit every module opens without a network, by keyboard alone'
   }
   const units = listBuildFiles().filter((file) => file.endsWith('.js'));
   await page.evaluate((paths) => Promise.all(paths.map((path) => import(path))), units);
+});
+
+hosted('without a network a new version takes over once all of it is here', async ({ page, site }) => {
+  await page.goto(site.address);
+  await waitForKeptFiles(page);
+  const change = (file: string, from: string, to: string) => {
+    const path = `${site.client}/${file}`;
+    writeFileSync(path, readFileSync(path, 'utf8').replace(from, to));
+  };
+  const readKeptTitle = () =>
+    page.evaluate(
+      async () => (await (await caches.match('/index.html'))?.text())?.match(/<title>(.*)</)?.[1],
+    );
+
+  change('index.html', '<title>', '<title>Novo ');
+  change('build-files.json', '[', '["/assets/agenda-a1b2c3d4.js",');
+  const missing = page.waitForResponse('**/agenda-a1b2c3d4.js');
+  await page.reload();
+  await missing;
+  await expect(page).toHaveTitle('Novo Ostrel Vidoda');
+  expect(await readKeptTitle()).toBe('Ostrel Vidoda');
+
+  writeFileSync(`${site.client}/assets/agenda-a1b2c3d4.js`, '');
+  await page.reload();
+  await expect.poll(readKeptTitle).toBe('Novo Ostrel Vidoda');
 });
 
 test('pages that stay open hear of a new version: each build has another worker', () => {

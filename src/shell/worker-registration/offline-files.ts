@@ -1,3 +1,5 @@
+import { hasUpgradedData } from '@/container/index.ts';
+
 const RETRY_MS = 60_000;
 const REQUESTS_AT_ONCE = 4;
 
@@ -6,9 +8,17 @@ const REQUESTS_AT_ONCE = 4;
  * without a network too. An `import()` would not do: it requests nothing that the page already has.
  */
 export async function keepFilesForOffline(): Promise<void> {
+  // The version before can no longer open the data.
+  if (hasUpgradedData()) await startWithThisVersion().catch(() => {});
   while (!(await fetchMissingFiles().catch(() => false))) {
     await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
   }
+}
+
+/** Also without a network: the background worker keeps the page that is asked for by this name. */
+async function startWithThisVersion(): Promise<void> {
+  const page = await fetch('/index.html', { cache: 'no-store' });
+  await page.text();
 }
 
 /** False when some are still missing. */
@@ -26,7 +36,9 @@ async function fetchMissingFiles(): Promise<boolean> {
     return true;
   };
   const results = await Promise.all(Array.from({ length: REQUESTS_AT_ONCE }, fetchRemaining));
-  return results.every(Boolean);
+  if (!results.every(Boolean)) return false;
+  await startWithThisVersion();
+  return true;
 }
 
 /** Soon in any case: the visit may be short. */
