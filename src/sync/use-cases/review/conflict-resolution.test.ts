@@ -90,6 +90,20 @@ describe('keeping the own version', () => {
   });
 });
 
+it.each(['keepLocal', 'acceptRemote'] as const)(
+  'sends the text that %s chose, though an earlier program held the whole change back',
+  async (choice) => {
+    const stamped = { fieldHlc: { ':office': '001773144000000:00000:office' } };
+    await device.stores.clients.upsert({ ...mine, ...stamped, notes: 'Só à tarde' });
+    const localRecord = { ...mine, ...stamped, notes: 'Só à tarde' };
+    const remoteRecord = { ...localRecord, notes: 'Só de manhã' };
+    await resolution[choice](await hold('clients', { localRecord, remoteRecord }));
+
+    const notes = choice === 'keepLocal' ? 'Só à tarde' : 'Só de manhã';
+    expect(await listWaiting()).toMatchObject([{ status: 'pending', payload: { record: { notes } } }]);
+  },
+);
+
 describe("accepting the server's version", () => {
   it('replaces the own one', async () => {
     await resolution.acceptRemote(await hold());

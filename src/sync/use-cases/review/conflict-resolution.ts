@@ -69,11 +69,12 @@ export class ConflictResolutionService {
       throw new Error(`Tipo não suportado para aceitar versão remota: ${aggregateType}`);
     await transactionOver(...entity.tables, 'outbox', 'syncRecords', 'appState').run(async () => {
       const conflict = await this.readHeld(seen);
+      // An earlier program also held the change of which only the texts had crossed.
+      const laterEdits = await this.releaseChanges(conflict);
       if (isAboutTexts(conflict)) {
         await entity.settleTexts?.(conflict, choice);
         return this.close(conflict, choice);
       }
-      const laterEdits = await this.releaseChanges(conflict);
       const givenUp = laterEdits.filter(({ status }) => status === 'dead_letter');
       const now = new Date().toISOString();
       await stores.outbox.putMany(givenUp.map((item) => sendAgain(item, now)));
