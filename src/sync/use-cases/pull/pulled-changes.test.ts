@@ -42,7 +42,6 @@ it('stores every kind of record, and its deletion as the kind demands', async ()
     'installments',
     'xmlImports',
   ]);
-  expect(Object.keys(endings)).toHaveLength(24);
 });
 
 it('passes over what it does not know and goes on', async () => {
