@@ -5,8 +5,8 @@ import { ASSET_CACHE, CACHE_VERSION, deleteOutdatedCaches } from './caches.ts';
 import { forgetClinicFiles, isForClinicAlone } from './clinic-files.ts';
 import type { WorkerScope } from './scope.ts';
 import {
-  cacheFirstShell,
   cacheShell,
+  cacheUsableShell,
   installShell,
   networkFirstNavigation,
   SHELL_PAGE,
@@ -36,7 +36,7 @@ self.addEventListener('fetch', (event) => {
   } else if (request.mode === 'navigate') {
     const reply = fetch(request);
     // Also one that comes too late for this start serves the next.
-    event.waitUntil(reply.then((response) => cacheFirstShell(response.clone())).catch(() => {}));
+    event.waitUntil(reply.then((response) => cacheUsableShell(response.clone())).catch(() => {}));
     event.respondWith(networkFirstNavigation(reply));
   } else if (pathname === SHELL_PAGE) {
     // A page asks for it once this version can take the place of the one before.

@@ -13,7 +13,7 @@ const NAMED_ASSET = /(?<=["'])\/assets\/[^"']+(?=["'])/g;
 export async function installShell(): Promise<void> {
   const cache = await caches.open(SHELL_CACHE);
   await Promise.allSettled([
-    fetch('/', { cache: 'reload' }).then(cacheFirstShell),
+    fetch('/', { cache: 'reload' }).then(cacheUsableShell),
     ...IDENTITY_FILES.map((file) => cache.add(`/${file}?v=${ICON_VERSION}`)),
   ]);
 }
@@ -22,8 +22,15 @@ export async function installShell(): Promise<void> {
  * For a start, which shows the newest version at once. Without a network the one before goes on serving until all files
  * of the new one are here: whoever drives off right after an update would find no module in it.
  */
-export async function cacheFirstShell(response: Response): Promise<void> {
-  if (!(await readShellPage())) await cacheShell(response);
+export async function cacheUsableShell(response: Response): Promise<void> {
+  if (!(await readShellPage()) || (await hasAllFiles())) await cacheShell(response);
+}
+
+async function hasAllFiles(): Promise<boolean> {
+  const list = await fetch('/build-files.json', { cache: 'no-store' });
+  const files: string[] = await list.json();
+  const kept = await Promise.all(files.map((file) => caches.match(file)));
+  return kept.every(Boolean);
 }
 
 /**

@@ -4,7 +4,7 @@ import { DATABASE_NAME, LocalDatabase } from '@/store/database.ts';
 import { cacheFirstAsset } from './assets.ts';
 import { ASSET_CACHE, deleteOutdatedCaches, SHELL_CACHE } from './caches.ts';
 import { forgetClinicFiles } from './clinic-files.ts';
-import { cacheShell, networkFirstNavigation } from './shell-page.ts';
+import { cacheShell, cacheUsableShell, networkFirstNavigation } from './shell-page.ts';
 import { persistSyncConfig } from './sync-config.ts';
 
 const SITE = 'https://clinica.example';
@@ -19,7 +19,7 @@ beforeEach(() => {
   stored.clear();
   hasRoomForScripts = true;
   vi.stubGlobal('location', { origin: SITE });
-  vi.stubGlobal('fetch', (request: Request) => network(new URL(request.url).pathname));
+  vi.stubGlobal('fetch', (request: Request | string) => network(pathOf(request)));
   vi.stubGlobal('caches', {
     keys: async () => [...stored.keys()],
     delete: async (name: string) => stored.delete(name),
@@ -84,6 +84,21 @@ it('keeps the page that still opens when a new version finds no room for its fil
   hasRoomForScripts = false;
   await cacheShell(html(PAGE.replace('agenda', 'agenda-nova')));
   expect(await (await networkFirstNavigation(Promise.reject(new TypeError('offline')))).text()).toBe(PAGE);
+});
+
+it('goes on with the page before until every module of a new version is here', async () => {
+  const module = '/assets/vacinas-C7d8E9f0.js';
+  network.mockImplementation(async (path) =>
+    path === '/build-files.json' ? Response.json([UNIT, module]) : script(),
+  );
+  const readKept = async () => (await caches.match('/index.html'))?.text();
+  const newer = `${PAGE}<!-- newer -->`;
+  await cacheUsableShell(html(PAGE));
+  await cacheUsableShell(html(newer));
+  expect(await readKept()).toBe(PAGE);
+  await load(module);
+  await cacheUsableShell(html(newer));
+  expect(await readKept()).toBe(newer);
 });
 
 it('waits two seconds for the network, unless it has no page to show', async () => {
