@@ -23,7 +23,10 @@ export async function installShell(): Promise<void> {
  * of the new one are here: whoever drives off right after an update would find no module in it.
  */
 export async function cacheUsableShell(response: Response): Promise<void> {
-  if (!(await readShellPage()) || (await hasAllFiles())) await cacheShell(response);
+  const kept = await (await readShellPage())?.text();
+  // As at most starts, which the search for all files would slow down.
+  if (kept === (await response.clone().text())) return;
+  if (kept === undefined || (await hasAllFiles())) await cacheShell(response);
 }
 
 async function hasAllFiles(): Promise<boolean> {
