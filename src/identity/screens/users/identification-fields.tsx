@@ -38,7 +38,7 @@ export function IdentificationFields({ form }: UserFieldsProps) {
         label="UF do CRMV"
         placeholder="Sigla da UF"
         autoComplete="off"
-        maxLength={2}
+        // Cut after two letters, "Paraná" and "Amapá" would be other states.
         mask={(typed) => typed.toUpperCase()}
       />
       <SignatureField form={form} />
