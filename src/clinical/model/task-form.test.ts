@@ -7,6 +7,7 @@ import {
   changeTaskType,
   createTaskForm,
   describeSavedTasks,
+  layTaskOver,
   NO_ITEM,
   pickItem,
   readPrescription,
@@ -15,6 +16,7 @@ import {
   taskToForm,
   warnOfMissingCharge,
 } from './task-form.ts';
+import { normalizeTreatmentTask } from './treatment-task.ts';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T10:20:00') });
@@ -67,6 +69,20 @@ describe('a medicine', () => {
   it('leaves nothing behind in a task of another type', () => {
     const checked = { ...picked, ...changeTaskType(picked, 'vitals') };
     expect(checked).toEqual({ ...createTaskForm(), dueAt: picked.dueAt });
+  });
+
+  const saveOver = (theirs: Partial<TaskForm>, ours: Partial<TaskForm>) => {
+    const ordered = (typed: Partial<TaskForm>) => normalizeTreatmentTask(readTask({ ...picked, ...typed }));
+    const opened = taskToForm(ordered({}));
+    return layTaskOver(ordered(theirs), { opened, typed: { ...opened, ...ours } });
+  };
+  const dipyrone = { ...NO_ITEM, title: 'Dipirona', doseText: picked.doseText };
+  const halved = { doseText: '0,5 mg/kg' };
+
+  it('is given in its own dose where two people change one order', () => {
+    expect(saveOver(halved, { route: 'IM' })).toMatchObject({ title: 'Flunixina', ...halved, route: 'IM' });
+    expect(saveOver(halved, dipyrone)).toMatchObject(dipyrone);
+    expect(() => saveOver(dipyrone, halved)).toThrow('Outra pessoa mudou esta ordem para “Dipirona”.');
   });
 });
 

@@ -1,6 +1,7 @@
 import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
-import { type FieldErrors, refuseErrors } from '@/lib/refusal.ts';
+import { type FieldErrors, refuse, refuseErrors } from '@/lib/refusal.ts';
 import { isNonBlankText, parseLocaleDecimal } from '@/lib/values.ts';
+import { layChangesOver, WHOLE_FIELDS } from '@/sync/model/record-parts.ts';
 import type { CatalogChoice } from './catalog-choices.ts';
 import { buildDoseSchedule, type DoseFrequency, doseIntervalHours } from './dose-schedule.ts';
 import { toLocalDateTime } from './form-times.ts';
@@ -111,6 +112,26 @@ export function changeTaskType(task: TaskForm, type: TreatmentTaskType): Partial
     ...(task.instructions === instructions && { instructions: words.instructions }),
     ...(!asksForDose({ type }) && { doseText: '', route: '' }),
   };
+}
+
+const PRESCRIPTION = ['type', 'billable', 'inventoryTracked', ...Object.keys(NO_ITEM)];
+
+/**
+ * What was typed, laid over the task as it stands now. A dose is that of its medicine: field by field, one person's would
+ * be given of what somebody else has chosen instead.
+ */
+export function layTaskOver(stored: TreatmentTask, edited: Record<'opened' | 'typed', TaskForm>): TaskForm {
+  const { opened, typed } = edited;
+  const current = taskToForm(stored);
+  if (!isSameMedicine(opened, current)) {
+    refuse(`Outra pessoa mudou esta ordem para “${current.title}”. Cancele a edição e confira.`);
+  }
+  const together = isSameMedicine(opened, typed) ? [] : [PRESCRIPTION];
+  return layChangesOver(current, edited, { ...WHOLE_FIELDS, together });
+}
+
+function isSameMedicine(one: TaskForm, other: TaskForm): boolean {
+  return (['type', 'title', 'catalogItemId'] as const).every((field) => one[field] === other[field]);
 }
 
 function wordsOffered(type: TreatmentTaskType) {

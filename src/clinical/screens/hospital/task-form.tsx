@@ -13,6 +13,7 @@ import {
   changeTaskType,
   createTaskForm,
   describeSavedTasks,
+  layTaskOver,
   planDoses,
   readPrescription,
   readTask,
@@ -92,10 +93,8 @@ function EditedTask({ screen, stay, edited, onDone }: TaskFormProps & { edited: 
 
   async function save() {
     const saved = await form.save(
-      (changes) =>
-        hospitalizations.updateTask(stay.id, edited.id, (stored) =>
-          readTask({ ...taskToForm(stored), ...changes }),
-        ),
+      (_changes, typed) =>
+        hospitalizations.updateTask(stay.id, edited.id, (stored) => readTask(layTaskOver(stored, typed))),
       'Falha ao registrar tarefa.',
     );
     if (!saved) return;
