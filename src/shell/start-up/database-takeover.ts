@@ -1,3 +1,4 @@
+import { reloadApp } from '@/app/reload.ts';
 import { onDatabaseTakeover } from '@/container/index.ts';
 import { emitToast } from '@/ui/index.ts';
 import { reloadOnceNothingIsLost } from '../worker-registration/page-use.ts';
@@ -10,7 +11,9 @@ const MESSAGES = {
 /** From then on this page can store nothing. What is being typed stays readable until the user leaves it. */
 export function followDatabaseTakeover(): void {
   onDatabaseTakeover((takeover) => {
-    emitToast({ message: MESSAGES[takeover], tone: 'warning' });
+    // An installed application has no button of the browser's for that.
+    const reload = { onUndo: reloadApp, undoLabel: 'Recarregar' };
+    emitToast({ message: MESSAGES[takeover], tone: 'warning', ...reload });
     reloadOnceNothingIsLost();
   });
 }

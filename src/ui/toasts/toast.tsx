@@ -35,7 +35,12 @@ export function Toast({ toast, onClose }: { toast: ToastMessage; onClose: () => 
       <Icon className="icon icon--20" aria-hidden="true" />
       <span>{message}</span>
       {onUndo && (
-        <button type="button" className="erp-toast__undo" aria-label="Desfazer ação" onClick={undo}>
+        <button
+          type="button"
+          className="erp-toast__undo"
+          aria-label={undoLabel ?? 'Desfazer ação'}
+          onClick={undo}
+        >
           {undoLabel ?? 'Desfazer'}
         </button>
       )}
