@@ -3,8 +3,9 @@ import { createClientCredit } from '@/finance/model/receivables.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { buildManagementReport } from '@/reports/model/management-report.ts';
-import { aCharge, aClient, anInstallment, aUserWho } from '../support/records.ts';
+import { aCharge, aClient, anEncounterItem, anInstallment, aUserWho } from '../support/records.ts';
 import { findDifferences, readRecords } from './agreement.ts';
+import { SALES } from './crossed-records/sales.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
 
@@ -14,13 +15,18 @@ const by = { actor: { id: user.id, login: user.login }, userPermissions: user.pe
 /** The catalog's are checked and sent again, and nobody can take back that they accepted the terms. */
 const NEVER_DISCARDED = /products|serviceRecords|exams|legalAcceptances/;
 
-/** Everything that the quarantine lists. Gives how much that was. */
-function discardAll(device: Device) {
-  return device.run(async ({ container: { quarantine } }) => {
-    const refused = await quarantine.listQuarantinedRecords();
-    for (const record of refused) await quarantine.dismissQuarantinedRecord(record);
-    return refused.length;
-  });
+/** One after the other, as people do, while the server goes on refusing. Gives how many it took. */
+async function discardAll(device: Device, sync: () => Promise<void>): Promise<number> {
+  for (let count = 0; ; count += 1) {
+    const left = await device.run(async ({ container: { quarantine } }) => {
+      const refused = await quarantine.listQuarantinedRecords();
+      if (refused[0]) await quarantine.dismissQuarantinedRecord(refused[0]);
+      return refused.map(({ entityLabel }) => entityLabel);
+    });
+    if (!left?.length) return count;
+    if (count > 100) throw new Error(`It never ends: ${left}`);
+    await sync();
+  }
 }
 
 function readMoney(device: Device) {
@@ -80,7 +86,7 @@ it.each([
     });
     expect(await readMoney(office)).toMatchObject({ bills: [[320, 320, 'paid']], cashBook: 270, credit: 0 });
     await syncAll(office);
-    expect(await discardAll(office)).toBeGreaterThan(1);
+    expect(await discardAll(office, () => syncAll(office))).toBeGreaterThan(1);
 
     network.refusedKinds = null;
     await syncAll(office, stable);
@@ -109,10 +115,49 @@ it('takes the reversal of a discarded payment out of every cash book', async () 
   await syncAll(office, stable);
   expect(await readMoney(stable)).toMatchObject({ cashBook: -100 });
 
-  await discardAll(office);
+  await discardAll(office, () => syncAll(office));
   await syncAll(office, stable);
   for (const device of [office, stable]) expect(await readMoney(device)).toEqual(before);
 });
+
+it.each([
+  ['the line', /encounterItems/],
+  ['the line and what it moved', /encounterItems|inventoryMovements/],
+  ['the line, its visit and its bill', /encounter|charges|installments/],
+])(
+  'puts back into stock what discarded lines had used, where the server refused %s',
+  async (_name, refused) => {
+    const { a: office, b: stable, network, syncAll } = await meetThreeDevices();
+    await office.run((program) => SALES.begin(program, 'visit'));
+    await syncAll(office, stable);
+    const readStock = (device: Device) =>
+      device.run(async ({ container }) => (await container.products.getById('sold visit'))?.stockQuantity);
+    expect(await readStock(stable)).toBe(8);
+
+    network.refusedKinds = refused;
+    await office.run(async ({ container }) => {
+      const { mutateEncounterItem } = container.encountersUseCases;
+      const line = (await container.encounterItems.getById('line visit')) ?? anEncounterItem();
+      await mutateEncounterItem.updateItem({ ...by, next: { ...line, quantity: 5, totalPrice: 50 } });
+      const added = { ...line, id: 'new line', quantity: 1, totalPrice: 10 };
+      await mutateEncounterItem.addItem({ item: anEncounterItem(added) });
+      await container.encountersUseCases.finalizeEncounter.execute({
+        ...by,
+        encounterId: 'visit',
+        paymentMethod: 'bank_transfer',
+        settlementMode: 'manual',
+        installments: [{ amount: 60, dueAt: '2026-04-10' }],
+        notes: '',
+      });
+    });
+    expect(await readStock(office)).toBe(4);
+    await syncAll(office);
+    await discardAll(office, () => syncAll(office));
+    network.refusedKinds = null;
+    await syncAll(office, stable);
+    expect([await readStock(office), await readStock(stable)]).toEqual([8, 8]);
+  },
+);
 
 it('shows what all others do once changes of any kind were discarded', async () => {
   const { a: office, b: stable, network, syncAll } = await meetThreeDevices();
@@ -131,7 +176,7 @@ it('shows what all others do once changes of any kind were discarded', async () 
   network.refusedKinds = /./;
   await work(office, 'refused');
   await syncAll(office);
-  expect(await discardAll(office)).toBeGreaterThan(20);
+  expect(await discardAll(office, () => syncAll(office))).toBeGreaterThan(20);
   network.refusedKinds = null;
   await syncAll(stable, office);
 
@@ -156,7 +201,7 @@ it('shows what a colleague wrote meanwhile', async () => {
   await change(office, { city: 'Itu', phone: '3133335555' });
   await syncAll(office);
   expect(await read(office)).toMatchObject({ name: 'Ana Maria', city: 'Itu', phone: '3133335555' });
-  await discardAll(office);
+  await discardAll(office, () => syncAll(office));
   expect(await read(office)).toEqual(await read(stable));
 
   // An edit that is still on its way holds the whole record.
@@ -164,7 +209,7 @@ it('shows what a colleague wrote meanwhile', async () => {
   await syncAll(office);
   network.refusedKinds = null;
   await change(office, { street: 'Rua Nova' });
-  await discardAll(office);
+  await discardAll(office, () => syncAll(office));
   await syncAll(office, stable);
   for (const device of [office, stable])
     expect(await read(device)).toMatchObject({ name: 'Ana Maria', city: 'Itu', street: 'Rua Nova' });

@@ -17,10 +17,12 @@ export function listReplaced(others: object, own: object): PlainObject {
 
 /** For an edit of the stored record, which may differ from the others' by what still waits. */
 export function addReplaced(
-  stored: object | undefined,
+  stored: { readonly deletedAt?: string | null | undefined } | undefined,
   edited: object,
   latest: OutboxItem | undefined,
 ): ReplacedFields | undefined {
   if (latest && !latest.replaced) return latest.replaced;
-  return stored ? { ...listReplaced(stored, edited), ...latest?.replaced } : null;
+  // A deleted one is gone for all: what follows from its deletion alone may not come back either.
+  if (!stored || (stored.deletedAt && !latest)) return null;
+  return { ...listReplaced(stored, edited), ...latest?.replaced };
 }
