@@ -63,6 +63,9 @@ export function readSettlementTerms({
   const { totalAmount, netAmount } = charge;
   const settled = added - letOff;
   const difference = netAmount === undefined ? settled : toCents(totalAmount) - toCents(netAmount);
+  // Both, where one payment let off and another took on top: the next bill may drop the interest alone.
+  if (difference === settled)
+    return { settlementDiscount: fromCents(letOff), settlementInterest: fromCents(added) };
   return {
     settlementDiscount: fromCents(Math.max(0, Math.min(-difference, -settled))),
     settlementInterest: fromCents(Math.max(0, Math.min(difference, settled))),

@@ -110,7 +110,8 @@ function readShare(
   const amountOf = (value: number | undefined) => roundCents(positiveOrZero(value));
   const [total, net] = [amountOf(charge.totalAmount), amountOf(charge.netAmount)];
   const gross = amountOf(charge.grossAmount);
-  const asked = total || net || gross;
+  // One that was let off whole asks for nothing; others without a total have it elsewhere.
+  const asked = charge.paymentDifferences ? total : total || net || gross;
   const dated = payments.map((payment) => ({ payment, day: dayKeyOf(payment.receivedAt) }));
   // What became the client's credit pays another charge, also where this one has come to ask for as much again.
   const paidUntil = (isCounted: (day: string) => boolean) => {

@@ -109,6 +109,11 @@ it('adds up the charges of an animal with two owners', () => {
   });
 });
 
+it('counts nothing of a bill that its payments let off whole', () => {
+  const charge = aCharge({ encounterId: 'visit', totalAmount: 0, paymentDifferences: { payment: -100 } });
+  expect(report({ charges: [charge] }).summary).toMatchObject({ netRevenue: 0, openReceivableAmount: 0 });
+});
+
 it('takes off what one owner was let off, though another paid interest', () => {
   const share = { encounterId: 'visit', ownerSplitGroupId: 'split' };
   const charges = [

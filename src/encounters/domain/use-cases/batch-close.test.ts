@@ -291,13 +291,15 @@ it('leaves a batch in force that an early version closed: its visits say nothing
 const user = aUserWho(...by.userPermissions);
 
 /** Gives what takes it back. */
-async function pay(amount: number, overpaymentAction: OverpaymentAction = 'create_credit') {
+async function pay(
+  amount: number,
+  overpaymentAction: OverpaymentAction = 'create_credit',
+  settlementDiscountAmount = 0,
+) {
   const chargeId = (await clinic.charges.list()).find(isInForce)?.id ?? '';
-  const terms = { method: 'pix', receivedAt: TODAY, notes: '', overpaymentAction, user } as const;
   const answer = await clinic.financeiroUseCases.registerChargePayment.execute({
-    ...terms,
-    chargeId,
-    amount,
+    ...{ chargeId, amount, settlementDiscountAmount, overpaymentAction, user },
+    ...{ method: 'pix', receivedAt: TODAY, notes: '' },
   });
   return { chargeId, paymentId: answer.success ? answer.payment.id : '', user };
 }
@@ -309,6 +311,15 @@ it('asks for no interest that was given back, also where earlier interest became
   await close(['a'], 100, { reuseReopenedPayments: false });
   await clinic.financeiroUseCases.removeChargePayment.execute(await pay(101, 'apply_as_interest'));
   expect(await money()).toMatchObject({ billed: [100] });
+});
+
+it('asks for no discount again, though the interest beside it became credit', async () => {
+  await close(['a'], 100);
+  await pay(30, 'create_credit', 3);
+  await pay(80, 'apply_as_interest');
+  await reopen('a');
+  await close(['a'], 100, { reuseReopenedPayments: false });
+  expect(await money()).toEqual({ billed: [97], paid: [0], credit: [110] });
 });
 
 it('leaves the client credit that was not to pay the batch, once a payment on it was given back', async () => {
