@@ -139,6 +139,7 @@ export class ClinicMonth {
     { share: 1, name: 'cancel share', happen: () => this.cancelShare() },
     { share: 3, name: 'use credit', happen: () => this.useCredit() },
     { share: 3, name: 'give back', happen: () => this.giveBack() },
+    { share: 2, name: 'settle what is due', happen: () => this.settleWhatIsDue() },
     { share: 2, name: 'invoice', happen: () => this.draftInvoice() },
     { share: 3, name: 'send invoice', happen: () => this.sendInvoice() },
     { share: 1, name: 'cancel invoice', happen: () => this.cancelInvoice() },
@@ -193,6 +194,10 @@ export class ClinicMonth {
 
   private async tell(name: string, happen: () => Promise<unknown>): Promise<void> {
     this.told.push(`${todayLocalDate()} ${name}: ${JSON.stringify(await happen())}`);
+  }
+
+  private compare(what: string, shown: number, cents: number): void {
+    expect(toCents(shown), `${what}, after\n${this.told.join('\n')}`).toBe(cents);
   }
 
   private anyOf<Option>(options: readonly Option[]): Option | undefined {
@@ -288,7 +293,7 @@ export class ClinicMonth {
       ...{ clientId, lines, km: 0, kmRate: undefined },
       discount: { amount: 0, isPercent: false },
     });
-    this.ledger.bill(nameBill(id, clientId), { clientId, visitIds: [id], cost });
+    this.ledger.bill({ encounterId: id, clientId, visitIds: [id], cost });
     return [id, kind, total];
   }
 
@@ -316,7 +321,7 @@ export class ClinicMonth {
     const items = await clinic.encounterItems.listByEncounter(visit.id);
     const { total } = computeVisitTotals(visit, items, kmRate);
     const cost = this.ledger.costOf(visit.id, toCents(kmRate));
-    expect(toCents(total), `${visit.id} in its closing dialog\n${this.told.join('\n')}`).toBe(cost);
+    this.compare('closing dialog', total, cost);
     const before = await clinic.encountersUseCases.loadAlreadyPaid.execute(visit.id, total);
     const reviewed = { total, ...before };
     const dueAt = addDays(todayLocalDate(), random.between(-3, 20));
@@ -336,8 +341,8 @@ export class ClinicMonth {
     const answer = await clinic.encounterWorkspace.finalizeVisit.execute({ ...by, ...terms });
     if (answer.success) {
       for (const [clientId, share] of await this.readShares(visit.id, cost))
-        this.ledger.bill(nameBill(visit.id, clientId), { clientId, visitIds: [visit.id], cost: share });
-      await this.receive(visit.id, known, plan.receivedNow);
+        this.ledger.bill({ encounterId: visit.id, clientId, visitIds: [visit.id], cost: share });
+      await this.receive(known, plan.receivedNow);
     }
     return [visit.id, reviewed, plan.receivedNow, answer.success || answer.message];
   }
@@ -347,13 +352,12 @@ export class ClinicMonth {
     const bills = (await this.clinic.charges.listByEncounter(visitId)).filter(isInForce);
     if (!bills.some(({ ownerSplitGroupId }) => ownerSplitGroupId))
       return [[this.ledger.visits.get(visitId)?.clientId ?? '', cost]];
-    const shares = bills.map(({ clientId, totalAmount }) => [clientId, toCents(totalAmount)] as const);
-    expect(shares.reduce((sum, [, share]) => sum + share, 0)).toBe(cost);
-    for (const [clientId, share] of shares) {
+    this.compare('shares', sumMoney(bills.map(({ totalAmount }) => totalAmount)), cost);
+    return bills.map(({ clientId, totalAmount }) => {
       const percent = OWNERS.find((owner) => owner.clientId === clientId)?.percent ?? 0;
-      expect(Math.abs(share - (cost * percent) / 100), `${clientId}'s share of ${visitId}`).toBeLessThan(6);
-    }
-    return shares.map(([clientId, share]) => [clientId, share]);
+      expect(Math.abs(totalAmount - (cost * percent) / 1e4), `${clientId}'s share`).toBeLessThan(0.06);
+      return [clientId, toCents(totalAmount)];
+    });
   }
 
   /** Money changes hands once, however often it moves to another bill. */
@@ -362,15 +366,24 @@ export class ClinicMonth {
     return new Map(payments.map((payment) => [enteredIdOf(payment), payment]));
   }
 
-  /** What a closing books, as it promised. */
-  private async receive(billedAs: string, known: ReadonlyMap<string, Payment>, promised: number) {
+  /** What a closing books, or the calendar: no more than was promised, or is owed. */
+  private async receive(known: ReadonlyMap<string, Payment>, promised: number) {
     const received = [...(await this.listEntered())].filter(([id]) => !known.has(id));
-    expect(sumCents(received.map(([, { amount }]) => amount)), this.told.join('\n')).toBe(toCents(promised));
+    this.compare('promised', promised, sumCents(received.map(([, { amount }]) => amount)));
     for (const [id, { chargeId, amount, receivedAt }] of received) {
       const charge = await this.clinic.charges.getById(chargeId);
-      const name = nameBill(billedAs, charge?.clientId ?? '');
-      this.ledger.receive(name, { id, amount: toCents(amount), day: localDateOf(receivedAt) });
+      if (!charge) throw new Error(`${id} pays nothing.`);
+      const receipt = { id, amount: toCents(amount), day: localDateOf(receivedAt) };
+      this.compare('paid too much', 0, this.ledger.receive(charge, receipt));
     }
+  }
+
+  private async settleWhatIsDue() {
+    const known = await this.listEntered();
+    const { processAutoSettlements } = this.clinic.financeiroUseCases;
+    const { totalAmountSettled } = await processAutoSettlements.execute();
+    await this.receive(known, totalAmountSettled);
+    return totalAmountSettled;
   }
 
   /** "Somente esta parcela": whichever it is, it was paid. */
@@ -406,11 +419,13 @@ export class ClinicMonth {
       waiting.map((visit) => computeBillableTotal(visit, items.get(visit.id) ?? [], kmRate)),
     );
     const gross = encounterIds.reduce((sum, id) => sum + this.ledger.costOf(id, toCents(kmRate)), 0);
-    const discountMode = random.pick(['amount', 'percent']);
-    const discountValue = random.pick([0, 20]);
-    const off =
-      discountMode === 'percent' ? Math.round((gross * discountValue) / 100) : toCents(discountValue);
-    const cost = Math.max(0, gross - off);
+    // None of them leaves nothing to bill.
+    const [discountMode, discountValue, off] = random.pick([
+      ['amount', 0, 0],
+      ['amount', 3, 3_00],
+      ['percent', 20, Math.round(gross / 5)],
+    ] as const);
+    const cost = gross - off;
     const form = [
       { overpaymentAction: 'create_credit', reuseReopenedPayments: random.chance(0.8) } as const,
       { discountMode, discountValue, discountReason: 'Mensalista' },
@@ -426,20 +441,15 @@ export class ClinicMonth {
     const { batchClose, loadAlreadyPaid } = this.clinic.encountersUseCases;
     const paidBefore = await loadAlreadyPaid.ofBatch(encounterIds);
     const review = computeBatchCloseReview(total, form, installments, paidBefore);
-    expect(toCents(review.netAmount), `${encounterIds} in its review\n${this.told.join('\n')}`).toBe(cost);
+    this.compare('review of a batch', review.netAmount, cost);
     const terms = toBatchTerms(form, installments, review);
     const known = await this.listEntered();
     const answer = await batchClose.execute({ ...by, ...terms, encounterIds, kmRate });
     if (answer.success) {
       const { batchCloseId } = answer;
       const isReused = form.reuseReopenedPayments;
-      this.ledger.bill(nameBill(batchCloseId, clientId), {
-        clientId,
-        visitIds: encounterIds,
-        cost,
-        isReused,
-      });
-      await this.receive(batchCloseId, known, review.receivedNowAmount);
+      this.ledger.bill({ batchCloseId, clientId, visitIds: encounterIds, cost, isReused });
+      await this.receive(known, review.receivedNowAmount);
     }
     return [
       encounterIds,
@@ -483,8 +493,7 @@ export class ClinicMonth {
     known.km = 0;
     const { clientId } = visit;
     const answer = await cancelEncounter.execute({ ...by, encounterId: visit.id, reason: 'Engano' });
-    if (answer.success)
-      this.ledger.bill(nameBill(visit.id, clientId), { clientId, visitIds: [visit.id], cost: 0 });
+    if (answer.success) this.ledger.bill({ encounterId: visit.id, clientId, visitIds: [visit.id], cost: 0 });
     // Paid in a batch, whose charge still stands: that money Finance has to give back first.
     else await this.addLine(visit.id);
     return [visit.id, answer.success ? answer.creditAmount : answer.message];
@@ -500,7 +509,7 @@ export class ClinicMonth {
     const share = await this.pickReceivable(({ ownerSplitGroupId }) => Boolean(ownerSplitGroupId));
     if (!share) return 'nothing';
     const answer = await this.clinic.financeiroUseCases.cancelCharge.execute({ chargeId: share.id, user });
-    if (answer.success) this.ledger.cancel(nameRow(share));
+    if (answer.success) this.ledger.cancel(share);
     return [share.id, share.totalAmount, answer.success || answer.message];
   }
 
@@ -509,7 +518,8 @@ export class ClinicMonth {
     if (!receivable) return 'nothing';
     const { id: chargeId, remaining } = receivable;
     const form = createPaymentForm(remaining);
-    const [typed, amount] = this.random.pick([[form.amount, toCents(remaining)], ...AMOUNTS]);
+    const isAsShown = this.random.chance(0.4);
+    const [typed, amount] = isAsShown ? [form.amount, toCents(remaining)] : this.random.pick(AMOUNTS);
     const [discountAmount, letOff] = this.random.pick([
       ['', 0],
       ['', 0],
@@ -529,9 +539,8 @@ export class ClinicMonth {
     });
     if (answer.success) {
       const receipt = { id: answer.payment.id, amount, day, letOff, isInterest };
-      const excess = this.ledger.receive(nameRow(receivable), receipt);
-      const shown = answer.interestAmount + (answer.clientCredit?.amount ?? 0);
-      expect(toCents(shown), this.told.join('\n')).toBe(excess);
+      const excess = answer.interestAmount + (answer.clientCredit?.amount ?? 0);
+      this.compare('excess', excess, this.ledger.receive(receivable, receipt));
     }
     return [chargeId, remaining, typed, discountAmount, day, isInterest, answer.success || answer.message];
   }
@@ -541,8 +550,8 @@ export class ClinicMonth {
     if (!bill) return 'nothing';
     const { applyClientCredit } = this.clinic.financeiroUseCases;
     const answer = await applyClientCredit.execute({ chargeId: bill.id, user });
-    const used = answer.success && this.ledger.payWithCredit(nameRow(bill), answer.payment.id);
-    if (answer.success) expect(toCents(answer.appliedAmount), this.told.join('\n')).toBe(used);
+    if (answer.success)
+      this.compare('used credit', answer.appliedAmount, this.ledger.payWithCredit(bill, answer.payment.id));
     return [bill.id, answer.success ? answer.appliedAmount : answer.message];
   }
 
@@ -572,7 +581,7 @@ export class ClinicMonth {
     const competencia = monthOfDate(todayLocalDate());
     const form = { chargeId, competencia, aliquotaIss: '2', discriminacao: 'Consulta', observacoes: '' };
     const answer = await this.clinic.notaFiscalUseCases.createDraft.execute({ form, user });
-    if (answer.success) expect(answer.nota.totalServicos, this.told.join('\n')).toBe(totalAmount);
+    if (answer.success) this.compare('invoice', answer.nota.totalServicos, toCents(totalAmount));
     return [chargeId, answer.success ? answer.nota.id : answer.message];
   }
 
@@ -625,15 +634,6 @@ export class ClinicMonth {
     }
     return [typed, answer.success];
   }
-}
-
-/** The client is part of it: several owners have a bill each for one visit. */
-function nameBill(billedAs: string, clientId: string): string {
-  return `${billedAs}/${clientId}`;
-}
-
-function nameRow({ batchCloseId, encounterId, clientId }: ReceivableRow): string {
-  return nameBill(batchCloseId ?? encounterId ?? '', clientId);
 }
 
 /** The field writes an amount out once it is left. */

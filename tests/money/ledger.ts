@@ -48,7 +48,14 @@ interface Credit {
   used: number;
 }
 
-interface NewBill extends Pick<Bill, 'clientId' | 'visitIds' | 'cost'> {
+/** Several owners have a bill each for one visit. */
+interface BillName {
+  clientId: string;
+  encounterId?: string | null;
+  batchCloseId?: string | null;
+}
+
+interface NewBill extends BillName, Pick<Bill, 'visitIds' | 'cost'> {
   /** Else what was paid before becomes credit. */
   isReused?: boolean;
 }
@@ -73,7 +80,8 @@ export class Ledger {
   }
 
   /** In place of the bills that the visits had before: the client has paid for them, and was let off, once and for all. */
-  bill(name: string, { clientId, visitIds, cost, isReused = true }: NewBill): void {
+  bill({ visitIds, cost, isReused = true, ...name }: NewBill): void {
+    const { clientId } = name;
     const bill: Bill = { clientId, visitIds, cost, letOff: 0, receipts: [], isCancelled: false };
     for (const [earlier, before] of this.bills) {
       if (before.clientId !== clientId || !before.visitIds.some((id) => visitIds.includes(id))) continue;
@@ -83,7 +91,7 @@ export class Ledger {
       this.bills.delete(earlier);
     }
     bill.letOff = Math.min(cost, bill.letOff);
-    this.bills.set(name, bill);
+    this.bills.set(keyOf(name), bill);
     if (!isReused) {
       bill.receipts = bill.receipts.map((receipt) => ({ ...receipt, interest: 0 }));
       this.give(bill, this.paidOn(bill));
@@ -96,7 +104,7 @@ export class Ledger {
 
   /** Gives what exceeded the bill: the client's credit, or interest. */
   receive(
-    name: string,
+    name: BillName,
     paid: Pick<Receipt, 'id' | 'amount'> & { day: string; letOff?: number; isInterest?: boolean },
   ): number {
     const { id, amount, day, letOff = 0, isInterest = false } = paid;
@@ -113,7 +121,7 @@ export class Ledger {
   }
 
   /** As much as there is, or is owed; the oldest first. */
-  payWithCredit(name: string, id: string): number {
+  payWithCredit(name: BillName, id: string): number {
     const bill = this.find(name);
     let left = this.owedOn(bill);
     const taken: { credit: Credit; amount: number }[] = [];
@@ -148,7 +156,7 @@ export class Ledger {
     for (const bill of bills) this.withdraw(this.creditsOf(bill), -this.paidOn(bill));
   }
 
-  cancel(name: string): void {
+  cancel(name: BillName): void {
     this.find(name).isCancelled = true;
   }
 
@@ -215,9 +223,9 @@ export class Ledger {
     return Math.max(0, askedOf(bill) - this.paidOn(bill));
   }
 
-  private find(name: string): Bill {
-    const bill = this.bills.get(name);
-    if (!bill) throw new Error(`Nobody was billed for ${name}.`);
+  private find(name: BillName): Bill {
+    const bill = this.bills.get(keyOf(name));
+    if (!bill) throw new Error(`Nobody was billed for ${keyOf(name)}.`);
     return bill;
   }
 
@@ -225,6 +233,10 @@ export class Ledger {
     this.entries += 1;
     return this.entries;
   }
+}
+
+function keyOf({ batchCloseId, encounterId, clientId }: BillName): string {
+  return `${batchCloseId ?? encounterId}/${clientId}`;
 }
 
 function askedOf({ cost, letOff, receipts, isCancelled }: Bill): number {

@@ -17,6 +17,7 @@ import type { ClinicMonth } from './clinic-month.ts';
 import type { Ledger } from './ledger.ts';
 
 const YEAR = { startDate: '2026-01-01', endDate: '2026-12-31' };
+const MONTHS = Array.from({ length: 12 }, (_, index) => `2026-${String(index + 1).padStart(2, '0')}`);
 
 type Figure = [place: string, shown: number, cents: number];
 
@@ -44,6 +45,15 @@ export async function findWrongFigures(clinic: ClinicContainer, month: ClinicMon
       ? []
       : [['report by cash: net revenue', byCash.netRevenue, is.asked - is.owed] as const]),
   ]);
+  const revenues: number[] = [];
+  for (const month of MONTHS) {
+    const { summary } = await readReport({ ...monthPeriod(month), basis: 'cash' });
+    const cents = sumCash(ledger, ({ day, isOfClient }) => isOfClient && monthOfDate(day) === month);
+    wrong.push(...findDifferences([[`report of ${month}: received`, summary.receivedAmount, cents]]));
+    revenues.push(summary.netRevenue);
+  }
+  if (sumMoney(revenues) !== byCash.netRevenue)
+    wrong.push(`report by cash: ${byCash.netRevenue} of net revenue, by month ${revenues.join(' + ')}`);
   for (const [id, { clientId }] of ledger.visits) {
     const visit = await stores.encounters.getById(id);
     const items = await stores.encounterItems.listByEncounter(id);
@@ -70,12 +80,6 @@ export async function findWrongAccounts(clinic: ClinicContainer, month: ClinicMo
     const entries = cashBook.entries.filter(({ dateKey }) => dateKey === day);
     const shown = sumMoney(entries.map(({ signedAmount }) => signedAmount));
     figures.push([`cash book of ${day}`, shown, sumCash(ledger, (entry) => entry.day === day)]);
-  }
-  for (const ofMonth of new Set(ledger.cash.map(({ day }) => monthOfDate(day)))) {
-    const period = { ...monthPeriod(ofMonth), basis: 'cash' } as const;
-    const { summary } = buildManagementReport(await clinic.managementReports.records.read(period));
-    const received = sumCash(ledger, ({ day, isOfClient }) => isOfClient && monthOfDate(day) === ofMonth);
-    figures.push([`report of ${ofMonth}: received`, summary.receivedAmount, received]);
   }
   const today = todayLocalDate();
   const receivedNow = sumCash(
