@@ -1,6 +1,7 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { asPlainObject, type PlainObject } from '@/lib/values.ts';
 import { WatchedValue } from '@/lib/watched-value.ts';
+import { withBeginning } from './form-draft.ts';
 import { useFormLeftBehind, useKeptForm } from './kept-form.ts';
 import { type RecordForm, useRecordForm } from './record-form.ts';
 
@@ -68,19 +69,25 @@ interface DraftedFormOptions<Form> {
   name: string;
   createForm: () => Form;
   staysOpen?: boolean;
+  /** For what others may change meanwhile: the text comes back as typed over what stood there then. */
+  isEdit?: boolean;
 }
 
 /** A form that finds what was typed into it before another record took its place. */
 export function useDraftedForm<Form extends object>(
   drafts: RecordDrafts,
-  { id, name, createForm, staysOpen = false }: DraftedFormOptions<Form>,
+  { id, name, createForm, staysOpen = false, isEdit = false }: DraftedFormOptions<Form>,
 ): RecordForm<Form> {
-  const [typed] = useState(() => drafts.read(id, name));
+  const [typed] = useState(() => {
+    const { opened, ...changes } = asPlainObject(drafts.read(id, name));
+    return withBeginning(changes, opened);
+  });
   const form = useRecordForm({ createForm, typed, staysOpen });
   const { changes, hasChanges } = form;
+  const opened = isEdit ? form.opened : undefined;
   useEffect(
-    () => drafts.keep(id, name, hasChanges ? changes : null),
-    [drafts, id, name, changes, hasChanges],
+    () => drafts.keep(id, name, hasChanges ? { ...changes, ...(opened && { opened }) } : null),
+    [drafts, id, name, changes, hasChanges, opened],
   );
   return form;
 }

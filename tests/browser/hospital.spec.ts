@@ -67,6 +67,16 @@ async function prescribe(page: Page): Promise<void> {
   await expect(page.getByRole('button', { name: /^Concluir: Flunixina/ }).first()).toBeVisible();
 }
 
+async function leaveEditForAnotherPatient(page: Page): Promise<void> {
+  await press(page, `Editar ${FLUNIXIN}`);
+  await page.getByLabel('Instruções').fill('Bem devagar');
+  await press(page, 'Voltar ao mural');
+  await press(page, /^Estrela/);
+  await expect(page.getByLabel('Instruções')).toHaveValue('Bem devagar');
+  await press(page, 'Cancelar edição');
+  await expect(page.getByRole('heading', { name: 'Adicionar tarefa terapêutica' })).toBeVisible();
+}
+
 async function completeDose(page: Page): Promise<void> {
   await press(page, /^Concluir: Flunixina/);
   await expect(page.getByText(/^Tarefa concluída com trilha local\./)).toBeVisible();
@@ -92,6 +102,7 @@ test('two phones look after one mare, one of them without a network, and its vis
   await signIn(night, login);
   await openHospital(night);
   await press(night, /^Estrela/);
+  await leaveEditForAnotherPatient(night);
 
   await stable.context().setOffline(true);
   await stable.getByLabel('Temperatura °C').fill('38,4');

@@ -13,7 +13,7 @@ import { NoteForm } from './note-form.tsx';
 import { ReadingForm } from './reading-form.tsx';
 import { StayAlerts } from './stay-alerts.tsx';
 import { StayCharges } from './stay-charges.tsx';
-import { TaskForm } from './task-form.tsx';
+import { editName, TaskForm } from './task-form.tsx';
 import { TaskList } from './task-list.tsx';
 import type { HospitalState } from './use-hospital-state.ts';
 
@@ -27,7 +27,9 @@ interface StayRecordProps {
  * reaches another animal.
  */
 export function StayRecord({ screen, stay }: StayRecordProps) {
-  const [edited, setEdited] = useState<TreatmentTask>();
+  const findHalfEdited = () =>
+    stay.treatmentTasks.find((task) => screen.drafts.read(stay.id, editName(task)) !== undefined);
+  const [edited, setEdited] = useState(findHalfEdited);
   const [linkedTaskId, setLinkedTaskId] = useState<string>();
   const signs = useRef<HTMLElement>(null);
   const form = useRef<HTMLElement>(null);
@@ -46,6 +48,11 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
     form.current?.scrollIntoView({ block: 'center' });
   }
 
+  function endEdit(id: string) {
+    screen.drafts.keep(stay.id, editName({ id }), null);
+    if (id === edited?.id) setEdited(findHalfEdited);
+  }
+
   const tasks = { screen, stay, linkedTaskId, onCarryOut: carryOut };
   return (
     <article className="stay-record">
@@ -60,14 +67,10 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
               screen={screen}
               stay={stay}
               edited={edited}
-              onDone={() => setEdited(undefined)}
+              onDone={() => edited && endEdit(edited.id)}
             />
           </section>
-          <TaskList
-            {...tasks}
-            onEdit={edit}
-            onCancelled={(id) => id === edited?.id && setEdited(undefined)}
-          />
+          <TaskList {...tasks} onEdit={edit} onCancelled={endEdit} />
         </div>
         <div className="stay-column">
           <section ref={signs} className="stay-signs">

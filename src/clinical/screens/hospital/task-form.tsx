@@ -4,7 +4,6 @@ import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useDraftedForm } from '@/app/record-drafts.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
-import { useRecordForm } from '@/app/record-form.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { showDateTime } from '@/clinical/model/shown-dates.ts';
 import {
@@ -88,8 +87,16 @@ function NewTask({ screen, stay }: Omit<TaskFormProps, 'edited'>) {
   );
 }
 
+/** Under which the half-typed edit of a task waits while another patient shows. */
+export const editName = ({ id }: Pick<TreatmentTask, 'id'>) => `edit ${id}`;
+
 function EditedTask({ screen, stay, edited, onDone }: TaskFormProps & { edited: TreatmentTask }) {
-  const form = useRecordForm({ createForm: () => taskToForm(edited) });
+  const form = useDraftedForm(screen.drafts, {
+    id: stay.id,
+    name: editName(edited),
+    createForm: () => taskToForm(edited),
+    isEdit: true,
+  });
 
   async function save() {
     const saved = await form.save(
