@@ -8,7 +8,7 @@ import { presentFields } from '@/lib/stored-values.ts';
 import { pickFields, roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
-import { countEntered } from './purchase-movements.ts';
+import { costOfEntries, countEntered } from './purchase-movements.ts';
 import { buildPurchaseBatch, putInLot, withLots } from './received-lots.ts';
 
 const DATES = ['manufacturingDate', 'expiryDate'] as const;
@@ -101,10 +101,11 @@ function describeGoods(batches: readonly ProductBatch[], line: CorrectedGoods): 
   const { document, item, movement, batchNumber, now } = line;
   const lots = findLots(batches, document, movement.batchNumber);
   const held = sumQuantities(lots.map(({ quantity }) => quantity));
-  const own = countOwnGoods(batches, lots, line);
+  const others = listOthersIn(lots, batches, line.others);
+  const theirs = countEntered(others);
+  const own = theirs > 0 ? Math.min(line.entered, Math.max(0, held - theirs)) : held;
   const rest = roundQuantity(held - own);
-  const cost = computeLotWeightedUnitCost({ batches: lots });
-  const restCost = Math.max(0, weightedAverageCost(held, cost, -own, movement.unitCost));
+  const restCost = costOfEntries(others) ?? computeLotWeightedUnitCost({ batches: lots });
   if (rest === 0 || batchNumber === movement.batchNumber) {
     const unitCost = weightedAverageCost(rest, restCost, own + line.difference, item.realUnitCost);
     return batches.map((lot) => (lots.includes(lot) ? describeLot(lot, line, unitCost) : lot));
@@ -120,17 +121,15 @@ function describeGoods(batches: readonly ProductBatch[], line: CorrectedGoods): 
   return taken > 0 ? putInLot(left, named, now) : left;
 }
 
-/** How many in these lots are the line's. What others brought is theirs, but for goods that have a lot of their own. */
-function countOwnGoods(
-  batches: readonly ProductBatch[],
+/** What others brought into these lots. Goods of the same number that have a lot of their own lie apart. */
+export function listOthersIn(
   lots: readonly ProductBatch[],
-  { movement, entered, others }: PostedLine,
-): number {
-  const held = sumQuantities(lots.map(({ quantity }) => quantity));
-  const apart = batches.filter((lot) => lot.batchNumber === movement.batchNumber && !lots.includes(lot));
+  batches: readonly ProductBatch[],
+  others: readonly InventoryMovement[],
+): InventoryMovement[] {
+  const apart = batches.filter((lot) => lot.batchNumber === lots[0]?.batchNumber && !lots.includes(lot));
   const sources = apart.map(({ sourceReferenceId }) => sourceReferenceId);
-  const theirs = countEntered(others.filter(({ sourceId }) => !sources.includes(sourceId)));
-  return theirs > 0 ? Math.min(entered, Math.max(0, held - theirs)) : held;
+  return others.filter(({ sourceId }) => !sources.includes(sourceId));
 }
 
 function describeLot(

@@ -75,6 +75,21 @@ export function countEntered(movements: readonly InventoryMovement[]): number {
   );
 }
 
+/** What one piece of them cost, but for those that went back; undefined where none are left. */
+export function costOfEntries(movements: readonly InventoryMovement[]): number | undefined {
+  const entries = movements.filter(({ movementType }) => movementType === 'IN');
+  const standing = entries.map(({ idempotencyKey, unitCost }) => {
+    const line = idempotencyKey.slice(0, -'IN'.length);
+    return {
+      unitCost,
+      quantity: countEntered(movements.filter((each) => each.idempotencyKey.startsWith(line))),
+    };
+  });
+  const quantity = sumQuantities(standing.map((entry) => entry.quantity));
+  const amount = standing.reduce((sum, entry) => sum + entry.quantity * entry.unitCost, 0);
+  return quantity > 0 ? roundTo(amount / quantity, 4) : undefined;
+}
+
 /** By it a line's goods are found again: they come in once, however often the invoice is finalized. */
 export function purchaseMovementKey(
   { documentKey }: Pick<PurchaseDocument, 'documentKey'>,

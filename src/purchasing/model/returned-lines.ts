@@ -7,9 +7,9 @@ import { refuse } from '@/lib/refusal.ts';
 import { numberOr } from '@/lib/stored-values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
-import { findLots } from './line-correction.ts';
+import { findLots, listOthersIn } from './line-correction.ts';
 import { invoiceLineNumber } from './lot-lines.ts';
-import { buildPurchaseReversalMovement, purchaseMovementKey } from './purchase-movements.ts';
+import { buildPurchaseReversalMovement, costOfEntries, purchaseMovementKey } from './purchase-movements.ts';
 import { buildPurchaseBatch, withLots } from './received-lots.ts';
 
 interface PurchaseReversal {
@@ -17,6 +17,8 @@ interface PurchaseReversal {
   products: ReadonlyMap<string, Product>;
   /** Those that this invoice has made. */
   movements: readonly InventoryMovement[];
+  /** What other invoices brought of its products. */
+  others: readonly InventoryMovement[];
   now: string;
 }
 
@@ -32,8 +34,11 @@ export function returnPurchaseLines(reversal: PurchaseReversal) {
     const batchNumber =
       reversal.movements.find(({ idempotencyKey }) => idempotencyKey === key)?.batchNumber ??
       buildPurchaseBatch(document, item, now).batchNumber;
+    const others = reversal.others.filter(
+      (movement) => movement.productId === stored.id && movement.batchNumber === batchNumber,
+    );
     const product = ensureLegacyBaselineBatch(stored, now, 'purchase-document');
-    products.set(product.id, takeBack(product, { document, item, batchNumber, now }));
+    products.set(product.id, takeBack(product, { document, item, batchNumber, others, now }));
     movements.push(buildPurchaseReversalMovement({ document, item, product, batchNumber, now }));
   }
   return { products: [...products.values()], movements };
@@ -43,6 +48,8 @@ interface ReturnedLine {
   document: PurchaseDocument;
   item: PurchaseDocumentItem;
   batchNumber: string;
+  /** Of the same lot. */
+  others: readonly InventoryMovement[];
   now: string;
 }
 
@@ -52,13 +59,21 @@ function takeBack(product: Product, line: ReturnedLine): Product {
   const quantity = roundQuantity(item.quantityStock - covered);
   const lots = findLots(product.batches, document, batchNumber);
   if (quantity > STOCK_QUANTITY_EPSILON) requireGoods(product, line, lots, quantity);
+  const restCost = costOfEntries(listOthersIn(lots, product.batches, line.others));
   let missing = quantity;
   const kept = product.batches.flatMap((lot) => {
     if (!lots.includes(lot)) return [lot];
     const taken = Math.min(Math.max(0, lot.quantity), missing);
     missing = roundQuantity(missing - taken);
-    const left = { ...lot, quantity: roundQuantity(lot.quantity - taken), updatedAt: now };
-    return Math.abs(left.quantity) <= STOCK_QUANTITY_EPSILON ? [] : [left];
+    const left = {
+      ...lot,
+      quantity: roundQuantity(lot.quantity - taken),
+      unitCost: restCost ?? lot.unitCost,
+      updatedAt: now,
+    };
+    // A visit may still give back what others brought: it has its date and its cost.
+    const isEmpty = Math.abs(left.quantity) <= STOCK_QUANTITY_EPSILON;
+    return isEmpty && restCost === undefined ? [] : [left];
   });
   return withLots(product, covered === 0 ? kept : reopenDeficit(product, kept, covered, now));
 }

@@ -3,7 +3,6 @@ import type { PayableTitle } from '@/finance/model/payable-title.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
-import { isOneOf } from '@/lib/values.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { buildPurchaseRevisionSnapshot } from '../model/document-revisions.ts';
@@ -19,6 +18,7 @@ import { isOffered, type PostedLines, postPurchaseLines } from '../model/posted-
 import { describeEndedInvoice } from '../model/reversal-texts.ts';
 import type { Supplier } from '../model/supplier.ts';
 import { findDuplicateEntry } from './duplicate-entries.ts';
+import { readOtherPurchases } from './other-purchases.ts';
 import { type PurchaseTrail, purchaseActor } from './purchase-trail.ts';
 
 export interface PurchaseWorkDependencies {
@@ -159,13 +159,16 @@ export class FinalizePurchaseDocumentUseCase {
     const { stores, records } = this.deps;
     const posted = stored?.downstreamImpact.inventoryApplied ? stored : null;
     const movements = await stores.inventoryMovements.listByPurchase(document.documentKey);
+    const corrected = (posted ? listCorrectedItems(posted.items, document.items) : []).map(
+      ({ productId }) => productId,
+    );
     const lines = postPurchaseLines({
       document,
       posted,
       supplier,
       products: await this.readProducts(posted ?? document, posted === null),
       movements,
-      others: posted ? await this.readOthers(document, posted) : [],
+      others: await readOtherPurchases(stores, document.documentKey, corrected),
       now,
     });
     for (const product of lines.products) {
@@ -180,21 +183,6 @@ export class FinalizePurchaseDocumentUseCase {
       await records.inventoryMovements.put(movement);
     }
     return lines;
-  }
-
-  /** What other invoices brought of the products whose lines are corrected: it may lie in the same lots. */
-  private async readOthers({ documentKey, items }: PurchaseDocument, posted: PurchaseDocument) {
-    const corrected = listCorrectedItems(posted.items, items).map(({ productId }) => productId);
-    const { inventoryMovements } = this.deps.stores;
-    const moved = await Promise.all(
-      [...new Set(corrected)].map((id) => inventoryMovements.listByProductId(id)),
-    );
-    return moved
-      .flat()
-      .filter(
-        ({ sourceId, sourceType }) =>
-          sourceId !== documentKey && isOneOf(['purchase_manual', 'xml_import'], sourceType),
-      );
   }
 
   /** What visits took of the goods since they came in bears the cost that was wrong. */

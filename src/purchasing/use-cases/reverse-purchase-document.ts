@@ -7,6 +7,7 @@ import { assertPurchaseDocumentTransition, PURCHASE_DOCUMENT_PERMISSIONS } from 
 import { closeTitle } from '../model/invoice-titles.ts';
 import { returnPurchaseLines } from '../model/returned-lines.ts';
 import type { PurchaseWorkDependencies } from './finalize-purchase-document.ts';
+import { readOtherPurchases } from './other-purchases.ts';
 import { purchaseActor } from './purchase-trail.ts';
 import type { PurchaseReasonInput } from './reopen-purchase-document.ts';
 
@@ -64,9 +65,11 @@ export class ReversePurchaseDocumentUseCase {
 
   private async returnGoods(document: PurchaseDocument, now: string): Promise<void> {
     const { stores, records } = this.deps;
+    const productIds = document.items.map(({ productId }) => productId);
     const returned = returnPurchaseLines({
       document,
-      products: await stores.products.getMany(document.items.map(({ productId }) => productId)),
+      products: await stores.products.getMany(productIds),
+      others: await readOtherPurchases(stores, document.documentKey, productIds),
       movements: await stores.inventoryMovements.listByPurchase(document.documentKey),
       now,
     });
