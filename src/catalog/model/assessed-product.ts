@@ -3,7 +3,7 @@ import { roundMoney } from '@/lib/money.ts';
 import { findsWords, foldSearchText } from '@/lib/search-text.ts';
 import type { Product } from './product-record.ts';
 import { STOCK_QUANTITY_EPSILON } from './quantity.ts';
-import { getProductUnitCost } from './sale-units.ts';
+import { getProductUnitCost, isCostKnown } from './sale-units.ts';
 import { assessProductStockHealth, type StockHealthReport } from './stock-health.ts';
 
 export const CATALOG_QUICK_FILTERS = {
@@ -118,7 +118,7 @@ export function computeProductStockValue(product: Product, health: StockHealthRe
     value: roundMoney(
       usable.reduce((total, lot) => total + lot.quantityUsable * Math.max(0, lot.unitCost), 0),
     ),
-    missingCost: usable.some(({ unitCost }) => unitCost <= 0),
+    missingCost: !usable.every(isCostKnown),
   };
 }
 

@@ -53,6 +53,7 @@ export function normalizeProductBatch(value: unknown, fallbackTime: string): Pro
       removalAt: textOrAbsent(stored.removalAt),
       alertAt: textOrAbsent(stored.alertAt),
       packagingSnapshot: readPackagingSnapshot(stored.packagingSnapshot),
+      isFree: stored.isFree === true || undefined,
       batchSource: oneOfOrAbsent(BATCH_ORIGINS, stored.batchSource),
       status: oneOfOrAbsent(STOCK_HEALTH_STATUSES, stored.status),
       auditTrail: readAuditTrail(stored.auditTrail, updatedAt),

@@ -92,6 +92,7 @@ export function normalizeInventoryMovement(value: unknown): InventoryMovement {
     createdAt: textOrAbsent(stored.createdAt) || now,
     updatedAt: textOrAbsent(stored.updatedAt) || now,
     ...presentFields({
+      isFree: stored.isFree === true || undefined,
       reasonCode: oneOfOrAbsent(MOVEMENT_REASON_CODES, stored.reasonCode),
       locationId: nonBlankOrAbsent(stored.locationId),
       fromLocationId: nonBlankOrAbsent(stored.fromLocationId),

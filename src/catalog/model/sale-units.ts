@@ -1,7 +1,8 @@
-import { listOf, numberOr, textOr, textOrAbsent } from '@/lib/stored-values.ts';
+import { listOf, numberOr, presentFields, textOr, textOrAbsent } from '@/lib/stored-values.ts';
 import { roundTo, storedFields } from '@/lib/values.ts';
 import type { Product, SaleUnit } from './product-record.ts';
 import { positiveDecimal6Or, positiveOrZero } from './quantity.ts';
+import type { GoodsCost } from './stock-types.ts';
 
 /** What a sale unit takes over from its product where it says nothing itself. */
 export type SaleUnitDefaults = Pick<
@@ -84,13 +85,15 @@ export function stockUnitLabel(product: Pick<Product, 'stockUnit' | 'unit'>): st
   return product.stockUnit || product.unit || 'unidade base';
 }
 
+export function isCostKnown({ unitCost, isFree }: GoodsCost): boolean {
+  return unitCost > 0 || isFree === true;
+}
+
 /** Average unit cost over the lots that hold stock and know their cost; 0 when none does. */
 export function computeLotWeightedUnitCost(product: Pick<Product, 'batches'>): number {
-  const lots = product.batches
-    .map((batch) => ({ quantity: positiveOrZero(batch.quantity), unitCost: positiveOrZero(batch.unitCost) }))
-    .filter((lot) => lot.quantity > 0 && lot.unitCost > 0);
+  const lots = product.batches.filter((lot) => positiveOrZero(lot.quantity) > 0 && isCostKnown(lot));
   const quantity = lots.reduce((total, lot) => total + lot.quantity, 0);
-  const value = lots.reduce((total, lot) => total + lot.quantity * lot.unitCost, 0);
+  const value = lots.reduce((total, lot) => total + lot.quantity * positiveOrZero(lot.unitCost), 0);
   return quantity > 0 ? roundTo(value / quantity, 4) : 0;
 }
 
@@ -101,6 +104,12 @@ export function getProductUnitCost(product: ProductCosts): number {
 }
 
 export const resolveProductUnitCost = getProductUnitCost;
+
+/** What goods of this lot cost; what the product does where the lot doesn't tell. */
+export function costOfLot(product: ProductCosts, lot: GoodsCost | undefined): GoodsCost {
+  if (!lot || !isCostKnown(lot)) return { unitCost: getProductUnitCost(product) };
+  return { unitCost: lot.unitCost, ...presentFields({ isFree: lot.isFree }) };
+}
 
 /** The value of one sale unit, from the value of one stock unit. */
 export function valuePerSaleUnit(value: number, unit: Pick<SaleUnit, 'conversionFactorToBase'>): number {

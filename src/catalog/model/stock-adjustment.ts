@@ -5,6 +5,7 @@ import { allocateStockDecreaseFefo, allocationOf, type FefoAllocation, LOT_NOT_F
 import { coverLotsBelowZero } from './lots-below-zero.ts';
 import type { Product } from './product-record.ts';
 import { positiveOrZero, roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from './quantity.ts';
+import { isCostKnown } from './sale-units.ts';
 import type { ProductBatch } from './stock-types.ts';
 
 export interface AdjustedStock {
@@ -121,7 +122,7 @@ function addToLot(
   const lot = batches.find((batch) => batch.batchNumber === batchNumber);
   const held = lot?.quantity ?? 0;
   // One bottle that turns up must not reprice the hundred that lie beside it.
-  const keepsCost = held > STOCK_QUANTITY_EPSILON && lot !== undefined && lot.unitCost > 0;
+  const keepsCost = held > STOCK_QUANTITY_EPSILON && lot !== undefined && isCostKnown(lot);
   const changed: ProductBatch = {
     ...(lot ??
       normalizeProductBatch(

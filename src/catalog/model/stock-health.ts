@@ -1,4 +1,5 @@
 import { daysBetweenIsoDates, extractIsoDate, todayLocalDate } from '@/lib/dates.ts';
+import { presentFields } from '@/lib/stored-values.ts';
 import { roundTo, type Stored } from '@/lib/values.ts';
 import {
   getAvailableStock,
@@ -11,7 +12,7 @@ import { compareBatchesFefo } from './fefo.ts';
 import { type LotPolicy, resolveLotPolicy } from './lot-policy.ts';
 import type { Product } from './product-record.ts';
 import { nonNegativeDecimal4Or, positiveOrZero, roundQuantity, sumQuantities } from './quantity.ts';
-import type { ProductBatch } from './stock-types.ts';
+import type { GoodsCost, ProductBatch } from './stock-types.ts';
 import { STOCK_HEALTH_ACTIONS, STOCK_HEALTH_LABELS, type StockHealthStatus } from './stock-vocabulary.ts';
 
 /** All of a lot in one of these is lost to the clinic, or can't be used until somebody acts. */
@@ -35,7 +36,7 @@ const WORST_FIRST: readonly StockHealthStatus[] = [
   'returned',
 ];
 
-export interface BatchStockHealth {
+export interface BatchStockHealth extends GoodsCost {
   batchNumber: string;
   status: StockHealthStatus;
   label: string;
@@ -51,7 +52,6 @@ export interface BatchStockHealth {
   expiresAt: string;
   removalAt: string;
   alertAt: string;
-  unitCost: number;
 }
 
 export interface StockHealthReport {
@@ -111,6 +111,7 @@ export function assessBatchStockHealth(
     removalAt: extractIsoDate(batch.removalAt ?? ''),
     alertAt: extractIsoDate(batch.alertAt ?? ''),
     unitCost,
+    ...presentFields({ isFree: batch.isFree }),
   };
 }
 

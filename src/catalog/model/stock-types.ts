@@ -24,8 +24,15 @@ export interface ProductBatchAuditEntry {
   occurredAt: string;
 }
 
+/** Of one stock unit. */
+export interface GoodsCost {
+  unitCost: number;
+  /** The supplier asked nothing for them: a cost of 0 is what they cost. Without it, nobody knows. */
+  isFree?: boolean;
+}
+
 /** A lot of a product at one place. Quantities and cost count in the product's stock unit. */
-export interface ProductBatch {
+export interface ProductBatch extends GoodsCost {
   id?: string;
   batchNumber: string;
   /** Absent: at the clinic's default location. */
@@ -45,7 +52,6 @@ export interface ProductBatch {
   quantity: number;
   quantityInitial?: number;
   reservedQuantity: number;
-  unitCost: number;
   packagingSnapshot?: PackagingSnapshot;
   source: 'manual' | 'xml' | 'legacy' | 'adjustment';
   /** The document or product that brought the lot into being. */
@@ -72,7 +78,7 @@ export interface StockLocation {
 }
 
 /** An entry of the stock ledger. It is never edited: a later movement corrects it. */
-export interface InventoryMovement {
+export interface InventoryMovement extends GoodsCost {
   id: string;
   schemaVersion: number;
   productId: string;
@@ -94,7 +100,6 @@ export interface InventoryMovement {
   /** All movements of one operation share it. */
   correlationId: string;
   encounterId: string;
-  unitCost: number;
   note: string;
   idempotencyKey: string;
   locationId?: string;

@@ -3,7 +3,7 @@ import { resolveBatchLocationId } from '@/catalog/model/locations.ts';
 import { coverLotsBelowZero } from '@/catalog/model/lots-below-zero.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
-import { weightedAverageCost } from '@/catalog/model/sale-units.ts';
+import { costOfLot, weightedAverageCost } from '@/catalog/model/sale-units.ts';
 import type { ProductBatch } from '@/catalog/model/stock-types.ts';
 import { pickFields } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
@@ -27,6 +27,7 @@ export function buildPurchaseBatch(
     expiryDate: item.expiryDate,
     quantity: item.quantityStock,
     unitCost: item.realUnitCost,
+    ...(item.realUnitCost === 0 && { isFree: true }),
     source: document.origin === 'manual' ? 'manual' : 'xml',
     sourceReferenceId: document.documentKey,
     batchSource: resolvePurchaseBatchSource(document, item),
@@ -46,7 +47,7 @@ export function receiveGoods(product: Product, lot: ProductBatch, now: string): 
   // What was used without a lot was of this one: should a visit give it back, it has its date and its cost.
   const known = batches.map((covered) =>
     coveredDeficit > 0 && covered.batchNumber === `NEGATIVE-${product.id}`
-      ? { ...covered, ...pickFields(lot, ['manufacturingDate', 'expiryDate', 'unitCost']) }
+      ? { ...covered, ...pickFields(lot, ['manufacturingDate', 'expiryDate']), ...costOfLot(product, lot) }
       : covered,
   );
   return {
@@ -76,6 +77,7 @@ export function putInLot(batches: readonly ProductBatch[], lot: ProductBatch, no
       lot.quantity > 0
         ? weightedAverageCost(home.quantity, home.unitCost, lot.quantity, lot.unitCost)
         : home.unitCost,
+    ...(lot.isFree && { isFree: true }),
     expiryDate: [home.expiryDate, lot.expiryDate].filter(Boolean).sort()[0] ?? '',
     updatedAt: now,
   };

@@ -3,8 +3,10 @@ import { analyzeNfe, BUYER, typeEntry, withItem } from '@tests/support/purchasin
 import { anEncounter, anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { describe, expect, it } from 'vitest';
+import { assessProduct } from '@/catalog/model/assessed-product.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
+import { buildManagementReport } from '@/reports/model/management-report.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { applyPurchaseItemEdit } from '../model/item-edit.ts';
 import { describeLink, proposeUnits } from '../model/item-link.ts';
@@ -252,6 +254,37 @@ it('finds goods no dearer because the last ones were free', async () => {
   const free = { name: 'SORO', ean: SORO, quantity: 2, unitCost: 0 };
   await finalized(await analyzeNfe(clinic, { number: '48214', lines: [free] }));
   expect(buildPriceReviewDrafts(await analyzeNfe(clinic, nfe(10, '48215')), [await soro()])).toEqual([]);
+});
+
+it('counts free goods as free: on the shelf, in the profit of their month, and beside paid ones of their lot', async () => {
+  const { clinic, finalized, reverse, soro, use } = await openClinic();
+  const enter = async (number: string, unitCost: number) => {
+    const lots = [{ number: 'L1', quantity: 10, expiry: '2027-12-31' }];
+    const line = { name: 'SORO', ean: SORO, quantity: 10, unitCost, lots };
+    return finalized(await analyzeNfe(clinic, { number, lines: [line] }));
+  };
+  const sell = async (id: string) => {
+    await clinic.encounters.upsert(anEncounter({ id, encounterDate: '2026-03-10' }));
+    const item = anEncounterItem({ id, encounterId: id, type: 'product', catalogItemId: 'soro' });
+    await clinic.encountersUseCases.mutateEncounterItem.addItem({ item });
+  };
+  const readCosts = async () => {
+    const period = { startDate: '2026-03-01', endDate: '2026-03-31', basis: 'competence' } as const;
+    const report = buildManagementReport(await clinic.managementReports.records.read(period));
+    const { costAmount, missingCostCount } = report.summary;
+    return { ...assessProduct(await soro()).stockValue, costAmount, missingCostCount };
+  };
+  const known = { missingCost: false, missingCostCount: 0 };
+  await enter('1', 0);
+  await sell('first');
+  await use(1);
+  expect(await readCosts()).toEqual({ ...known, value: 0, costAmount: 0 });
+  const paid = await enter('2', 9);
+  expect(await readCosts()).toEqual({ ...known, value: 90, costAmount: 0 });
+  await sell('second');
+  expect(await readCosts()).toEqual({ ...known, value: 85, costAmount: 5 });
+  expect(await reverse(paid)).toMatchObject({ success: true });
+  expect(await readCosts()).toEqual({ ...known, value: 0, costAmount: 5 });
 });
 
 it('finds goods no dearer because they come in two lots', async () => {

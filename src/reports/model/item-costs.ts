@@ -1,6 +1,6 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { positiveOrZero, roundQuantity } from '@/catalog/model/quantity.ts';
-import { computeLotWeightedUnitCost } from '@/catalog/model/sale-units.ts';
+import { computeLotWeightedUnitCost, isCostKnown } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { normalizeBatchAllocations } from '@/encounters/domain/model/item-stock-state.ts';
@@ -36,13 +36,13 @@ export function buildInventoryCostTraces(
     (movement) => movementCostOf(movement, products.get(movement.productId)),
   );
   // What comes back takes along what it had cost, not what its lot costs by now.
-  return sumCosts(movements, (movement) => taken.get(lotKeyOf(movement))?.unitCost ?? 0);
+  return sumCosts(movements, (movement) => taken.get(lotKeyOf(movement))?.unitCost);
 }
 
 /** By line, by the product in it, and by lot. */
 function sumCosts(
   movements: readonly InventoryMovement[],
-  costOf: (movement: InventoryMovement) => number,
+  costOf: (movement: InventoryMovement) => number | undefined,
 ): InventoryCostTraces {
   const sums = new Map<string, { quantity: number; totalCost: number }>();
   for (const movement of movements) {
@@ -50,7 +50,7 @@ function sumCosts(
     const sign = deletedAt || sourceType !== 'encounter' ? 0 : (MOVEMENT_SIGNS[movementType] ?? 0);
     const quantity = positiveOrZero(movement.quantity) * sign;
     const unitCost = costOf(movement);
-    if (quantity === 0 || !sourceItemId || !productId || unitCost === 0) continue;
+    if (quantity === 0 || !sourceItemId || !productId || unitCost === undefined) continue;
     const lineKey = traceKey(movement.encounterId || movement.sourceId, sourceItemId);
     for (const key of [lineKey, traceKey(lineKey, productId), lotKeyOf(movement)]) {
       const sum = sums.get(key) ?? { quantity: 0, totalCost: 0 };
@@ -60,7 +60,7 @@ function sumCosts(
       });
     }
   }
-  const held = [...sums].filter(([, { quantity, totalCost }]) => quantity > 0 && totalCost > 0);
+  const held = [...sums].filter(([, { quantity, totalCost }]) => quantity > 0 && totalCost >= 0);
   return new Map(
     held.map(([key, sum]) => [key, { ...sum, unitCost: roundQuantity(sum.totalCost / sum.quantity) }]),
   );
@@ -78,19 +78,20 @@ function traceKey(...parts: readonly string[]): string {
  * What the goods cost when they were taken: the next delivery of their lot changes no past month. On movements of earlier
  * versions the lot knows best; one stamped with the average cost gives way to what the product really cost.
  */
-function movementCostOf(movement: InventoryMovement, product: Product | undefined): number {
-  if (movement.deviceId && movement.unitCost > 0) return movement.unitCost;
+function movementCostOf(movement: InventoryMovement, product: Product | undefined): number | undefined {
+  if (movement.deviceId && isCostKnown(movement)) return movement.unitCost;
   const lotCost = lotCostOf(product, movement.batchNumber);
-  if (lotCost > 0) return lotCost;
+  if (lotCost !== undefined) return lotCost;
   const [stamped, real, average] = [movement.unitCost, product?.realCost, product?.avgCost].map(
     positiveOrZero,
   );
   const isAverage = stamped && average && isSameCost(stamped, average);
-  return isAverage && real && !isSameCost(real, average) ? real : (stamped ?? 0);
+  return isAverage && real && !isSameCost(real, average) ? real : stamped || undefined;
 }
 
-function lotCostOf(product: Product | undefined, batchNumber: string): number {
-  return positiveOrZero(product?.batches.find((batch) => batch.batchNumber === batchNumber)?.unitCost);
+function lotCostOf(product: Product | undefined, batchNumber: string): number | undefined {
+  const lot = product?.batches.find((batch) => batch.batchNumber === batchNumber);
+  return lot && isCostKnown(lot) ? lot.unitCost : undefined;
 }
 
 /** Sale units in one stock unit. */
@@ -104,9 +105,12 @@ export function computeAllocationCost(
   product: Product | undefined,
 ): { quantity: number; totalCost: number; unitCost: number } | undefined {
   if (!product || item.type !== 'product') return undefined;
-  const lots = normalizeBatchAllocations(item.inventoryBatchAllocations)
-    .map(({ batchNumber, quantity }) => ({ quantity, unitCost: lotCostOf(product, batchNumber) }))
-    .filter((lot) => lot.unitCost > 0);
+  const lots = normalizeBatchAllocations(item.inventoryBatchAllocations).flatMap(
+    ({ batchNumber, quantity }) => {
+      const unitCost = lotCostOf(product, batchNumber);
+      return unitCost === undefined ? [] : [{ quantity, unitCost }];
+    },
+  );
   if (lots.length === 0) return undefined;
   const quantity = lots.reduce((sum, lot) => sum + lot.quantity, 0);
   const totalCost = lots.reduce((sum, lot) => sum + lot.quantity * lot.unitCost, 0);
@@ -141,15 +145,16 @@ function costOfGoods(evidence: CostEvidence): ItemCostResolution | undefined {
   const { item, product, inventoryCostTraces, products } = evidence;
   const factor = saleUnitsPerStockUnit(item);
   const productIds = [...new Set([item.catalogItemId, product?.id ?? ''])].filter(Boolean);
-  const traces = [
+  const trace = [
     ...productIds.map((id) => traceKey(item.encounterId, item.id, id)),
     traceKey(item.encounterId, item.id),
-  ].map((key) => roundUnitCost((inventoryCostTraces.get(key)?.unitCost ?? 0) / factor, factor));
-  const amount =
-    traces.find((cost) => cost > 0) ??
-    [products.get(item.catalogItemId), product]
-      .map((each) => computeAllocationCost(item, each)?.unitCost ?? 0)
-      .find((cost) => cost > 0);
+  ]
+    .map((key) => inventoryCostTraces.get(key))
+    .find((each) => each !== undefined);
+  const amount = trace
+    ? roundUnitCost(trace.unitCost / factor, factor)
+    : (computeAllocationCost(item, products.get(item.catalogItemId)) ?? computeAllocationCost(item, product))
+        ?.unitCost;
   return amount === undefined ? undefined : { amount, source: 'inventory' };
 }
 

@@ -135,7 +135,7 @@ function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, cost
       receivedAmount: received[index] ?? 0,
       openReceivableAmount: open[index] ?? 0,
       unbilledAmount: bill ? (unbilled[index] ?? 0) : netRevenue,
-      missingCost: cost.amount <= 0,
+      missingCost: cost.source === 'none',
       belowCost: netRevenue > 0 && costAmount > netRevenue,
       costSource: cost.source,
       isShown: isCounted(visit),

@@ -3,7 +3,7 @@ import { allocateStockDecreaseFefo, type FefoAllocation } from '@/catalog/model/
 import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from '@/catalog/model/quantity.ts';
-import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
+import { costOfLot, getProductUnitCost } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { createId } from '@/lib/ids.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
@@ -126,8 +126,10 @@ function buildCorrectionOutMovements(
       locationId,
       sourceType: 'encounter',
       sourceId: item.encounterId,
-      unitCost:
-        target.batches.find((lot) => lot.batchNumber === batchNumber)?.unitCost ?? getProductUnitCost(target),
+      ...costOfLot(
+        target,
+        target.batches.find((lot) => lot.batchNumber === batchNumber),
+      ),
       note: `Baixa via correção de identidade de produto (origem: ${item.id}).`,
       idempotencyKey: `correction-out:${item.id}:${target.id}:${batchNumber}:${quantity}`,
     }),

@@ -1,7 +1,7 @@
 import { INVENTORY_MOVEMENT_SCHEMA_VERSION, normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { positiveOrZero, roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
-import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
+import { costOfLot } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { createId } from '@/lib/ids.ts';
 import { presentFields } from '@/lib/stored-values.ts';
@@ -185,7 +185,7 @@ function buildEncounterInventoryMovement(given: NewMovement): InventoryMovement 
     sourceId: item.encounterId,
     encounterId: item.encounterId,
     sourceItemId: item.id,
-    unitCost: findAllocationLot(product, allocation)?.unitCost || getProductUnitCost(product),
+    ...costOfLot(product, findAllocationLot(product, allocation)),
     note: `${NOTES[type]}${item.catalogItemName}.`,
     idempotencyKey: ['encounter', item.encounterId, item.id, batchNumber, movementType, quantity].join(':'),
     syncStatus: 'pending_create',
