@@ -1,7 +1,10 @@
+import { joinPresent } from '@/lib/formats.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 import { keepEveryEntry, listCrossedTexts, type RecordParts } from '@/sync/model/record-parts.ts';
 import type { HospitalizationChargeCapture, HospitalizationNote } from './hospitalization-log.ts';
 import type { Hospitalization } from './hospitalization-record.ts';
-import type { TreatmentTask } from './treatment-task.ts';
+import { showDateTime } from './shown-dates.ts';
+import { describeDose, type TreatmentTask } from './treatment-task.ts';
 
 /** What two people can do for one animal in its stall without getting in each other's way. */
 export const STAY_PARTS: RecordParts = {
@@ -17,6 +20,7 @@ export const STAY_PARTS: RecordParts = {
 interface StayVersions {
   own: Hospitalization;
   servers: Hospitalization;
+  areStamped: boolean;
 }
 
 /** What was done stays done, whoever wrote what later: a dose would be given again, an animal back in its stall. */
@@ -26,7 +30,6 @@ export function keepWhatWasDone(merged: Hospitalization, versions: StayVersions)
   const captures = keepEveryEntry(merged.chargeCaptures, own.chargeCaptures);
   const tasks = keepEveryEntry(merged.treatmentTasks, own.treatmentTasks);
   const treatmentTasks = tasks.map((task) => findCompleted(task, versions));
-  const secondDoses = listSecondDoses(treatmentTasks, versions);
   return {
     ...merged,
     status: discharged.status,
@@ -38,22 +41,33 @@ export function keepWhatWasDone(merged: Hospitalization, versions: StayVersions)
     clinicalNotes: keepEveryEntry(
       merged.clinicalNotes,
       own.clinicalNotes,
-      secondDoses.map(describeSecondDose),
+      listOvertaken(treatmentTasks, versions),
     ),
     chargeCaptures: keepOneOfEachTask(captures, servers.chargeCaptures),
   };
 }
 
-/** A task has one signature. Whoever gave the same dose at another device may have doubled it: that must not vanish. */
-function listSecondDoses(tasks: readonly TreatmentTask[], { own, servers }: StayVersions): TreatmentTask[] {
+/**
+ * A task has one signature, and one order. Whoever gave the same dose at another device may have doubled it, or changed it
+ * to another one: that must not vanish.
+ */
+function listOvertaken(tasks: readonly TreatmentTask[], versions: StayVersions): HospitalizationNote[] {
+  const { own, servers, areStamped } = versions;
   const crossed = listCrossedTexts(own, servers, { ...STAY_PARTS, texts: ['treatmentTasks'] });
   return tasks
     .filter(({ id }) => crossed.includes(`treatmentTasks.${id}`))
-    .flatMap(({ id, completedAt }) => {
-      const given = [own, servers].flatMap(({ treatmentTasks }) =>
-        treatmentTasks.filter((task) => task.id === id && task.status === 'completed'),
+    .flatMap((task) => {
+      const others = [own, servers].flatMap(({ treatmentTasks }) =>
+        treatmentTasks.filter(({ id }) => id === task.id),
       );
-      return given.filter((task) => task.completedAt !== completedAt);
+      const given = others.filter(
+        ({ status, completedAt }) => status === 'completed' && completedAt !== task.completedAt,
+      );
+      // Earlier programs send whole stays as they last saw them.
+      const changed = areStamped
+        ? others.filter((other) => describeOrder(other) !== describeOrder(task))
+        : [];
+      return [...given.map(describeSecondDose), ...changed.map(describeOtherOrder)];
     });
 }
 
@@ -72,6 +86,29 @@ function describeSecondDose({
     category: 'alert',
     text: text.trim(),
   } satisfies HospitalizationNote;
+}
+
+function describeOtherOrder(task: TreatmentTask) {
+  const { id, title, updatedAt } = task;
+  return {
+    id: `hnote_${id}_${updatedAt}`,
+    occurredAt: updatedAt,
+    author: '',
+    category: 'alert',
+    text: `${title}: em outro aparelho esta ordem ficou assim: ${describeOrder(task)}. Confira qual vale.`,
+  } satisfies HospitalizationNote;
+}
+
+function describeOrder(task: TreatmentTask): string {
+  const { title, status, quantity = 1, unit, dueAt, instructions } = task;
+  return joinPresent([
+    status === 'cancelled' && 'cancelada',
+    title,
+    describeDose(task),
+    unit && `${formatNumberInput(quantity)} ${unit}`,
+    showDateTime(dueAt),
+    instructions,
+  ]);
 }
 
 function findCompleted(task: TreatmentTask, { own, servers }: StayVersions): TreatmentTask {

@@ -1,5 +1,6 @@
 import { isAdmittedTwice } from '@/clinical/model/hospitalization.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
+import type { TreatmentTask } from '@/clinical/model/treatment-task.ts';
 import { DEFAULT_BEDS, DEFAULT_WARDS } from '@/clinical/model/wards.ts';
 import { anEncounter } from '../../support/records.ts';
 import { addClient, BY, type Crossing, done, inTurn, type Program, USER, type Work } from './crossing.ts';
@@ -53,6 +54,17 @@ const give =
     if (task) await stayBilling.postTask(after, task);
   };
 
+/** Changes what is to be given in the evening. */
+const order =
+  (change: Partial<TreatmentTask>): Work =>
+  async (program, id) => {
+    const stay = await findStay(program, id);
+    const taskId = stay.treatmentTasks.find(({ title }) => title === 'evening')?.id ?? '';
+    await done(
+      program.container.hospitalizations.updateTask(stay.id, taskId, (task) => ({ ...task, ...change })),
+    );
+  };
+
 const bill: Work = async ({ container }, encounterId) => {
   const items = await container.encounterItems.listByEncounter(encounterId);
   const installments = [
@@ -85,6 +97,7 @@ export const STAYS: Crossing = {
       const { id: stayId } = await findStay(program, id);
       await done(program.container.hospitalizations.discharge(stayId, 'Bem'));
     },
+    ...{ reduce: order({ doseText: '5 ml' }), postpone: order({ instructions: 'Só depois da radiografia' }) },
     async note(program, id) {
       const { id: stayId } = await findStay(program, id);
       await done(program.container.hospitalizations.addNote(stayId, { author: 'Ana', text: 'Comeu' }));
@@ -100,6 +113,9 @@ export const STAYS: Crossing = {
       .map(({ title }) => title);
     for (const title of ['first', ...did.filter((work) => DOSES.includes(work))])
       if (!given.includes(title)) found.push(`the dose of the ${title} would be given again`);
+    const words = JSON.stringify([stay.treatmentTasks, stay.clinicalNotes]);
+    if (did.includes('reduce') && !words.includes('5 ml')) found.push('nobody knows of the smaller dose');
+    if (did.includes('postpone') && !words.includes('radiografia')) found.push('nobody knows of the X-ray');
     if (stay.chargeCaptures.length !== given.length)
       found.push(`${stay.chargeCaptures.length} doses captured instead of ${given.length}`);
     if (did.includes('discharge') && stay.status !== 'discharged') found.push('it is back in its stall');
