@@ -34,8 +34,10 @@ export function AccessFields({ form }: UserFieldsProps) {
         Usuário ativo
       </CheckboxField>
       <CheckboxField {...form.field('mustChangePassword')} className="c12">
-        Exigir troca de senha no próximo login
-        <small>A própria pessoa a troca, em “Esqueci minha senha”: o sistema não a obriga.</small>
+        Exigir troca de senha no próximo login{' '}
+        <small className="access-hint">
+          A própria pessoa a troca, em “Esqueci minha senha”: o sistema não a obriga.
+        </small>
       </CheckboxField>
     </>
   );
