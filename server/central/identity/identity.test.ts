@@ -65,6 +65,7 @@ it('gives somebody dismissed nothing more, takes what they made before, and lets
   await office.call('/auth/users', dismissed);
 
   expect(await stable.pullAll()).toEqual([]);
+  expect(await stable.call('/sync/status')).toHaveProperty('canonicalCounts', {});
   expect(await stable.call('/auth/users')).toMatchObject({ users: [{ id: 'user_1', status: 'inactive' }] });
   expect((await stable.request(new URL(publicUrl).pathname)).status).toBe(403);
   expect(await stable.push('clients', { id: 'c2', updatedAt })).toMatchObject({ remoteRevision: '1' });

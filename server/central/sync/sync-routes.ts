@@ -49,8 +49,10 @@ export function syncRoutes(central: Central, devices: Devices): Routes {
 
   return {
     'GET /sync/status': (request) => {
-      const { records, runs } = clinicOf(devices.identify(request));
-      const canonicalCounts = Object.fromEntries(COUNTED_TYPES.map((type) => [type, records.count(type)]));
+      const device = devices.identify(request);
+      const { records, runs } = clinicOf(device);
+      const counted = devices.isOfDismissed(device) ? [] : COUNTED_TYPES;
+      const canonicalCounts = Object.fromEntries(counted.map((type) => [type, records.count(type)]));
       return { recentRuns: runs.listNewestFirst(), canonicalCounts };
     },
     'POST /sync/push': async (request) => {
