@@ -163,10 +163,8 @@ export class ClinicMonth {
   /** Whose bills are all as they were last agreed on. */
   async listSettledClients(): Promise<string[]> {
     const open = await this.list('in_progress', 'batch_pending');
-    const billed = open.filter(({ id }) => this.ledger.isBilled(id));
-    return OWNERS.map(({ clientId }) => clientId).filter(
-      (id) => !billed.some((visit) => visit.clientId === id),
-    );
+    const waiting = new Set(open.flatMap(({ id }) => this.ledger.listPayers(id)));
+    return OWNERS.map(({ clientId }) => clientId).filter((id) => !waiting.has(id));
   }
 
   /** Whatever holds money, Finance can give it back. Tells what is left. */
@@ -468,16 +466,16 @@ export class ClinicMonth {
     const target = visit.status === 'completed' ? 'in_progress' : 'batch_pending';
     const reopening = { ...by, encounterId: visit.id, target, reason: 'Correção' } as const;
     const answer = await this.clinic.encountersUseCases.transitionEncounterStatus.execute(reopening);
+    if (!answer.success) return [visit.id, answer.message];
     const [item] = await this.clinic.encounterItems.listByEncounter(visit.id);
-    if (!item || this.random.chance(0.5))
-      return [visit.id, answer.success || answer.message, await this.addLine(visit.id)];
+    if (!item || this.random.chance(0.5)) return [visit.id, await this.addLine(visit.id)];
     const [typed, quantity] = this.random.pick(QUANTITIES);
     const next = applyItemForm(item, { quantity: typed });
     await this.clinic.encountersUseCases.mutateEncounterItem.updateItem({ ...by, next });
     const lines = this.ledger.visits.get(visit.id)?.lines;
     const line = lines?.get(item.id);
     if (line) lines?.set(item.id, { ...line, quantity });
-    return [visit.id, answer.success || answer.message, typed];
+    return [visit.id, typed];
   }
 
   /** Nothing was done after all. */
@@ -520,15 +518,14 @@ export class ClinicMonth {
     const form = createPaymentForm(remaining);
     const isAsShown = this.random.chance(0.4);
     const [typed, amount] = isAsShown ? [form.amount, toCents(remaining)] : this.random.pick(AMOUNTS);
-    const [discountAmount, letOff] = this.random.pick([
-      ['', 0],
-      ['', 0],
-      ['3,00', 3_00],
-    ] as const);
-    const day = this.random.chance(0.2) ? `${monthOfDate(todayLocalDate())}-01` : form.receivedAt;
+    const isInterest = this.random.chance(0.1);
+    const isLetOff = !isInterest && this.random.chance(0.3);
+    const [discountAmount, letOff] = isLetOff ? ['3,00', 3_00] : ['', 0];
+    // Entered late, or a cheque for a later day.
+    const otherDay = this.random.pick([`${monthOfDate(todayLocalDate())}-01`, addDays(todayLocalDate(), 20)]);
+    const day = this.random.chance(0.3) ? otherDay : form.receivedAt;
     const filled = { ...form, amount: typed, discountAmount, receivedAt: day };
     expect(validatePaymentForm(filled)).toEqual({});
-    const isInterest = this.random.chance(0.1);
     const answer = await this.clinic.financeiroUseCases.registerChargePayment.execute({
       ...filled,
       chargeId,

@@ -35,6 +35,7 @@ interface Receipt {
   id: string;
   /** Of the entry: what a payment made comes after it. */
   place: number;
+  day: string;
   amount: number;
   interest: number;
   /** The credit that it was paid with. */
@@ -65,7 +66,7 @@ export class Ledger {
   /** Below 0 for what went out. */
   readonly cash: { day: string; amount: number; isOfClient: boolean }[] = [];
   private readonly bills = new Map<string, Bill>();
-  private credits: Credit[] = [];
+  private readonly credits: Credit[] = [];
   private entries = 0;
 
   costOf(visitId: string, companyKmRate: number): number {
@@ -109,12 +110,10 @@ export class Ledger {
   ): number {
     const { id, amount, day, letOff = 0, isInterest = false } = paid;
     const bill = this.find(name);
-    const excess = Math.max(0, amount + letOff - this.owedOn(bill));
+    bill.letOff += letOff;
+    const excess = Math.max(0, amount - this.owedOn(bill));
     const interest = isInterest ? excess : 0;
-    // What one payment lets off and takes on top is one difference.
-    bill.letOff += Math.max(0, letOff - interest);
-    const receipt = { id, amount, interest: Math.max(0, interest - letOff), taken: [] };
-    bill.receipts.push({ ...receipt, place: this.next() });
+    bill.receipts.push({ id, day, place: this.next(), amount, interest, taken: [] });
     if (!isInterest) this.give(bill, excess);
     this.cash.push({ day, amount, isOfClient: true });
     return excess;
@@ -133,12 +132,12 @@ export class Ledger {
       taken.push({ credit, amount });
     }
     const amount = sum(taken.map((each) => each.amount));
-    if (amount > 0) bill.receipts.push({ id, place: this.next(), amount, interest: 0, taken });
+    if (amount > 0) bill.receipts.push({ id, place: this.next(), day: '', amount, interest: 0, taken });
     return amount;
   }
 
   /** What was paid with credit from each other goes back together. */
-  giveBack(receiptIds: readonly string[], day: string): void {
+  giveBack(receiptIds: readonly string[], today: string): void {
     const bills = receiptIds.map((id) => {
       const bill = [...this.bills.values()].find(({ receipts }) => receipts.some((each) => each.id === id));
       const receipt = bill?.receipts.find((each) => each.id === id);
@@ -146,6 +145,8 @@ export class Ledger {
       bill.receipts = bill.receipts.filter((each) => each !== receipt);
       for (const { credit, amount } of receipt.taken) credit.used -= amount;
       if (receipt.taken.length > 0) return bill;
+      // A cheque for a later day goes back on that day.
+      const day = receipt.day > today ? receipt.day : today;
       this.cash.push({ day, amount: -receipt.amount, isOfClient: true });
       // What others paid stays on the bill; credit is only what exceeds that.
       const since = this.creditsOf(bill).filter(({ place }) => place > receipt.place);
@@ -160,8 +161,9 @@ export class Ledger {
     this.find(name).isCancelled = true;
   }
 
-  isBilled(visitId: string): boolean {
-    return [...this.bills.values()].some(({ visitIds }) => visitIds.includes(visitId));
+  listPayers(visitId: string): string[] {
+    const bills = [...this.bills.values()].filter(({ visitIds }) => visitIds.includes(visitId));
+    return bills.map(({ clientId }) => clientId);
   }
 
   /** What a visit that was billed alone to one client came to. */
