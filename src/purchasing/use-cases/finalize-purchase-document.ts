@@ -1,9 +1,9 @@
-import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import type { PayableTitle } from '@/finance/model/payable-title.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import { correctUses } from '../model/corrected-uses.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { buildPurchaseRevisionSnapshot } from '../model/document-revisions.ts';
 import { isPurchaseDocumentEnded, PURCHASE_DOCUMENT_PERMISSIONS } from '../model/document-status.ts';
@@ -13,6 +13,7 @@ import { mergeSupplierFromDocument } from '../model/invoice-supplier.ts';
 import { planInvoiceTitles } from '../model/invoice-titles.ts';
 import { haveItemsChanged, listCorrectedItems } from '../model/item-changes.ts';
 import { recomputePurchaseDocumentItems } from '../model/item-costs.ts';
+import { findLots, listOthersIn } from '../model/line-correction.ts';
 import { describeOverpaidTitle, describePaidBefore, keepPaidInstallments } from '../model/overpaid-titles.ts';
 import { isOffered, type PostedLines, postPurchaseLines } from '../model/posted-lines.ts';
 import { describeEndedInvoice } from '../model/reversal-texts.ts';
@@ -162,13 +163,14 @@ export class FinalizePurchaseDocumentUseCase {
     const corrected = (posted ? listCorrectedItems(posted.items, document.items) : []).map(
       ({ productId }) => productId,
     );
+    const others = await readOtherPurchases(stores, document.documentKey, corrected);
     const lines = postPurchaseLines({
       document,
       posted,
       supplier,
       products: await this.readProducts(posted ?? document, posted === null),
       movements,
-      others: await readOtherPurchases(stores, document.documentKey, corrected),
+      others,
       now,
     });
     for (const product of lines.products) {
@@ -179,23 +181,17 @@ export class FinalizePurchaseDocumentUseCase {
     }
     for (const movement of lines.movements) {
       const entry = movements.find(({ id }) => id === movement.id);
-      if (entry && entry.unitCost !== movement.unitCost) await this.correctUses(entry, movement.unitCost);
+      if (entry && entry.unitCost !== movement.unitCost) {
+        const batches = lines.products.find(({ id }) => id === entry.productId)?.batches ?? [];
+        const beside = listOthersIn(findLots(batches, document, movement.batchNumber), batches, others);
+        const purchases = [...beside, ...movements];
+        const moved = await stores.inventoryMovements.listByProductId(entry.productId);
+        const uses = correctUses(moved, { entry, corrected: movement, purchases, changed: lines.movements });
+        for (const use of uses) await records.inventoryMovements.put(use);
+      }
       await records.inventoryMovements.put(movement);
     }
     return lines;
-  }
-
-  /** What visits took of the goods since they came in bears the cost that was wrong. */
-  private async correctUses(entry: InventoryMovement, unitCost: number): Promise<void> {
-    const { stores, records } = this.deps;
-    const uses = (await stores.inventoryMovements.listByProductId(entry.productId)).filter(
-      (movement) =>
-        movement.sourceType === 'encounter' &&
-        movement.batchNumber === entry.batchNumber &&
-        movement.unitCost === entry.unitCost &&
-        movement.occurredAt >= entry.occurredAt,
-    );
-    for (const movement of uses) await records.inventoryMovements.put({ ...movement, unitCost });
   }
 
   /** The whole catalog only where a line may create a product, or find one by its barcode. */

@@ -127,6 +127,21 @@ it('corrects with the cost of its goods that of what visits used meanwhile', asy
   expect(new Set(movements.map(({ unitCost }) => unitCost))).toEqual(new Set([2]));
 });
 
+it('corrects what visits used of a lot that came twice, once both invoices are right', async () => {
+  const { clinic, finalized, reopened } = await openClinic();
+  const first = await finalized(await analyzeNfe(clinic, tenOfLot('1')));
+  const dearer = tenOfLot('2');
+  const lines = dearer.lines.map((line) => ({ ...line, unitCost: 20 }));
+  const second = await finalized(await analyzeNfe(clinic, { ...dearer, lines }));
+  await clinic.encounters.upsert(anEncounter({ id: 'visit' }));
+  const item = anEncounterItem({ encounterId: 'visit', type: 'product', catalogItemId: 'soro' });
+  await clinic.encountersUseCases.mutateEncounterItem.addItem({ item });
+  for (const document of [first, second])
+    await finalized(withItem(await reopened(document), 0, { conversionFactor: 10 }));
+  const movements = await clinic.inventoryMovements.listBySource('visit');
+  expect(new Set(movements.map(({ unitCost }) => unitCost))).toEqual(new Set([1.5]));
+});
+
 it('corrects with a factor the costs and the price that were made of it, but for what a later purchase has told', async () => {
   const { clinic, finalized, reopened, soro } = await openClinic({ salePrice: 13 });
   const document = await finalized(await analyzeNfe(clinic, nfe(2)));
