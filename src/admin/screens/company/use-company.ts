@@ -1,11 +1,12 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { companyToForm, validateCompanyForm } from '@/admin/model/company-form.ts';
+import { COMPANY_PARTS } from '@/admin/model/company-parts.ts';
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { useAppField, useAppStateOperations, useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { attempt } from '@/app/outcomes.ts';
-import { useRecordForm } from '@/app/record-form.ts';
+import { textsIn, useRecordForm } from '@/app/record-form.ts';
 import { companyUseCases } from '@/container/admin.ts';
 import { companyProfileStore } from '@/container/index.ts';
 import { can } from '@/identity/model/permission-checks.ts';
@@ -16,6 +17,8 @@ export const COMPANY_FORM_ID = 'company-form';
 
 const readHeldProfile = () => companyToForm(companyProfileStore.loadCompanyProfile());
 const PROFILE_ID = 'profile';
+/** As other windows and devices have left it. */
+const readProfile = () => companyProfileStore.readCompanyProfile();
 const findProfile = async () => companyProfileStore.loadCompanyProfile();
 
 /** The clinic's own data, as somebody edits them. */
@@ -32,14 +35,18 @@ export function useCompany() {
     // Too large for what a browser keeps of a form.
     unkept: ['logoA', 'logoB'],
     staysOpen: true,
+    shared: textsIn({ getById: readProfile }, PROFILE_ID, companyToForm, COMPANY_PARTS),
   });
-  const { countAsLoaded } = form;
 
   useFormLeftBehind('company', findProfile, (_profile, typed) => form.open(readHeldProfile(), typed));
 
   const stored = useAppField('companyProfile');
-  // With what others changed; what is being typed stays.
-  useEffect(() => countAsLoaded(companyToForm(stored)), [stored, countAsLoaded]);
+  // Where somebody types it stays out: a save must not replace what this person never read.
+  const loadUntouched = useEffectEvent((profile: CompanyProfile) => {
+    const untouched = Object.entries(companyToForm(profile)).filter(([field]) => !(field in form.changes));
+    form.countAsLoaded(Object.fromEntries(untouched));
+  });
+  useEffect(() => loadUntouched(stored), [stored]);
 
   /** Drops what was typed. */
   function show(profile: CompanyProfile) {
