@@ -26,8 +26,9 @@ function replacing(select: (input: HTMLInputElement) => void) {
     },
     // Only now it shows whether a mouse drew over a part, which is then replaced alone.
     onClick({ currentTarget }: MouseEvent<HTMLInputElement>) {
-      const { selectionStart, selectionEnd } = currentTarget;
-      if (entered === currentTarget && selectionStart === selectionEnd) select(currentTarget);
+      const { selectionStart, selectionEnd, value } = currentTarget;
+      const isMeant = entered === currentTarget || value === '0';
+      if (isMeant && selectionStart === selectionEnd) select(currentTarget);
       entered = null;
     },
   };

@@ -69,6 +69,7 @@ it.each([
   ['currentWeightKg', '1.050', 1050],
   ['currentWeightKg', '1 050 kg', 1050],
   ['currentWeightKg', '455 kg', 455],
+  ['currentWeightKg', '4O0', null],
   ['currentWeightKg', '', null],
   ['weightVariation', '-12,5', -12.5],
   ['bodyScore', '5/9', 5],

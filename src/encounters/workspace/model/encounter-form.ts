@@ -63,6 +63,8 @@ export const VITAL_SIGNS = Object.keys(createEmptyVitalSigns()) as (keyof VitalS
 
 /** Spaces may stand between thousands. */
 const FIRST_NUMBER = /[+-]?\s*[.,]?\d+([.,]\d+|\s\d{3}\b)*/;
+/** "4O0" kg, with a letter, would be 4: its horse's doses go by it. */
+const LETTER_AS_DIGIT = /\d[OolI]+(\d|$)/;
 
 function noteField<Note extends keyof ClinicalRecord>(note: Note): `clinicalRecord.${Note}` {
   return `clinicalRecord.${note}`;
@@ -156,7 +158,7 @@ export function withWeightOfVisit(animal: Animal, form: EncounterForm): Animal {
 /** The first number typed: of "455 kg" 455, of a body condition "5/9" 5, of a heart rate "40 a 44" 40. */
 export function readMeasurement(sign: keyof VitalSigns, typed = ''): number | null {
   const [number] = FIRST_NUMBER.exec(typed) ?? [];
-  if (number === undefined) return null;
+  if (number === undefined || LETTER_AS_DIGIT.test(typed)) return null;
   // A draught horse weighs "1.050" kg, and doses go by it.
   return sign === 'currentWeightKg' ? parseMoneyInput(number) : parseLocaleDecimal(number);
 }

@@ -54,6 +54,7 @@ describe('a billed line', () => {
     [{ unitPrice: '0', discountAmount: '' }, {}],
     [{ unitPrice: '-5' }, { unitPrice: 'Informe um valor unitário igual ou maior que zero.' }],
     [{ discountAmount: '-' }, { discountAmount: 'Informe um desconto válido.' }],
+    [{ discountAmount: '10%' }, { discountAmount: 'Informe um desconto válido.' }],
   ])('is checked: %o', (typed, errors) => {
     expect(validateItemForm({ ...createItemForm(), ...typed })).toEqual(errors);
   });

@@ -46,7 +46,8 @@ export function validateItemForm(form: ItemForm): Partial<Record<ItemNumber, str
         ? 'Informe um valor unitário igual ou maior que zero.'
         : undefined,
     discountAmount:
-      discountAmount.trim() !== '' && !isNumber(discountAmount)
+      // "10%" would take off R$ 10.
+      discountAmount.trim() !== '' && (!isNumber(discountAmount) || discountAmount.includes('%'))
         ? 'Informe um desconto válido.'
         : readNumber(discountAmount) < 0
           ? 'Informe um desconto igual ou maior que zero.'

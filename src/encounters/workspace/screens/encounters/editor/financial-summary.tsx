@@ -20,6 +20,7 @@ export function FinancialSummary({ open }: { open: OpenEncounter }) {
   const companyRate = resolveCompanyKmRate(useAppField('companyProfile'));
   const { itemsSubtotal, discountApplied, effectiveKmRate, kmCharge, total } = totals;
   const isDiscountFixed = isClosed || !can(user, 'atendimentos.discount.grant');
+  const discount = form.field('discountAmount');
   const hasKm = parseMoneyInput(form.form.kmRidden) > 0;
   const unbilled = findUnbilledAmount(open.encounter, open.items);
   return (
@@ -37,7 +38,12 @@ export function FinancialSummary({ open }: { open: OpenEncounter }) {
             ) : (
               <>
                 <TextField
-                  {...form.field('discountAmount')}
+                  {...discount}
+                  onChange={(typed, unreadable) => {
+                    discount.onChange(typed, unreadable);
+                    // Left at reais, "10%" would take off R$ 10.
+                    if (typed.includes('%')) form.update({ discountType: 'percent' });
+                  }}
                   aria-label="Valor do desconto global"
                   placeholder="0"
                   inputMode="decimal"
