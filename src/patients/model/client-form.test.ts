@@ -15,6 +15,7 @@ function aForm(known: Partial<ClientForm> = {}): ClientForm {
 
 it.each([
   ['1.500,5', '1500,50', 1500.5],
+  ['1500.5', '1500,50', 1500.5],
   ['R$ 2 000', '2000,00', 2000],
   ['', '0,00', 0],
   ['a combinar', '0,00', 0],

@@ -1,13 +1,13 @@
 import { formatTwoDecimals } from '@/lib/formats.ts';
 import { roundMoney } from '@/lib/money.ts';
+import { parseFormNumber } from '@/lib/money-input.ts';
 
-/** How the field writes an amount that was typed to its end. Points only separate thousands here. */
+/** How the field writes an amount that was typed to its end. */
 export function normalizeCreditLimitInput(text: string): string {
   return formatTwoDecimals(roundMoney(parseCreditLimit(text)));
 }
 
 /** Reais; what is no amount counts as 0. */
 export function parseCreditLimit(text: string): number {
-  const withDecimalPoint = text.replaceAll('.', '').replace(',', '.');
-  return Number(withDecimalPoint.replace(/[^\d.-]/g, '')) || 0;
+  return parseFormNumber(text, 0);
 }
