@@ -42,7 +42,7 @@ export function maskTimeInput(text: string): string {
   return layOutDigits(text.replace(/^\s*(?=[3-9]|\d:)/, '0'), '00:00');
 }
 
-/** For a weight, a quantity or a percentage: "450 kg" is a number too. */
+/** For a percentage as it is typed. */
 export function maskDecimalInput(text: string): string {
   return text.replace(/[^\d.,]/g, '');
 }

@@ -74,6 +74,16 @@ test('of two numbers that can’t be read, mending one doesn’t save the other'
   await expect(page.getByLabel('Enviado')).toHaveText('{"Nota 3":"100","Nota 4":"20"}');
 });
 
+test('a postal code gives way to the one that is typed behind it', async ({ page }) => {
+  await openForm(page, '');
+  for (const typed of ['13010000', '37701000']) {
+    await note(page, 5).click();
+    await page.keyboard.type(typed);
+    await note(page, 1).click();
+  }
+  await expect(note(page, 5)).toHaveValue('37701-000');
+});
+
 test('what the browser had not yet written to the disk when the phone died comes back, and nothing that was saved', async ({
   page,
 }) => {

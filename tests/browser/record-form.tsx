@@ -5,6 +5,7 @@ import { AppStateProvider } from '@/app/app-state.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useRecordForm } from '@/app/record-form.ts';
+import { formatCep } from '@/lib/input-masks.ts';
 import { answer, refuseErrors } from '@/lib/refusal.ts';
 import { Button, FormErrorSummary, FormGrid, ToastStack } from '@/ui/index.ts';
 
@@ -50,6 +51,7 @@ function LongForm({ typed }: { typed: unknown }) {
             className="c3"
             label={note}
             inputMode={NUMBERS.includes(note) ? 'decimal' : 'text'}
+            {...(note === 'Nota 5' && { mask: formatCep })}
           />
         ))}
       </FormGrid>

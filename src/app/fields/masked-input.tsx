@@ -19,5 +19,6 @@ export function MaskedInput({ mask, onChange, ...input }: MaskedInputProps) {
     target.setSelectionRange(mask(beforeCursor).length, mask(beforeCursor).length);
     onChange(text);
   }
-  return <Input {...input} onChange={change} />;
+  // Of a fixed length, "02:30" would swallow the 0900 that somebody types behind it.
+  return <Input {...input} isNumber onChange={change} />;
 }

@@ -6,7 +6,7 @@ export interface InputProps
   extends Omit<ComponentProps<'input'>, keyof LabelledControlProps>,
     LabelledControlProps {
   inputClassName?: string | undefined;
-  /** Unlike digits that name something, as those of a CPF. */
+  /** What is typed replaces it. */
   isNumber?: boolean | undefined;
 }
 

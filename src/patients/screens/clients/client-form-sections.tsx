@@ -82,7 +82,6 @@ function CommercialTerms({ form }: Pick<ClientFormSectionsProps, 'form'>) {
         className="c3"
         label="Prazo padrão (dias)"
         inputMode="numeric"
-        isNumber
         mask={onlyDigits}
       />
       <MoneyField

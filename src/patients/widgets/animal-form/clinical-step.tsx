@@ -1,5 +1,5 @@
 import { TextField } from '@/app/fields/text-field.tsx';
-import { maskDecimalInput, maskMicrochipInput } from '@/lib/input-masks.ts';
+import { maskMicrochipInput } from '@/lib/input-masks.ts';
 import { FormGrid, SurfaceCard } from '@/ui/index.ts';
 import type { AnimalFormState } from './use-animal-form.ts';
 
@@ -20,14 +20,7 @@ export function ClinicalStep({ form: { field } }: { form: AnimalFormState }) {
           mask={maskMicrochipInput}
         />
         <TextField {...field('passport')} {...typed} label="Passaporte" />
-        <TextField
-          {...field('weightKg')}
-          {...typed}
-          className="c3"
-          label="Peso (kg)"
-          inputMode="decimal"
-          mask={maskDecimalInput}
-        />
+        <TextField {...field('weightKg')} {...typed} className="c3" label="Peso (kg)" inputMode="decimal" />
         <TextField {...field('clinicalStatus')} {...typed} className="c9" label="Condição clínica" />
         <TextField {...field('notes')} label="Observações" rows={5} />
       </FormGrid>

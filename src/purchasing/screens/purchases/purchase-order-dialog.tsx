@@ -107,7 +107,6 @@ function OrderHeader({
         className="c3"
         label="Prazo de pagamento"
         inputMode="numeric"
-        isNumber
         mask={onlyDigits}
       />
       <TextField {...field('notes')} readOnly={readOnly} className="c6" label="Observações" rows={2} />

@@ -148,7 +148,6 @@ function CommercialFields({ form: { field } }: FieldsProps) {
         label="Prazo (dias)"
         placeholder="30"
         inputMode="numeric"
-        isNumber
         mask={onlyDigits}
       />
       <CodeSelect {...field('status')} className="c8" label="Status" labels={SUPPLIER_STATUS_LABELS} />
