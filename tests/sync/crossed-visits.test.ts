@@ -175,8 +175,8 @@ const WORK = {
 const billMore = inTurn(addLine, save, WORK.bill);
 const billLess = inTurn(WORK.dropVaccine, WORK.bill);
 const closeAlone = inTurn(WORK.send, WORK.closeBatch);
-const both = inTurn(WORK.send, (clinic, visit) => WORK.send(clinic, `next ${visit}`));
-
+const sendNext: Work = (clinic, visit) => WORK.send(clinic, `next ${visit}`);
+const both = inTurn(WORK.send, sendNext);
 const closeNext: Work = (clinic, visit) => WORK.closeBatch(clinic, `next ${visit}`);
 
 /** From each state, what two people may do without knowing of each other. */
@@ -201,6 +201,8 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
       billLess: inTurn(WORK.reopen, billLess),
       closeAlone: inTurn(WORK.reopen, closeAlone),
       closeAndReopen: inTurn(WORK.reopen, closeAlone, WORK.reopenBatch),
+      closeWithNext: inTurn(WORK.reopen, both, WORK.closeBoth),
+      payAndCloseNext: inTurn(WORK.pay, sendNext, closeNext),
     },
   },
   paid: {
@@ -343,15 +345,32 @@ async function findWrong({ container: clinic }: Program, visit: string): Promise
   return found;
 }
 
-it.each(['office', 'stable'])(
-  'whatever two people do to one visit, it is billed once and its money and stock add up, the %s sending first',
-  async (first) => {
+type Clinics = Awaited<ReturnType<typeof meetThreeDevices>>;
+
+/** A device that asks for news while another one is still sending has only a part of what was done. */
+function syncAfterEachPush(network: Clinics['network'], sync: Clinics['sync'], devices: Device[]) {
+  const carry = network.carry.bind(network);
+  network.carry = async (sender, request) => {
+    const answer = await carry(sender, request);
+    if (request.url.endsWith('/sync/push'))
+      for (const device of devices) if (device !== sender) await sync(device);
+    return answer;
+  };
+}
+
+it.each([
+  ['office', ''],
+  ['stable', ''],
+  ['office', ', while each hears of the other bit by bit'],
+])(
+  'whatever two people do to one visit, it is billed once and its money and stock add up, the %s sending first%s',
+  async (first, bitByBit) => {
     const random = new SeededRandom(SEED);
     const cases = ALL.filter(({ visit }) => visit.includes(ONLY))
       .map((each) => ({ ...each, place: random.next() }))
       .sort((a, b) => a.place - b.place)
       .slice(0, PAIRS);
-    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    const { a: office, b: stable, network, sync, syncAll } = await meetThreeDevices();
     await office.run(async (program) => {
       for (const { visit, begin } of cases) await open(program, visit, begin);
     });
@@ -371,6 +390,7 @@ it.each(['office', 'stable'])(
       }
     });
     const order = first === 'office' ? [office, stable] : [stable, office];
+    if (bitByBit) syncAfterEachPush(network, sync, [office, stable]);
     // What follows from both is written once both are known.
     await syncAll(...order, ...order);
     for (const device of [office, stable]) {
@@ -401,6 +421,29 @@ it('bills a visit once that somebody closed while its earlier batch was closed a
     expect(other).toMatchObject({ status: 'batch_pending', batchCloseGroupId: null });
   }
 });
+
+it.each([
+  ['closed', WORK.closeBoth],
+  ['closed and reopened', inTurn(WORK.closeBoth, WORK.reopenBatch)],
+])(
+  'leaves a visit the bill of its own while others were batched apart, and all of them %s elsewhere',
+  async (_, close) => {
+    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    const visit = 'billed apart';
+    await office.run((program) => open(program, visit, both));
+    await syncAll(office, stable);
+    await stable.run(({ container }) => close(container, visit));
+    // Whatever the office does is later.
+    office.clockError = 60_000;
+    await office.run(({ container }) => inTurn(WORK.bill, closeNext)(container, visit));
+    await syncAll(office, stable);
+    for (const device of [office, stable]) {
+      expect(await device.run((program) => findWrong(program, visit))).toEqual([]);
+      const closed = await device.run(({ container }) => container.encounters.getById(visit));
+      expect(closed).toMatchObject({ status: 'completed' });
+    }
+  },
+);
 
 it('closes visits again that two people had each closed in a batch and reopened', async () => {
   const { a: office, b: stable, syncAll } = await meetThreeDevices();
@@ -459,12 +502,7 @@ it('leaves what one person does as it is, also where another device hears of it 
   for (const { visit, begin } of acts) await office.run((program) => open(program, visit, begin));
   await syncAll(office, stable);
   for (const { visit, work } of acts) await office.run(({ container }) => work(container, visit));
-  const carry = network.carry.bind(network);
-  network.carry = async (sender, request) => {
-    const answer = await carry(sender, request);
-    if (sender === office && request.url.endsWith('/sync/push')) await sync(stable);
-    return answer;
-  };
+  syncAfterEachPush(network, sync, [office, stable]);
   await syncAll(office, stable);
   const found: Record<string, string> = {};
   for (const device of [office, stable])

@@ -39,6 +39,7 @@ export function buildVisitSettlements({ stores, createRecordWriters }: Foundatio
     ...shared,
     inventory: new EncounterInventoryReconciler(stores, records, new StockLedger(stores, records)),
     moveMoney: (...given) => reconciliation.moveMoney(...given),
+    relink: (visitId) => reconciliation.relink(visitId),
     getDeviceId: getOrCreateDeviceId,
   });
   return [(pulled) => reconciliation.settle(pulled), (pulled) => settlement.settle(pulled)];

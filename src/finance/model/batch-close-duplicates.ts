@@ -20,6 +20,8 @@ interface BatchCloseRecords {
   readonly batchCloses: readonly StoredBatchClose[];
   readonly charges: readonly StoredCharge[];
   readonly installments: readonly StoredInstallment[];
+  /** The ids of those that close none of their visits any more. */
+  readonly emptied?: readonly string[];
   readonly now: string;
 }
 
@@ -51,16 +53,17 @@ export function planBatchCloseDuplicateReconciliation(
 
 /**
  * The same for work closed at different amounts or with other visits, as when only one of two devices gave a discount:
- * the last closing counts, and it is the one that corrected the others if they were made one after another.
+ * the last closing counts, and it is the one that corrected the others if they were made one after another. One that was
+ * reopened gives way to any that still closes visits.
  */
 export function planCompetingBatchCloseReconciliation(
   records: BatchCloseRecords,
 ): BatchCloseDuplicateGroup[] {
+  const { emptied = [] } = records;
+  const rankOfEmptied = ({ batchClose }: BilledBatchClose) => Number(emptied.includes(textOr(batchClose.id)));
   return planGroups(records, (closings) => {
     const groups: BilledBatchClose[][] = [];
-    const latestFirst = closings.toSorted(
-      (a, b) => Number(a.charge === undefined) - Number(b.charge === undefined) || compareAge(b, a),
-    );
+    const latestFirst = closings.toSorted((a, b) => rankOfEmptied(a) - rankOfEmptied(b) || compareAge(b, a));
     for (const closing of latestFirst) {
       const group = groups.find(([standing]) => standing && sharesVisits(standing, closing));
       if (group) group.push(closing);

@@ -11,6 +11,11 @@ export function enteredIdOf({ id, enteredAs }: Pick<Payment, 'id' | 'enteredAs'>
   return enteredAs ?? id;
 }
 
+/** The id of a copy: the same on every device, or what two of them move to one bill would count twice there. */
+export function nameCopy(payment: Pick<Payment, 'id' | 'enteredAs'>, chargeId: string): string {
+  return `${enteredIdOf(payment)}_on_${chargeId}`;
+}
+
 /** Names the copies of earlier programs, which only say from which charge they came: each is one payment's. */
 export function nameCopies(counted: readonly Payment[], entered: readonly Payment[]): Payment[] {
   const named = new Set(counted.map(enteredIdOf));

@@ -13,7 +13,7 @@ import {
 import { type ChargeRecords, lastReceivedAt } from '@/finance/model/charge-balance.ts';
 import { withdrawClientCredits } from '@/finance/model/client-credit-rules.ts';
 import { nameCorrectionCredit } from '@/finance/model/excess-credits.ts';
-import { enteredIdOf } from '@/finance/model/moved-payments.ts';
+import { enteredIdOf, nameCopy } from '@/finance/model/moved-payments.ts';
 import { countPaidBefore, countTowards, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
 import { deriveChargeStatus, isPaymentReversal } from '@/finance/model/receivable-rules.ts';
 import {
@@ -191,7 +191,9 @@ function movePayments(
 ) {
   const kept = payments.filter(({ deletedAt }) => !deletedAt);
   const moved = new Map(
-    kept.filter((payment) => !isPaymentReversal(payment)).map(({ id }) => [id, createId('payment')]),
+    kept
+      .filter((payment) => !isPaymentReversal(payment))
+      .map((payment) => [payment.id, nameCopy(payment, chargeId)]),
   );
   const made = kept.flatMap((payment): Payment[] => {
     const reversalOfPaymentId = moved.get(payment.reversalOfPaymentId ?? '') ?? null;

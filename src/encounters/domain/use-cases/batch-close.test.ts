@@ -364,7 +364,7 @@ it('makes one batch of what two devices closed offline, with the payment that ca
     ...normalizeBatchClose(here),
     id: 'there',
     chargeId: 'there',
-    createdAt: '2027',
+    createdAt: '2026',
   });
   await clinic.charges.upsert(aCharge({ id: 'there', batchCloseId: 'there', total: 300 }));
   await clinic.installments.upsert(anInstallment({ id: 'there', chargeId: 'there', amount: 300 }));

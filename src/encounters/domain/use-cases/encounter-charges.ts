@@ -13,6 +13,7 @@ import { localDateOf } from '@/lib/dates.ts';
 import { toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
+import { hasSeen, latestStamp } from '@/sync/model/version-stamps.ts';
 import { isRootEncounter } from '../model/animal-group.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
@@ -161,6 +162,21 @@ export class EncounterCharges {
       );
   }
 
+  /** Those of which every visit was reopened. Of one whose visits haven't all arrived nobody can tell. */
+  async listEmptied(batches: readonly BatchClose[]): Promise<BatchClose[]> {
+    const isEmptied = async (batch: BatchClose) => {
+      const visits = await this.stores.encounters.getMany(batch.encounterIds);
+      const stamp = latestStamp(Object.values(batch.fieldHlc ?? {}));
+      const haveArrived = batch.encounterIds.every((id) => {
+        const visit = visits.get(id);
+        return visit && isKnownTo(visit, stamp);
+      });
+      return haveArrived && (await this.listClosedIn(batch)).length === 0;
+    };
+    const areEmptied = await Promise.all(batches.map(isEmptied));
+    return batches.filter((_, place) => areEmptied[place]);
+  }
+
   /** Stores, where nobody did, what was paid before payments were recorded: a cancelled charge would forget it. */
   async keepOpeningPayment(records: ChargeRecords, now: string): Promise<ChargeRecords> {
     const payment = createOpeningPayment(records, now);
@@ -198,6 +214,15 @@ export class EncounterCharges {
       ),
     ]);
   }
+}
+
+/**
+ * Whether whoever changed the visit last knew of this change to its bill. The visit is sent after the bill: until it arrives,
+ * it looks as if somebody had decided otherwise.
+ */
+export function isKnownTo({ fieldHlc = {} }: Encounter, stamp = ''): boolean {
+  // Earlier programs leave none.
+  return stamp !== '' && hasSeen(fieldHlc, stamp);
 }
 
 function isOwnCharge({ source, batchCloseId }: Charge): boolean {

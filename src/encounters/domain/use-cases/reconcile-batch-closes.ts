@@ -1,15 +1,15 @@
-import { appendNoteLine, type BatchClose, normalizeBatchClose } from '@/finance/model/batch-close.ts';
+import { appendNoteLine, normalizeBatchClose } from '@/finance/model/batch-close.ts';
 import {
   type BatchCloseDuplicateGroup,
   DUPLICATE_BATCH_CLOSE_REASON,
-  planBatchCloseDuplicateReconciliation,
   planCompetingBatchCloseReconciliation,
 } from '@/finance/model/batch-close-duplicates.ts';
 import { type Charge, normalizeCharge } from '@/finance/model/charge.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
-import { enteredIdOf, nameCopies } from '@/finance/model/moved-payments.ts';
+import { enteredIdOf, nameCopies, nameCopy } from '@/finance/model/moved-payments.ts';
 import { isPaymentReversal, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { normalizeInstallment, type Payment } from '@/finance/model/receivables.ts';
+import { isInForce } from '@/finance/model/supersession.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import type { PulledRows } from '@/store/types.ts';
 import type { Encounter } from '../model/encounter.ts';
@@ -33,27 +33,32 @@ export class BatchCloseReconciliation {
   }
 
   async *settle(pulled: PulledRows) {
-    const batches = await this.deps.stores.batchCloses.getMany(pulled('batchCloses'));
-    for (const clientId of new Set([...batches.values()].map((batch) => batch.clientId)))
-      yield () => this.reconcile(clientId);
+    const { stores } = this.deps;
+    const batches = [...(await stores.batchCloses.getMany(pulled('batchCloses'))).values()];
+    const charges = [...(await stores.charges.getMany(pulled('charges'))).values()];
+    const billed = [...batches, ...charges.filter(({ batchCloseId }) => batchCloseId)];
+    for (const clientId of new Set(billed.map((each) => each.clientId))) yield () => this.reconcile(clientId);
   }
 
   private async reconcile(clientId: string): Promise<void> {
-    const { stores, transaction } = this.deps;
+    const { stores, charges, transaction } = this.deps;
     const now = new Date().toISOString();
-    const readBills = async () => ({
-      batchCloses: await stores.batchCloses.listByClient(clientId),
-      charges: await stores.charges.listByClient(clientId),
-      installments: [],
-      now,
-    });
+    const readBills = async () => {
+      const billed = await stores.charges.listByClient(clientId);
+      const known = new Set(billed.map(({ batchCloseId }) => batchCloseId));
+      // Another device may still be sending a batch's charge: by the batch alone, both would take each other's out of use.
+      const batchCloses = (await stores.batchCloses.listByClient(clientId)).filter(({ id }) => known.has(id));
+      return { batchCloses, charges: billed, installments: [], now };
+    };
     // Most clients have one batch a month, and none twice: that takes no transaction.
     if (planCompetingBatchCloseReconciliation(await readBills()).length === 0) return;
     await transaction.run(async () => {
-      for (const plan of [planBatchCloseDuplicateReconciliation, planCompetingBatchCloseReconciliation]) {
-        const installments = await stores.installments.listByClient(clientId);
-        for (const group of plan({ ...(await readBills()), installments })) await this.merge(group);
-      }
+      const bills = await readBills();
+      const installments = await stores.installments.listByClient(clientId);
+      const reopened = await charges.listEmptied(bills.batchCloses.filter(isInForce));
+      const emptied = reopened.map(({ id }) => id);
+      for (const group of planCompetingBatchCloseReconciliation({ ...bills, installments, emptied }))
+        await this.merge(group);
     });
   }
 
@@ -82,7 +87,7 @@ export class BatchCloseReconciliation {
     const standingChargeId = group.canonicalChargeId;
     if (standingChargeId) for (const charge of charges) await this.moveMoney(charge, standingChargeId);
     for (const batch of batches) {
-      await this.relinkEncounters(batch, standing, standingChargeId);
+      for (const id of batch.encounterIds) await this.relink(id);
       await encounterRecords.audit(SYSTEM, new Date().toISOString(), {
         entityName: 'batch_close',
         entityId: batch.id,
@@ -121,8 +126,7 @@ export class BatchCloseReconciliation {
       const enteredAs = enteredIdOf(payment);
       if (cents <= 0 || counted.some((known) => enteredIdOf(known) === enteredAs)) continue;
       left -= cents;
-      // The same id on every device, or the payment would count once for each.
-      const id = `${payment.id}_carried`;
+      const id = nameCopy(payment, standingChargeId);
       const notes = appendNoteLine(payment.notes, `Transferido da cobrança duplicada ${replaced.id}.`);
       carried.push({
         ...payment,
@@ -144,25 +148,30 @@ export class BatchCloseReconciliation {
     await charges.addPayments({ ...bill, charge: settled }, carried, new Date().toISOString());
   }
 
-  private async relinkEncounters(batch: BatchClose, standing: BatchClose, chargeId: string | null) {
-    const { stores, records } = this.deps;
-    for (const id of batch.encounterIds) {
-      if ((await stores.encounters.getById(id))?.batchCloseGroupId !== batch.id) continue;
-      if (!standing.encounterIds.includes(id)) {
-        await records.encounters.carryOver(id, waitAgain);
-        continue;
-      }
+  /** For a visit whose batch gave way, maybe before the visit itself had arrived. */
+  async relink(id: string): Promise<void> {
+    const { stores, records, charges } = this.deps;
+    const visit = await stores.encounters.getById(id);
+    const batch = await stores.batchCloses.getById(visit?.batchCloseGroupId ?? '');
+    const standing = await stores.batchCloses.getById(batch?.supersededByBatchId ?? '');
+    if (!standing || !isInForce(standing)) return;
+    if (standing.encounterIds.includes(id)) {
+      const { id: batchCloseGroupId, chargeId = null } = standing;
       await records.encounters.carryOver(id, ({ financialSnapshot, ...encounter }) => ({
         ...encounter,
-        batchCloseGroupId: standing.id,
+        batchCloseGroupId,
         financialSnapshot: financialSnapshot && { ...financialSnapshot, chargeId },
       }));
+      return;
     }
+    const [own] = await charges.listLive(id);
+    await records.encounters.carryOver(id, (stored) => leaveBatch(stored, own));
   }
 }
 
-/** The batch that stands doesn't bill it. Somebody may have reopened the other one by then. */
-function waitAgain(visit: Encounter): Encounter {
+/** The batch that stands doesn't bill it. Somebody may have billed it alone by then, or reopened the other batch. */
+function leaveBatch(visit: Encounter, own: Charge | undefined): Encounter {
+  if (own && !isOpenEncounterStatus(visit.status)) return EncounterLifecycle.closeAgain(visit, own);
   const unbilled = { completedAt: null, batchCloseGroupId: null, financialSnapshot: null };
   return isOpenEncounterStatus(visit.status)
     ? { ...visit, ...unbilled }
@@ -170,8 +179,8 @@ function waitAgain(visit: Encounter): Encounter {
 }
 
 /** Not entered by anybody: it follows from how the batch was closed. */
-function isNotedAtClosing({ id }: Payment): boolean {
-  return /^payment_(auto_)?inst_/.test(id) && !id.endsWith('_carried');
+function isNotedAtClosing({ id, enteredAs }: Payment): boolean {
+  return /^payment_(auto_)?inst_/.test(id) && !enteredAs && !id.endsWith('_carried');
 }
 
 /** Somebody gave money back without knowing that it counted on another charge by then. */

@@ -3,16 +3,20 @@ import type { Charge } from '@/finance/model/charge.ts';
 import { type ChargeRecords, settleCharge } from '@/finance/model/charge-balance.ts';
 import { settleExcess } from '@/finance/model/excess-credits.ts';
 import { readBilledAmount } from '@/finance/model/paid-before.ts';
-import { deriveChargeStatus, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
+import {
+  deriveChargeStatus,
+  deriveInstallmentStatus,
+  listEffectivePayments,
+} from '@/finance/model/receivable-rules.ts';
 import { isInForce, NO_CANCELLATION } from '@/finance/model/supersession.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
-import { hasSeen, latestStamp } from '@/sync/model/version-stamps.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { receivedSoFar } from '../model/finalize-financials.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import { createReopenedFinancialContext } from '../model/reopened-financials.ts';
 import { isFinalizedEncounterStatus, isOpenEncounterStatus } from '../model/status.ts';
 import { EarlierBills } from './earlier-bills.ts';
+import { isKnownTo } from './encounter-charges.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
 const BILLED_TWICE = 'Cancelada automaticamente: o atendimento foi cobrado em dois aparelhos.';
@@ -20,6 +24,8 @@ const BILLED_TWICE = 'Cancelada automaticamente: o atendimento foi cobrado em do
 export interface BillSettlementDependencies extends EncounterSurroundings {
   /** Moves what was paid on a charge that gives way, and doesn't count elsewhere by now. */
   moveMoney(from: Charge, toChargeId: string): Promise<void>;
+  /** Leaves a batch that gave way to another one. */
+  relink(visitId: string): Promise<void>;
 }
 
 /** Oldest first. */
@@ -78,7 +84,7 @@ export class BillSettlement {
     const [latest] = own.toSorted(
       (a, b) => compareCodeUnits(b.createdAt, a.createdAt) || compareCodeUnits(a.id, b.id),
     );
-    const standing = ofBatch ?? latest ?? (await this.takeUpNamed(visit));
+    const standing = ofBatch ?? latest ?? (await this.takeUpNamed(visit, now));
     if (!standing) return;
     const standingGroup = standing.ownerSplitGroupId ?? standing.id;
     for (const charge of own) {
@@ -103,11 +109,12 @@ export class BillSettlement {
 
   /** Two people billed the visit for what they knew of it. Only by what the standing bill comes to does the rest show as unbilled. */
   private async nameAmount({ id, financialSnapshot: named }: Encounter, bill: ChargeRecords): Promise<void> {
-    const { encounterId, ownerSplitGroupId, netAmount = 0, paidAmount } = bill.charge;
+    const { id: chargeId, encounterId, ownerSplitGroupId, netAmount = 0, paidAmount } = bill.charge;
     const isOwn = encounterId === id && !ownerSplitGroupId;
     const billed = readBilledAmount(bill);
-    if (!named || !isOwn || netAmount === 0 || billed === named.totalAmount) return;
-    const financialSnapshot = { ...named, ...receivedSoFar(billed, paidAmount) };
+    const isNamed = named?.chargeId === chargeId && named.totalAmount === billed;
+    if (!named || !isOwn || netAmount === 0 || isNamed) return;
+    const financialSnapshot = { ...named, ...receivedSoFar(billed, paidAmount), chargeId };
     await this.deps.records.encounters.carryOver(id, (stored) => ({ ...stored, financialSnapshot }));
   }
 
@@ -115,14 +122,21 @@ export class BillSettlement {
    * Two devices each took another one of the visit's bills out of use, or the batch that had replaced its bill was reopened:
    * the one that the visit names stands.
    */
-  private async takeUpNamed(visit: Encounter): Promise<Charge | undefined> {
+  private async takeUpNamed(visit: Encounter, now: string): Promise<Charge | undefined> {
     const { stores, records } = this.deps;
     const bills = await stores.charges.listByEncounter(visit.id);
     // Finance cancels for good, and leaves no time of it.
     const replaced = bills.filter(({ cancelledAt }) => cancelledAt);
     const named = replaced.find(({ id }) => id === visit.financialSnapshot?.chargeId);
     const isDecided = replaced.length > 1 || isKnownTo(visit, named?.fieldHlc?.['cancelledAt']);
-    return named && isDecided ? records.charges.put(takenUp(named)) : undefined;
+    if (!named || !isDecided) return undefined;
+    // Without them nobody could pay it.
+    for (const installment of await stores.installments.listByCharge(named.id)) {
+      if (installment.cancelledAt !== named.cancelledAt) continue;
+      const open = { ...installment, ...NO_CANCELLATION, status: 'open' } as const;
+      await records.installments.put({ ...open, status: deriveInstallmentStatus(open, now) });
+    }
+    return records.charges.put(takenUp(named));
   }
 
   /** Batches that still ask for the visit, but close none: they were reopened, and something else became of their visits. */
@@ -130,16 +144,10 @@ export class BillSettlement {
     const { stores, charges } = this.deps;
     const closedIn = visit.status === 'batch_finalized' ? visit.batchCloseGroupId : null;
     const live = batches.filter(
-      (batch) =>
-        batch.id !== closedIn &&
-        isInForce(batch) &&
-        batch.encounterIds.includes(visit.id) &&
-        isKnownTo(visit, latestStamp(Object.values(batch.fieldHlc ?? {}))),
+      (batch) => batch.id !== closedIn && isInForce(batch) && batch.encounterIds.includes(visit.id),
     );
     const bills = await stores.charges.getMany(live.flatMap(({ chargeId }) => chargeId ?? []));
-    const asking = live.filter(({ chargeId }) => isAsking(bills.get(chargeId ?? '')));
-    const closed = await Promise.all(asking.map((batch) => charges.listClosedIn(batch)));
-    return asking.filter((_, place) => closed[place]?.length === 0);
+    return charges.listEmptied(live.filter(({ chargeId }) => isAsking(bills.get(chargeId ?? ''))));
   }
 
   /** Only by what the visit remembers does its next bill take the place of such a batch. */
@@ -162,24 +170,23 @@ export class BillSettlement {
 
   /**
    * Somebody may have taken a payment without knowing that a batch had replaced the visit's bill, or its earlier batch.
-   * Where several batches did, the first has what was paid before.
+   * Where several batches did, the first has what was paid before; where the visit's batch gave way to one without it, that
+   * one has.
    */
   private async collectPayments({ id }: Encounter, batches: readonly BatchClose[]): Promise<void> {
     const { stores, moveMoney } = this.deps;
-    const ofBatches = batches.filter(({ encounterIds }) => encounterIds.includes(id));
+    const ofVisit = batches.filter(({ encounterIds }) => encounterIds.includes(id));
     const bills = [
       ...(await stores.charges.listByEncounter(id)),
-      ...(await stores.charges.getMany(ofBatches.flatMap(({ chargeId }) => chargeId ?? []))).values(),
+      ...(await stores.charges.getMany(ofVisit.flatMap(({ chargeId }) => chargeId ?? []))).values(),
     ];
     for (const charge of bills.filter(({ supersededAt }) => supersededAt)) {
-      const former = batches.find((batch) => batch.id === charge.batchCloseId);
-      const [first] = batches
-        .filter(
-          (batch) =>
-            isInForce(batch) &&
-            batch.encounterIds.some((visit) => visit === id || former?.encounterIds.includes(visit)),
-        )
-        .flatMap(({ chargeId }) => (chargeId && chargeId !== charge.id ? chargeId : []));
+      const standing = batches.filter((batch) => isInForce(batch) && batch.chargeId !== charge.id);
+      const findOf = (visits: readonly string[]) =>
+        standing.find(({ encounterIds }) => encounterIds.some((visit) => visits.includes(visit)))?.chargeId;
+      const former = ofVisit.find((batch) => batch.id === charge.batchCloseId);
+      const first =
+        findOf(former?.encounterIds ?? [id]) ?? findOf(ofVisit.flatMap(({ encounterIds }) => encounterIds));
       if (first) await moveMoney(charge, first);
     }
   }
@@ -206,15 +213,6 @@ export class BillSettlement {
 
 function isAsking(bill: Charge | undefined): boolean {
   return bill !== undefined && isInForce(bill);
-}
-
-/**
- * Whether whoever changed the visit last knew of this change to its bill. The visit is sent after the bill: until it arrives,
- * it looks as if somebody had decided otherwise.
- */
-function isKnownTo({ fieldHlc = {} }: Encounter, stamp = ''): boolean {
-  // Earlier programs leave none.
-  return stamp !== '' && hasSeen(fieldHlc, stamp);
 }
 
 function takenUp(charge: Charge): Charge {

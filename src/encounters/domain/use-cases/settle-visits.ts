@@ -44,7 +44,8 @@ export class VisitSettlement {
   }
 
   private async settleVisit(id: string): Promise<void> {
-    const { stores, vaccinations } = this.deps;
+    const { stores, vaccinations, relink } = this.deps;
+    await relink(id);
     const stored = await stores.encounters.getById(id);
     if (!stored || stored.deletedAt || !isRootEncounter(stored)) return;
     const now = new Date().toISOString();
