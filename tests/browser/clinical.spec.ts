@@ -50,7 +50,9 @@ test('two windows change one appointment, and both changes stay', async ({ brows
     await page.getByTitle('Abrir detalhes de Retorno da cólica').first().click();
     await press(detailsOf(page), 'Editar');
   }
-  await first.getByRole('dialog').getByLabel('Horário').fill('1100');
+  // Typed over the 09:30 that stands there.
+  await first.getByRole('dialog').getByLabel('Horário').click();
+  await first.keyboard.type('1100');
   await press(first.getByRole('dialog'), 'Continuar');
   await press(first.getByRole('dialog'), 'Salvar alterações');
   await press(second.getByRole('dialog'), 'Continuar');

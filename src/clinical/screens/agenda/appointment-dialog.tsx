@@ -68,6 +68,7 @@ function AgendaStep({ form }: { form: AppointmentFormState }) {
         required
         placeholder="hh:mm"
         inputMode="numeric"
+        isNumber
         mask={maskTimeInput}
       />
       <CodeSelect
