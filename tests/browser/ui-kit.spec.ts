@@ -84,6 +84,11 @@ test.describe('dialogs', () => {
     await page.mouse.click(5, 5);
     await expect(dialog).toBeHidden();
   });
+
+  test('a double click on what opens a dialog neither closes it nor answers it', async ({ page }) => {
+    await button(page, 'Cadastrar cliente').dblclick();
+    await expect(page.getByRole('dialog').getByLabel('Nome / Razão social')).toBeFocused();
+  });
 });
 
 test('a rejected form leads to its first invalid field, and mending that one keeps the focus there', async ({

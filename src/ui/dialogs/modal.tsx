@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type PointerEvent, type ReactNode, useEffect, useId, useRef } from 'react';
+import { type MouseEvent, type PointerEvent, type ReactNode, useEffect, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { IconButton } from '../buttons/icon-button.tsx';
 import { joinClassNames } from '../class-names.ts';
@@ -53,6 +53,7 @@ function OpenModal({
   const box = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
   const pressBegan = useRef<EventTarget | null>(null);
+  const wasPressed = useRef(false);
   useModalFocusTrap(box, { onClose, closeOnEscape });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another title means other content
@@ -63,6 +64,14 @@ function OpenModal({
   // Before the next frame: a refused save may be leading to a field further down.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another part is other content
   useEffect(() => scrollElementToTop(body.current), [part]);
+
+  /** The second half of a double click on "Salvar" would fall on "Cancelar" in the question that the first one opened. */
+  function dropHalfClick(event: MouseEvent) {
+    if (event.detail === 1) wasPressed.current = true;
+    if (wasPressed.current || event.detail === 0) return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
 
   function clickOutside({ target, currentTarget }: { target: EventTarget; currentTarget: EventTarget }) {
     // Selecting text and letting go outside the box also clicks the overlay: that must not discard a form.
@@ -78,6 +87,8 @@ function OpenModal({
       onPointerDown={(event: PointerEvent) => {
         pressBegan.current = event.target;
       }}
+      onMouseDownCapture={dropHalfClick}
+      onClickCapture={dropHalfClick}
       onClick={clickOutside}
     >
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles it can have support aria-modal */}
