@@ -10,6 +10,7 @@ export { CheckboxCard, type CheckboxCardProps } from './fields/checkbox-card.tsx
 export { Combobox, type ComboboxProps, type Offer } from './fields/combobox.tsx';
 export { DateField, type DateFieldProps } from './fields/date-field.tsx';
 export { Field, type FieldProps } from './fields/field.tsx';
+export { fillFields } from './fields/fill-fields.ts';
 export { FormErrorSummary, type FormErrorSummaryProps } from './fields/form-error-summary.tsx';
 export { FormSection } from './fields/form-section.tsx';
 export { HiddenFileInput, type HiddenFileInputProps } from './fields/hidden-file-input.tsx';

@@ -42,14 +42,17 @@ test('the clinic gets its address from the postal code, and its logo into the to
   await page.getByLabel('CEP').fill('01310100');
   await page.getByLabel('Número').focus();
   await page.getByLabel('CEP').fill('13087000');
-  await page.getByLabel('Número').fill('77');
+  await page.getByLabel('Logradouro').focus();
   await expect(page.getByLabel('Logradouro')).toHaveValue('Rua dos Haras');
+  // What came while somebody stood there is replaced.
+  await page.keyboard.type('Rua Nova');
+  await page.getByLabel('Número').fill('77');
   await expect(page.getByLabel('Estado', { exact: true })).toHaveValue('São Paulo');
 
   // Half a form survives a look at another screen.
   await open(page, 'Clientes');
   await open(page, 'Empresa');
-  await expect(page.getByLabel('Logradouro')).toHaveValue('Rua dos Haras');
+  await expect(page.getByLabel('Logradouro')).toHaveValue('Rua Nova');
 
   const logo = page.getByRole('group', { name: 'Identidade visual principal (topbar)' });
   const choose = async (name: string, buffer: Buffer) => {

@@ -27,16 +27,21 @@ export function mapCepReply(reply: PlainObject, digits: string): PostalAddress {
 
 type AddressFields = { readonly [Field in keyof PostalAddress]: string };
 
-/** Lays a found address into a form. What the service doesn't know stays, and so does a typed complement. */
-export function fillAddress<Form extends AddressFields>(form: Form, found: PostalAddress): Form {
+/**
+ * Lays a found address into a form. What the service doesn't know stays, and so do a typed complement and whatever was
+ * typed while the answer was awaited.
+ */
+export function fillAddress<Form extends AddressFields>(form: Form, found: PostalAddress, asked: Form): Form {
+  const choose = (field: keyof PostalAddress) =>
+    (form[field] === asked[field] && found[field]) || form[field];
   return {
     ...form,
-    zipCode: found.zipCode || form.zipCode,
-    street: found.street || form.street,
+    zipCode: choose('zipCode'),
+    street: choose('street'),
     complement: form.complement || found.complement,
-    district: found.district || form.district,
-    city: found.city || form.city,
-    stateCode: found.stateCode || form.stateCode,
-    ibgeCode: found.ibgeCode || form.ibgeCode,
+    district: choose('district'),
+    city: choose('city'),
+    stateCode: choose('stateCode'),
+    ibgeCode: choose('ibgeCode'),
   };
 }

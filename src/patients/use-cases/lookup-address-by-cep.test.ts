@@ -32,7 +32,10 @@ it('fills in what the service knows, and keeps the complement that was typed', a
     ibge: '3550308',
   };
   const result = await service(() => Response.json(reply)).execute('01310-100');
-  expect(result.status === 'found' && fillAddress(form, result.address)).toMatchObject({
+  // The street was typed while the service was asked.
+  const typed = { ...form, street: 'Estrada do Capim, km 5' };
+  expect(result.status === 'found' && fillAddress(typed, result.address, form).street).toBe(typed.street);
+  expect(result.status === 'found' && fillAddress(form, result.address, form)).toMatchObject({
     zipCode: '01310-100',
     street: 'Avenida Paulista',
     complement: 'Baia 3',

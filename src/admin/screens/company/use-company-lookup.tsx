@@ -11,7 +11,7 @@ import type { BoundField, RecordForm } from '@/app/record-form.ts';
 import { companyUseCases } from '@/container/admin.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import type { PlainObject } from '@/lib/values.ts';
-import { StatusMark, type StatusTone } from '@/ui/index.ts';
+import { fillFields, StatusMark, type StatusTone } from '@/ui/index.ts';
 
 interface CompanyLookup {
   field: 'cnpj' | 'zipCode';
@@ -91,7 +91,9 @@ export function useCompanyLookup(form: RecordForm<CompanyForm>, lookup: CompanyL
     setIsRunning(false);
     if (!reply) return;
     answered.current = asked;
-    form.update((current) => mergeLookupIntoForm(current, lookup.read(reply), lookup.origin));
+    fillFields(() =>
+      form.update((current) => mergeLookupIntoForm(current, lookup.read(reply), lookup.origin)),
+    );
     setStatus({ tone: 'success', text: lookup.found });
   }
 
