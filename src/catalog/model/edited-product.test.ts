@@ -1,5 +1,6 @@
 import { aProduct } from '@tests/support/records.ts';
 import { describe, expect, it } from 'vitest';
+import { normalizeProductBatch } from './batches.ts';
 import { applyProductForm, type EditedProduct, readCountedStock } from './edited-product.ts';
 import { createEmptyPosology } from './posology.ts';
 import { type ProductForm, productToForm } from './product-form.ts';
@@ -58,6 +59,19 @@ describe('a stored product', () => {
     const product = applyProductForm({ ...repriced, notes: 'Outra janela' }, renamed, NOW);
     expect(product).toMatchObject({ name: 'Soro fisiológico', salePrice: 18, notes: 'Outra janela' });
     expect(product.saleUnits).toMatchObject([{ displayName: 'Soro fisiológico', price: 18 }]);
+  });
+
+  it.each([0, 980])('corrects a cost of %d also for the goods, until an invoice brought some', (realCost) => {
+    const costsAfter = (...sources: string[]) => {
+      const batches = sources.map((sourceReferenceId) =>
+        normalizeProductBatch({ quantity: 8, unitCost: realCost, sourceReferenceId }, NOW),
+      );
+      const stored = aProduct({ ...soro, realCost, avgCost: realCost, stockQuantity: 0, batches });
+      const product = applyProductForm(stored, type(open(stored), { realCost: '9,8' }), NOW);
+      return [product.avgCost, ...product.batches.map(({ unitCost }) => unitCost)];
+    };
+    expect(costsAfter(soro.id)).toEqual([9.8, 9.8]);
+    expect(costsAfter(soro.id, 'nota')).toEqual([realCost, realCost, realCost]);
   });
 
   it('edits and removes doses of early versions, which have no id', () => {

@@ -45,7 +45,7 @@ export function applyProductForm(stored: Product | undefined, edited: EditedProd
   };
   const unitCost = productFormUnitCost(form);
   return {
-    ...(stored ? product : withEntryCost(product)),
+    ...withTypedCost(product, base),
     saleUnits: withDefault(
       form.saleUnits.map((unit) =>
         formSaleUnitToRecord(unit, {
@@ -117,10 +117,23 @@ function findAlias({ eanAliases, createdAt }: Product, code: string): ProductEan
   return eanAliases.find((alias) => alias.code === code) ?? { code, source: 'manual', createdAt };
 }
 
-/** Without it the first lot would have cost nothing. */
-function withEntryCost(product: Product): Product {
-  const entryCost = product.realCost || product.baseCost;
-  return { ...product, realCost: entryCost, avgCost: entryCost, lastCost: entryCost };
+/**
+ * Until an invoice brings some, the goods cost what is typed here. Kept, a cost that was mistyped or missing at first
+ * would stay in the value of the stock and in the profit of all that is sold of it.
+ */
+function withTypedCost(product: Product, before: Product): Product {
+  const [outdated, unitCost] = [before, product].map(({ realCost, baseCost }) => realCost || baseCost);
+  const isBought = product.batches.some(
+    ({ sourceReferenceId, isFree }) => sourceReferenceId !== product.id || isFree,
+  );
+  if (!unitCost || unitCost === outdated || isBought) return product;
+  return {
+    ...product,
+    realCost: unitCost,
+    avgCost: unitCost,
+    lastCost: unitCost,
+    batches: product.batches.map((lot) => ({ ...lot, unitCost })),
+  };
 }
 
 function withDefault(units: Product['saleUnits']): Product['saleUnits'] {
