@@ -27,6 +27,8 @@ import { SettlePayableTitleUseCase } from './use-cases/settle-payable-title.ts';
 
 /** What finance needs of the other modules. */
 export interface FinanceSurroundings {
+  /** Decides which of a visit's bills stands. */
+  settleVisits: (ids: readonly string[]) => Promise<void>;
   /** Whether this device knows all that the others had sent; always, while there are no others. */
   hasCaughtUp: () => boolean;
   isOnline: () => boolean;
@@ -51,7 +53,7 @@ function buildPayablesUseCases({ createRecordWriters, createAuditService }: Foun
 }
 
 function buildReceivablesUseCases(foundation: Foundation, surroundings: FinanceSurroundings) {
-  const { hasCaughtUp, reloadCompanyProfile } = surroundings;
+  const { hasCaughtUp, reloadCompanyProfile, settleVisits } = surroundings;
   const { stores } = foundation;
   // They write audit events of their own.
   const records = foundation.createRecordWriters();
@@ -68,11 +70,9 @@ function buildReceivablesUseCases(foundation: Foundation, surroundings: FinanceS
     applyClientCredit: new ApplyClientCreditUseCase(ledger, stores.clientCredits, trail),
     processAutoSettlements: new ProcessAutoSettlementsUseCase({ ledger, stores, trail, hasCaughtUp }),
     repairDenormalizedClientNames: new RepairDenormalizedClientNamesUseCase(stores, records, trail),
-    reconcileDuplicateEncounterCharges: new ReconcileDuplicateEncounterChargesUseCase(
-      stores.charges,
-      ledger,
-      trail,
-    ),
+    reconcileDuplicateEncounterCharges: new ReconcileDuplicateEncounterChargesUseCase({
+      ...{ charges: stores.charges, ledger, trail, settleVisits },
+    }),
     reconcileDuplicateInstallments: new ReconcileDuplicateInstallmentsUseCase(stores, ledger, trail),
     reconcileChargeStatus: new ReconcileChargeStatusUseCase(ledger, trail),
   };

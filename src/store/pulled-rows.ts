@@ -61,7 +61,7 @@ export class UnsettledRows {
 }
 
 /** False when any of them failed. */
-async function takeSteps(steps: ReturnType<Settlement>): Promise<boolean> {
+export async function takeSteps(steps: ReturnType<Settlement>): Promise<boolean> {
   let areDone = true;
   try {
     for await (const step of steps) areDone = (await step().then(() => true, reportFailure)) && areDone;

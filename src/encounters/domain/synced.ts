@@ -1,6 +1,7 @@
 import { StockLedger } from '@/catalog/use-cases/stock-ledger.ts';
 import { ChargeLedger } from '@/finance/use-cases/charge-ledger.ts';
 import { getOrCreateDeviceId } from '@/platform/device-values.ts';
+import { takeSteps } from '@/store/pulled-rows.ts';
 import { writingTo } from '@/store/transactions.ts';
 import type { Foundation, Settlement } from '@/store/types.ts';
 import { EncounterCharges } from './use-cases/encounter-charges.ts';
@@ -43,4 +44,10 @@ export function buildVisitSettlements({ stores, createRecordWriters }: Foundatio
     getDeviceId: getOrCreateDeviceId,
   });
   return [(pulled) => reconciliation.settle(pulled), (pulled) => settlement.settle(pulled)];
+}
+
+/** For visits of which earlier programs left more than one bill. */
+export async function settleVisits(foundation: Foundation, ids: readonly string[]): Promise<void> {
+  for (const settle of buildVisitSettlements(foundation))
+    await takeSteps(settle((table) => (table === 'encounters' ? ids : [])));
 }

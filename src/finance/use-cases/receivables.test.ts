@@ -298,6 +298,7 @@ it('does not settle tomorrow what falls due tomorrow in UTC only', async () => {
 
 it('repairs what two devices left behind, and finds nothing the second time', async () => {
   await clinic.clients.upsert(aClient({ id: 'client_ana', name: 'Ana Prado' }));
+  await clinic.encounters.upsert(anEncounter({ id: 'visit', status: 'completed' }));
   await bill([100], { encounterId: 'visit' });
   await bill([100], { id: 'newer', encounterId: 'visit', createdAt: '2026-03-11T00:00:00.000Z' });
   // The other device knew nothing of this payment.
@@ -322,10 +323,12 @@ it('repairs what two devices left behind, and finds nothing the second time', as
     names: ['client_ana'],
     charges: ['visit'],
     installments: ['twice'],
-    status: ['ch1'],
+    status: [],
   });
-  expect(await show()).toMatchObject({ paid: 60, status: 'partial', installments: [[100, 60, 'partial']] });
-  expect(await show('newer')).toMatchObject({ status: 'cancelled', installments: [[100, 0, 'cancelled']] });
+  expect(await show('newer')).toMatchObject({
+    ...{ paid: 60, status: 'partial', installments: [[100, 60, 'partial']] },
+  });
+  expect(await show()).toMatchObject({ status: 'cancelled', installments: [[100, 0, 'cancelled']] });
   expect(await clinic.charges.getById('ch1')).toMatchObject({ clientName: 'Ana Prado' });
   expect(await run()).toEqual({ names: [], charges: [], installments: [], status: [] });
 });

@@ -1,6 +1,4 @@
 import type { DiscountType, PlannedInstallment, SettlementMode } from '@/finance/model/charge.ts';
-import { hasReceivedMoney } from '@/finance/model/charge-balance.ts';
-import { findRedundantEncounterCharges } from '@/finance/model/receivable-rules.ts';
 import { createId } from '@/lib/ids.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { refuse } from '@/lib/refusal.ts';
@@ -41,12 +39,9 @@ export class FinalizeEncounterUseCase {
   }
 
   execute(input: FinalizeEncounterInput) {
-    const { transaction } = this.deps;
-    return answerStored('Erro ao salvar o fechamento financeiro', async () => {
-      // Charges that bill the visit a second time go, also if the visit then can't be finalised.
-      await transaction.run(() => this.cancelRedundantCharges(input));
-      return transaction.run(() => this.finalize(input));
-    });
+    return answerStored('Erro ao salvar o fechamento financeiro', () =>
+      this.deps.transaction.run(() => this.finalize(input)),
+    );
   }
 
   private async finalize(input: FinalizeEncounterInput) {
@@ -113,30 +108,6 @@ export class FinalizeEncounterUseCase {
       requirePermission(permissions, 'atendimentos.discount.grant', message);
     }
     return encounter;
-  }
-
-  private async cancelRedundantCharges(input: FinalizeEncounterInput): Promise<void> {
-    const { stores, charges, encounterRecords } = this.deps;
-    const encounter = await this.findBillable(input);
-    const now = new Date().toISOString();
-    for (const charge of findRedundantEncounterCharges(await stores.charges.listByEncounter(encounter.id))) {
-      // Its payments may tell what another device's version of the charge has forgotten.
-      if (hasReceivedMoney(await charges.complete(charge))) continue;
-      await charges.cancel(charge, {
-        cancelledAt: now,
-        cancellationReason: 'Título duplicado do atendimento — reconciliado na finalização.',
-      });
-      await encounterRecords.audit(input.actor, now, {
-        entityName: 'charge',
-        entityId: charge.id,
-        eventType: 'financeiro_titulo_duplicado_cancelado',
-        payload: {
-          encounterId: encounter.id,
-          encounterNumber: encounter.encounterNumber,
-          reason: 'reconciliation_on_finalize',
-        },
-      });
-    }
   }
 }
 
