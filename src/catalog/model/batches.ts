@@ -61,6 +61,11 @@ export function normalizeProductBatch(value: unknown, fallbackTime: string): Pro
   };
 }
 
+/** Where nobody knew the lot, the system made a number up: a certificate must not name what no maker ever had. */
+export function isMakersLotNumber(batchNumber: string): boolean {
+  return batchNumber.trim() !== '' && !/^(?:NEGATIVE|LEGACY|CAD|ADJ|SEM-LOTE-NFE)-/.test(batchNumber);
+}
+
 /**
  * The product with its lots read and their sum as its stock. Stock that was recorded on the product but on no
  * lot gets a lot of its own, so that it can be used, moved and counted. `tag` tells who added it.

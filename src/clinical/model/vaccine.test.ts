@@ -23,7 +23,7 @@ const lots = (...numbers: string[]) =>
 
 function vaccination(changes: Partial<EncounterVaccination> = {}): EncounterVaccination {
   return {
-    encounter: { id: 'e3', encounterDate: '2026-03-05T12:00:00.000Z' },
+    encounter: { id: 'e3', encounterDate: '2026-03-05T12:00:00.000Z', animalIds: ['a1'] },
     item: { id: 'i9', catalogItemName: ' Raiva ', quantity: 2, notes: '' },
     animal: { id: 'a1', name: 'Lua' },
     product: { manufacturer: 'Lab', viaAdministracao: 'IM', batches: [] },
@@ -43,7 +43,7 @@ describe('a vaccine given in an encounter', () => {
     ['ontem', '2026-03-05'],
   ])('on %j is certified for the clinic day %s', (encounterDate, day) => {
     const record = buildVaccineRecordFromEncounterItem(
-      vaccination({ encounter: { id: 'e3', encounterDate } }),
+      vaccination({ encounter: { id: 'e3', encounterDate, animalIds: ['a1'] } }),
     );
     expect(vaccineFormFromRecord(record).appliedAt).toBe(day);
   });
@@ -57,6 +57,25 @@ describe('a vaccine given in an encounter', () => {
     expect(lotOf({ product, item })).toBe('OLD');
     expect(lotOf({ product })).toBe('NEW');
     expect(lotOf({ product: { ...product, batches: lots('NEGATIVE-p1') } })).toBe('');
+    // Stock that was entered without a lot got a number of the system's.
+    const unnamed = { ...base.item, inventoryBatchAllocations: lots('CAD-373CCD00') };
+    expect(lotOf({ product, item: unnamed })).toBe('');
+  });
+
+  it.each([
+    ['mL', null, 2],
+    ['mL', 'a1', 6],
+    ['UN', null, null],
+    [undefined, 'a1', 6],
+  ])('of 6 %s for the animal %s among three gives each %s mL', (saleUnit, animalId, doseMl) => {
+    const { encounter, item } = vaccination();
+    const record = buildVaccineRecordFromEncounterItem(
+      vaccination({
+        encounter: { ...encounter, animalIds: ['a1', 'a2', 'a3'] },
+        item: { ...item, quantity: 6, animalId, ...(saleUnit && { saleUnit }) },
+      }),
+    );
+    expect(record.doseMl).toBe(doseMl);
   });
 
   it('keeps what the record said when the encounter is saved again, but for the booster', () => {
@@ -70,7 +89,10 @@ describe('a vaccine given in an encounter', () => {
       notes: 'ok',
     };
     const again = buildVaccineRecordFromEncounterItem(
-      vaccination({ original: edited, encounter: { id: 'e3', encounterDate: '2026-01-01' } }),
+      vaccination({
+        original: edited,
+        encounter: { id: 'e3', encounterDate: '2026-01-01', animalIds: ['a1'] },
+      }),
     );
     expect(first.id).toBe('vaccine_encounter_e3_i9_a1');
     expect(again).toEqual({ ...edited, nextBoosterAt: null });

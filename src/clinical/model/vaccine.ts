@@ -1,9 +1,10 @@
+import { isMakersLotNumber } from '@/catalog/model/batches.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
+import { roundQuantity } from '@/catalog/model/quantity.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { isCalendarDate, localDateOf, localNoonIso, todayLocalDate } from '@/lib/dates.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
-import { isNonBlankText } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { VACCINE_RECORD_SCHEMA_VERSION, type VaccineRecord } from './vaccine-record.ts';
 
@@ -123,8 +124,8 @@ export function buildVaccineEncounterRecordId(encounterId: string, itemId: strin
 }
 
 export interface EncounterVaccination {
-  encounter: Pick<Encounter, 'id' | 'encounterDate'>;
-  item: Pick<EncounterItem, 'id' | 'catalogItemName' | 'quantity' | 'notes' | 'inventoryBatchAllocations'>;
+  encounter: Pick<Encounter, 'id' | 'encounterDate' | 'animalIds'>;
+  item: Pick<EncounterItem, 'id' | 'catalogItemName' | 'notes' | 'inventoryBatchAllocations'> & DosedLine;
   animal: Pick<Animal, 'id' | 'name'>;
   product: Pick<Product, 'manufacturer' | 'viaAdministracao' | 'batches'>;
   /** A calendar date, or empty. */
@@ -146,7 +147,7 @@ export function buildVaccineRecordFromEncounterItem(vaccination: EncounterVaccin
     vaccineName: item.catalogItemName.trim(),
     manufacturer: product.manufacturer.trim(),
     batchNumber: original?.batchNumber || appliedLot(item, product),
-    doseMl: original?.doseMl ?? (item.quantity > 0 ? item.quantity : null),
+    doseMl: original?.doseMl ?? doseOf(item, encounter),
     route: original?.route || product.viaAdministracao.trim(),
     appliedAt: original?.appliedAt || (noonOf(encounter.encounterDate) ?? now),
     nextBoosterAt: noonOf(vaccination.nextBoosterAt),
@@ -158,16 +159,31 @@ export function buildVaccineRecordFromEncounterItem(vaccination: EncounterVaccin
   };
 }
 
+type DosedLine = Pick<EncounterItem, 'animalId' | 'quantity' | 'saleUnit'>;
+
 /**
- * The lot that the certificate names. Stock leaves by expiry, so the newest lot is only a guess for an item
- * that has taken nothing from stock yet. "NEGATIVE-" lots are no lots: they carry what was used beyond stock.
+ * What each animal got of a line. Only millilitres tell: of three vials for three horses, each would be certified with
+ * 3 mL. Early lines don't name their unit; they counted millilitres.
  */
-function appliedLot(item: EncounterVaccination['item'], product: EncounterVaccination['product']): string {
-  const candidates = [...(item.inventoryBatchAllocations ?? []), ...product.batches.toReversed()];
-  const lot = candidates.find(
-    ({ batchNumber }) => isNonBlankText(batchNumber) && !batchNumber.startsWith('NEGATIVE-'),
-  );
-  return lot?.batchNumber ?? '';
+export function doseOf(
+  { animalId, quantity, saleUnit }: DosedLine,
+  { animalIds }: Pick<Encounter, 'animalIds'>,
+): number | null {
+  if (saleUnit && saleUnit.trim().toLowerCase() !== 'ml') return null;
+  const dose = roundQuantity(quantity / (animalId ? 1 : Math.max(animalIds.length, 1)));
+  return dose > 0 ? dose : null;
+}
+
+/**
+ * The lot that the certificate names. Stock leaves by expiry, so the newest lot is only a guess for an item that has
+ * taken nothing from stock yet.
+ */
+function appliedLot(
+  { inventoryBatchAllocations: taken = [] }: EncounterVaccination['item'],
+  { batches }: EncounterVaccination['product'],
+): string {
+  const lots = taken.length > 0 ? taken : batches.toReversed();
+  return lots.find(({ batchNumber }) => isMakersLotNumber(batchNumber))?.batchNumber ?? '';
 }
 
 /** The form gives back what is no date as it was imported: a save must not date "março de 2019" today. */

@@ -114,6 +114,7 @@ export class MutateEncounterItemUseCase {
     { consumptionLocationId }: ConsumptionPlace,
   ) {
     const stored = await this.deps.stores.encounterItems.getById(item.id);
+    if (stored) await this.deps.vaccinations.correctDoses(encounter, stored, item);
     const line = withStockOf(item, stored);
     return this.storeWithStock(stored?.deletedAt ? { ...line, deletedAt: stored.deletedAt } : line, {
       mode: stored?.deletedAt ? 'none' : stockModeOf(encounter),

@@ -1,6 +1,7 @@
-import { buildVaccineEncounterRecordId } from '@/clinical/model/vaccine.ts';
+import { buildVaccineEncounterRecordId, doseOf } from '@/clinical/model/vaccine.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import type { Encounter } from '../model/encounter.ts';
+import type { EncounterItem } from '../model/item.ts';
 
 /** What a visit's lines say about vaccinations holds only while the visit does. */
 export class VisitVaccinations {
@@ -33,6 +34,18 @@ export class VisitVaccinations {
     for (const record of (await vaccineRecords.getMany(given)).values())
       if (record.deletedAt && record.wentWithVisit) await this.mark(record.id, null);
     return stale;
+  }
+
+  /** A corrected quantity corrects the doses that came of it; one that was typed into the history stays. */
+  async correctDoses(visit: Encounter, before: EncounterItem, after: EncounterItem): Promise<void> {
+    const [earlier, doseMl] = [doseOf(before, visit), doseOf(after, visit)];
+    if (earlier === doseMl) return;
+    const ids = visit.animalIds.map((animalId) =>
+      buildVaccineEncounterRecordId(visit.id, after.id, animalId),
+    );
+    for (const record of (await this.stores.vaccineRecords.getMany(ids)).values())
+      if (record.doseMl === earlier)
+        await this.records.vaccineRecords.carryOver(record.id, (stored) => ({ ...stored, doseMl }));
   }
 
   private mark(id: string, deletedAt: string | null): Promise<void> {

@@ -98,6 +98,27 @@ it('moves a vaccination with its visit, unless somebody corrected its day by han
   expect(await appliedOn()).toBe('2026-03-01');
 });
 
+it('corrects the dose with the quantity it came of, unless somebody typed another one', async () => {
+  const { line } = await inject();
+  const id = 'vaccine_encounter_visit_line_a';
+  const correct = (quantity: number) =>
+    clinic.encountersUseCases.mutateEncounterItem.updateItem({
+      next: { ...line, quantity },
+      actor,
+      userPermissions: [],
+    });
+  const dose = async () => (await clinic.vaccineRecords.getById(id))?.doseMl;
+  await correct(10);
+  await save({}, { [id]: booster });
+  expect(await dose()).toBe(10);
+  await correct(1);
+  expect(await dose()).toBe(1);
+  const record = (await clinic.vaccineRecords.getById(id)) ?? expect.fail();
+  await clinic.vaccineRecords.upsert({ ...record, doseMl: 0.5 });
+  await correct(2);
+  expect(await dose()).toBe(0.5);
+});
+
 it('vaccinates nobody by an offer', async () => {
   await inject();
   await clinic.encounters.upsert({ ...draft, status: 'quote' });
