@@ -48,7 +48,7 @@ export function DateField(props: DateFieldProps) {
   }
 
   function type(text: string) {
-    const completed = text.length > shown.text.length ? addDateSeparators(text, withTime) : text;
+    const completed = text.startsWith(shown.text) ? addDateSeparators(text, withTime) : text;
     report(completed, readTypedDate(completed, withTime), false);
   }
 

@@ -54,7 +54,10 @@ it('lets a date be typed on a number pad, and with the slashes', () => {
     expect(typed).toBe('12/03/2026');
   }
   for (const keys of ['120320260730', '12/03/2026 07:30']) {
-    const typed = [...keys].reduce((text, key) => addDateSeparators(text + key, true), '');
-    expect(typed).toBe('12/03/2026 07:30');
+    // Also where only the time was marked to be replaced.
+    for (const start of ['', '01/01/2026 ']) {
+      const typed = [...keys].reduce((text, key) => addDateSeparators(text + key, true), start);
+      expect(typed).toBe('12/03/2026 07:30');
+    }
   }
 });

@@ -14,10 +14,17 @@ export function writeTypedDate(value: string): string {
 
 /** Puts in what stands between the numbers: number pads have none of it. Some people type it all the same. */
 export function addDateSeparators(typed: string, withTime = false): string {
-  const date = typed.replace(/([/:])\1/, '$1').replace(/^(\d{2}|\d{1,2}\/\d{2})$/, '$1/');
+  const date = (withTime ? dateInPlaceOfTime(typed) : typed)
+    .replace(/([/:])\1/, '$1')
+    .replace(/^(\d{2}|\d{1,2}\/\d{2})$/, '$1/');
   return withTime
     ? date.replace(/^(\d{1,2}\/\d{1,2}\/\d{4})(\d)$/, '$1 $2').replace(/^(\S+\/\d{4} \d{2})$/, '$1:')
     : date;
+}
+
+/** Who clicked at the time, which alone is then replaced, may still go on to type a whole date. */
+function dateInPlaceOfTime(typed: string): string {
+  return typed.replace(/^\S+ (\d{1,2}):?\/$/, '$1/').replace(/^\S+ (\d{2}):(\d{2})(\d)$/, '$1/$2/$3');
 }
 
 /**
