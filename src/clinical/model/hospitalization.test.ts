@@ -10,6 +10,7 @@ import {
 import { normalizeHospitalizationList } from './hospitalization-record.ts';
 import {
   countDelayedTasks,
+  describeDose,
   getNextDueTask,
   listTasksDueWithin,
   normalizeTreatmentTask,
@@ -129,6 +130,16 @@ describe('treatment tasks', () => {
     ['2026-03-05T11:00:00.000Z', 'completed', 'completed'],
   ])('due at %s and stored as %s are %s at noon', (dueAt, stored, status) => {
     expect(resolveTaskStatus(task(dueAt, stored), AT)).toBe(status);
+  });
+
+  it.each([
+    ['10 mL', 1, '10 mL · IV'],
+    ['1,1 mg/kg', 10.5, '1,1 mg/kg · 10,5 mL · IV'],
+    ['2 mL/kg', 960, '2 mL/kg · 960 mL · IV'],
+    ['', 10, '10 mL · IV'],
+  ])('say how much to give: of %j and %d mL, %s', (doseText, quantity, shown) => {
+    const dose = normalizeTreatmentTask({ doseText, quantity, unit: 'mL', route: 'IV' });
+    expect(describeDose(dose)).toBe(shown);
   });
 
   it('are listed by time, with every overdue one, and without those that are done', () => {

@@ -4,7 +4,7 @@ import { keepEveryEntry, listCrossedTexts, type RecordParts } from '@/sync/model
 import type { HospitalizationChargeCapture, HospitalizationNote } from './hospitalization-log.ts';
 import type { Hospitalization } from './hospitalization-record.ts';
 import { showDateTime } from './shown-dates.ts';
-import { describeDose, type TreatmentTask } from './treatment-task.ts';
+import type { TreatmentTask } from './treatment-task.ts';
 
 /** What two people can do for one animal in its stall without getting in each other's way. */
 export const STAY_PARTS: RecordParts = {
@@ -100,12 +100,13 @@ function describeOtherOrder(task: TreatmentTask) {
 }
 
 function describeOrder(task: TreatmentTask): string {
-  const { title, status, quantity = 1, unit, dueAt, instructions } = task;
+  const { title, status, doseText, quantity = 1, unit, route, dueAt, instructions } = task;
   return joinPresent([
     status === 'cancelled' && 'cancelada',
     title,
-    describeDose(task),
+    doseText,
     unit && `${formatNumberInput(quantity)} ${unit}`,
+    route,
     showDateTime(dueAt),
     instructions,
   ]);

@@ -1,4 +1,5 @@
 import { joinPresent } from '@/lib/formats.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { codeOr, presentFields, readFields, textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, isOneOf, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
@@ -103,9 +104,20 @@ export function treatmentTaskStatusLabel(status: TreatmentTaskStatus): string {
   return TASK_STATUS_LABELS[status] ?? '';
 }
 
-/** "1,1 mg/kg · IV" */
-export function describeDose({ doseText, route }: TreatmentTask): string {
-  return joinPresent([doseText, route]);
+/** "1,1 mg/kg · 10 mL · IV": whoever gives it draws up the amount, and may know of no other place where it stands. */
+export function describeDose({ doseText, route, quantity = 1, unit }: TreatmentTask): string {
+  const isAmountSaid = findAmount(doseText, unit) !== undefined;
+  return joinPresent([doseText, unit && !isAmountSaid && `${formatNumberInput(quantity)} ${unit}`, route]);
+}
+
+const AMOUNTS = /(?<amount>\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\s*[\p{L}/])/gu;
+
+/** How much a dose comes to in this unit, where its text says so: "10 mL" does, "2 mL/kg" doesn't. */
+export function findAmount(doseText = '', unit = ''): number | undefined {
+  const said = [...doseText.matchAll(AMOUNTS)].find(
+    ({ groups }) => groups?.['unit']?.toLowerCase() === unit.toLowerCase(),
+  );
+  return parseLocaleDecimal(said?.groups?.['amount']) ?? undefined;
 }
 
 /** What the task's status is at the time `at`. */

@@ -10,7 +10,9 @@ import {
   listCatalogChoices,
 } from '@/clinical/model/catalog-choices.ts';
 import { NO_ITEM, pickItem, type TaskForm } from '@/clinical/model/task-form.ts';
+import { findAmount } from '@/clinical/model/treatment-task.ts';
 import { formatCurrencyBRL, joinPresent } from '@/lib/formats.ts';
+import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
 import { Button, InlineEmptyState } from '@/ui/index.ts';
 
 const NONE: readonly never[] = [];
@@ -18,7 +20,7 @@ const NONE: readonly never[] = [];
 /** The medicine or other item that a task gives and bills. */
 export function CatalogPicker({ form }: { form: RecordForm<TaskForm> }) {
   const choices = useCatalogChoices();
-  const { catalogKind, catalogItemId, title, unit, unitPrice } = form.form;
+  const { catalogKind, catalogItemId, title, unit, unitPrice, quantity, doseText } = form.form;
   if (!catalogItemId) return <CatalogSearch form={form} choices={choices} />;
   // Another title changes neither what is billed nor what leaves the shelf.
   const name = choices.find(({ id }) => id === catalogItemId)?.name ?? title;
@@ -27,6 +29,7 @@ export function CatalogPicker({ form }: { form: RecordForm<TaskForm> }) {
     unit,
     unitPrice && formatCurrencyBRL(Number(unitPrice)),
   ];
+  const dose = findAmount(doseText, unit);
   return (
     <>
       <div className="catalog-item">
@@ -41,6 +44,12 @@ export function CatalogPicker({ form }: { form: RecordForm<TaskForm> }) {
         {...form.field('quantity')}
         className="c6"
         label={`Quantidade${unit && ` (${unit})`} por aplicação`}
+        // Left at 1, ten millilitres would be billed as one.
+        helper={
+          dose !== undefined &&
+          dose !== parseFormNumber(quantity, 1) &&
+          `Atenção: a dose diz ${formatNumberInput(dose)} ${unit}.`
+        }
         inputMode="decimal"
       />
     </>
