@@ -106,6 +106,10 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await expect(soro ?? office.locator('none')).toContainText('2 CX × 12 = 24 UN');
   await glove?.getByRole('button', { name: 'Criar produto' }).click();
   await office.getByLabel('Nome', { exact: true }).fill('Luva estéril 7,5');
+  const unit = office.getByLabel('Unidade de estoque', { exact: true });
+  await unit.click();
+  await office.keyboard.type('UN');
+  await expect(unit).toHaveValue('UN');
   await press(office, 'Confirmar criação');
   await expect(otherLot ?? office.locator('none')).toContainText('Luva estéril 7,5');
 

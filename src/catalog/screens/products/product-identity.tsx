@@ -1,5 +1,6 @@
 import { OptionSelect } from '@/app/fields/option-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { UnitField } from '@/app/fields/unit-field.tsx';
 import { sumLotsByNumber } from '@/catalog/model/batch-quantities.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { formatCostInput, parseMoneyInput } from '@/lib/money-input.ts';
@@ -41,8 +42,8 @@ export function ProductIdentity({ product, record }: ProductIdentityProps) {
           placeholder="Ex.: 789..."
         />
         <TextField {...field('xmlComplement')} className="c8" label="Chave adicional XML / descrição base" />
-        <TextField {...field('stockUnit')} className="c3" label="Unidade base estoque" />
-        <TextField {...field('unit')} className="c4" label="Unidade de estoque vendida" />
+        <UnitField {...field('stockUnit')} className="c3" label="Unidade base estoque" />
+        <UnitField {...field('unit')} className="c4" label="Unidade de estoque vendida" />
         <TextField
           {...field('conversionFactor')}
           className="c5"

@@ -1,4 +1,5 @@
 import { Plus, Trash2 } from 'lucide-react';
+import { UnitField } from '@/app/fields/unit-field.tsx';
 import type { SaleUnitForm } from '@/catalog/model/sale-unit-form.ts';
 import { Button, IconButton, Input, MoneyField, NumberField, Select } from '@/ui/index.ts';
 import './sale-units.css';
@@ -70,11 +71,6 @@ export function SaleUnitsTable({ product }: { product: ProductFormState }) {
 function SaleUnitRow({ unit, product }: { unit: SaleUnitForm; product: ProductFormState }) {
   const { form, mode, readOnly, canEditPrices, markupOf, changeUnit, makeDefaultUnit, removeUnit } = product;
   const { id } = unit;
-  const text = (field: 'displayName' | 'saleUnit') => ({
-    value: unit[field],
-    readOnly,
-    onChange: ({ target }: { target: { value: string } }) => changeUnit(id, { [field]: target.value }),
-  });
   return (
     <tr>
       <td data-label="Padrão">
@@ -87,10 +83,20 @@ function SaleUnitRow({ unit, product }: { unit: SaleUnitForm; product: ProductFo
         />
       </td>
       <td data-label="Nome comercial" className="strong">
-        <Input {...text('displayName')} aria-label="Nome comercial" />
+        <Input
+          aria-label="Nome comercial"
+          value={unit.displayName}
+          readOnly={readOnly}
+          onChange={({ target }) => changeUnit(id, { displayName: target.value })}
+        />
       </td>
       <td data-label="Unidade">
-        <Input {...text('saleUnit')} aria-label="Unidade" />
+        <UnitField
+          aria-label="Unidade"
+          value={unit.saleUnit}
+          readOnly={readOnly}
+          onChange={(saleUnit) => changeUnit(id, { saleUnit })}
+        />
       </td>
       <td data-label="Fator base" className="right">
         <NumberField

@@ -3,6 +3,7 @@ import { useCallback, useMemo, useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField, type TextFieldProps } from '@/app/fields/text-field.tsx';
+import { UnitField } from '@/app/fields/unit-field.tsx';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { listCategories, normalizeCategoryDictionary } from '@/catalog/model/categories.ts';
 import type { ProductForm } from '@/catalog/model/product-form.ts';
@@ -59,8 +60,8 @@ export function SupplySection({
       <TextField {...field('supplierName')} className="c7" label="Fornecedor" />
       <CategoryField product={product} screen={screen} />
       <TextField {...field('code')} className="c3" label="Lote" />
-      <TextField {...field('purchaseUnit')} className="c4" label="Unidade de compra" />
-      <TextField {...field('stockUnit')} className="c4" label="Unidade de estoque" />
+      <UnitField {...field('purchaseUnit')} className="c4" label="Unidade de compra" />
+      <UnitField {...field('stockUnit')} className="c4" label="Unidade de estoque" />
       {number('leadTimeDays', 'Lead time de compra (dias)', {
         helper: 'Usado apenas pelo módulo Compras para sugerir reposição.',
       })}

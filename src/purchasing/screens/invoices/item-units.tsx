@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { DecimalField } from '@/app/fields/decimal-field.tsx';
+import { UnitField } from '@/app/fields/unit-field.tsx';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { isSameUnit } from '@/purchasing/model/purchase-units.ts';
 import {
@@ -7,7 +8,6 @@ import {
   describeSmallFactor,
   resolveEditedConversionFactor,
 } from '@/purchasing/model/values.ts';
-import { Input } from '@/ui/index.ts';
 import { formatInvoiceQuantity as format } from './entry-figures.ts';
 import { editItem } from './entry-work.ts';
 
@@ -46,13 +46,12 @@ export function ItemUnits({ item, place, mayConvert }: ItemUnitsProps) {
           onBlur={() => tooSmall && setTimesCorrected(timesCorrected + 1)}
           onChange={(factor) => editItem(place, { conversionFactor: factor })}
         />
-        <Input
+        <UnitField
           aria-label={`Unidade de estoque do item ${lineNumber}`}
           title="Unidade que entrará no saldo de estoque. Exemplo: UN."
           value={stockUnit}
           disabled={!mayConvert}
-          onFocus={({ target }) => target.select()}
-          onChange={({ target }) => editItem(place, { stockUnit: target.value })}
+          onChange={(stockUnit) => editItem(place, { stockUnit })}
         />
         <small>Qtd. XML</small>
         <small>Qtd. por {purchaseUnit}</small>

@@ -1,6 +1,8 @@
 import { Plus } from 'lucide-react';
 import { useMemo } from 'react';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
+import { TextField } from '@/app/fields/text-field.tsx';
+import { UnitField } from '@/app/fields/unit-field.tsx';
 import { useLiveRecords } from '@/app/live-records.ts';
 import type { RecordForm } from '@/app/record-form.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
@@ -184,13 +186,9 @@ interface ManualItemRowProps {
 }
 
 function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRowProps) {
-  const text = (name: 'ean' | 'purchaseUnit') => ({
+  const typed = (name: 'ean' | 'purchaseUnit' | 'quantity' | 'unitCost') => ({
     value: item[name],
-    onChange: ({ target }: { target: { value: string } }) => onChange({ ...item, [name]: target.value }),
-  });
-  const number = (name: 'quantity' | 'unitCost') => ({
-    value: item[name],
-    onChange: (typed: string) => onChange({ ...item, [name]: typed }),
+    onChange: (text: string) => onChange({ ...item, [name]: text }),
   });
   const line = place + 1;
 
@@ -227,10 +225,10 @@ function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRo
         value={item.description}
         onChange={typeDescription}
       />
-      <Input label="EAN" inputMode="numeric" {...text('ean')} />
-      <NumberField label="Quantidade" {...number('quantity')} />
-      <Input label="Unidade" {...text('purchaseUnit')} />
-      <NumberField label="Custo unitário" {...number('unitCost')} />
+      <TextField label="EAN" inputMode="numeric" {...typed('ean')} />
+      <NumberField label="Quantidade" {...typed('quantity')} />
+      <UnitField label="Unidade" {...typed('purchaseUnit')} />
+      <NumberField label="Custo unitário" {...typed('unitCost')} />
     </div>
   );
 }

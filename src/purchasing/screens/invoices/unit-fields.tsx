@@ -1,4 +1,5 @@
 import { TextField } from '@/app/fields/text-field.tsx';
+import { UnitField } from '@/app/fields/unit-field.tsx';
 import type { BoundField } from '@/app/record-form.ts';
 import { describeSmallFactor } from '@/purchasing/model/values.ts';
 
@@ -13,8 +14,8 @@ export function UnitFields({ field, mayConvert }: UnitFieldsProps) {
   const factor = field('conversionFactor');
   return (
     <>
-      <TextField {...field('purchaseUnit')} className="c3" label="Unidade de compra" disabled={disabled} />
-      <TextField {...field('stockUnit')} className="c3" label="Unidade de estoque" disabled={disabled} />
+      <UnitField {...field('purchaseUnit')} className="c3" label="Unidade de compra" disabled={disabled} />
+      <UnitField {...field('stockUnit')} className="c3" label="Unidade de estoque" disabled={disabled} />
       <TextField
         {...factor}
         error={factor.error ?? describeSmallFactor(factor.value)}

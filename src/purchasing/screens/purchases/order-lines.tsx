@@ -1,8 +1,9 @@
 import { Plus, Trash2 } from 'lucide-react';
+import { UnitField } from '@/app/fields/unit-field.tsx';
 import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import type { PurchaseOrderLineForm } from '@/purchasing/model/order-form.ts';
-import { Badge, Button, IconButton, Input, NumberField } from '@/ui/index.ts';
+import { Badge, Button, IconButton, NumberField } from '@/ui/index.ts';
 import { LINE_SITUATIONS } from './order-steps.ts';
 import type { OpenPurchaseOrder } from './use-purchase-order.ts';
 
@@ -87,11 +88,11 @@ function OrderLine({ line, opened }: { line: PurchaseOrderLineForm; opened: Open
         </small>
       </th>
       <td data-title="Un.">
-        <Input
+        <UnitField
           aria-label={`Unidade de ${productName}`}
           value={line.unit}
           readOnly={readOnly}
-          onChange={({ target }) => changeLine(id, { unit: target.value })}
+          onChange={(unit) => changeLine(id, { unit })}
         />
       </td>
       <td data-title="Qtd." className="right">
