@@ -1,4 +1,5 @@
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
+import { isCalendarDate } from '@/lib/dates.ts';
 import { findElements, readText, type XmlElement } from '@/lib/xml-elements.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { beginsWithDate } from './nfe-elements.ts';
@@ -60,7 +61,8 @@ function describeTraces(
       manufacturingDate: isMadeUp ? '' : (manufactured[0] ?? ''),
       expiryDate: isMadeUp ? '' : (expiring[0] ?? ''),
       requiresLotTracking: groups.length > 0,
-      requiresExpiryTracking: expiring.length > 0,
+      // One that can't be read is asked for: the goods would never expire.
+      requiresExpiryTracking: taken.some(({ dVal }) => dVal !== ''),
       rotationPolicy: rotationOf(groups, expiring),
     },
     payload: {
@@ -108,9 +110,8 @@ function readGroup(group: XmlElement): RastroGroup {
 
 function datesOf(groups: readonly RastroGroup[], field: 'dFab' | 'dVal'): string[] {
   return groups
-    .map((group) => group[field])
-    .filter(beginsWithDate)
-    .map((date) => date.slice(0, 10))
+    .map((group) => group[field].slice(0, 10))
+    .filter(isCalendarDate)
     .sort();
 }
 

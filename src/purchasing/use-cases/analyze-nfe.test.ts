@@ -186,6 +186,11 @@ it('leaves lots together that do not add up, and makes up a number where the sup
   });
 });
 
+it('asks for an expiry that can’t be read: the goods would never expire', async () => {
+  const lots = [{ number: 'L1', quantity: 2, expiry: '2028-06-31' }];
+  expect(await analyzeLine({ ...BOX, lots })).toMatchObject({ expiryDate: '', requiresExpiryTracking: true });
+});
+
 it('leaves the day of a bill open that the file does not tell', async () => {
   const nfe = { lines: [BOX], installments: [{ due: 'A VISTA', amount: 240 }] };
   const { installments } = await analyzeNfe(await openTestClinic(), nfe);

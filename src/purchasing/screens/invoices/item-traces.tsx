@@ -41,7 +41,10 @@ export function ItemTraces({ item, place, mayLink, mayExcept }: ItemTracesProps)
               aria-label={`Validade do item ${lineNumber}`}
               inputClassName={missing.includes('validade') ? 'is-wanted' : undefined}
               value={item.expiryDate}
-              onChange={(expiryDate) => editItem(place, { expiryDate })}
+              // Accepted without an expiry, the line would lose one that is there, and only can't be read.
+              onChange={(expiryDate, unreadable) =>
+                editItem(place, { expiryDate, ...(unreadable && { allowsMissingLotOverride: false }) })
+              }
             />
           )}
         </span>
