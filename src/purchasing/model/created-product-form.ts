@@ -1,10 +1,10 @@
 import { formatTwoDecimals } from '@/lib/formats.ts';
 import { formatMoneyInput, formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
-import { pickFields } from '@/lib/values.ts';
+import { pickFields, roundTo } from '@/lib/values.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { asInvoiced } from './invoiced-line.ts';
 import type { PurchaseItemEdit } from './item-edit.ts';
-import { applyMarkup, resolveEditedConversionFactor } from './values.ts';
+import { computeRealUnitCost, proposePrice, resolveEditedConversionFactor } from './values.ts';
 
 /** The product that an invoice's line is to become, as it is typed. */
 export interface CreatedProductForm {
@@ -32,7 +32,7 @@ export function createdProductToForm(line: PurchaseDocumentItem): CreatedProduct
     purchaseUnit: item.purchaseUnit,
     stockUnit: item.stockUnit,
     conversionFactor: formatNumberInput(item.conversionFactor),
-    salePrice: formatMoneyInput(salePriceSuggestion || applyMarkup(item.realUnitCost, 30)),
+    salePrice: formatMoneyInput(salePriceSuggestion || proposePrice(item.realUnitCost)),
     isFractional: fractionalSale !== undefined,
     fractionUnit: fractionalSale?.saleUnit ?? '',
     fractionsPerStock: written(fractionalSale?.unitsPerStock),
@@ -40,15 +40,32 @@ export function createdProductToForm(line: PurchaseDocumentItem): CreatedProduct
   };
 }
 
-/** A dose costs its share of the bottle until somebody says otherwise. */
-export function changeFraction(
+/**
+ * What a box holds decides what a piece of it costs, and what it is to be sold for, until somebody types another price. So
+ * does a bottle for its doses.
+ */
+export function changeCreation(
+  line: PurchaseDocumentItem,
+  form: CreatedProductForm,
+  edit: Partial<CreatedProductForm>,
+): Partial<CreatedProductForm> {
+  if (edit.conversionFactor === undefined) return changeFraction(form, edit);
+  if (form.salePrice !== proposedPrice(line, form)) return edit;
+  return changeFraction(form, { ...edit, salePrice: proposedPrice(line, { ...form, ...edit }) });
+}
+
+function proposedPrice(line: PurchaseDocumentItem, form: CreatedProductForm): string {
+  return formatMoneyInput(proposePrice(computeRealUnitCost(line, resolveEditedConversionFactor(form, 1))));
+}
+
+function changeFraction(
   form: CreatedProductForm,
   edit: Partial<CreatedProductForm>,
 ): Partial<CreatedProductForm> {
   if (!form.isFractional) return edit;
   const { salePrice, fractionsPerStock } = { ...form, ...edit };
   const [price, count] = [parseMoneyInput(salePrice), parseMoneyInput(fractionsPerStock)];
-  const fractionPrice = price > 0 && count > 0 ? formatTwoDecimals(price / count) : '';
+  const fractionPrice = price > 0 && count > 0 ? formatTwoDecimals(roundTo(price / count, 2)) : '';
   return { ...edit, fractionPrice };
 }
 

@@ -1,6 +1,6 @@
 import { aProduct } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
-import { createdProductToForm, describeCreation } from './created-product-form.ts';
+import { changeCreation, createdProductToForm, describeCreation } from './created-product-form.ts';
 import { createEmptyPurchaseDocument, type PurchaseDocument } from './document.ts';
 import { createEmptyPurchaseDocumentItem } from './document-item.ts';
 import { findSameNumber, toHistoryEntry } from './entry-history.ts';
@@ -100,6 +100,16 @@ it('unlinks a line that is to become a product of its own', () => {
     canonicalProductId: '',
     resolutionStatus: 'CRIADO_DO_DOCUMENTO',
   });
+});
+
+it('proposes for a piece the price of a piece, wherever its count is typed', () => {
+  const box = createEmptyPurchaseDocumentItem({ ...LINE, salePriceSuggestion: 15.6 });
+  const typed = createdProductToForm(box);
+  const counted = { ...typed, ...changeCreation(box, typed, { conversionFactor: '10' }) };
+  expect(counted.salePrice).toBe('1,56');
+  expect(createdProductToForm(applyPurchaseItemEdit(box, { conversionFactor: '10' })).salePrice).toBe('1,56');
+  const priced = { ...typed, ...changeCreation(box, typed, { salePrice: '2,50' }) };
+  expect(changeCreation(box, priced, { conversionFactor: '10' })).toEqual({ conversionFactor: '10' });
 });
 
 it('keeps the expiry that was typed for a lot without a number, and asks for that number again', () => {

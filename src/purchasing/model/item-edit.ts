@@ -5,6 +5,7 @@ import {
   computeMarkupPercent,
   computeRealUnitCost,
   computeStockQuantity,
+  proposePrice,
   resolveEditedConversionFactor,
 } from './values.ts';
 
@@ -29,15 +30,20 @@ export function applyPurchaseItemEdit(
     edited.purchaseUnit !== item.purchaseUnit ||
     edited.stockUnit !== item.stockUnit;
   const realUnitCost = computeRealUnitCost(item, conversionFactor);
+  // Nobody typed it: of a box that turns out to hold ten, each would be sold at the price of all.
+  const isProposed = item.salePriceSuggestion === proposePrice(item.realUnitCost);
+  const salePriceSuggestion =
+    edit.salePriceSuggestion ?? (isProposed ? proposePrice(realUnitCost) : item.salePriceSuggestion);
   const result: PurchaseDocumentItem = {
     ...edited,
     quantityStock: computeStockQuantity(item.quantityPurchase, conversionFactor),
     realUnitCost,
+    salePriceSuggestion,
     rotationPolicy: edit.rotationPolicy ?? (edited.requiresExpiryTracking ? 'FEFO' : item.rotationPolicy),
     markupSuggestion:
       edit.markupSuggestion ??
-      (edited.salePriceSuggestion > 0
-        ? computeMarkupPercent(realUnitCost, edited.salePriceSuggestion)
+      (salePriceSuggestion > 0
+        ? computeMarkupPercent(realUnitCost, salePriceSuggestion)
         : item.markupSuggestion),
     ...(isConvertedByHand && {
       conversionFactorSource: 'MANUAL_OVERRIDE',

@@ -80,6 +80,11 @@ export function applyMarkup(cost: number | null | undefined, markupPercent: numb
   return isPositiveFinite(cost) ? roundTo(cost * (1 + markupPercent / 100), 2) : 0;
 }
 
+/** For goods that have no price yet. */
+export function proposePrice(cost: number): number {
+  return applyMarkup(cost, 30);
+}
+
 export function computeMarkupPercent(cost: number | null | undefined, price: number): number {
   return isPositiveFinite(cost) && price > 0 ? roundTo(((price - cost) / cost) * 100, 2) : 0;
 }

@@ -2,14 +2,14 @@ import { useMemo } from 'react';
 import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { UnitField } from '@/app/fields/unit-field.tsx';
 import { FormDialog } from '@/app/form-dialog.tsx';
-import type { FormErrors } from '@/app/form-draft.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import {
   type CreatedProductForm,
-  changeFraction,
+  changeCreation,
   createdProductToForm,
   describeCreation,
 } from '@/purchasing/model/created-product-form.ts';
@@ -35,8 +35,14 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
       [...new Set(products.map(({ category }) => category.trim()).filter(Boolean))].sort(compareAlphaNumeric),
     [products],
   );
-  const update = (edit: Partial<CreatedProductForm>, unreadable?: FormErrors<CreatedProductForm>) =>
-    form.update((typed) => changeFraction(typed, edit), unreadable);
+  const priced = (name: 'conversionFactor' | 'salePrice' | 'fractionsPerStock') => ({
+    ...form.field(name),
+    onChange: (text: string, wrong?: string) =>
+      form.update(
+        (typed) => changeCreation(item, typed, { [name]: text }),
+        wrong ? { [name]: wrong } : undefined,
+      ),
+  });
   return (
     <FormDialog
       form={form}
@@ -54,33 +60,28 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
         suggestions={categories}
       />
       <TextField {...form.field('ean')} className="c4" label="EAN" inputMode="numeric" />
-      <UnitFields field={form.field} mayConvert={mayConvert} />
-      <MoneyField
-        {...form.field('salePrice')}
-        className="c4"
-        label="Preço de venda (R$)"
-        onChange={(salePrice, wrong) => update({ salePrice }, wrong ? { salePrice: wrong } : undefined)}
+      <UnitFields
+        field={(name) => (name === 'conversionFactor' ? priced(name) : form.field(name))}
+        mayConvert={mayConvert}
       />
+      <MoneyField {...priced('salePrice')} className="c4" label="Preço de venda (R$)" />
       <CheckboxField {...form.field('isFractional')} className="c12">
         Venda fracionada (vender também por fração, ex.: ml)
       </CheckboxField>
       {form.form.isFractional && (
         <>
-          <TextField
+          <UnitField
             {...form.field('fractionUnit')}
             className="c4"
             label="Unidade fracionada"
             placeholder="Ex.: ML"
           />
           <TextField
-            {...form.field('fractionsPerStock')}
+            {...priced('fractionsPerStock')}
             className="c8"
             label="Frações por unidade de estoque"
             placeholder="Ex.: 100"
             inputMode="decimal"
-            onChange={(fractionsPerStock, wrong) =>
-              update({ fractionsPerStock }, wrong ? { fractionsPerStock: wrong } : undefined)
-            }
           />
           <MoneyField
             {...form.field('fractionPrice')}
