@@ -8,7 +8,12 @@ import {
   renameDrug,
   suggestDrugs,
 } from './drug-suggestions.ts';
-import { createEmptyPrescriptionItem } from './prescription-form.ts';
+import {
+  amountOf,
+  createEmptyPrescriptionItem,
+  type PrescribedMedicine,
+  prescribeFor,
+} from './prescription-form.ts';
 
 const colic = normalizePosology({
   id: 'colic',
@@ -53,4 +58,49 @@ it('forgets the registered dose when another drug takes its place', () => {
   expect(written).toMatchObject({ posology: null, dose: '1,1 mg/kg' });
   expect(written).not.toHaveProperty('catalogItemId');
   expect(renameDrug(medicine, 'Banamine', findNamedDrug(products, 'Banamine', '')).posology).toBe(colic);
+});
+
+it('begins anew when another product takes the place of the one that was filled in', () => {
+  const paste = { ...drug('Omeprazol', '', [], 'Omeprazol'), viaAdministracao: 'Via oral' };
+  const pick = (medicine: PrescribedMedicine, name: string) =>
+    renameDrug(medicine, name, findNamedDrug([...products, paste], name, ''));
+  const filled = {
+    ...applyPosology(pick(createEmptyPrescriptionItem(), 'Banamine'), colic),
+    isAmountComputed: true,
+    instructions: 'Guardar na geladeira',
+  };
+  const typedOver = renameDrug(filled, 'Omep', undefined);
+  expect(pick(typedOver, 'Banamine')).toMatchObject({ dose: '1,1 mg/kg', route: 'intravenosa' });
+  expect(pick(typedOver, 'Omeprazol')).toMatchObject({
+    id: filled.id,
+    drugName: 'Omeprazol',
+    dose: '',
+    route: 'oral',
+    isAmountComputed: false,
+    instructions: 'Guardar na geladeira',
+  });
+});
+
+it.each([
+  ['', 'oral'],
+  ['Via intravenosa', 'intravenosa'],
+  ['Via intravenosa, Via intramuscular', 'outra'],
+  ['Via oral, Via retal', 'oral'],
+])('takes the route of a product registered for "%s" as %s', (viaAdministracao, route) => {
+  const registered = [{ ...drug('Dipirona'), viaAdministracao }];
+  const picked = findNamedDrug(registered, 'Dipirona', '');
+  expect(renameDrug(createEmptyPrescriptionItem(), 'Dipirona', picked).route).toBe(route);
+});
+
+it('gives no animal the amount that was meant for another one', () => {
+  const medicine = { ...createEmptyPrescriptionItem(), dose: '1,1 mg/kg', concentration: '50 mg/mL' };
+  const items = [
+    { ...medicine, isAmountComputed: true },
+    { ...medicine, amountPerAdministration: '9 mL' },
+  ];
+  const amounts = (prescribed: readonly PrescribedMedicine[], weightKg: number | null = null) =>
+    prescribed.map((item) => amountOf(item, { weightKg }));
+  expect(amounts(items, 400)).toEqual(['8,8 mL', '9 mL']);
+  expect(amounts(prescribeFor('foal', items).items, 62)).toEqual(['1,4 mL', '']);
+  expect(amounts(items)).toEqual(['', '9 mL']);
 });

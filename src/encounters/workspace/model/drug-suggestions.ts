@@ -1,10 +1,15 @@
-import { filterPosologiesBySpecies, formatDoseRange, getDoseUnit } from '@/catalog/model/posology.ts';
+import {
+  ADMINISTRATION_ROUTE_LABELS,
+  filterPosologiesBySpecies,
+  formatDoseRange,
+  getDoseUnit,
+} from '@/catalog/model/posology.ts';
 import type { Posology, Product } from '@/catalog/model/product-record.ts';
 import { PHARMACEUTICAL_FORM_LABELS } from '@/catalog/model/product-vocabulary.ts';
 import { joinPresent } from '@/lib/formats.ts';
 import { putNamedFirst, searchedBy } from '@/lib/search-text.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import type { PrescribedMedicine } from './prescription-form.ts';
+import { createEmptyPrescriptionItem, type PrescribedMedicine } from './prescription-form.ts';
 import { formatDecimalComma } from './prescription-numbers.ts';
 
 const MIN_QUERY_LENGTH = 2;
@@ -18,6 +23,7 @@ export interface DrugSuggestion {
   drugName: string;
   concentration: string;
   pharmaceuticalForm: string;
+  route: string;
   /** Needs the notification of a controlled drug. */
   tarjaPreta: boolean;
   /** For the animal's species. */
@@ -63,16 +69,27 @@ export function listPosologies(
 }
 
 function toSuggestion(products: readonly Product[], product: Product, species: string): DrugSuggestion {
-  const { id, name, concentracao, formaFarmaceutica, tarja } = product;
+  const { id, name, concentracao, formaFarmaceutica, viaAdministracao, tarja } = product;
   return {
     productId: id,
     label: labelOf(product),
     drugName: name,
     concentration: concentracao,
     pharmaceuticalForm: PHARMACEUTICAL_FORM_LABELS[formaFarmaceutica] ?? '',
+    route: readRegisteredRoute(viaAdministracao),
     tarjaPreta: tarja === 'preta',
     posologies: filterPosologiesBySpecies(collectPosologiesByActiveIngredient(products, product), species),
   };
+}
+
+/** Of several that aren't swallowed, the veterinarian names the one that is meant. */
+function readRegisteredRoute(labels: string): string {
+  const registered = Object.entries(ADMINISTRATION_ROUTE_LABELS).filter(([, label]) =>
+    labels.includes(label),
+  );
+  const routes = registered.map(([route]) => route);
+  if (routes.length === 0 || routes.includes('oral')) return 'oral';
+  return routes.length === 1 ? (routes[0] ?? 'outra') : 'outra';
 }
 
 function labelOf({ name, concentracao }: Product): string {
@@ -98,8 +115,9 @@ export function collectPosologiesByActiveIngredient(
 }
 
 /**
- * What typing into a medicine's name changes. Another drug forgets the registered dose: it would judge the new one by
- * the old one's limits.
+ * What typing into a medicine's name changes. A free text forgets the registered dose, which would judge the new one by
+ * the old one's limits. Another product begins anew, but for the instructions: it would be prescribed in the dose, the
+ * amount and by the route of the one before.
  */
 export function renameDrug(
   medicine: PrescribedMedicine,
@@ -113,10 +131,19 @@ export function renameDrug(
     isRouteChosen: false,
   };
   if (!picked) return renamed;
-  const { productId, drugName, concentration, pharmaceuticalForm } = picked;
-  const isSameDrug = productId === medicine.catalogItemId;
-  const posology = isSameDrug ? medicine.posology : null;
-  return { ...renamed, posology, catalogItemId: productId, drugName, concentration, pharmaceuticalForm };
+  const { productId, drugName, concentration, pharmaceuticalForm, route } = picked;
+  const { id, writtenFor = productId, instructions } = medicine;
+  const kept = writtenFor === productId ? renamed : { ...createEmptyPrescriptionItem(), id, instructions };
+  return {
+    ...kept,
+    posology: productId === medicine.catalogItemId ? medicine.posology : null,
+    route: kept.route === 'oral' ? route : kept.route,
+    catalogItemId: productId,
+    writtenFor: productId,
+    drugName,
+    concentration,
+    pharmaceuticalForm,
+  };
 }
 
 /** Begins with the lowest dose; what the literature leaves open stays as it was typed. */

@@ -15,6 +15,7 @@ import { isFiniteNumber } from '@/lib/values.ts';
 import { ANIMAL_SEX_LABELS, type Animal } from '@/patients/model/animal.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { formatAnimalAge } from './animal-age.ts';
+import { computeDoseVolumeMl } from './prescription-numbers.ts';
 
 /** A prescription as it is typed; animal, owner and prescriber come from their own records. */
 export interface PrescriptionForm {
@@ -33,6 +34,10 @@ export interface PrescribedMedicine extends PrescriptionItem {
   posology: Posology | null;
   /** Until somebody chooses one, the route is that of most medicines. */
   isRouteChosen: boolean;
+  /** The product that dose and times were written for, also while another name is being typed. */
+  writtenFor?: string;
+  /** What is given at a time follows dose, concentration and weight until somebody types it. */
+  isAmountComputed: boolean;
 }
 
 export function createPrescriptionForm(animalId = ''): PrescriptionForm {
@@ -42,7 +47,26 @@ export function createPrescriptionForm(animalId = ''): PrescriptionForm {
 
 export function createEmptyPrescriptionItem(): PrescribedMedicine {
   const id = createId('rxitem');
-  return { ...normalizePrescriptionItem({ id, route: 'oral' }), posology: null, isRouteChosen: false };
+  return {
+    ...normalizePrescriptionItem({ id, route: 'oral' }),
+    posology: null,
+    isRouteChosen: false,
+    isAmountComputed: false,
+  };
+}
+
+/** The same medicines for another animal: what one is given at a time is another one's overdose. */
+export function prescribeFor(animalId: string, items: readonly PrescribedMedicine[]) {
+  return {
+    animalId,
+    items: items.map((item) => (item.isAmountComputed ? item : { ...item, amountPerAdministration: '' })),
+  };
+}
+
+export function amountOf(medicine: PrescribedMedicine, animal: Pick<Animal, 'weightKg'> | undefined): string {
+  const { isAmountComputed, amountPerAdministration, dose, concentration } = medicine;
+  if (!isAmountComputed) return amountPerAdministration;
+  return computeDoseVolumeMl(dose, concentration, animal?.weightKg)?.label ?? '';
 }
 
 const NOT_SWALLOWED =
@@ -92,7 +116,11 @@ export function writePrescription(source: PrescriptionSource, issuedAt: string):
     clientName: client.name,
     clientAddress: formatClientAddressLine(client),
     clientDocument: client.document,
-    items: items.map((medicine) => ({ ...normalizePrescriptionItem(medicine), route: routeOf(medicine) })),
+    items: items.map((medicine) => ({
+      ...normalizePrescriptionItem(medicine),
+      route: routeOf(medicine),
+      amountPerAdministration: amountOf(medicine, animal),
+    })),
     warnings,
     withdrawalPeriod,
     issuedAt,

@@ -10,7 +10,11 @@ import {
   renameDrug,
   suggestDrugs,
 } from '@/encounters/workspace/model/drug-suggestions.ts';
-import { type PrescribedMedicine, routeOf } from '@/encounters/workspace/model/prescription-form.ts';
+import {
+  amountOf,
+  type PrescribedMedicine,
+  routeOf,
+} from '@/encounters/workspace/model/prescription-form.ts';
 import { computeDoseVolumeMl } from '@/encounters/workspace/model/prescription-numbers.ts';
 import { checkDoseAgainstRange } from '@/encounters/workspace/model/prescription-rules.ts';
 import type { FieldErrors } from '@/lib/refusal.ts';
@@ -31,17 +35,20 @@ interface MedicineFieldsProps {
   onRemove: () => void;
 }
 
-type TextName = Exclude<keyof PrescribedMedicine, 'id' | 'catalogItemId' | 'posology' | 'isRouteChosen'>;
+type TextName = Exclude<
+  keyof PrescribedMedicine,
+  'id' | 'catalogItemId' | 'posology' | 'isRouteChosen' | 'writtenFor' | 'isAmountComputed'
+>;
 
 export function MedicineFields(props: MedicineFieldsProps) {
   const { number, medicine, kind, animal, products, errors, readOnly, onChange, onRemove } = props;
   const species = animal?.species ?? '';
   const { posology, dose } = medicine;
   const posologies = listPosologies(products, medicine, species);
-  const field = (name: TextName) => ({
-    value: medicine[name],
+  const field = (name: TextName, value = medicine[name]) => ({
+    value,
     // Each of these errors says that the field is empty.
-    error: medicine[name].trim() === '' ? errors[`items[${number - 1}].${name}`] : undefined,
+    error: value.trim() === '' ? errors[`items[${number - 1}].${name}`] : undefined,
     readOnly,
     onChange: (text: string) => onChange({ ...medicine, [name]: text }),
   });
@@ -111,11 +118,14 @@ export function MedicineFields(props: MedicineFieldsProps) {
       />
       <div className="c6">
         <TextField
-          {...field('amountPerAdministration')}
+          {...field('amountPerAdministration', amountOf(medicine, animal))}
           label="Quantidade a administrar por vez"
           required
           placeholder="10 mL"
           helper="O que o proprietário mede. É esta linha que sai em destaque na receita."
+          onChange={(typed) =>
+            onChange({ ...medicine, amountPerAdministration: typed, isAmountComputed: false })
+          }
         />
         <ComputedVolume {...{ medicine, animal, readOnly, onChange }} />
       </div>
@@ -157,17 +167,13 @@ type ComputedVolumeProps = Pick<MedicineFieldsProps, 'medicine' | 'animal' | 're
 /** What dose, weight and concentration come to, with the sum for the veterinarian to check. */
 function ComputedVolume({ medicine, animal, readOnly, onChange }: ComputedVolumeProps) {
   const volume = computeDoseVolumeMl(medicine.dose, medicine.concentration, animal?.weightKg);
-  if (!volume || volume.label === medicine.amountPerAdministration.trim()) return null;
+  if (!volume || volume.label === amountOf(medicine, animal).trim()) return null;
   return (
     <p className="prescribed-volume">
       <span>
         Cálculo para {animal?.name}: <b>{volume.label}</b> ({volume.explanation})
       </span>
-      <Button
-        size="sm"
-        disabled={readOnly}
-        onClick={() => onChange({ ...medicine, amountPerAdministration: volume.label })}
-      >
+      <Button size="sm" disabled={readOnly} onClick={() => onChange({ ...medicine, isAmountComputed: true })}>
         Usar
       </Button>
     </p>

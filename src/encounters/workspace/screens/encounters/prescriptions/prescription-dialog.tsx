@@ -9,6 +9,7 @@ import {
   PRESCRIPTION_VALIDITY_DAYS,
   type PrescriptionKind,
 } from '@/encounters/domain/model/prescription.ts';
+import { prescribeFor } from '@/encounters/workspace/model/prescription-form.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import {
   ActionBar,
@@ -97,6 +98,7 @@ export function PrescriptionDialog({ open, typed, onClose }: PrescriptionDialogP
             label="Animal"
             options={animals.map(({ id, name }) => ({ value: id, label: name }))}
             helper="A receita é sempre de um animal — emita uma para cada."
+            onChange={(chosen) => form.update(({ items }) => prescribeFor(chosen, items))}
           />
         )}
         <CheckboxField {...field('fileCopy')} className="c12 prescription-file-copy">
