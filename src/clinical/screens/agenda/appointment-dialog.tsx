@@ -1,9 +1,9 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { TimeField } from '@/app/fields/time-field.tsx';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
 import { AGENDA_DURATION_LABELS } from '@/clinical/model/agenda-view.ts';
 import { AGENDA_STATUS_LABELS, AGENDA_TYPE_LABELS } from '@/clinical/model/appointment.ts';
-import { maskTimeInput } from '@/lib/input-masks.ts';
 import { ClientSelect } from '@/patients/widgets/client-select.tsx';
 import { CheckboxCard, DateField, FormGrid, InlineEmptyState } from '@/ui/index.ts';
 import {
@@ -61,16 +61,7 @@ function AgendaStep({ form }: { form: AppointmentFormState }) {
         onChange={form.selectClient}
       />
       <DateField {...form.field('startDate')} className="c4" label="Data" required />
-      <TextField
-        {...form.field('startTime')}
-        className="c4"
-        label="Horário"
-        required
-        placeholder="hh:mm"
-        inputMode="numeric"
-        isNumber
-        mask={maskTimeInput}
-      />
+      <TimeField {...form.field('startTime')} className="c4" label="Horário" required />
       <CodeSelect
         {...form.field('durationMinutes')}
         className="c4"

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { TimeField } from '@/app/fields/time-field.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
 import type { AppointmentForm } from '@/clinical/model/agenda.ts';
@@ -52,7 +53,7 @@ export function ReturnDialog({ proposal, onClose }: ReturnDialogProps) {
           <TextField {...form.field('title')} className="c12" label="Título" />
           <TextField className="c3" label="Tipo" readOnly value="Retorno" onChange={() => {}} />
           <DateField {...form.field('startDate')} className="c3" label="Data" required />
-          <TextField {...form.field('startTime')} className="c3" label="Horário" type="time" required />
+          <TimeField {...form.field('startTime')} className="c3" label="Horário" required />
           <TextField
             {...form.field('durationMinutes')}
             className="c3"
