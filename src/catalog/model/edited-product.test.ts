@@ -120,6 +120,23 @@ describe('the default sale unit', () => {
     expect(read(typeInRow(millilitres, { price: '0,20' }))).toEqual(['15', '0,20']);
   });
 
+  it('sold by the dose, takes the price of a dose that is typed for the product', () => {
+    const saleUnits = soro.saleUnits.map((each) => ({ ...each, conversionFactorToBase: 10 }));
+    expect(read(type(open({ ...soro, saleUnits }), { salePrice: '20' }))).toEqual(['20', '20']);
+  });
+
+  it('has its name mended with that of the product, as have all that bear it', () => {
+    const saleUnits = soro.saleUnits.flatMap((each) => [
+      each,
+      { ...each, id: 'ml', isDefault: false, conversionFactorToBase: 500, price: 0.2 },
+    ]);
+    const mended = type(open({ ...soro, saleUnits }), { name: 'Soro fisiológico', salePrice: '20' });
+    expect(mended.typed.saleUnits).toMatchObject([
+      { displayName: 'Soro fisiológico', price: '20' },
+      { displayName: 'Soro fisiológico', price: '0,20' },
+    ]);
+  });
+
   it('keeps a name that was typed for it', () => {
     const named = typeInRow(open(soro), { displayName: 'Frasco' });
     expect(type(named, { name: 'Frasco' }).typed.saleUnits[0]?.displayName).toBe('Frasco');

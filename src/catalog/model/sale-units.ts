@@ -85,6 +85,16 @@ export function stockUnitLabel(product: Pick<Product, 'stockUnit' | 'unit'>): st
   return product.stockUnit || product.unit || 'unidade base';
 }
 
+const stockShare = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 4 });
+
+/** "1 ML baixa 0,02 frasco do estoque" */
+export function describeStockShare(
+  { saleUnit, conversionFactorToBase }: Pick<SaleUnit, 'saleUnit' | 'conversionFactorToBase'>,
+  stockUnit: string,
+): string {
+  return `1 ${saleUnit} baixa ${stockShare.format(1 / conversionFactorToBase)} ${stockUnit} do estoque`;
+}
+
 export function isCostKnown({ unitCost, isFree }: GoodsCost): boolean {
   return unitCost > 0 || isFree === true;
 }

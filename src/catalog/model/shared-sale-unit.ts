@@ -3,8 +3,8 @@ import type { ProductForm } from './product-form.ts';
 import { readFactor, type SaleUnitForm } from './sale-unit-form.ts';
 
 /*
- * Encounters charge the price of a sale unit, people look at the one of the product. As long as the product's
- * usual way of being sold is the whole stock unit, both are the same thing and change together.
+ * Encounters charge the price of a sale unit under its name, people look at those of the product. As long as both
+ * say the same they are the same thing, and change together.
  */
 
 const SHARED_FIELDS = {
@@ -15,16 +15,23 @@ const SHARED_FIELDS = {
 } as const satisfies { readonly [Field in keyof ProductForm]?: keyof SaleUnitForm };
 type SharedField = keyof typeof SHARED_FIELDS;
 
-/** A change of the product's fields, with what the default sale unit takes over of it. */
+/** A change of the product's fields, with what its sale units take over of it. */
 export function changeProductFields(
   edited: EditedProduct,
   changes: Partial<ProductForm>,
 ): Partial<ProductForm> {
-  const sharing = findSharing(edited);
-  const shared = (sharing?.fields ?? []).filter((field) => changes[field] !== undefined);
-  if (!sharing || shared.length === 0) return changes;
-  const taken = Object.fromEntries(shared.map((field) => [SHARED_FIELDS[field], changes[field]]));
-  return { ...changes, saleUnits: changeEntry(edited.typed.saleUnits, sharing.unitId, taken) };
+  const fields = (Object.keys(SHARED_FIELDS) as SharedField[]).filter(
+    (field) => changes[field] !== undefined,
+  );
+  if (fields.length === 0) return changes;
+  const saleUnits = edited.typed.saleUnits.map((unit) => {
+    const shared = fields.filter((field) => isShared(edited, unit, field));
+    return {
+      ...unit,
+      ...Object.fromEntries(shared.map((field) => [SHARED_FIELDS[field], changes[field]])),
+    };
+  });
+  return { ...changes, saleUnits };
 }
 
 /** A change of one row; the price of the default unit is the product's as well. */
@@ -33,8 +40,8 @@ export function changeSaleUnit(
   id: string,
   changes: Partial<SaleUnitForm>,
 ): Partial<ProductForm> {
-  const sharing = findSharing(edited);
-  const isProductPrice = sharing?.unitId === id && sharing.fields.includes('salePrice');
+  const unit = edited.typed.saleUnits.find((each) => each.id === id);
+  const isProductPrice = unit && isShared(edited, unit, 'salePrice');
   return {
     saleUnits: changeEntry(edited.typed.saleUnits, id, changes),
     ...(isProductPrice && changes.price !== undefined && { salePrice: changes.price }),
@@ -49,17 +56,13 @@ export function changeEntry<Entry extends { readonly id: string }>(
   return entries.map((entry) => (entry.id === id ? { ...entry, ...changes } : entry));
 }
 
-/** Null where the unit is sold by the millilitre: its price is another. */
-function findSharing({ opened, typed }: EditedProduct) {
-  const openedUnit = opened.saleUnits.find(({ isDefault }) => isDefault);
-  const unit = typed.saleUnits.find(({ id }) => id === openedUnit?.id);
-  if (!openedUnit || !unit || readFactor(unit) !== 1) return null;
-  const fields = Object.keys(SHARED_FIELDS) as SharedField[];
-  return {
-    unitId: unit.id,
-    // Typing another name into the row ends it, and a name that happens to become the same doesn't begin it.
-    fields: fields.filter((field) => isSame(opened, openedUnit, field) && isSame(typed, unit, field)),
-  };
+function isShared({ opened, typed }: EditedProduct, unit: SaleUnitForm, field: SharedField): boolean {
+  const before = opened.saleUnits.find(({ id }) => id === unit.id);
+  // A name that was typed into the row ends it, and one that happens to become the same doesn't begin it.
+  const isOne = isSame(typed, unit, field) && (!before || isSame(opened, before, field));
+  if (field === 'name' || field === 'code') return isOne;
+  // The bottle's price is none for the millilitre that its default unit is made now.
+  return isOne && before?.isDefault === true && readFactor(unit) === readFactor(before);
 }
 
 function isSame(product: ProductForm, unit: SaleUnitForm, field: SharedField): boolean {

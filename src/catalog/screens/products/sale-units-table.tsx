@@ -1,6 +1,7 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { UnitField } from '@/app/fields/unit-field.tsx';
-import type { SaleUnitForm } from '@/catalog/model/sale-unit-form.ts';
+import { readFactor, type SaleUnitForm } from '@/catalog/model/sale-unit-form.ts';
+import { describeStockShare, stockUnitLabel } from '@/catalog/model/sale-units.ts';
 import { Button, IconButton, Input, MoneyField, NumberField, Select } from '@/ui/index.ts';
 import './sale-units.css';
 import type { ProductFormState } from './use-product-form.ts';
@@ -70,7 +71,8 @@ export function SaleUnitsTable({ product }: { product: ProductFormState }) {
 
 function SaleUnitRow({ unit, product }: { unit: SaleUnitForm; product: ProductFormState }) {
   const { form, mode, readOnly, canEditPrices, markupOf, changeUnit, makeDefaultUnit, removeUnit } = product;
-  const { id } = unit;
+  const { id, saleUnit } = unit;
+  const conversionFactorToBase = readFactor(unit);
   return (
     <tr>
       <td data-label="Padrão">
@@ -89,6 +91,12 @@ function SaleUnitRow({ unit, product }: { unit: SaleUnitForm; product: ProductFo
           readOnly={readOnly}
           onChange={({ target }) => changeUnit(id, { displayName: target.value })}
         />
+        {/* Taken for what a box holds, a factor of 12 would sell boxes as twelfths of a piece. */}
+        {conversionFactorToBase !== 1 && (
+          <small className="sale-units__share">
+            {describeStockShare({ saleUnit, conversionFactorToBase }, stockUnitLabel(form))}
+          </small>
+        )}
       </td>
       <td data-label="Unidade">
         <UnitField

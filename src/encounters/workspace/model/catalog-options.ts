@@ -1,6 +1,7 @@
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import {
+  describeStockShare,
   normalizeProductSaleUnits,
   pricePerBaseUnit,
   resolveProductUnitCost,
@@ -92,13 +93,8 @@ export function describeMedicine({ product }: CatalogOption): string {
   ]);
 }
 
-const stockShare = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 4 });
-
-/** "1 ML baixa 0,02 frasco do estoque" */
 export function describeStockImpact({ product, saleUnit }: CatalogOption): string {
-  if (!product || !saleUnit) return '';
-  const share = stockShare.format(1 / saleUnit.conversionFactorToBase);
-  return `1 ${saleUnit.saleUnit} baixa ${share} ${stockUnitLabel(product)} do estoque`;
+  return product && saleUnit ? describeStockShare(saleUnit, stockUnitLabel(product)) : '';
 }
 
 function isActive({ status }: { status: string }): boolean {
