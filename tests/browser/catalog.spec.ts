@@ -3,7 +3,7 @@ import { SAMPLE_PASSWORD } from '@tests/support/clinic/staff.ts';
 import { DEVELOPMENT_ORIGIN } from '@tests/support/clinic-browser/address.ts';
 import { openDevice, openWindow, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { acceptLegalDocuments, enterNewClinic } from './first-access.ts';
-import { press } from './page-parts.ts';
+import { button, press } from './page-parts.ts';
 
 const FLUNIXIN = 'Flunixin 50 mL';
 
@@ -183,7 +183,9 @@ test('a service and an exam go from their creation to an edit', async ({ page })
 
   await press(page, 'Abrir módulo Exames');
   await press(page, 'Novo exame');
-  await press(form, 'Continuar');
+  // A double click goes on by one step, and saves nothing.
+  await button(form, 'Continuar').dblclick();
+  await expect(form).not.toContainText('Selecione o tipo do exame.');
   await form.getByLabel('Venda').fill('80');
   await press(form, 'Salvar');
   await expect(form).toContainText('Selecione o tipo do exame.');

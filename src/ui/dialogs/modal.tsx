@@ -63,9 +63,15 @@ function OpenModal({
 
   // Before the next frame: a refused save may be leading to a field further down.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another part is other content
-  useEffect(() => scrollElementToTop(body.current), [part]);
+  useEffect(() => {
+    wasPressed.current = false;
+    scrollElementToTop(body.current);
+  }, [part]);
 
-  /** The second half of a double click on "Salvar" would fall on "Cancelar" in the question that the first one opened. */
+  /**
+   * The second half of a double click on "Salvar" would fall on "Cancelar" in the question that the first one opened,
+   * and that of one on "Continuar" would save a form whose next part nobody has seen.
+   */
   function dropHalfClick(event: MouseEvent) {
     if (event.detail === 1) wasPressed.current = true;
     if (wasPressed.current || event.detail === 0) return;
