@@ -1,4 +1,5 @@
 import { isOneOf, pickFields } from '@/lib/values.ts';
+import { joinTexts } from '@/sync/model/record-parts.ts';
 import { latestStamp } from '@/sync/model/version-stamps.ts';
 import { CLIENT_ADDRESS_FIELDS, type Client } from './client.ts';
 import { clientSearchText } from './client-form.ts';
@@ -18,6 +19,12 @@ function isBlankValue(value: unknown): boolean {
   return String(value ?? '').trim() === '';
 }
 
+/** Nobody opens the archived entry again to read there that the gate has a code. */
+function withBothNotes(source: Client, target: Client): Client {
+  if (isBlankValue(target.notes) || isBlankValue(source.notes)) return source;
+  return { ...source, notes: joinTexts(target.notes, source.notes) };
+}
+
 /**
  * Fills what the surviving client lacks from the one that goes. Gives the names of the fields it filled, and the
  * client itself when there was nothing to fill.
@@ -27,10 +34,12 @@ export function backfillClient(
   source: Client,
 ): { client: Client; backfilledFields: BackfilledField[] } {
   const client = { ...target };
+  const offered = withBothNotes(source, target);
   const backfilledFields: BackfilledField[] = [];
   for (const field of CLIENT_MERGE_BACKFILL_FIELDS) {
-    if (!isBlankValue(target[field]) || isBlankValue(source[field])) continue;
-    client[field] = source[field];
+    const isOpen = isBlankValue(target[field]) || field === 'notes';
+    if (!isOpen || isBlankValue(source[field]) || offered[field] === target[field]) continue;
+    client[field] = offered[field];
     backfilledFields.push(field);
   }
   if (!target.whatsapp && source.whatsapp) {
@@ -45,6 +54,7 @@ export function backfillClient(
  * whatever was written after it. Gives the client itself when there is nothing.
  */
 export function takeLaterEdits(target: Client, source: Client): Client {
+  const offered = withBothNotes(source, target);
   const stampOf = ({ fieldHlc = {} }: Client, fields: readonly string[]) =>
     latestStamp(fields.map((field) => fieldHlc[field] ?? ''));
   const mergedAt = stampOf(source, ['mergedIntoId']);
@@ -55,10 +65,10 @@ export function takeLaterEdits(target: Client, source: Client): Client {
   const taken = [...groups, ...others.map((field) => [field])].filter((fields) => {
     const writtenAt = stampOf(source, fields);
     const isLacking = fields.every((field) => isBlankValue(target[field]));
-    const isSame = fields.every((field) => target[field] === source[field]);
+    const isSame = fields.every((field) => target[field] === offered[field]);
     return !isSame && writtenAt > stampOf(target, fields) && (isLacking || writtenAt > mergedAt);
   });
   if (taken.length === 0) return target;
-  const completed = { ...target, ...pickFields(source, taken.flat()) };
+  const completed = { ...target, ...pickFields(offered, taken.flat()) };
   return { ...completed, normalizedSearch: clientSearchText(completed) };
 }

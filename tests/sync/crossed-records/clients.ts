@@ -2,7 +2,7 @@ import { buildAgendaAppointment, createEmptyAppointmentForm } from '@/clinical/m
 import { createId } from '@/lib/ids.ts';
 import { isOneOf, isPlainObject, type PlainObject, readStringField } from '@/lib/values.ts';
 import { type ClientForm, clientToForm } from '@/patients/model/client-form.ts';
-import { anAnimal } from '../../support/records.ts';
+import { aClient, anAnimal } from '../../support/records.ts';
 import {
   addClient,
   BY,
@@ -21,6 +21,7 @@ const secretOf = (id: string) => [...id].reverse().join('');
 
 /** The same person, entered twice. */
 const twinOf = (id: string) => `twin ${id}`;
+const TWINS_NOTE = 'Portão azul';
 
 const EDITS = {
   rename: (id) => ({ name: `Ana Lima ${secretOf(id)}` }),
@@ -81,6 +82,7 @@ const remove: Work = ({ container }, id) =>
 const register: Work = async (program, id) => {
   await addClient(program, id, `Ana ${secretOf(id)}`);
   await addClient(program, twinOf(id), 'Ana Souza');
+  await program.records.clients.change(twinOf(id), (twin = aClient()) => ({ ...twin, notes: TWINS_NOTE }));
   await program.records.animals.change(`animal ${twinOf(id)}`, () =>
     anAnimal({ id: `animal ${twinOf(id)}`, clientId: twinOf(id) }),
   );
@@ -122,6 +124,8 @@ const findWrong: Crossing['findWrong'] = async ({ container }, { id, office, sta
     return found;
   }
   const stands = client?.deletedAt ? twin : client;
+  const isMerged = did.includes('mergeAway') || did.includes('takeIn');
+  if (isMerged && !stands?.notes.includes(TWINS_NOTE)) found.push('the note of the other entry is lost');
   const edits = did.map((work): Partial<ClientForm> => EDITS[work as keyof typeof EDITS]?.(id) ?? {});
   // Of a client entered twice, the name of the entry that stays holds.
   const kept = stands === client ? edits : edits.map(({ name: _name, ...others }) => others);
