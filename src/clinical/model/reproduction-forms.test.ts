@@ -29,17 +29,24 @@ it('expects the foal by the last known ovulation', () => {
   const confirmed = cover(covered, { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2025-03-10' });
   const known = { dataOvulacao: '2025-03-10', dataPrevistaParto: '2026-02-13T00:00:00.000Z' };
   expect(confirmed).toMatchObject({ status: 'coberta', dataCoberturaPrincipal: '2025-03-08', ...known });
-  expect(cover(confirmed, { ovulacaoConfirmada: true })).toMatchObject(known);
+  const repeated = cover(confirmed, { dataCobertura: '2025-03-11', ovulacaoConfirmada: true });
+  expect(repeated).toMatchObject(known);
   expect(cover(empty, {}).coberturas).toMatchObject([
     { tipoCobertura: 'monta_natural', dataCobertura: '2026-02-13' },
   ]);
   expect(cover(empty, { tipoCobertura: '' }).coberturas).toMatchObject([{ tipoCobertura: '' }]);
 });
 
-it('counts anew for a mare that has lost her foal and is covered again', () => {
-  const lost = cover(empty, { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2025-03-10' });
-  const again = cover({ ...lost, status: 'vazia' }, { dataCobertura: '2025-05-01' });
-  expect(again).toMatchObject({ dataCoberturaPrincipal: '2025-05-01', dataPrevistaParto: '' });
+it.each([
+  ['vazia', '2025-03-15', '2025-03-15', ''],
+  // In heat again: that she stayed empty, nobody has to say first.
+  ['coberta', '2025-03-31', '2025-03-31', ''],
+  ['coberta', '2025-03-11', '2025-03-09', '2026-02-13T00:00:00.000Z'],
+] as const)('counts for a mare that is %s and covered again on %s from %s', (status, day, from, expected) => {
+  const confirmed = { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2025-03-10' };
+  const covered = cover(empty, { dataCobertura: '2025-03-09', ...confirmed });
+  const again = cover({ ...covered, status }, { dataCobertura: day });
+  expect(again).toMatchObject({ dataCoberturaPrincipal: from, dataPrevistaParto: expected });
   expect(again.coberturas).toHaveLength(2);
 });
 

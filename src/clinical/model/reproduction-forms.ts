@@ -77,6 +77,9 @@ export function createCoverForm() {
   };
 }
 
+/** A mare that is covered later than that has come into heat again. */
+const COVERED_AFTER_OVULATION_DAYS = 10;
+
 export const COVER_NUMBERS: NumberLabels<CoverForm> = { motilidade: 'Motilidade (%)' };
 
 /** Whatever she was covered for before has come to nothing. */
@@ -97,8 +100,10 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
     motilidade: parseLocaleDecimal(form.motilidade),
     dataOvulacaoConfirmada: form.ovulacaoConfirmada ? form.dataOvulacaoConfirmada : '',
   };
-  // The foal would be expected by a pregnancy that the mare has lost.
-  const isNewStart = isOneOf(NOT_IN_FOAL, ficha.status);
+  // The foal would be expected by a pregnancy that the mare has lost, or by an ovulation that brought none.
+  const isNewStart =
+    isOneOf(NOT_IN_FOAL, ficha.status) ||
+    gestationDays(ficha.dataOvulacao, cover.dataCobertura) > COVERED_AFTER_OVULATION_DAYS;
   return {
     ...ficha,
     coberturas: [...ficha.coberturas, cover],
