@@ -21,13 +21,15 @@ export function buildPurchaseBatch(
   item: PurchaseDocumentItem,
   now: string,
 ): ProductBatch {
+  // Typed from paper without any price, an invoice tells nothing of what its goods cost.
+  const isPriced = document.origin !== 'manual' || document.totals.productsAmount > 0;
   const lot: Partial<ProductBatch> = {
     batchNumber: item.lotNumber.trim() || buildDocumentLotNumber(document, item),
     manufacturingDate: item.manufacturingDate,
     expiryDate: item.expiryDate,
     quantity: item.quantityStock,
     unitCost: item.realUnitCost,
-    ...(item.realUnitCost === 0 && { isFree: true }),
+    ...(isPriced && item.realUnitCost === 0 && { isFree: true }),
     source: document.origin === 'manual' ? 'manual' : 'xml',
     sourceReferenceId: document.documentKey,
     batchSource: resolvePurchaseBatchSource(document, item),

@@ -302,6 +302,20 @@ it('counts free goods as free: on the shelf, in the profit of their month, and b
   expect(await readCosts()).toEqual({ ...known, value: 0, costAmount: 5 });
 });
 
+it('takes goods for free only where somebody typed a price: a list of boxes without any tells no cost', async () => {
+  const { clinic, prepareManualEntry, finalized, soro } = await openClinic();
+  const enter = async (...costs: string[]) => {
+    const lines = costs.map((unitCost) => ({ description: 'SORO', ean: SORO, quantity: '1', unitCost }));
+    await finalized(
+      done(await prepareManualEntry.execute(typeEntry(lines, { internalDocumentNumber: `${costs.length}` }))),
+    );
+    return assessProduct(await soro()).stockValue;
+  };
+  expect(await enter('0')).toEqual({ value: 0, missingCost: true });
+  await clinic.products.upsert(aProduct({ id: 'soro', name: 'Soro', ean: SORO, code: 'S1' }));
+  expect(await enter('9', '0')).toEqual({ value: 9, missingCost: false });
+});
+
 it('finds goods no dearer because they come in two lots', async () => {
   const { clinic, finalized, soro } = await openClinic();
   const analyze = (number: string, ...quantities: number[]) => {
