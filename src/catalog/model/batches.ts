@@ -7,7 +7,7 @@ import {
   textOr,
   textOrAbsent,
 } from '@/lib/stored-values.ts';
-import { isPlainObject, storedFields } from '@/lib/values.ts';
+import { isNonBlankText, isPlainObject, storedFields } from '@/lib/values.ts';
 import type { Product } from './product-record.ts';
 import {
   nonNegativeDecimal4OrUndefined,
@@ -54,6 +54,9 @@ export function normalizeProductBatch(value: unknown, fallbackTime: string): Pro
       alertAt: textOrAbsent(stored.alertAt),
       packagingSnapshot: readPackagingSnapshot(stored.packagingSnapshot),
       isFree: stored.isFree === true || undefined,
+      formerNumbers: Array.isArray(stored.formerNumbers)
+        ? stored.formerNumbers.filter(isNonBlankText)
+        : undefined,
       batchSource: oneOfOrAbsent(BATCH_ORIGINS, stored.batchSource),
       status: oneOfOrAbsent(STOCK_HEALTH_STATUSES, stored.status),
       auditTrail: readAuditTrail(stored.auditTrail, updatedAt),

@@ -35,6 +35,8 @@ export interface GoodsCost {
 export interface ProductBatch extends GoodsCost {
   id?: string;
   batchNumber: string;
+  /** Those it had before they were corrected. What was taken of it then comes back to it. */
+  formerNumbers?: string[];
   /** Absent: at the clinic's default location. */
   locationId?: string;
   supplierLotNumber?: string;

@@ -10,6 +10,8 @@ interface CorrectedEntry {
   purchases: readonly InventoryMovement[];
   /** What the correction changes of it, or adds. */
   changed: readonly InventoryMovement[];
+  /** Numbers that its lot had before: visits name the one that it had then. */
+  formerNumbers: readonly string[];
 }
 
 /**
@@ -18,12 +20,14 @@ interface CorrectedEntry {
  */
 export function correctUses(
   moved: readonly InventoryMovement[],
-  { entry, corrected, purchases, changed }: CorrectedEntry,
+  { entry, corrected, purchases, changed, formerNumbers }: CorrectedEntry,
 ): InventoryMovement[] {
   const { productId, batchNumber } = entry;
-  const isOfLot = (movement: InventoryMovement) =>
-    movement.productId === productId && movement.batchNumber === batchNumber;
-  const lot = purchases.filter(isOfLot).map(({ id }) => id);
+  const lot = purchases
+    .filter((movement) => movement.productId === productId && movement.batchNumber === batchNumber)
+    .map(({ id }) => id);
+  const isOfLot = (use: InventoryMovement) =>
+    use.productId === productId && [batchNumber, ...formerNumbers].includes(use.batchNumber);
   const now = [...purchases.filter(({ id }) => !changed.some((each) => each.id === id)), ...changed];
   const averageAt = (time: string, movements: readonly InventoryMovement[]) =>
     costOfEntries(

@@ -142,6 +142,9 @@ function describeLot(
     // With a number of its own by now, it is a lot that the next invoice may name too.
     ...pickFields(buildPurchaseBatch(document, item, now), ['batchSource']),
     batchNumber,
+    ...(batchNumber !== lot.batchNumber && {
+      formerNumbers: [...(lot.formerNumbers ?? []), lot.batchNumber],
+    }),
     ...(isRedated && {
       manufacturingDate: item.manufacturingDate || lot.manufacturingDate,
       expiryDate: item.expiryDate || lot.expiryDate,

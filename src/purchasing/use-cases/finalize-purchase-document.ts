@@ -183,10 +183,14 @@ export class FinalizePurchaseDocumentUseCase {
       const entry = movements.find(({ id }) => id === movement.id);
       if (entry && entry.unitCost !== movement.unitCost) {
         const batches = lines.products.find(({ id }) => id === entry.productId)?.batches ?? [];
-        const beside = listOthersIn(findLots(batches, document, movement.batchNumber), batches, others);
+        const lots = findLots(batches, document, movement.batchNumber);
+        const beside = listOthersIn(lots, batches, others);
         const purchases = [...beside, ...movements];
         const moved = await stores.inventoryMovements.listByProductId(entry.productId);
-        const uses = correctUses(moved, { entry, corrected: movement, purchases, changed: lines.movements });
+        const uses = correctUses(moved, {
+          ...{ entry, corrected: movement, purchases, changed: lines.movements },
+          formerNumbers: lots.flatMap(({ formerNumbers = [] }) => formerNumbers),
+        });
         for (const use of uses) await records.inventoryMovements.put(use);
       }
       await records.inventoryMovements.put(movement);

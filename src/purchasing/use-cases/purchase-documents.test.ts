@@ -127,6 +127,21 @@ it('corrects with the cost of its goods that of what visits used meanwhile', asy
   expect(new Set(movements.map(({ unitCost }) => unitCost))).toEqual(new Set([2]));
 });
 
+it('knows a lot under its corrected number when a visit gives goods back, or their cost is corrected later', async () => {
+  const { clinic, finalized, reopened, lots } = await openClinic();
+  const document = await finalized(await analyzeNfe(clinic, tenOfLot('1')));
+  await clinic.encounters.upsert(anEncounter({ id: 'visit' }));
+  const item = anEncounterItem({ encounterId: 'visit', type: 'product', catalogItemId: 'soro' });
+  const { mutateEncounterItem } = clinic.encountersUseCases;
+  await mutateEncounterItem.addItem({ item });
+  await finalized(withItem(await reopened(document), 0, { lotNumber: 'L7' }));
+  await finalized(withItem(await reopened(document), 0, { conversionFactor: 10 }));
+  const movements = await clinic.inventoryMovements.listBySource('visit');
+  expect(new Set(movements.map(({ unitCost }) => unitCost))).toEqual(new Set([1]));
+  await mutateEncounterItem.deleteItem({ item, actor: user, userPermissions: ['atendimentos.item.delete'] });
+  expect(await lots()).toEqual([['L7', 100]]);
+});
+
 it('corrects what visits used of a lot that came twice, once both invoices are right', async () => {
   const { clinic, finalized, reopened } = await openClinic();
   const first = await finalized(await analyzeNfe(clinic, tenOfLot('1')));

@@ -136,9 +136,10 @@ export function findAllocationLot(
   { batches }: Pick<Product, 'batches'>,
   { batchNumber, locationId }: ItemBatchAllocation,
 ): ProductBatch | undefined {
-  return batches.find(
-    (lot) => lot.batchNumber === batchNumber && (!locationId || resolveBatchLocationId(lot) === locationId),
-  );
+  const there = batches.filter((lot) => !locationId || resolveBatchLocationId(lot) === locationId);
+  const named = there.find((lot) => lot.batchNumber === batchNumber);
+  if (named && named.quantity !== 0) return named;
+  return there.find(({ formerNumbers }) => formerNumbers?.includes(batchNumber)) ?? named;
 }
 
 function allocationOn(
