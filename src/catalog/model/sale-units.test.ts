@@ -6,6 +6,7 @@ import {
   computeSaleUnitPrice,
   getProductUnitCost,
   normalizeSaleUnits,
+  stockUnitsPerSale,
   weightedAverageCost,
 } from './sale-units.ts';
 
@@ -76,4 +77,8 @@ it.each([
   [-5, 2, 5, 4, 4],
 ])('a stock of %d at %d and %d more at %d cost %d on average', (stock, cost, added, addedCost, average) => {
   expect(weightedAverageCost(stock, cost, added, addedCost)).toBe(average);
+});
+
+it('takes whole pieces for a box whose factor can only be written nearly', () => {
+  expect([0.0833, 0.083333, 0.0278, 0.4, 1, 50].map(stockUnitsPerSale)).toEqual([12, 12, 36, 2.5, 1, 0.02]);
 });

@@ -85,6 +85,16 @@ export function stockUnitLabel(product: Pick<Product, 'stockUnit' | 'unit'>): st
   return product.stockUnit || product.unit || 'unidade base';
 }
 
+/**
+ * What one sale takes from the shelf. The factor of a box of twelve can only be written nearly, as 0,0833: taken at its
+ * word, each box would leave a bit less than the others on the shelf.
+ */
+export function stockUnitsPerSale(conversionFactorToBase: number): number {
+  const quantity = 1 / conversionFactorToBase;
+  const whole = Math.round(quantity);
+  return Math.abs(quantity - whole) <= whole / 1000 ? whole : quantity;
+}
+
 const stockShare = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 4 });
 
 /** "1 ML baixa 0,02 frasco do estoque" */
@@ -92,7 +102,7 @@ export function describeStockShare(
   { saleUnit, conversionFactorToBase }: Pick<SaleUnit, 'saleUnit' | 'conversionFactorToBase'>,
   stockUnit: string,
 ): string {
-  return `1 ${saleUnit} baixa ${stockShare.format(1 / conversionFactorToBase)} ${stockUnit} do estoque`;
+  return `1 ${saleUnit} baixa ${stockShare.format(stockUnitsPerSale(conversionFactorToBase))} ${stockUnit} do estoque`;
 }
 
 export function isCostKnown({ unitCost, isFree }: GoodsCost): boolean {

@@ -1,7 +1,7 @@
 import { INVENTORY_MOVEMENT_SCHEMA_VERSION, normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { positiveOrZero, roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
-import { costOfLot } from '@/catalog/model/sale-units.ts';
+import { costOfLot, stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { createId } from '@/lib/ids.ts';
 import { presentFields } from '@/lib/stored-values.ts';
@@ -149,8 +149,8 @@ function reconcileCounted(
 export function requiredBaseQuantity(
   item: Pick<EncounterItem, 'quantity' | 'saleUnitConversionFactorToBase'>,
 ): number {
-  const factor = roundQuantity(item.saleUnitConversionFactorToBase || 1);
-  return factor > 0 ? roundQuantity(positiveOrZero(roundQuantity(item.quantity)) / factor) : 0;
+  const factor = positiveOrZero(item.saleUnitConversionFactorToBase) || 1;
+  return roundQuantity(positiveOrZero(roundQuantity(item.quantity)) * stockUnitsPerSale(factor));
 }
 
 const NOTES = {
