@@ -236,6 +236,7 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
       ...{ pay: WORK.pay, giveBack: WORK.giveBack },
       closeAgain: inTurn(WORK.reopenBatch, WORK.closeBoth),
       closeLess: inTurn(WORK.reopenBatch, WORK.dropVaccine, WORK.closeBoth),
+      closeLessAndReopen: inTurn(WORK.reopenBatch, WORK.dropVaccine, WORK.closeBoth, WORK.reopenBatch),
     },
   },
 };

@@ -55,6 +55,7 @@ export class BillSettlement {
     if (isOpenEncounterStatus(visit.status)) {
       await this.rememberBatch(visit, emptied);
       await this.collectPayments(visit, batches);
+      await this.settlePutAside(visit.id, now);
     } else if (emptied.length > 0) await this.earlierBills.supersede(emptied, [], now);
     if (isFinalizedEncounterStatus(visit.status)) await this.settleBill(visit, { batches, emptied }, now);
     return visit;
@@ -78,7 +79,7 @@ export class BillSettlement {
     { batches, emptied }: ClientBatches,
     now: string,
   ): Promise<void> {
-    const { stores, charges, records, moveMoney } = this.deps;
+    const { stores, charges, moveMoney } = this.deps;
     const own = await charges.listLive(visit.id);
     const ofBatch = visit.status === 'batch_finalized' ? await charges.findOfBatch(visit) : undefined;
     const [latest] = own.toSorted(
@@ -104,7 +105,18 @@ export class BillSettlement {
     if (!stored) return;
     const bill = await charges.complete(stored);
     await this.nameAmount(visit, bill);
-    for (const credit of settleExcess(bill, now)) await records.clientCredits.put(credit);
+    await this.settleCredits(bill, now);
+  }
+
+  /** Money may have been given back elsewhere: the visit's next bill would count the credit that had come of it as paid. */
+  private async settlePutAside(visitId: string, now: string): Promise<void> {
+    const { encounterRecords, charges } = this.deps;
+    const reopened = await charges.findReopened(await encounterRecords.find(visitId));
+    if (reopened) await this.settleCredits(reopened, now);
+  }
+
+  private async settleCredits(bill: ChargeRecords, now: string): Promise<void> {
+    for (const credit of settleExcess(bill, now)) await this.deps.records.clientCredits.put(credit);
   }
 
   /** Two people billed the visit for what they knew of it. Only by what the standing bill comes to does the rest show as unbilled. */
