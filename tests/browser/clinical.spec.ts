@@ -137,7 +137,10 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   await form.getByLabel('Resultado').selectOption('positivo');
   await press(form, 'Continuar');
   await form.getByLabel('Embrião presente').check();
+  await form.getByLabel('Gestação gemelar').check();
+  await form.getByLabel('Observações').fill('Reduzir no dia 16.');
   await press(form, 'Salvar');
+  await expect(page.getByRole('table', { name: /^Exames/ })).toContainText('Reduzir no dia 16.');
   await press(page, 'Registrar parto');
   await form.getByLabel('Data/Hora do parto').fill('16/12/2026 04:30');
   await press(form, 'Continuar');

@@ -1,11 +1,11 @@
 import { StaticFields } from '@/app/fields/static-fields.tsx';
 import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import type { ReproductionFoaling } from '@/clinical/model/reproduction-entries.ts';
-import { formatDateTimeBR, MISSING_VALUE } from '@/lib/formats.ts';
+import { formatDateTimeBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
 import { Button, InlineEmptyState, Section } from '@/ui/index.ts';
 import type { ReproductionState } from './use-reproduction-state.ts';
 
-const MAY_FOAL: readonly string[] = ['gestante', 'parto_previsto'];
+const MAY_FOAL: readonly string[] = ['gestante', 'gestante_gemelar', 'reducao_gemelar', 'parto_previsto'];
 
 export function FoalingSection({ screen, ficha }: { screen: ReproductionState; ficha: ReproductionFicha }) {
   return (
@@ -42,6 +42,7 @@ function Foaling({ foaling }: { foaling: ReproductionFoaling }) {
           ['Potro', `${potroNome} (${potroSexo})`.trim()],
           ['Peso', pesoNascimento === null ? '' : `${String(pesoNascimento).replace('.', ',')} kg`],
           ['Status potro', foaling.statusPotro],
+          ['Cuidados', describeCare(foaling)],
         ]}
       />
       {intercorrencias && (
@@ -49,4 +50,12 @@ function Foaling({ foaling }: { foaling: ReproductionFoaling }) {
       )}
     </>
   );
+}
+
+function describeCare(foaling: ReproductionFoaling): string {
+  return joinPresent([
+    foaling.assistenciaVeterinaria && 'assistência veterinária',
+    foaling.placentaExpelida && 'placenta expelida',
+    foaling.colostracao && 'colostração realizada',
+  ]);
 }

@@ -6,7 +6,8 @@ import {
   type ReproductionHormonalProtocol,
   reproductionExamTypeLabel,
 } from '@/clinical/model/reproduction-entries.ts';
-import { formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
+import { formatDateBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { Button, type Column, DataTable, InlineEmptyState, Section, StatusMark } from '@/ui/index.ts';
 import type { EntryKind, ReproductionState } from './use-reproduction-state.ts';
@@ -37,7 +38,7 @@ const COVER_COLUMNS: readonly Column<ReproductionCover>[] = [
         <StatusMark tone="neutral">Pendente</StatusMark>
       ),
   },
-  { id: 'notes', title: 'Obs', cell: ({ observacoes }) => observacoes, missing: MISSING_VALUE },
+  { id: 'notes', title: 'Obs', cell: describeCover, missing: MISSING_VALUE },
 ];
 
 export function CoversSection({ screen, ficha }: SeasonProps) {
@@ -55,7 +56,7 @@ export function CoversSection({ screen, ficha }: SeasonProps) {
         coverTypeLabel(cover.tipoCobertura),
         describeStallion(cover),
         cover.ovulacaoConfirmada && 'Ovulação confirmada',
-        cover.observacoes,
+        describeCover(cover),
       ]}
     />
   );
@@ -85,6 +86,7 @@ const EXAM_COLUMNS: readonly Column<ReproductionExam>[] = [
     kind: 'status',
     cell: ({ resultado }) => <StatusMark tone={resultTone(resultado)}>{resultado}</StatusMark>,
   },
+  { id: 'notes', title: 'Obs', cell: describeFindings, missing: MISSING_VALUE },
 ];
 
 export function ExamsSection({ screen, ficha }: SeasonProps) {
@@ -104,6 +106,7 @@ export function ExamsSection({ screen, ficha }: SeasonProps) {
         exam.presencaEmbriao && `embrião ${describeEmbryo(exam)}`,
         exam.gemelar && 'gemelar',
         exam.resultado,
+        describeFindings(exam),
       ]}
     />
   );
@@ -122,6 +125,7 @@ const PROTOCOL_COLUMNS: readonly Column<ReproductionHormonalProtocol>[] = [
   { id: 'dose', title: 'Dose', width: 7, cell: ({ dose }) => dose },
   { id: 'route', title: 'Via', width: 5, cell: ({ via }) => via },
   { id: 'return', title: 'Retorno', kind: 'date', cell: ({ dataRetorno }) => formatDateBR(dataRetorno) },
+  { id: 'notes', title: 'Obs', cell: ({ resultado }) => resultado, missing: MISSING_VALUE },
 ];
 
 export function ProtocolsSection({ screen, ficha }: SeasonProps) {
@@ -140,6 +144,7 @@ export function ProtocolsSection({ screen, ficha }: SeasonProps) {
         protocol.dose,
         protocol.via,
         protocol.dataRetorno && `retorno ${formatDateBR(protocol.dataRetorno)}`,
+        protocol.resultado,
       ]}
     />
   );
@@ -175,7 +180,7 @@ function EntriesSection<Entry extends { id: string }>(props: EntriesSectionProps
         columns={columns}
         summary={(entry) => {
           const [date, name, ...details] = summarize(entry);
-          return { title: `${date} · ${name}`, detail: details.filter(Boolean).join(' · ') };
+          return { title: `${date} · ${name}`, detail: joinPresent(details) };
         }}
         empty={<InlineEmptyState>{empty}</InlineEmptyState>}
       />
@@ -191,12 +196,32 @@ function describeStallion({ garanhaoNome, garanhaoRegistro }: ReproductionCover)
   return garanhaoRegistro ? `${garanhaoNome || MISSING_VALUE} (${garanhaoRegistro})` : garanhaoNome;
 }
 
+/** All that was typed and has no column of its own. */
+function describeCover(cover: ReproductionCover): string {
+  return joinPresent([
+    cover.dataOvulacaoConfirmada && `ovulação em ${formatDateBR(cover.dataOvulacaoConfirmada)}`,
+    cover.centroCentral && `central ${cover.centroCentral}`,
+    cover.motilidade !== null && `motilidade ${formatNumberInput(cover.motilidade)}%`,
+    cover.observacoes,
+  ]);
+}
+
+function describeFindings(exam: ReproductionExam): string {
+  return joinPresent([
+    exam.ovulacao && 'ovulação detectada',
+    exam.corpoLuteo && 'corpo lúteo',
+    exam.edemaUterino !== null && `edema uterino ${formatNumberInput(exam.edemaUterino)}`,
+    exam.batimentoCardiaco && 'BCF positivo',
+    exam.observacoes,
+  ]);
+}
+
 function describeEmbryo({ presencaEmbriao, tamanhoEmbriao }: ReproductionExam): string {
   return presencaEmbriao ? formatMillimetres(tamanhoEmbriao) || '? mm' : '';
 }
 
 function formatMillimetres(length: number | null): string {
-  return length === null ? '' : `${String(length).replace('.', ',')} mm`;
+  return length === null ? '' : `${formatNumberInput(length)} mm`;
 }
 
 function resultTone(result: string) {
