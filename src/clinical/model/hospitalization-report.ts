@@ -8,7 +8,12 @@ import { buildClinicSheet } from './clinic-sheet.ts';
 import { hospitalizationStatusLabel, taskStatusIn, triageLevelLabel } from './hospitalization.ts';
 import type { HospitalizationVitalSigns } from './hospitalization-log.ts';
 import type { Hospitalization } from './hospitalization-record.ts';
-import { treatmentTaskStatusLabel, treatmentTaskTypeLabel } from './treatment-task.ts';
+import {
+  describeCompletion,
+  describeDose,
+  treatmentTaskStatusLabel,
+  treatmentTaskTypeLabel,
+} from './treatment-task.ts';
 import { wardTypeLabel } from './wards.ts';
 
 const NOTE_LABELS = {
@@ -82,7 +87,7 @@ function writeReadings(readings: readonly HospitalizationVitalSigns[]): Markup {
 <tbody>${inOrder(readings, ({ recordedAt }) => recordedAt).map(
     (reading) =>
       html`<tr>${[
-        formatDateTimeBR(reading.recordedAt),
+        joinPresent([formatDateTimeBR(reading.recordedAt), reading.recordedBy]),
         ...[reading.temperatureC, reading.heartRateBpm, reading.respiratoryRateRpm].map(showNumber),
         ...[reading.capillaryRefillSeconds, reading.painScore].map(showNumber),
         reading.mucousMembrane || MISSING_VALUE,
@@ -115,6 +120,7 @@ function writeTasks(stay: Hospitalization, now: string): Markup {
     return html`<article>
 <b>${formatDateTimeBR(task.dueAt)} · ${treatmentTaskTypeLabel(task.type)} — ${task.title}</b>
 <p class="text">${joinPresent(details)}</p>
+<p>${joinPresent([describeDose(task), describeCompletion(task)])}</p>
 </article>`;
   })}`;
 }

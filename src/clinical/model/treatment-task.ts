@@ -3,6 +3,7 @@ import { formatNumberInput } from '@/lib/money-input.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { codeOr, presentFields, readFields, textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, isOneOf, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
+import { showDateTime } from './shown-dates.ts';
 
 export const TASK_TYPE_LABELS = {
   medication: 'Medicação',
@@ -106,8 +107,15 @@ export function treatmentTaskStatusLabel(status: TreatmentTaskStatus): string {
 
 /** "1,1 mg/kg · 10 mL · IV": whoever gives it draws up the amount, and may know of no other place where it stands. */
 export function describeDose({ doseText, route, quantity = 1, unit }: TreatmentTask): string {
-  const isAmountSaid = findAmount(doseText, unit) !== undefined;
+  // Halved in one of the two fields only, both stand there: somebody has to ask.
+  const isAmountSaid = findAmount(doseText, unit) === quantity;
   return joinPresent([doseText, unit && !isAmountSaid && `${formatNumberInput(quantity)} ${unit}`, route]);
+}
+
+/** Given two hours late, the next dose would come two hours early if only the planned times stood anywhere. */
+export function describeCompletion({ status, completedAt, completedBy }: TreatmentTask): string {
+  if (status !== 'completed' || !completedAt) return '';
+  return `Realizada em ${showDateTime(completedAt)}${completedBy ? ` por ${completedBy}` : ''}`;
 }
 
 const AMOUNTS = /(?<amount>\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\s*[\p{L}/])/gu;

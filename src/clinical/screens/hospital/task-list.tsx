@@ -1,6 +1,7 @@
 import { Pencil } from 'lucide-react';
 import { taskStatusIn } from '@/clinical/model/hospitalization.ts';
 import {
+  describeCompletion,
   describeDose,
   type TreatmentTask,
   treatmentTaskStatusLabel,
@@ -34,6 +35,7 @@ export function TaskList({ screen, stay, onCarryOut, onEdit, onCancelled }: Task
           const status = taskStatusIn(stay, task, screen.now);
           const isOpen = status !== 'completed' && status !== 'cancelled';
           const dose = describeDose(task);
+          const completion = describeCompletion(task);
           return (
             <li key={task.id} className={joinClassNames('plan-task', !isOpen && 'is-done')}>
               <div className="task-text">
@@ -47,6 +49,7 @@ export function TaskList({ screen, stay, onCarryOut, onEdit, onCancelled }: Task
                   {dose && <strong>{dose} </strong>}
                   {task.instructions || 'Sem instruções.'}
                 </span>
+                {completion && <span>{completion}</span>}
               </div>
               <StatusMark tone={taskTone(status)}>{treatmentTaskStatusLabel(status)}</StatusMark>
               {isOpen && (
