@@ -53,6 +53,7 @@ function applicationDay({ appliedAt }: VaccineRecord): string {
   return extractIsoDate(localDateOf(appliedAt));
 }
 
+/** Whoever enters by hand what a visit billed as "Vacina Tétano" writes "Tétano": its booster would stay overdue. */
 function applicationKey({ animalId, vaccineName }: VaccineRecord): string {
-  return `${animalId}:${foldSearchText(vaccineName)}`;
+  return `${animalId}:${foldSearchText(vaccineName).replace(/^vacinas? +((contra|de|para) +)?/, '')}`;
 }

@@ -152,7 +152,7 @@ it('has a booster open until the animal gets the vaccine again, or dies', () => 
     normalizeVaccineRecord({ animalId, vaccineName, appliedAt, nextBoosterAt: '2025-12-01T15:00:00.000Z' });
   const records = [
     application('Tétano', '2023-12-01T15:00:00.000Z'),
-    application('TETANO ', '2024-12-01T15:00:00.000Z'),
+    application('Vacina contra TETANO ', '2024-12-01T15:00:00.000Z'),
     application('Raiva', '2023-12-01T15:00:00.000Z'),
     application('Tétano', '2023-12-01T15:00:00.000Z', 'a2'),
     application('Raiva', 'março de 2019'),

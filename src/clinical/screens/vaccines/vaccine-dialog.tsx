@@ -90,6 +90,12 @@ export function VaccineDialog({ record, typed, onClose }: VaccineDialogProps) {
 
 function ApplicationStep({ form }: { form: RecordForm<VaccineForm> }) {
   const { records: animals } = useLiveRecords(ANIMALS);
+  const { records: given } = useLiveRecords(VACCINES);
+  // Under the name of the dose before, a booster is known as given.
+  const names = useMemo(
+    () => [...new Set([...SUGGESTED_VACCINE_NAMES, ...(given ?? []).map(({ vaccineName }) => vaccineName)])],
+    [given],
+  );
   const active = useMemo(() => animals?.filter(({ status }) => status === 'ativo'), [animals]);
   const { readOnly, onChange, ...route } = form.field('route');
   return (
@@ -110,7 +116,7 @@ function ApplicationStep({ form }: { form: RecordForm<VaccineForm> }) {
         label="Vacina"
         required
         placeholder="Nome da vacina"
-        suggestions={SUGGESTED_VACCINE_NAMES}
+        suggestions={names}
       />
       <DateField {...form.field('appliedAt')} className="c6" label="Data de aplicação" required />
       <DateField {...form.field('nextBoosterAt')} className="c6" label="Próximo reforço" />
