@@ -149,6 +149,12 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
 
   await expect(page.getByText('340', { exact: true })).toBeVisible();
   await expect(page.getByText(/Relâmpago/)).toBeVisible();
+  await press(page, 'Corrigir parto');
+  await press(form, 'Continuar');
+  await expect(form.getByLabel('Nome do potro')).toHaveValue('Relâmpago');
+  await form.getByLabel('Placenta expelida').check();
+  await press(form, 'Salvar');
+  await expect(page.getByText('placenta expelida')).toBeVisible();
 });
 
 test('a half-typed cover and exam come back to their mares, whatever other windows do', async ({

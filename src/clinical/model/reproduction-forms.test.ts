@@ -69,3 +69,12 @@ it('counts a mare due today as foaling soon until she has foaled or lost her foa
   expect(gestationOf(foaled)).toBe(335);
   expect(summarizeFichas([foaled]).foalingSoon).toBe(0);
 });
+
+it('corrects the birth of a foal, and leaves the mare as she is by then', () => {
+  const born = { ...createFoalingForm(), dataHoraParto: '2026-02-08T23:30', pesoNascimento: '48,5' };
+  const foaled = withFoaling(cover(empty, { dataCobertura: '2025-03-10' }), born);
+  expect(createFoalingForm(foaled.parto)).toEqual(born);
+  const corrected = withFoaling({ ...foaled, status: 'em_estro' }, { ...born, placentaExpelida: true });
+  const parto = { ...foaled.parto, placentaExpelida: true };
+  expect(corrected).toEqual({ ...foaled, status: 'em_estro', parto });
+});

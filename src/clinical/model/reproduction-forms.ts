@@ -1,7 +1,9 @@
 import { todayLocalDate } from '@/lib/dates.ts';
 import { createId } from '@/lib/ids.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 import { isOneOf, parseLocaleDecimal } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
+import { toInstant, toLocalDateTime } from './form-times.ts';
 import {
   computeExpectedFoalingDate,
   createEmptyReproductionFicha,
@@ -197,42 +199,46 @@ export function withProtocol(ficha: ReproductionFicha, form: ProtocolForm): Repr
 
 export type FoalingForm = ReturnType<typeof createFoalingForm>;
 
-export function createFoalingForm() {
+/** To correct what is recorded, or to add what showed later: a placenta is awaited for hours. */
+export function createFoalingForm(recorded: ReproductionFoaling | null = null) {
+  const weight = recorded?.pesoNascimento ?? null;
   return {
     /** Local time: "2026-03-10T04:30". */
-    dataHoraParto: '',
-    tipoParto: 'eutocico',
-    potroNome: '',
-    potroSexo: 'macho',
-    pesoNascimento: '',
-    statusPotro: 'vivo',
-    assistenciaVeterinaria: false,
-    placentaExpelida: false,
-    colostracao: false,
-    intercorrencias: '',
+    dataHoraParto: recorded ? toLocalDateTime(new Date(recorded.dataHoraParto)) : '',
+    tipoParto: recorded?.tipoParto ?? 'eutocico',
+    potroNome: recorded?.potroNome ?? '',
+    potroSexo: recorded?.potroSexo ?? 'macho',
+    pesoNascimento: weight === null ? '' : formatNumberInput(weight),
+    statusPotro: recorded?.statusPotro ?? 'vivo',
+    assistenciaVeterinaria: recorded?.assistenciaVeterinaria ?? false,
+    placentaExpelida: recorded?.placentaExpelida ?? false,
+    colostracao: recorded?.colostracao ?? false,
+    intercorrencias: recorded?.intercorrencias ?? '',
   };
 }
 
 export const FOALING_NUMBERS: NumberLabels<FoalingForm> = { pesoNascimento: 'Peso ao nascer (kg)' };
 
 export function withFoaling(ficha: ReproductionFicha, form: FoalingForm): ReproductionFicha {
-  const dataHoraParto = (form.dataHoraParto ? new Date(form.dataHoraParto) : new Date()).toISOString();
+  const recorded = ficha.parto;
+  const dataHoraParto = toInstant(form.dataHoraParto) ?? recorded?.dataHoraParto ?? new Date().toISOString();
   const foaling: ReproductionFoaling = {
-    ...form,
     ...startEntry('parto', ficha),
     egruaId: ficha.animalId,
-    dataHoraParto,
-    diasGestacao: gestationDays(ficha.dataOvulacao || ficha.dataCoberturaPrincipal, dataHoraParto),
     tempoExpulsaoPlacenta: null,
     apgarEquino: null,
     igGPotro: null,
     potroId: createId('animal'),
-    pesoNascimento: parseLocaleDecimal(form.pesoNascimento),
     horarioColostracao: '',
     observacoes: '',
     ...NO_VETERINARIAN,
+    ...recorded,
+    ...form,
+    dataHoraParto,
+    diasGestacao: gestationDays(ficha.dataOvulacao || ficha.dataCoberturaPrincipal, dataHoraParto),
+    pesoNascimento: parseLocaleDecimal(form.pesoNascimento),
   };
-  return { ...ficha, parto: foaling, status: 'parida' };
+  return { ...ficha, parto: foaling, status: recorded ? ficha.status : 'parida' };
 }
 
 const NO_VETERINARIAN = { veterinarioId: '', veterinarioNome: '' } as const;

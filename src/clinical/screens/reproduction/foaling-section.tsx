@@ -12,10 +12,9 @@ export function FoalingSection({ screen, ficha }: { screen: ReproductionState; f
     <Section
       title="Parto"
       actions={
-        !ficha.parto &&
-        MAY_FOAL.includes(ficha.status) && (
+        (ficha.parto || MAY_FOAL.includes(ficha.status)) && (
           <Button size="sm" onClick={() => screen.openEntry('foaling')}>
-            Registrar parto
+            {ficha.parto ? 'Corrigir parto' : 'Registrar parto'}
           </Button>
         )
       }

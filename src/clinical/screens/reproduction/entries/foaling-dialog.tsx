@@ -16,11 +16,13 @@ export function FoalingDialog(entry: EntryProps) {
     <EntryForm
       {...entry}
       name="reproduction-foaling"
-      title="Registrar Parto"
+      title={entry.ficha.parto ? 'Corrigir Parto' : 'Registrar Parto'}
       steps={['1. Parto', '2. Potro e pós-parto']}
-      createForm={createFoalingForm}
+      createForm={() => createFoalingForm(entry.ficha.parto)}
       numbers={FOALING_NUMBERS}
-      record={withFoaling}
+      record={(ficha, _form, touched) =>
+        withFoaling(ficha, { ...createFoalingForm(ficha.parto), ...touched })
+      }
       first={(form) => <FoalingFields form={form} />}
       second={(form) => <FoalFields form={form} />}
     />
