@@ -315,7 +315,7 @@ export class ClinicMonth {
   private async close(visit: Encounter | undefined) {
     if (!visit) return 'nothing';
     const { random, clinic, kmRate } = this;
-    if (await clinic.encountersUseCases.loadAlreadyPaid.isBilledInBatch(visit.id)) return this.queue(visit);
+    if (await clinic.encountersUseCases.loadAlreadyPaid.findObstacle(visit.id)) return this.queue(visit);
     const items = await clinic.encounterItems.listByEncounter(visit.id);
     const { total } = computeVisitTotals(visit, items, kmRate);
     const cost = this.ledger.costOf(visit.id, toCents(kmRate));

@@ -11,6 +11,9 @@ import {
 } from './finalize-financials.ts';
 import { sumPlanned } from './planned-installments.ts';
 
+export const OWNER_SPLIT_REFUSAL =
+  'Este atendimento tem cobrança dividida por dono. Cancele/estorne as notas no módulo Financeiro antes de regravar.';
+
 export interface OwnerSplitFinancials {
   /** One for each payer. */
   financialGroups: FinalizeFinancialGroup[];

@@ -226,6 +226,8 @@ it('splits a bill between owners, and keeps their charges until Finance has canc
     ['client_beto', 50],
   ]);
   await move('in_progress');
+  const { loadAlreadyPaid } = clinicContainer.encountersUseCases;
+  expect(await loadAlreadyPaid.findObstacle('visit')).toBe('owners');
   expect(await finalize(100, { ownerShares: owners })).toMatchObject({ code: 'OWNER_SPLIT_LOCKED' });
   for (const charge of split) await clinic.charges.upsert({ ...charge, status: 'cancelled' });
   await finalize(100, { ownerShares: owners });

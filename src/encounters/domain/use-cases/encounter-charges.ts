@@ -64,6 +64,11 @@ export class EncounterCharges {
     return (await this.stores.charges.listByEncounter(encounterId)).filter(isInForce);
   }
 
+  /** Finance has to cancel those charges first: one owner's money would pay for another. */
+  async isSplitBetweenOwners(encounterId: string): Promise<boolean> {
+    return (await this.listLive(encounterId)).some(({ ownerSplitGroupId }) => ownerSplitGroupId);
+  }
+
   /** The charge that a reopened visit had, unless a batch has taken over its payments. */
   async findReopened(encounter: Encounter): Promise<ChargeRecords | undefined> {
     const chargeId = readReopenedFinancialContext(encounter)?.previousChargeId;

@@ -5,6 +5,7 @@ import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, isOneOf } from '@/lib/values.ts';
 import type { OwnerShare } from '@/patients/model/animal.ts';
 import type { Encounter } from '../model/encounter.ts';
+import { OWNER_SPLIT_REFUSAL } from '../model/owner-billing.ts';
 import { type BillingTerms, sumPlanned } from '../model/planned-installments.ts';
 import { EncounterBilling } from './encounter-billing.ts';
 import { answerStored, type EncounterActor, requirePermission } from './encounter-records.ts';
@@ -47,12 +48,8 @@ export class FinalizeEncounterUseCase {
   private async finalize(input: FinalizeEncounterInput) {
     const { stores, charges } = this.deps;
     const encounter = await this.findBillable(input);
-    const live = await charges.listLive(encounter.id);
-    if (live.some(({ ownerSplitGroupId }) => ownerSplitGroupId)) {
-      refuse(
-        'Este atendimento tem cobrança dividida por dono. Cancele/estorne as notas no módulo Financeiro antes de regravar.',
-        { code: 'OWNER_SPLIT_LOCKED' },
-      );
+    if (await charges.isSplitBetweenOwners(encounter.id)) {
+      refuse(OWNER_SPLIT_REFUSAL, { code: 'OWNER_SPLIT_LOCKED' });
     }
     const total = sumPlanned(input.installments);
     const discountAmount = Math.max(0, input.discountAmount ?? 0);
@@ -66,6 +63,7 @@ export class FinalizeEncounterUseCase {
       netAmount: Math.max(0, input.netAmount ?? total),
       now: new Date().toISOString(),
     };
+    const live = await charges.listLive(encounter.id);
     const kept = await charges.findToTakeUp(encounter, total);
     await charges.replace(live.filter(({ id }) => id !== kept?.charge.id));
     if (kept) {

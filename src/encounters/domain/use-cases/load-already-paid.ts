@@ -17,9 +17,13 @@ export class LoadAlreadyPaidUseCase {
     return countTowards(total, kept ? readPaidBefore(kept) : NOTHING_PAID);
   }
 
-  async isBilledInBatch(encounterId: string): Promise<boolean> {
-    const encounter = await this.deps.stores.encounters.getById(encounterId);
-    return encounter !== undefined && this.deps.charges.isBilledInBatch(encounter);
+  /** What keeps a visit from being billed alone: the bill of its batch, or those of its animal's owners. */
+  async findObstacle(encounterId: string): Promise<'batch' | 'owners' | undefined> {
+    const { stores, charges } = this.deps;
+    const encounter = await stores.encounters.getById(encounterId);
+    if (!encounter) return undefined;
+    if (await charges.isBilledInBatch(encounter)) return 'batch';
+    return (await charges.isSplitBetweenOwners(encounterId)) ? 'owners' : undefined;
   }
 
   async ofBatch(encounterIds: readonly string[]): Promise<PaidBefore> {

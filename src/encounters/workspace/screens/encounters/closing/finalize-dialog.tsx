@@ -1,3 +1,4 @@
+import { OWNER_SPLIT_REFUSAL } from '@/encounters/domain/model/owner-billing.ts';
 import {
   ActionBar,
   Button,
@@ -18,6 +19,11 @@ const MODES = [
   { value: 'batch', label: 'Fechamento em lote' },
 ] as const;
 
+const OBSTACLE_TEXTS = {
+  batch: 'Este atendimento foi cobrado em lote. Feche-o de novo em Fechamento em Lote.',
+  owners: OWNER_SPLIT_REFUSAL,
+};
+
 interface FinalizeDialogProps {
   closing: Closing;
   mode: ClosingMode;
@@ -26,7 +32,7 @@ interface FinalizeDialogProps {
 /** Ends a visit: it is billed now, or with its client's others. Show it only while it is open. */
 export function FinalizeDialog({ closing, mode }: FinalizeDialogProps) {
   const finalizing = useFinalizing(closing, mode);
-  const { isOnlyForBatch, isReady } = finalizing;
+  const { obstacle, isReady } = finalizing;
   const isBatch = finalizing.mode === 'batch';
   return (
     <Modal
@@ -44,13 +50,13 @@ export function FinalizeDialog({ closing, mode }: FinalizeDialogProps) {
           onChange={finalizing.setMode}
         />
       }
-      aside={!isOnlyForBatch && <FinalizeReview finalizing={finalizing} />}
+      aside={!obstacle && <FinalizeReview finalizing={finalizing} />}
       footer={
         <ActionBar>
           <Button tone="ghost" onClick={closing.cancelFinalizing}>
             Cancelar
           </Button>
-          <Button tone="primary" disabled={!isReady || isOnlyForBatch} onClick={finalizing.review}>
+          <Button tone="primary" disabled={!isReady || obstacle !== undefined} onClick={finalizing.review}>
             {isBatch ? 'Revisar marcação do lote' : 'Revisar finalização'}
           </Button>
         </ActionBar>
@@ -62,10 +68,8 @@ export function FinalizeDialog({ closing, mode }: FinalizeDialogProps) {
           O atendimento será encerrado agora, mas a geração financeira ficará pendente para a tela de
           fechamento em lote.
         </p>
-      ) : isOnlyForBatch ? (
-        <InlineEmptyState tone="warning">
-          Este atendimento foi cobrado em lote. Feche-o de novo em Fechamento em Lote.
-        </InlineEmptyState>
+      ) : obstacle ? (
+        <InlineEmptyState tone="warning">{OBSTACLE_TEXTS[obstacle]}</InlineEmptyState>
       ) : (
         <FinalizeTerms finalizing={finalizing} />
       )}

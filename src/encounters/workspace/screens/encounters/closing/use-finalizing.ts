@@ -49,12 +49,12 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
       const { loadAlreadyPaid } = encountersUseCases;
       return {
         before: await loadAlreadyPaid.execute(encounter.id, total),
-        isBilledInBatch: await loadAlreadyPaid.isBilledInBatch(encounter.id),
+        obstacle: await loadAlreadyPaid.findObstacle(encounter.id),
       };
     }, [encounter.id, total]),
   );
-  const { before = NOTHING_PAID, isBilledInBatch = false } = earlier.result ?? {};
-  const mode = chosenMode ?? (isBilledInBatch ? 'batch' : initialMode);
+  const { before = NOTHING_PAID, obstacle } = earlier.result ?? {};
+  const mode = chosenMode ?? (obstacle === 'batch' ? 'batch' : initialMode);
   const bill = { total, ...before };
   const identity = identifyFinalizePlan(form, bill);
   const lines = edited?.identity === identity ? edited.lines : splitIntoLines(form, bill);
@@ -123,8 +123,8 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
     bill,
     /** Until then nobody can say what is still owed. */
     isReady: earlier.result !== undefined,
-    /** The visit can't be billed alone. */
-    isOnlyForBatch: mode === 'normal' && isBilledInBatch,
+    /** Why the visit can't be billed alone. */
+    obstacle: mode === 'normal' ? obstacle : undefined,
     totals,
     plan,
     refusal,
