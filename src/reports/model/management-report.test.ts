@@ -94,6 +94,13 @@ it('takes what a discount leaves of its worth beyond the goods off the road', ()
   expect(netRevenue).toBe(70);
 });
 
+it('counts by cash no more than was paid while a visit is corrected whose bill still stands', () => {
+  const forgotten = { ...consultation, id: 'vaccine', unitPrice: 60, totalPrice: 60 };
+  const input = { encounterItems: [consultation, forgotten], payments: [paid(50)] };
+  expect(report({ ...input, period: BY_CASH }).summary).toMatchObject({ netRevenue: 50 });
+  expect(report(input).summary).toMatchObject({ netRevenue: 160 });
+});
+
 it('adds up the charges of an animal with two owners', () => {
   const share = { encounterId: 'visit', ownerSplitGroupId: 'split' };
   const charges = [

@@ -93,8 +93,6 @@ function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, cost
   const isByCash = period.basis === 'cash';
   const [before, byEnd] = isByCash ? [bill?.partPaidBefore ?? 0, bill?.partPaidByEnd ?? 0] : [0, 1];
   const factor = byEnd - before;
-  // Less what had been paid before: so months add up to their year, also where money went back.
-  const partOf = (amount: number) => roundCents(roundCents(amount * byEnd) - roundCents(amount * before));
   // By cash the day of a visit plays no part.
   const isCounted = ({ dateKey }: CountedVisit) => (isByCash ? factor !== 0 : isWithin(dateKey, period));
   if (!visits.some(isCounted)) {
@@ -110,6 +108,12 @@ function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, cost
   const cancelledAmount = isByCash ? 0 : (bill?.cancelledAmount ?? 0);
   const unbilled = spreadCents(cancelledAmount, nets);
   const travel = limitTravel(visits, bill);
+  const worth = sumAmounts([...nets, ...travel]);
+  // Nobody has paid yet what a correction adds to visits whose bill still stands.
+  const charged = isByCash && bill && worth > bill.total ? bill.total / worth : 1;
+  const partPaid = (amount: number, part: number) => roundCents(amount * part * charged);
+  // Less what had been paid before: so months add up to their year, also where money went back.
+  const partOf = (amount: number) => roundCents(partPaid(amount, byEnd) - partPaid(amount, before));
   const countedTravel = sumAmounts(
     visits.map((visit, index) => (isCounted(visit) ? (travel[index] ?? 0) : 0)),
   );
@@ -125,7 +129,7 @@ function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, cost
       item,
       itemIdentity: cost.identity,
       dateKey: visit.dateKey,
-      factor,
+      factor: factor * charged,
       grossRevenue: roundCents(netRevenue + discountAmount),
       discountAmount,
       netRevenue,
