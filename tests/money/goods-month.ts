@@ -197,11 +197,12 @@ export class GoodsMonth {
   ) {
     const { random } = this;
     const reversed = this.invoices.filter(
-      ({ isInForce, number }) =>
-        !isInForce && !this.invoices.some((each) => each.isInForce && each.number === number),
+      ({ isInForce, number, total }) =>
+        !isInForce && total > 0 && !this.invoices.some((each) => each.isInForce && each.number === number),
     );
     const again = reversed.length > 0 && random.chance(0.7) ? random.pick(reversed) : undefined;
-    const unitCost = again ? again.total / quantity : this.price();
+    // Typed without any price, it would tell no cost.
+    const unitCost = again ? again.total / quantity : this.price() || 5;
     const number = again?.number ?? String(this.invoices.length + 1);
     const internalDocumentNumber = `PAPEL-${this.invoices.length + 1}`;
     const line = {
