@@ -1,7 +1,7 @@
 import { aClient, anEncounter } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
 import { createEmptyVitalSigns } from '@/encounters/domain/model/vital-signs.ts';
-import { describeDifferences } from './readable-record.ts';
+import { describeDifferences, recordName } from './readable-record.ts';
 
 it('compares the notes and vital signs of an encounter in the words of its screen', () => {
   const encounter = anEncounter({ animalIds: ['a', 'b'], animalNames: ['Trovão', 'Lua'], status: 'quote' });
@@ -26,4 +26,12 @@ it('finds no difference in what only the system keeps, nor between empty and mis
   const { email: _email, ...remoteRecord } = aClient({ fieldHlc: { name: '1' } });
   const localRecord = { ...remoteRecord, fieldHlc: {}, email: '', birthDate: '', deletedAt: null, tags: [] };
   expect(describeDifferences({ localRecord, remoteRecord })).toEqual([]);
+});
+
+it.each([
+  [{ amount: 100, receivedAt: '2026-03-10T15:00:00.000Z', chargeId: 'c' }, 'R$ 100,00 · 10/03/2026'],
+  [{ catalogItemName: 'Consulta', encounterId: 'e' }, 'Consulta'],
+  [{ encounterNumber: 'ATD-2026-00212', clientName: 'Ana', totalAmount: 5 }, 'ATD-2026-00212 · Ana'],
+])('tells %j from others of its kind', (record, name) => {
+  expect(recordName(record).replaceAll('\u00a0', ' ')).toBe(name);
 });

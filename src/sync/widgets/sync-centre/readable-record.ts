@@ -35,12 +35,15 @@ const VALUE_READERS: Readonly<Record<string, ValueReader>> = {
   items: listEach(({ productName, quantityOrdered }) => `${quantityOrdered} × ${productName}`),
 };
 
-/** "Trovão da Serra", "ATD-2026-00212 · Haras Serra do Cipó": how people find the record again. */
+/** "Trovão da Serra", "ATD-2026-00212 · Haras Serra do Cipó", "R$ 100,00 · 12/03/2026": how people find it again. */
 export function recordName(record: unknown): string {
   const { name, encounterNumber, number, clientName, supplierName, ...others } = asPlainObject(record);
+  const { animalNome, animalName, catalogItemName, productName, receivedAt } = others;
   const parts = [
-    firstNonBlankText(encounterNumber, number, name, others['animalNome']),
+    firstNonBlankText(encounterNumber, number, name, animalNome, animalName, catalogItemName, productName),
     firstNonBlankText(clientName, supplierName, others['temporada']),
+    // A payment names nobody, and is discarded by whoever knows which one it is.
+    ...(receivedAt ? [formatCurrencyBRL(others['amount']), formatDateBR(optionalString(receivedAt))] : []),
   ];
   return parts.filter(Boolean).join(' · ');
 }

@@ -4,7 +4,7 @@ import { isOfKind, type QuarantinedRecord } from '@/sync/model/quarantine.ts';
 import { recordName } from './readable-record.ts';
 
 export interface RefusedRecord extends QuarantinedRecord {
-  /** Empty for records that have none, like payments. */
+  /** Empty for records that have none, like instalments. */
   name: string;
   /** Somebody has chosen or edited since, and the result waits to be sent. */
   isQueuedAgain: boolean;
