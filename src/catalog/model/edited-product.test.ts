@@ -19,6 +19,8 @@ const soro = aProduct({
   markupPercent: 48.17,
   conversionFactor: 1.125,
   stockQuantity: 16,
+  supplierId: 'campo-alto',
+  supplierName: 'Campo Alto',
   eanAliases: [{ code: '789', source: 'xml', createdAt: NOW, packagingId: 'caixa' }],
 });
 
@@ -43,6 +45,7 @@ describe('a stored product', () => {
     [{ salePrice: '1.500,00' }, { salePrice: 1500 }],
     [{ conversionFactor: '0.125' }, { conversionFactor: 0.125 }],
     [{ validityMonths: '18,9' }, { validityMonths: 18 }],
+    [{ supplierName: 'Vetmax' }, { supplierName: 'Vetmax', supplierId: '' }],
     [
       { eanAliasesText: '789; 456\n123,' },
       {

@@ -39,6 +39,8 @@ export function applyProductForm(stored: Product | undefined, edited: EditedProd
     ...readFields(form, PRODUCT_FORM_UNITS, (unit) => String(unit).trim() || 'UN'),
     ...pickFields(form, PRODUCT_FORM_CHOICES),
     ...readFormNumbers(form, base),
+    // Under another's name, it would be ordered from the supplier that an invoice told.
+    supplierId: form.supplierName.trim() === base.supplierName ? base.supplierId : '',
     eanAliases: splitEans(form.eanAliasesText).map((code) => findAlias(base, code)),
     posologies: [...form.posologies],
     updatedAt: now,

@@ -1,9 +1,11 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { computeLotWeightedUnitCost, weightedAverageCost } from '@/catalog/model/sale-units.ts';
+import { findsWords, foldSearchText } from '@/lib/search-text.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost } from './item-costs.ts';
 import { type PackedLine, registerPurchasePackaging } from './purchase-packaging.ts';
 import { isStockUnit, meansSameUnit } from './purchase-units.ts';
+import type { Supplier } from './supplier.ts';
 import { trimmedOr } from './values.ts';
 
 /** What the product learns of a purchase: how it is bought and packed, from whom, and what it costs. */
@@ -17,12 +19,20 @@ export function learnFromPurchase(product: Product, line: PackedLine, held: Prod
       // Free goods say nothing of what the next ones will cost.
       ...(item.realUnitCost > 0 && costsOf(item)),
       avgCost: weightedAverageCost(held.stockQuantity, heldCost, item.quantityStock, item.realUnitCost),
-      supplierId: product.supplierId || supplier.id,
-      supplierName: product.supplierName || supplier.legalName,
+      ...learnSupplier(product, supplier),
       ean: product.ean || item.ean,
     },
     line,
   );
+}
+
+/** Bought elsewhere for once, it keeps the supplier that was typed. */
+function learnSupplier({ supplierId, supplierName }: Product, { id, legalName, tradeName }: Supplier) {
+  const isTyped = findsWords(supplierName)(foldSearchText(`${legalName} ${tradeName}`));
+  return {
+    supplierId: supplierId || (isTyped ? id : ''),
+    supplierName: supplierName || legalName,
+  };
 }
 
 /** What it learned of the line before is corrected with it, but for the cost that a later purchase has told since. */

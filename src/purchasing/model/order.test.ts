@@ -2,12 +2,27 @@ import { describe, expect, it } from 'vitest';
 import { normalizePurchaseOrder } from './order-reader.ts';
 import type { PurchaseOrderStatus } from './order-status.ts';
 import { applyPurchaseReceipts } from './order-totals.ts';
+import { isBoughtTogether } from './replenishment.ts';
 
 const NOW = '2026-03-05T12:00:00.000Z';
 
 function order(...items: readonly object[]) {
   return normalizePurchaseOrder({ id: 'po', status: 'sent', updatedAt: NOW, items });
 }
+
+it.each([
+  ['campo-alto', 'Campo Alto Ltda', true],
+  ['', 'campo alto', true],
+  ['', 'Vetmax', false],
+  ['', '', false],
+  ['vetmax', 'Campo Alto', false],
+])(
+  'orders a product of supplier "%s", named "%s", with those of Campo Alto: %s',
+  (supplierId, supplierName, expected) => {
+    const other = { supplierId: 'campo-alto', supplierName: 'Campo Alto' };
+    expect(isBoughtTogether({ supplierId, supplierName }, other)).toBe(expected);
+  },
+);
 
 describe('receiving goods', () => {
   const lines = [

@@ -7,6 +7,7 @@ import {
 } from '@/catalog/model/replenishment.ts';
 import { assessProductStockHealth, type StockHealthReport } from '@/catalog/model/stock-health.ts';
 import { localDateOf } from '@/lib/dates.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { ReplenishmentSnapshot } from './order.ts';
@@ -95,6 +96,14 @@ export function recommendReplenishment(
     expectedStockoutAt: computeExpectedStockoutAt(asOf, usableStock, averageDailyDemand),
     reason: explain({ projected, reorderPoint, periodDays, isUsed: averageDailyDemand > 0 }, health),
   };
+}
+
+type RecommendedSupplier = Pick<ReplenishmentRecommendation, 'supplierId' | 'supplierName'>;
+
+/** One whose supplier was typed bears only its name. */
+export function isBoughtTogether(a: RecommendedSupplier, b: RecommendedSupplier): boolean {
+  if (a.supplierId && b.supplierId) return a.supplierId === b.supplierId;
+  return foldSearchText(a.supplierName) === foldSearchText(b.supplierName);
 }
 
 /** What is urgent first, then by name. */

@@ -1,3 +1,4 @@
+import { formatDocument } from '@/lib/input-masks.ts';
 import { searchedBy } from '@/lib/search-text.ts';
 import type { Supplier, SupplierStatus } from './supplier.ts';
 
@@ -31,6 +32,8 @@ const findsSupplier = searchedBy(({ legalName, tradeName, document, documentDigi
   tradeName,
   document,
   documentDigits,
+  // Looked up from a paper, a CNPJ has its points; an invoice brought it without.
+  formatDocument(documentDigits),
   city,
 ]);
 

@@ -53,6 +53,17 @@ it('lists suppliers of whom an old record or another device tells too little', a
   expect(filterSuppliers(listed, withoutDocument)).toHaveLength(2);
 });
 
+it.each(['11222333000181', '11.222.333/0001-81'])(
+  'finds the CNPJ %s, however it is looked up',
+  async (document) => {
+    const { save, suppliers } = await openSuppliers();
+    await save({ legalName: 'Campo Alto', document });
+    const listed = await suppliers.list();
+    for (const search of ['11222333', '11.222.333/0001', 'campo 0001-81'])
+      expect(filterSuppliers(listed, { search, quickFilter: 'all', status: '' })).toHaveLength(1);
+  },
+);
+
 it.each([
   ['', 'Campo Alto', {}],
   ['123', 'Campo Alto', {}],

@@ -100,6 +100,19 @@ it('turns two boxes into bottles, their cost, a supplier and bills on their days
   expect(await clinic.suppliers.getByDocumentDigits('12884310000157')).toMatchObject({ status: 'approved' });
 });
 
+it.each([
+  ['Campo Alto', true],
+  ['Vetmax', false],
+])(
+  'leaves a product that was bought once from Campo Alto with its usual supplier, %s',
+  async (supplierName, isKnown) => {
+    const { clinic, finalized, soro } = await openClinic({ supplierName });
+    await finalized(await analyzeNfe(clinic, nfe()));
+    const seller = await clinic.suppliers.getByDocumentDigits('12884310000157');
+    expect(await soro()).toMatchObject({ supplierName, supplierId: isKnown ? seller?.id : '' });
+  },
+);
+
 it('corrects a quantity after some was used, and only that', async () => {
   const { clinic, finalized, reopened, use, lots } = await openClinic();
   const document = await finalized(await analyzeNfe(clinic, nfe(10)));

@@ -1,4 +1,5 @@
 import type { ComponentProps, WheelEvent } from 'react';
+import { isOneOf } from '@/lib/values.ts';
 import { LabelledControl, type LabelledControlProps } from './labelled-control.tsx';
 import { replacedNumber } from './replaced-value.ts';
 
@@ -12,7 +13,7 @@ export interface InputProps
 
 export function Input(props: InputProps) {
   const { label, helper, error, id, className, inputClassName, required, readOnly, ...input } = props;
-  const { isNumber = input.inputMode === 'decimal', ...rest } = input;
+  const { isNumber = isOneOf(['decimal', 'numeric'], input.inputMode), ...rest } = input;
   return (
     <LabelledControl
       {...{ label, helper, error, id, className, required, readOnly }}

@@ -13,7 +13,7 @@ import {
   filterRecommendations,
   type PurchaseFilter,
 } from '@/purchasing/model/purchasing-lists.ts';
-import type { ReplenishmentRecommendation } from '@/purchasing/model/replenishment.ts';
+import { isBoughtTogether, type ReplenishmentRecommendation } from '@/purchasing/model/replenishment.ts';
 import { PURCHASE_ORDERS } from '@/purchasing/widgets/live-purchase-orders.ts';
 import { showToast } from '@/ui/index.ts';
 import { ORDER_STEPS, type OrderStep } from './order-steps.ts';
@@ -102,7 +102,7 @@ export function usePurchasing() {
       const [first] = selected;
       if (!first) return showRefusal('Selecione ao menos uma recomendação.');
       const { supplierId, supplierName } = first;
-      if (selected.some((other) => other.supplierId !== supplierId)) {
+      if (!selected.every((other) => isBoughtTogether(first, other))) {
         return showRefusal('Selecione recomendações do mesmo fornecedor para gerar um pedido.');
       }
       const created = await work(
