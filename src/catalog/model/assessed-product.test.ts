@@ -25,6 +25,7 @@ describe('quick filters', () => {
     ['one at its minimum is critical, not low', { minimumStock: 10, reorderPoint: 20 }, ['critical']],
     ['one at its reorder point', { reorderPoint: 10 }, ['low']],
     ['an empty shelf', { ...inLots() }, ['zero']],
+    ['a vial after its seventh dose', { ...inLots({ batchNumber: 'L1', quantity: -0.0003 }) }, ['zero']],
     ['more used than recorded', { ...inLots({ batchNumber: 'L1', quantity: -1 }) }, ['critical', 'negative']],
     [
       'expired goods',

@@ -2,7 +2,7 @@ import { todayLocalDate } from '@/lib/dates.ts';
 import { roundMoney } from '@/lib/money.ts';
 import { findsWords, foldSearchText } from '@/lib/search-text.ts';
 import type { Product } from './product-record.ts';
-import { STOCK_QUANTITY_EPSILON } from './quantity.ts';
+import { SHOWN_STOCK_QUANTITY, STOCK_QUANTITY_EPSILON } from './quantity.ts';
 import { getProductUnitCost, isCostKnown } from './sale-units.ts';
 import { assessProductStockHealth, type StockHealthReport } from './stock-health.ts';
 
@@ -124,8 +124,8 @@ export function computeProductStockValue(product: Product, health: StockHealthRe
 
 function findConditions(product: Product, health: StockHealthReport): Record<CatalogQuickFilter, boolean> {
   const { physicalStock, usableStock, productStatus } = health;
-  const negative = physicalStock < -STOCK_QUANTITY_EPSILON;
-  const zero = Math.abs(physicalStock) <= STOCK_QUANTITY_EPSILON;
+  const negative = physicalStock <= -SHOWN_STOCK_QUANTITY;
+  const zero = Math.abs(physicalStock) < SHOWN_STOCK_QUANTITY;
   const critical =
     negative ||
     ['expired', 'missing_expiry', 'blocked', 'critical'].includes(productStatus) ||

@@ -3,6 +3,12 @@ import { isFiniteNumber, roundTo } from '@/lib/values.ts';
 /** Quantities are held to 4 decimals: a difference of one in the last place is rounding, not stock. */
 export const STOCK_QUANTITY_EPSILON = 0.0001;
 
+/**
+ * Of seven doses from a vial each takes 0,1429: the last one finds 0,0003 too little. What lists would show as 0 is
+ * nothing to warn of.
+ */
+export const SHOWN_STOCK_QUANTITY = 0.005;
+
 export function roundQuantity(quantity: number): number {
   // Adding 0 turns a rounded -0.00001 into 0; screens would write the other zero as "-0".
   return roundTo(quantity, 4) + 0;
@@ -12,7 +18,7 @@ const quantityFormat = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 2
 
 /** "1.234,57" */
 export function formatQuantityPtBr(quantity: number): string {
-  return quantityFormat.format(quantity);
+  return quantityFormat.format(Math.abs(quantity) < SHOWN_STOCK_QUANTITY ? 0 : quantity);
 }
 
 export function sumQuantities(quantities: readonly number[]): number {

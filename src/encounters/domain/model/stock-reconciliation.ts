@@ -1,6 +1,11 @@
 import { INVENTORY_MOVEMENT_SCHEMA_VERSION, normalizeInventoryMovement } from '@/catalog/model/movements.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
-import { positiveOrZero, roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
+import {
+  positiveOrZero,
+  roundQuantity,
+  SHOWN_STOCK_QUANTITY,
+  sumQuantities,
+} from '@/catalog/model/quantity.ts';
 import { costOfLot, stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { createId } from '@/lib/ids.ts';
@@ -131,7 +136,7 @@ function reconcileCounted(
       ...movementsOf(taken.deficit > 0 ? 'SHORT_RESERVE' : 'RESERVE', taken.allocations),
       ...movementsOf('OUT', consumed),
     ],
-    ...(taken.deficit > 0 && {
+    ...(taken.deficit >= SHOWN_STOCK_QUANTITY && {
       alert: {
         productId: product.id,
         productName: item.catalogItemName,
