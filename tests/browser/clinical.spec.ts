@@ -126,11 +126,19 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   await press(page, 'Criar ficha');
 
   await press(page, 'Registrar cobertura');
-  await form.getByLabel('Data', { exact: true }).fill('10/01/2026');
+  await form.getByLabel('Data', { exact: true }).fill('10/01/2025');
   await form.getByLabel('Garanhão').fill('Trovão do Cipó');
   await press(form, 'Continuar');
   await press(form, 'Salvar');
-  await expect(page.getByRole('table', { name: /^Coberturas/ })).toContainText('Trovão do Cipó');
+  const covers = page.getByRole('table', { name: /^Coberturas/ });
+  await expect(covers).toContainText('Trovão do Cipó');
+  await press(covers, /^Corrigir 10\/01\/2025/);
+  await form.getByLabel('Data', { exact: true }).fill('10/01/2026');
+  await page.reload();
+  await expect(form.getByLabel('Garanhão')).toHaveValue('Trovão do Cipó');
+  await press(form, 'Continuar');
+  await press(form, 'Salvar');
+  await expect(covers.getByRole('row')).toContainText(['Data', '10/01/2026']);
 
   await press(page, 'Registrar USG');
   await form.getByLabel('Data do exame').fill('25/01/2026');

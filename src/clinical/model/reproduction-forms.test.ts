@@ -73,8 +73,38 @@ it('counts a mare due today as foaling soon until she has foaled or lost her foa
 it('corrects the birth of a foal, and leaves the mare as she is by then', () => {
   const born = { ...createFoalingForm(), dataHoraParto: '2026-02-08T23:30', pesoNascimento: '48,5' };
   const foaled = withFoaling(cover(empty, { dataCobertura: '2025-03-10' }), born);
-  expect(createFoalingForm(foaled.parto)).toEqual(born);
+  expect(createFoalingForm(foaled.parto)).toEqual({ ...born, id: foaled.parto?.id });
   const corrected = withFoaling({ ...foaled, status: 'em_estro' }, { ...born, placentaExpelida: true });
   const parto = { ...foaled.parto, placentaExpelida: true };
   expect(corrected).toEqual({ ...foaled, status: 'em_estro', parto });
+});
+
+it('counts by the corrected day of a cover, and by an ovulation that was confirmed later', () => {
+  const mistyped = cover(empty, { dataCobertura: '2024-03-09', motilidade: '62,5', observacoes: 'Baia 2' });
+  const form = createCoverForm(mistyped.coberturas[0]);
+  expect(form).toMatchObject({ motilidade: '62,5', observacoes: 'Baia 2' });
+  const ovulation = { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2025-03-10' };
+  const corrected = withCover(mistyped, { ...form, dataCobertura: '2025-03-09', ...ovulation });
+  expect(corrected).toMatchObject({
+    coberturas: [{ ...mistyped.coberturas[0], dataCobertura: '2025-03-09', ...ovulation }],
+    dataCoberturaPrincipal: '2025-03-09',
+    dataPrevistaParto: '2026-02-13T00:00:00.000Z',
+  });
+  const again = cover({ ...corrected, status: 'vazia' }, { dataCobertura: '2025-05-01' });
+  const past = createCoverForm(again.coberturas[0]);
+  const unchanged = { dataCoberturaPrincipal: '2025-05-01', dataPrevistaParto: '' };
+  expect(withCover(again, { ...past, dataOvulacaoConfirmada: '2025-03-11' })).toMatchObject(unchanged);
+});
+
+it('takes the state of a mare from a corrected finding, not from a word mended in an old scan', () => {
+  const scanned = withExam(
+    empty,
+    { ...createExamForm(), presencaEmbriao: true },
+    { batimentoCardiaco: true },
+  );
+  const lost: ReproductionFicha = { ...scanned, status: 'vazia' };
+  const form = createExamForm(scanned.exames[0]);
+  const mended = withExam(lost, { ...form, observacoes: 'Corno direito' }, {});
+  expect(mended).toMatchObject({ status: 'vazia', exames: [{ batimentoCardiaco: true }] });
+  expect(withExam(scanned, { ...form, gemelar: true }, {}).status).toBe('gestante_gemelar');
 });

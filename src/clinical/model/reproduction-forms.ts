@@ -1,7 +1,7 @@
 import { todayLocalDate } from '@/lib/dates.ts';
 import { createId } from '@/lib/ids.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
-import { isOneOf, parseLocaleDecimal } from '@/lib/values.ts';
+import { asPlainObject, isOneOf, parseLocaleDecimal } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { toInstant, toLocalDateTime } from './form-times.ts';
 import {
@@ -65,8 +65,9 @@ export function mayBeMare({ sex }: Pick<Animal, 'sex'>): boolean {
 
 export type CoverForm = ReturnType<typeof createCoverForm>;
 
-export function createCoverForm() {
-  return {
+export function createCoverForm(recorded?: object) {
+  const empty = {
+    id: '',
     dataCobertura: '',
     tipoCobertura: 'monta_natural',
     garanhaoNome: '',
@@ -77,6 +78,7 @@ export function createCoverForm() {
     dataOvulacaoConfirmada: '',
     observacoes: '',
   };
+  return fillIn(empty, recorded);
 }
 
 /** A mare that is covered later than that has come into heat again. */
@@ -88,42 +90,62 @@ export const COVER_NUMBERS: NumberLabels<CoverForm> = { motilidade: 'Motilidade 
 export const NOT_IN_FOAL = ['em_estro', 'vazia', 'anestro', 'reabsorvida', 'abortada'] as const;
 
 export function withCover(ficha: ReproductionFicha, form: CoverForm): ReproductionFicha {
+  const recorded = ficha.coberturas.find(({ id }) => id === form.id);
   const cover: ReproductionCover = {
-    ...form,
-    ...startEntry('cob', ficha),
-    egruaId: ficha.animalId,
-    eguraNome: ficha.animalNome,
     garanhaoId: '',
-    dataCobertura: form.dataCobertura || todayLocalDate(),
     tipoSemen: null,
     dosesSemen: null,
     morfologia: null,
     concentracao: null,
+    ...recorded,
+    ...form,
+    ...startEntry('cob', ficha, recorded),
+    egruaId: ficha.animalId,
+    eguraNome: ficha.animalNome,
+    dataCobertura: form.dataCobertura || todayLocalDate(),
     motilidade: parseLocaleDecimal(form.motilidade),
     dataOvulacaoConfirmada: form.ovulacaoConfirmada ? form.dataOvulacaoConfirmada : '',
   };
+  const coberturas = putEntry(ficha.coberturas, cover);
+  if (recorded) return { ...ficha, coberturas, ...correctStart(ficha, recorded, cover) };
   // The foal would be expected by a pregnancy that the mare has lost, or by an ovulation that brought none.
   const isNewStart =
     isOneOf(NOT_IN_FOAL, ficha.status) ||
     gestationDays(ficha.dataOvulacao, cover.dataCobertura) > COVERED_AFTER_OVULATION_DAYS;
   return {
     ...ficha,
-    coberturas: [...ficha.coberturas, cover],
+    coberturas,
     status: 'coberta',
     dataCoberturaPrincipal: (!isNewStart && ficha.dataCoberturaPrincipal) || cover.dataCobertura,
-    ...(isNewStart && { dataOvulacao: '', dataPrevistaParto: '' }),
+    ...(isNewStart && countFromOvulation('')),
     // Confirmed without a date, it says nothing new about when the mare foals.
-    ...(cover.dataOvulacaoConfirmada && {
-      dataOvulacao: cover.dataOvulacaoConfirmada,
-      dataPrevistaParto: computeExpectedFoalingDate(cover.dataOvulacaoConfirmada),
-    }),
+    ...(cover.dataOvulacaoConfirmada && countFromOvulation(cover.dataOvulacaoConfirmada)),
   };
+}
+
+/** What the season took from a cover follows its correction; an ovulation is often confirmed only days later. */
+function correctStart(ficha: ReproductionFicha, recorded: ReproductionCover, cover: ReproductionCover) {
+  const { dataCoberturaPrincipal, dataOvulacao } = ficha;
+  const isPrincipal = dataCoberturaPrincipal === recorded.dataCobertura;
+  const start = isPrincipal ? cover.dataCobertura : dataCoberturaPrincipal;
+  const ovulation = cover.dataOvulacaoConfirmada;
+  const isNewOvulation = dataOvulacao === recorded.dataOvulacaoConfirmada && dataOvulacao !== ovulation;
+  return {
+    dataCoberturaPrincipal: start,
+    // Of a cover before the season began anew, it says nothing about this foal.
+    ...(isNewOvulation && cover.dataCobertura >= start && countFromOvulation(ovulation)),
+  };
+}
+
+function countFromOvulation(dataOvulacao: string) {
+  return { dataOvulacao, dataPrevistaParto: computeExpectedFoalingDate(dataOvulacao) };
 }
 
 export type ExamForm = ReturnType<typeof createExamForm>;
 
-export function createExamForm() {
-  return {
+export function createExamForm(recorded?: object) {
+  const empty = {
+    id: '',
     dataExame: '',
     tipoExame: 'usg',
     resultado: 'pendente',
@@ -137,6 +159,7 @@ export function createExamForm() {
     batimentoCardiaco: false,
     observacoes: '',
   };
+  return fillIn(empty, recorded);
 }
 
 export const EXAM_NUMBERS: NumberLabels<ExamForm> = {
@@ -150,21 +173,30 @@ export function withExam(
   form: ExamForm,
   touched: Partial<ExamForm> = form,
 ): ReproductionFicha {
+  const recorded = ficha.exames.find(({ id }) => id === form.id);
   const exam: ReproductionExam = {
+    tonoUterino: null,
+    diasGestacao: null,
+    ...NO_VETERINARIAN,
+    ...recorded,
     ...form,
-    ...startEntry('exam', ficha),
+    ...startEntry('exam', ficha, recorded),
     animalId: ficha.animalId,
     dataExame: form.dataExame || todayLocalDate(),
     foliculoDominante: parseLocaleDecimal(form.foliculoDominante),
     edemaUterino: parseLocaleDecimal(form.edemaUterino),
     tamanhoEmbriao: parseLocaleDecimal(form.tamanhoEmbriao),
     // Left alone, the tick says that nobody looked.
-    batimentoCardiaco: touched.batimentoCardiaco ?? null,
-    tonoUterino: null,
-    diasGestacao: null,
-    ...NO_VETERINARIAN,
+    batimentoCardiaco: touched.batimentoCardiaco ?? recorded?.batimentoCardiaco ?? null,
   };
-  return { ...ficha, exames: [...ficha.exames, exam], status: statusAfterExam(exam) ?? ficha.status };
+  const found = statusAfterExam(exam);
+  // A word mended in the scan of a pregnancy that has ended since must not bring it back.
+  const isKnown = recorded !== undefined && found === statusAfterExam(recorded);
+  return {
+    ...ficha,
+    exames: putEntry(ficha.exames, exam),
+    status: (!isKnown && found) || ficha.status,
+  };
 }
 
 /** The findings decide, not the chosen result. */
@@ -175,8 +207,9 @@ function statusAfterExam({ presencaEmbriao, gemelar, ovulacao }: ReproductionExa
 
 export type ProtocolForm = ReturnType<typeof createProtocolForm>;
 
-export function createProtocolForm() {
-  return {
+export function createProtocolForm(recorded?: object) {
+  const empty = {
+    id: '',
     dataAplicacao: '',
     tipo: 'inducao_ovulacao',
     hormonio: '',
@@ -185,46 +218,48 @@ export function createProtocolForm() {
     dataRetorno: '',
     resultado: '',
   };
+  return fillIn(empty, recorded);
 }
 
 export function withProtocol(ficha: ReproductionFicha, form: ProtocolForm): ReproductionFicha {
+  const recorded = ficha.protocolosHormonais.find(({ id }) => id === form.id);
   const protocol: ReproductionHormonalProtocol = {
-    ...form,
-    ...startEntry('proto', ficha),
-    dataAplicacao: form.dataAplicacao || todayLocalDate(),
     ...NO_VETERINARIAN,
+    ...recorded,
+    ...form,
+    ...startEntry('proto', ficha, recorded),
+    dataAplicacao: form.dataAplicacao || todayLocalDate(),
   };
-  return { ...ficha, protocolosHormonais: [...ficha.protocolosHormonais, protocol] };
+  return { ...ficha, protocolosHormonais: putEntry(ficha.protocolosHormonais, protocol) };
 }
 
 export type FoalingForm = ReturnType<typeof createFoalingForm>;
 
-/** To correct what is recorded, or to add what showed later: a placenta is awaited for hours. */
-export function createFoalingForm(recorded: ReproductionFoaling | null = null) {
-  const weight = recorded?.pesoNascimento ?? null;
-  return {
+export function createFoalingForm(recorded?: ReproductionFoaling | null) {
+  const empty = {
+    id: '',
     /** Local time: "2026-03-10T04:30". */
-    dataHoraParto: recorded ? toLocalDateTime(new Date(recorded.dataHoraParto)) : '',
-    tipoParto: recorded?.tipoParto ?? 'eutocico',
-    potroNome: recorded?.potroNome ?? '',
-    potroSexo: recorded?.potroSexo ?? 'macho',
-    pesoNascimento: weight === null ? '' : formatNumberInput(weight),
-    statusPotro: recorded?.statusPotro ?? 'vivo',
-    assistenciaVeterinaria: recorded?.assistenciaVeterinaria ?? false,
-    placentaExpelida: recorded?.placentaExpelida ?? false,
-    colostracao: recorded?.colostracao ?? false,
-    intercorrencias: recorded?.intercorrencias ?? '',
+    dataHoraParto: '',
+    tipoParto: 'eutocico',
+    potroNome: '',
+    potroSexo: 'macho',
+    pesoNascimento: '',
+    statusPotro: 'vivo',
+    assistenciaVeterinaria: false,
+    placentaExpelida: false,
+    colostracao: false,
+    intercorrencias: '',
   };
+  if (!recorded) return empty;
+  return fillIn(empty, { ...recorded, dataHoraParto: toLocalDateTime(new Date(recorded.dataHoraParto)) });
 }
 
 export const FOALING_NUMBERS: NumberLabels<FoalingForm> = { pesoNascimento: 'Peso ao nascer (kg)' };
 
 export function withFoaling(ficha: ReproductionFicha, form: FoalingForm): ReproductionFicha {
-  const recorded = ficha.parto;
+  const recorded = ficha.parto ?? undefined;
   const dataHoraParto = toInstant(form.dataHoraParto) ?? recorded?.dataHoraParto ?? new Date().toISOString();
   const foaling: ReproductionFoaling = {
-    ...startEntry('parto', ficha),
-    egruaId: ficha.animalId,
     tempoExpulsaoPlacenta: null,
     apgarEquino: null,
     igGPotro: null,
@@ -234,6 +269,8 @@ export function withFoaling(ficha: ReproductionFicha, form: FoalingForm): Reprod
     ...NO_VETERINARIAN,
     ...recorded,
     ...form,
+    ...startEntry('parto', ficha, recorded),
+    egruaId: ficha.animalId,
     dataHoraParto,
     diasGestacao: gestationDays(ficha.dataOvulacao || ficha.dataCoberturaPrincipal, dataHoraParto),
     pesoNascimento: parseLocaleDecimal(form.pesoNascimento),
@@ -243,6 +280,32 @@ export function withFoaling(ficha: ReproductionFicha, form: FoalingForm): Reprod
 
 const NO_VETERINARIAN = { veterinarioId: '', veterinarioNome: '' } as const;
 
-function startEntry(prefix: string, { id: fichaId }: ReproductionFicha) {
-  return { id: createId(prefix), fichaId, createdAt: new Date().toISOString() };
+/** A corrected entry stays the one that it was. */
+function startEntry(
+  prefix: string,
+  { id: fichaId }: ReproductionFicha,
+  { id, createdAt }: { id?: string; createdAt?: string } = {},
+) {
+  return { id: id ?? createId(prefix), fichaId, createdAt: createdAt ?? new Date().toISOString() };
+}
+
+function putEntry<Entry extends { id: string }>(entries: readonly Entry[], entry: Entry): Entry[] {
+  const isRecorded = entries.some(({ id }) => id === entry.id);
+  return isRecorded ? entries.map((each) => (each.id === entry.id ? entry : each)) : [...entries, entry];
+}
+
+/** The form of an entry that is to be corrected, its numbers as they are typed. */
+function fillIn<Form extends object>(empty: Form, recorded: object | undefined): Form {
+  const filled = { ...empty };
+  const known = asPlainObject(recorded);
+  for (const field in empty) {
+    const value = known[field];
+    const written = typeof value === 'number' ? formatNumberInput(value) : value;
+    if (isLike(empty[field], written)) filled[field] = written;
+  }
+  return filled;
+}
+
+function isLike<Value>(sample: Value, value: unknown): value is Value {
+  return typeof value === typeof sample;
 }

@@ -164,6 +164,7 @@ interface EntriesSectionProps<Entry> {
 
 function EntriesSection<Entry extends { id: string }>(props: EntriesSectionProps<Entry>) {
   const { screen, kind, title, action, empty, entries, columns, summarize } = props;
+  const correct = (entry: Entry) => screen.openEntry(kind, entry);
   return (
     <Section
       title={title}
@@ -178,6 +179,17 @@ function EntriesSection<Entry extends { id: string }>(props: EntriesSectionProps
         rows={entries}
         rowKey={({ id }) => id}
         columns={columns}
+        onOpen={correct}
+        actionsWidth={6}
+        actions={(entry) => (
+          <Button
+            size="sm"
+            aria-label={`Corrigir ${summarize(entry).slice(0, 2).join(' · ')}`}
+            onClick={() => correct(entry)}
+          >
+            Corrigir
+          </Button>
+        )}
         summary={(entry) => {
           const [date, name, ...details] = summarize(entry);
           return { title: `${date} · ${name}`, detail: joinPresent(details) };

@@ -23,8 +23,14 @@ export const NOT_SAVED = 'Erro ao salvar ficha.';
 
 export type EntryKind = 'cover' | 'exam' | 'protocol' | 'foaling';
 
+export interface RecordedEntry {
+  readonly id: string;
+}
+
 interface OpenEntry {
   kind: EntryKind;
+  /** None for a new one. */
+  corrected?: RecordedEntry | undefined;
   typed?: unknown;
 }
 
@@ -65,13 +71,15 @@ export function useReproductionState() {
 
   const getById = shown.mode === 'list' ? REPRODUCTION_FICHAS.getById : undefined;
   useFormLeftBehind('reproduction', getById, (_ficha, typed) => setShown({ mode: 'create', typed }));
-  const reopenEntry = (kind: EntryKind) => (left: ReproductionFicha | undefined, typed: unknown) => {
-    if (left) setShown({ mode: 'view', opened: left, entry: { kind, typed } });
+  const getEntry = getById && findEntryLeft;
+  const reopenEntry = (kind: EntryKind) => (left: EntryLeft | undefined, typed: unknown) => {
+    if (left)
+      setShown({ mode: 'view', opened: left.ficha, entry: { kind, corrected: left.corrected, typed } });
   };
-  useFormLeftBehind('reproduction-cover', getById, reopenEntry('cover'));
-  useFormLeftBehind('reproduction-exam', getById, reopenEntry('exam'));
-  useFormLeftBehind('reproduction-protocol', getById, reopenEntry('protocol'));
-  useFormLeftBehind('reproduction-foaling', getById, reopenEntry('foaling'));
+  useFormLeftBehind('reproduction-cover', getEntry, reopenEntry('cover'));
+  useFormLeftBehind('reproduction-exam', getEntry, reopenEntry('exam'));
+  useFormLeftBehind('reproduction-protocol', getEntry, reopenEntry('protocol'));
+  useFormLeftBehind('reproduction-foaling', getEntry, reopenEntry('foaling'));
 
   /** One that somebody types into stays although it was deleted: a save brings it back. */
   function findShown({ opened, entry }: OpenFicha): ReproductionFicha | undefined {
@@ -147,8 +155,8 @@ export function useReproductionState() {
     },
 
     entry: shown.mode === 'view' ? shown.entry : undefined,
-    openEntry(kind: EntryKind) {
-      if (ficha) setShown({ mode: 'view', opened: ficha, entry: { kind } });
+    openEntry(kind: EntryKind, corrected?: RecordedEntry) {
+      if (ficha) setShown({ mode: 'view', opened: ficha, entry: { kind, corrected } });
     },
     closeEntry() {
       setShown((now) => (now.mode === 'view' ? { mode: 'view', opened: now.opened } : now));
@@ -166,6 +174,24 @@ export function useReproductionState() {
       );
     },
   };
+}
+
+interface EntryLeft {
+  ficha: ReproductionFicha;
+  corrected: RecordedEntry | undefined;
+}
+
+/** Under which a half-typed entry is kept: back without the one that it corrects, it would be a second one. */
+export function nameEntryLeft(ficha: ReproductionFicha, corrected: RecordedEntry | undefined): string {
+  return corrected ? `${ficha.id}/${corrected.id}` : ficha.id;
+}
+
+async function findEntryLeft(name: string): Promise<EntryLeft | null | undefined> {
+  const [fichaId = '', entryId] = name.split('/');
+  const ficha = await REPRODUCTION_FICHAS.getById(fichaId);
+  if (!ficha) return ficha;
+  const entries = [...ficha.coberturas, ...ficha.exames, ...ficha.protocolosHormonais];
+  return { ficha, corrected: entries.find(({ id }) => id === entryId) };
 }
 
 export type ReproductionState = ReturnType<typeof useReproductionState>;

@@ -18,8 +18,9 @@ export function CoverDialog(entry: EntryProps) {
       {...entry}
       name="reproduction-cover"
       title="Registrar Cobertura / Inseminação"
+      correction="Corrigir Cobertura / Inseminação"
       steps={['1. Cobertura', '2. Clínica']}
-      createForm={createCoverForm}
+      createForm={() => createCoverForm(entry.corrected)}
       numbers={COVER_NUMBERS}
       record={withCover}
       first={(form) => <CoverFields form={form} />}

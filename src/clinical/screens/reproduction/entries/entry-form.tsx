@@ -5,18 +5,27 @@ import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { findUnreadableNumbers, type NumberLabels } from '@/clinical/model/typed-numbers.ts';
 import { refuseErrors } from '@/lib/refusal.ts';
 import { FormGrid, showToast } from '@/ui/index.ts';
-import { NOT_SAVED, type ReproductionState, SAVED } from '../use-reproduction-state.ts';
+import {
+  NOT_SAVED,
+  nameEntryLeft,
+  type RecordedEntry,
+  type ReproductionState,
+  SAVED,
+} from '../use-reproduction-state.ts';
 
 export interface EntryProps {
   screen: ReproductionState;
   ficha: ReproductionFicha;
+  corrected?: RecordedEntry | undefined;
   typed?: unknown;
 }
 
-interface EntryFormProps<Form extends object> extends EntryProps {
+interface EntryFormProps<Form extends { id: string }> extends EntryProps {
   /** Under which half-typed text is kept. */
   name: string;
   title: string;
+  /** The title over an entry that is recorded already. */
+  correction: string;
   steps: readonly [string, string];
   createForm: () => Form;
   numbers: NumberLabels<Form>;
@@ -26,10 +35,11 @@ interface EntryFormProps<Form extends object> extends EntryProps {
 }
 
 /** Writes something into a mare's season, in two steps. */
-export function EntryForm<Form extends object>(props: EntryFormProps<Form>) {
-  const { screen, ficha, typed, name, title, steps, createForm, numbers, record, first, second } = props;
+export function EntryForm<Form extends { id: string }>(props: EntryFormProps<Form>) {
+  const { screen, ficha, corrected, typed, name, title, correction, steps } = props;
+  const { createForm, numbers, record, first, second } = props;
   const [step, setStep] = useState<'first' | 'second'>('first');
-  const form = useRecordForm({ name, id: ficha.id, createForm, typed });
+  const form = useRecordForm({ name, id: nameEntryLeft(ficha, corrected), createForm, typed });
 
   async function save() {
     const saved = await form.save(
@@ -48,7 +58,7 @@ export function EntryForm<Form extends object>(props: EntryFormProps<Form>) {
   return (
     <StepDialog
       size="lg"
-      title={title}
+      title={form.form.id ? correction : title}
       description={ficha.animalNome}
       steps={[
         { value: 'first', label: steps[0] },

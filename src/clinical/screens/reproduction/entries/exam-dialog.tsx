@@ -17,8 +17,9 @@ export function ExamDialog(entry: EntryProps) {
       {...entry}
       name="reproduction-exam"
       title="Registrar Exame Reprodutivo (USG)"
+      correction="Corrigir Exame Reprodutivo (USG)"
       steps={['1. Exame', '2. Achados']}
-      createForm={createExamForm}
+      createForm={() => createExamForm(entry.corrected)}
       numbers={EXAM_NUMBERS}
       record={withExam}
       first={(form) => <ExamFields form={form} />}

@@ -16,7 +16,8 @@ export function FoalingDialog(entry: EntryProps) {
     <EntryForm
       {...entry}
       name="reproduction-foaling"
-      title={entry.ficha.parto ? 'Corrigir Parto' : 'Registrar Parto'}
+      title="Registrar Parto"
+      correction="Corrigir Parto"
       steps={['1. Parto', '2. Potro e pós-parto']}
       createForm={() => createFoalingForm(entry.ficha.parto)}
       numbers={FOALING_NUMBERS}

@@ -11,8 +11,9 @@ export function ProtocolDialog(entry: EntryProps) {
       {...entry}
       name="reproduction-protocol"
       title="Protocolo Hormonal"
+      correction="Corrigir Protocolo Hormonal"
       steps={['1. Aplicação', '2. Retorno']}
-      createForm={createProtocolForm}
+      createForm={() => createProtocolForm(entry.corrected)}
       numbers={{}}
       record={withProtocol}
       first={(form) => <ProtocolFields form={form} />}
