@@ -109,6 +109,18 @@ it('recommends what runs out, until it is on its way', async () => {
   expect(await replenishment.execute()).toEqual([]);
 });
 
+it('counts ordered boxes as the bottles that are in them', async () => {
+  const clinic = await openClinic();
+  const { mutations, replenishment, products } = clinic;
+  await products.upsert({ ...FLUNIXIN, purchaseUnit: 'CX', conversionFactor: 12 });
+  const { id: orderId, items } = await order(clinic);
+  const inBoxes = items.map(({ id }) => ({ itemId: id, changes: { unit: 'cx', quantityOrdered: 3 } }));
+  await done(mutations.updateDraft({ orderId, user: MANAGER, items: inBoxes }));
+  expect(await replenishment.execute()).toEqual([]);
+  const suggestions = await clinic.comprasUseCases.suggestions.execute(await products.list());
+  expect(suggestions.get(FLUNIXIN.id)?.openPurchaseQuantity).toBe(36);
+});
+
 it('carries an order from the recommendation to its goods, and tells each step in its trail', async () => {
   const clinic = await openClinic();
   const { mutations, outbox, audit } = clinic;

@@ -36,7 +36,7 @@ export class ReplenishmentRecommendationsUseCase {
       const { productId } = movement;
       consumption.set(productId, (consumption.get(productId) ?? 0) + movementConsumption(movement));
     }
-    const openPurchases = sumOpenPurchases(openOrders);
+    const openPurchases = sumOpenPurchases(openOrders, active);
     return active
       .flatMap((product) => {
         const recommendation = recommendReplenishment(product, {

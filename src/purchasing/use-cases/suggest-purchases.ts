@@ -16,7 +16,7 @@ export class SuggestPurchasesUseCase {
     asOf = new Date().toISOString(),
   ): Promise<Map<string, PurchaseSuggestion>> {
     const { inventoryMovements, purchaseOrders } = this.stores;
-    const openPurchases = sumOpenPurchases(await purchaseOrders.listOpen());
+    const openPurchases = sumOpenPurchases(await purchaseOrders.listOpen(), products);
     const suggestions = await Promise.all(
       products.map(async (product) => {
         const movements = await inventoryMovements.listByProductId(product.id);

@@ -39,6 +39,7 @@ interface AddOrderProductDialogProps {
 export function AddOrderProductDialog({ opened, onClose }: AddOrderProductDialogProps) {
   const { form, field, errors, update, setErrors } = useRecordForm({ createForm: () => EMPTY_ITEM_FORM });
   const [search, setSearch] = useState('');
+  const [suggestedQuantity, setSuggestedQuantity] = useState('');
   const available = useAvailableProducts(opened);
   const listed = useMemo(
     () => putNamedFirst(available.filter(findsProduct(search)), search).slice(0, SHOWN_PRODUCTS),
@@ -48,13 +49,18 @@ export function AddOrderProductDialog({ opened, onClose }: AddOrderProductDialog
   const chosen = available.find(({ id }) => id === form.productId);
 
   async function choose(product: Product): Promise<void> {
-    const { quantityOrdered: shown } = form;
-    update({ productId: product.id, unitCost: formatCostInput(resolveSuggestedUnitCost(product)) });
+    // A hundred syringes that were suggested are no hundred bags of the serum chosen instead.
+    const isSuggested = form.quantityOrdered === suggestedQuantity;
+    const shown = isSuggested ? EMPTY_ITEM_FORM.quantityOrdered : form.quantityOrdered;
+    const unitCost = formatCostInput(resolveSuggestedUnitCost(product));
+    update({ productId: product.id, unitCost, quantityOrdered: shown });
     const quantity = (await suggestFor(product))?.suggestedQuantity ?? 0;
     if (quantity === 0) return;
+    const suggested = formatNumberInput(quantity);
+    setSuggestedQuantity(suggested);
     update(({ productId, quantityOrdered }) => {
       const isUntouched = productId === product.id && quantityOrdered === shown;
-      return isUntouched ? { quantityOrdered: formatNumberInput(quantity) } : {};
+      return isUntouched ? { quantityOrdered: suggested } : {};
     });
   }
 
