@@ -6,6 +6,7 @@ import { createEmptyPurchaseDocumentItem } from './document-item.ts';
 import { findSameNumber, toHistoryEntry } from './entry-history.ts';
 import { collectFinalizeBlockers } from './finalize-blockers.ts';
 import { applyPurchaseItemEdit } from './item-edit.ts';
+import { describeLink, unitsToForm } from './item-link.ts';
 import { createManualEntryItem } from './manual-entry-form.ts';
 import { createEmptyPurchaseOrder } from './order.ts';
 import { createPurchaseOrderLink, evaluatePurchaseOrderLink } from './order-matching.ts';
@@ -100,6 +101,20 @@ it('unlinks a line that is to become a product of its own', () => {
     canonicalProductId: '',
     resolutionStatus: 'CRIADO_DO_DOCUMENTO',
   });
+});
+
+it('is called again what the invoice calls it once it is no new product after all', () => {
+  const line = createEmptyPurchaseDocumentItem({
+    ...LINE,
+    description: 'SORO 500',
+    rawDescription: 'SORO 500',
+  });
+  const created = applyPurchaseItemEdit(
+    line,
+    describeCreation(line, { ...createdProductToForm(line), name: 'Luva' }),
+  );
+  const link = describeLink(created, aProduct(), { ...unitsToForm(created), ean: '' });
+  expect(applyPurchaseItemEdit(created, link).description).toBe('SORO 500');
 });
 
 it('proposes for a piece the price of a piece, wherever its count is typed', () => {

@@ -39,6 +39,8 @@ export function describeLink(
   return {
     ...countAsProduct(asInvoiced(item), product, product),
     ...units,
+    // Typed for a product that it was to become, another name would go on standing there, and be learned as this one's.
+    description: item.rawDescription || item.description,
     productId: product.id,
     selectedProductName: product.name,
     suggestionProductId: '',
