@@ -16,6 +16,10 @@ export function buildInvoiceSettlement({ stores, createRecordWriters }: Foundati
       ...[...moved.values()]
         .filter(({ idempotencyKey }) => idempotencyKey.startsWith('purchase:'))
         .map(({ sourceId }) => sourceId),
+      ...[...stock.values()].flatMap(({ batches }) =>
+        // Named here while another device counted it, a lot has the cost that it had before.
+        batches.flatMap(({ formerNumbers, sourceReferenceId }) => (formerNumbers ? sourceReferenceId : [])),
+      ),
       ...lacking.flatMap(({ batches }) =>
         batches.flatMap(({ sourceReferenceId }) => sourceReferenceId || []),
       ),

@@ -86,6 +86,8 @@ const count =
     totals: { ...document.totals, productsAmount: quantityPurchase * 20, totalAmount: quantityPurchase * 20 },
     installments: document.installments.map((each) => ({ ...each, amount: quantityPurchase * 10 })),
   });
+/** What was sold as one piece holds ten. */
+const unpack: Change = (document) => withItem(document, 0, { conversionFactor: 10 });
 const schedule: Change = (document) => ({
   ...document,
   installments: document.installments.map((each, place) => ({ ...each, amount: [150, 50][place] ?? 0 })),
@@ -111,6 +113,7 @@ const STATES: Record<string, State> = {
     begin: async () => {},
     works: {
       ...{ enter: enter(), enterHalf: enter(count(5)), enterOther: enter(linkOther) },
+      enterBoxes: enter(unpack),
       ...{ enterNew: enter(createProduct), enterAndReverse: inTurn(enter(), reverse) },
     },
   },
@@ -119,6 +122,7 @@ const STATES: Record<string, State> = {
     works: {
       ...{ less: correct(count(5)), more: correct(count(15)), schedule: correct(schedule) },
       ...{ name: correct(name('L1')), rename: correct(name('L2')), reverse, pay },
+      unpack: correct(unpack),
       correctAndReverse: inTurn(correct(count(5)), reverse),
       ...{ postpone, reopenAndReverse: inTurn(reopen, reverse) },
     },
@@ -154,6 +158,9 @@ async function findWrong({ container }: Program, number: string): Promise<string
     const expected = isReversed ? 0 : sumMoney(entered.map(({ quantityStock }) => quantityStock));
     const { stockQuantity, batches } = product;
     if (stockQuantity !== expected) found.push(`${stockQuantity} in stock instead of ${expected}`);
+    const worth = sumMoney(batches.map(({ quantity, unitCost }) => quantity * unitCost));
+    const cost = isReversed ? 0 : sumMoney(entered.map((item) => item.quantityStock * item.realUnitCost));
+    if (worth !== cost) found.push(`worth ${worth} instead of ${cost}`);
     const missing = batches.filter(({ quantity }) => quantity < 0);
     if (missing.length > 0) found.push(`a lot of ${missing[0]?.quantity}`);
   }

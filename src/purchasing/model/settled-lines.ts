@@ -3,11 +3,18 @@ import { findLastMover } from '@/catalog/model/last-mover.ts';
 import { resolveBatchLocationId } from '@/catalog/model/locations.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { STOCK_QUANTITY_EPSILON, sumQuantities } from '@/catalog/model/quantity.ts';
-import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
+import { weightedAverageCost } from '@/catalog/model/sale-units.ts';
+import type { InventoryMovement, ProductBatch } from '@/catalog/model/stock-types.ts';
+import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import { createEmptyPurchaseDocumentItem, type PurchaseDocumentItem } from './document-item.ts';
-import { moveGoods } from './line-correction.ts';
-import { buildPurchaseCorrectionMovement, countEntered, listMovementsOfLine } from './purchase-movements.ts';
+import { findLots, listOthersIn, moveGoods } from './line-correction.ts';
+import {
+  buildPurchaseCorrectionMovement,
+  costOfEntries,
+  countEntered,
+  listMovementsOfLine,
+} from './purchase-movements.ts';
 import { buildPurchaseBatch, withLots } from './received-lots.ts';
 
 interface MovedInvoice {
@@ -15,6 +22,8 @@ interface MovedInvoice {
   products: ReadonlyMap<string, Product>;
   /** All that this invoice has moved. */
   movements: readonly InventoryMovement[];
+  /** What other invoices brought of its products. */
+  others: readonly InventoryMovement[];
   deviceId: string;
   now: string;
 }
@@ -22,7 +31,8 @@ interface MovedInvoice {
 /**
  * Brings the stock to what the invoice says, where several devices moved its goods without knowing of each other.
  */
-export function settlePurchaseLines({ document, products, movements, deviceId, now }: MovedInvoice) {
+export function settlePurchaseLines(invoice: MovedInvoice) {
+  const { document, products, movements, others, deviceId, now } = invoice;
   const changed = new Map<string, Product>();
   const moved: InventoryMovement[] = [];
   const entered = movements.filter(({ movementType }) => movementType === 'IN');
@@ -43,8 +53,15 @@ export function settlePurchaseLines({ document, products, movements, deviceId, n
     const isMoved = Math.abs(quantity) >= STOCK_QUANTITY_EPSILON;
     const line = { document, item, now, batchNumber };
     const counted = isMoved ? moveGoods(base, line, quantity).product : base;
-    const product = joinLots(counted, line, lots);
+    const joined = joinLots(counted, line, lots);
+    const repriced = isInForce ? repriceEntries(ofLine, item) : [];
+    const beside = [...movements, ...others].filter((each) => !ofLine.includes(each));
+    const isCorrected = isMoved || repriced.length > 0;
+    const product = isInForce
+      ? priceLots(joined, { ...line, beside, isCorrected }, [ownLot, ...lots])
+      : joined;
     if (product !== base) changed.set(productId, product);
+    moved.push(...repriced);
     if (isMoved) moved.push(buildPurchaseCorrectionMovement({ ...line, product, quantity }));
   }
   return { products: [...changed.values()], movements: moved };
@@ -77,6 +94,51 @@ function joinLots(product: Product, { document, item, now }: SettledLine, moved:
   const rest = product.batches.filter((lot) => !lots.includes(lot));
   return withLots(product, quantity === 0 ? rest : [...rest, { ...home, updatedAt: now }]);
 }
+
+/** The goods as they came in, where another device had them at another cost. */
+function repriceEntries(
+  movements: readonly InventoryMovement[],
+  { realUnitCost }: PurchaseDocumentItem,
+): InventoryMovement[] {
+  return movements
+    .filter(({ movementType, unitCost }) => movementType === 'IN' && !isSameCost(unitCost, realUnitCost))
+    .map((entry) => ({ ...entry, unitCost: roundTo(realUnitCost, 4) }));
+}
+
+interface PricedLine extends SettledLine {
+  /** What else came in of its product. */
+  beside: readonly InventoryMovement[];
+  isCorrected: boolean;
+}
+
+/** Boxes that one device had counted as pieces would go on lying there at the price of a box each. */
+function priceLots(product: Product, line: PricedLine, numbers: readonly string[]): Product {
+  const { document, item, beside, isCorrected, now } = line;
+  const own = numbers.flatMap((number) => findLots(product.batches, document, number));
+  const isRenamed = ({ sourceReferenceId, formerNumbers = [] }: ProductBatch) =>
+    sourceReferenceId === document.documentKey && formerNumbers.some((number) => numbers.includes(number));
+  const batches = product.batches.map((lot) => {
+    if (!own.includes(lot) && !isRenamed(lot)) return lot;
+    const others = listOthersIn(
+      [lot],
+      product.batches,
+      beside.filter((each) => each.productId === product.id && each.batchNumber === lot.batchNumber),
+    );
+    const theirs = countEntered(others);
+    // Nothing crossed: they have the average that they were given when they came together.
+    if (theirs > 0 && !isCorrected) return lot;
+    const unitCost = weightedAverageCost(
+      theirs,
+      costOfEntries(others) ?? 0,
+      item.quantityStock,
+      item.realUnitCost,
+    );
+    return isSameCost(lot.unitCost, unitCost) ? lot : { ...lot, unitCost, updatedAt: now };
+  });
+  return batches.every((lot, place) => lot === product.batches[place]) ? product : withLots(product, batches);
+}
+
+const isSameCost = (a: number, b: number) => Math.abs(a - b) < STOCK_QUANTITY_EPSILON;
 
 /** An earlier program that enters an NF-e once more doesn't always bring its goods once more. */
 function isCountable(movements: readonly InventoryMovement[]): boolean {

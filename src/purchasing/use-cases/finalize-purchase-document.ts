@@ -3,7 +3,6 @@ import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
-import { correctUses } from '../model/corrected-uses.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { buildPurchaseRevisionSnapshot } from '../model/document-revisions.ts';
 import { isPurchaseDocumentEnded, PURCHASE_DOCUMENT_PERMISSIONS } from '../model/document-status.ts';
@@ -13,7 +12,6 @@ import { mergeSupplierFromDocument } from '../model/invoice-supplier.ts';
 import { planInvoiceTitles } from '../model/invoice-titles.ts';
 import { haveItemsChanged, listCorrectedItems } from '../model/item-changes.ts';
 import { recomputePurchaseDocumentItems } from '../model/item-costs.ts';
-import { findLots, listOthersIn } from '../model/line-correction.ts';
 import { describeOverpaidTitle, describePaidBefore, keepPaidInstallments } from '../model/overpaid-titles.ts';
 import { isOffered, type PostedLines, postPurchaseLines } from '../model/posted-lines.ts';
 import { describeEndedInvoice } from '../model/reversal-texts.ts';
@@ -21,6 +19,7 @@ import type { Supplier } from '../model/supplier.ts';
 import { findDuplicateEntry } from './duplicate-entries.ts';
 import { readOtherPurchases } from './other-purchases.ts';
 import { type PurchaseTrail, purchaseActor } from './purchase-trail.ts';
+import { storePurchaseMovements } from './store-purchase-movements.ts';
 
 export interface PurchaseWorkDependencies {
   stores: Pick<Stores, 'xmlImportsKV' | 'products' | 'suppliers' | 'inventoryMovements' | 'payableTitles'>;
@@ -179,22 +178,8 @@ export class FinalizePurchaseDocumentUseCase {
       if (!isKnown) await stores.products.upsert({ ...product, batches: [], stockQuantity: 0 });
       await records.products.put(product);
     }
-    for (const movement of lines.movements) {
-      const entry = movements.find(({ id }) => id === movement.id);
-      if (entry && entry.unitCost !== movement.unitCost) {
-        const batches = lines.products.find(({ id }) => id === entry.productId)?.batches ?? [];
-        const lots = findLots(batches, document, movement.batchNumber);
-        const beside = listOthersIn(lots, batches, others);
-        const purchases = [...beside, ...movements];
-        const moved = await stores.inventoryMovements.listByProductId(entry.productId);
-        const uses = correctUses(moved, {
-          ...{ entry, corrected: movement, purchases, changed: lines.movements },
-          formerNumbers: lots.flatMap(({ formerNumbers = [] }) => formerNumbers),
-        });
-        for (const use of uses) await records.inventoryMovements.put(use);
-      }
-      await records.inventoryMovements.put(movement);
-    }
+    const { products, movements: changed } = lines;
+    await storePurchaseMovements(this.deps, { document, products, movements, others, changed });
     return lines;
   }
 

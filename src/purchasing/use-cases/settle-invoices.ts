@@ -3,6 +3,8 @@ import { isPurchaseDocumentEffective } from '../model/document-status.ts';
 import { closeTitle, planInvoiceTitles } from '../model/invoice-titles.ts';
 import { settlePurchaseLines } from '../model/settled-lines.ts';
 import type { PurchaseWorkDependencies } from './finalize-purchase-document.ts';
+import { readOtherPurchases } from './other-purchases.ts';
+import { storePurchaseMovements } from './store-purchase-movements.ts';
 
 interface SettlementDependencies extends Omit<PurchaseWorkDependencies, 'trail'> {
   getDeviceId(): string;
@@ -31,9 +33,14 @@ export class InvoiceSettlement {
       if (isReversed || movements.some(({ deviceId }) => deviceId)) await this.settleTitles(document, now);
       const productIds = [...new Set(movements.map(({ productId }) => productId))];
       const products = await stores.products.getMany(productIds);
-      const settled = settlePurchaseLines({ document, products, movements, deviceId: getDeviceId(), now });
+      const invoice = { document, products, movements, deviceId: getDeviceId(), now };
+      const touched = settlePurchaseLines({ ...invoice, others: [] }).products.map(({ id }) => id);
+      // Ten years of movements are read only of goods that nothing else explains.
+      const others = await readOtherPurchases(stores, documentKey, touched);
+      const settled = settlePurchaseLines({ ...invoice, others });
       for (const product of settled.products) await records.products.put(product);
-      for (const movement of settled.movements) await records.inventoryMovements.put(movement);
+      const { products: moved, movements: changed } = settled;
+      await storePurchaseMovements(this.deps, { document, products: moved, movements, others, changed });
     });
   }
 
