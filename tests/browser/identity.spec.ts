@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { expect as expectSoon, type Page, test } from '@playwright/test';
+import { type APIRequestContext, expect as expectSoon, type Page, test } from '@playwright/test';
 import { readAuthenticator } from '@tests/support/authenticator.ts';
 import {
   confirmIdentity,
@@ -59,7 +59,10 @@ test('an empty installation gets its first master, and whoever guesses is locked
   await expectSignedIn(page);
 });
 
-test('two-step verification guards an account on its own device and on the next', async ({ browser }) => {
+test('two-step verification guards an account on its own device and on the next', async ({
+  browser,
+  request,
+}) => {
   const office = await openDevice(browser);
   const login = await registerClinic(office);
   await openUsers(office);
@@ -87,13 +90,25 @@ test('two-step verification guards an account on its own device and on the next'
   await expectSignedIn(office);
 
   const stable = await openDevice(browser);
-  await signIn(stable, login);
+  await resetPassword(stable, request, login);
+  // The new password stands there already.
   await code(stable).fill(recoveryCodes[0] ?? '');
   await stable.keyboard.press('Enter');
   await expectSignedIn(stable);
   await openUsers(stable);
   await expect(stable.getByText('Ativa', { exact: true }).first()).toBeVisible();
 });
+
+async function resetPassword(page: Page, request: APIRequestContext, login: string): Promise<void> {
+  await button(page, 'Esqueci minha senha').click();
+  await page.getByLabel('E-mail cadastrado').fill(login);
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Se a conta existir')).toBeVisible();
+  const reply = await request.get('/__sync_api__/test/reset-token', { params: { login } });
+  await page.getByLabel('Token recebido por e-mail').fill((await reply.json()).token);
+  await page.getByLabel('Nova senha').fill('outra-senha-boa');
+  await page.keyboard.press('Enter');
+}
 
 test('somebody new gets a forgotten password back, and is shut out of a second device', async ({
   browser,
@@ -114,14 +129,7 @@ test('somebody new gets a forgotten password back, and is shut out of a second d
   await expect(office.getByText('Usuário criado com sucesso.')).toBeVisible();
 
   const stable = await openDevice(browser);
-  await button(stable, 'Esqueci minha senha').click();
-  await stable.getByLabel('E-mail cadastrado').fill(login);
-  await stable.keyboard.press('Enter');
-  await expect(stable.getByText('Se a conta existir')).toBeVisible();
-  const reply = await request.get('/__sync_api__/test/reset-token', { params: { login } });
-  await stable.getByLabel('Token recebido por e-mail').fill((await reply.json()).token);
-  await stable.getByLabel('Nova senha').fill('outra-senha-boa');
-  await stable.keyboard.press('Enter');
+  await resetPassword(stable, request, login);
   await expectSignedIn(stable);
 
   await button(office, 'Abrir Bia Souza').click();

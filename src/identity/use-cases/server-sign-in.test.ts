@@ -31,6 +31,7 @@ const bindingOf = () => [getStoredTenantId(), readLocalDeviceKey()];
 const CODE_WANTED = {
   ok: false,
   message: 'Senha redefinida. Entre com a nova senha e o código do aplicativo autenticador.',
+  requiresTotp: true,
 };
 const BLOCKED = /^Este aparelho tem 1 alteração ainda não sincronizada da clínica anterior\./;
 

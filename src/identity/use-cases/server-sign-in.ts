@@ -69,10 +69,9 @@ export class ServerSignIn {
     const eventType = 'security.auth.remote_password_reset_confirmed';
     const signedIn = await this.signIn({ login, password: newPassword, deviceId }, eventType);
     if (signedIn.ok) return signedIn;
-    const next = signedIn.requiresTotp
-      ? 'Entre com a nova senha e o código do aplicativo autenticador.'
-      : signedIn.message;
-    return refused(`Senha redefinida. ${next}`);
+    if (!signedIn.requiresTotp) return refused(`Senha redefinida. ${signedIn.message}`);
+    const next = 'Entre com a nova senha e o código do aplicativo autenticador.';
+    return { ...refused(`Senha redefinida. ${next}`), requiresTotp: true };
   }
 
   private async signIn(

@@ -105,7 +105,7 @@ async function registerClinic({ auth, form, report, nameClinic }: Attempt): Prom
   return 'Conta criada. A base local inicial será preparada pelo sync.';
 }
 
-async function recoverPassword({ auth, form, report }: Attempt): Promise<string> {
+async function recoverPassword({ auth, form, report, showCodeField }: Attempt): Promise<string> {
   if (!readPlatformOnline()) return 'Redefinir a senha exige internet. Conecte-se e tente de novo.';
   const { login, resetToken: token, newPassword } = form;
   if (!token.trim()) {
@@ -116,7 +116,7 @@ async function recoverPassword({ auth, form, report }: Attempt): Promise<string>
   if (!newPassword.trim()) return 'Informe a nova senha para concluir a recuperação.';
   report('Redefinindo senha e autorizando este dispositivo...');
   const reset = await auth.confirmRemotePasswordReset({ token, newPassword });
-  return reset.ok
-    ? 'Senha redefinida. Dispositivo autorizado e base local preparada para uso offline.'
-    : reset.message;
+  if (reset.ok) return 'Senha redefinida. Dispositivo autorizado e base local preparada para uso offline.';
+  if (reset.requiresTotp) showCodeField();
+  return reset.message;
 }

@@ -40,7 +40,7 @@ export function useSignIn(bootstrapRequired: boolean) {
   const auth = useAuth();
   const { result: dismissed } = useLiveQuery(findDismissed);
   const [mode, setMode] = useState<SignInMode>(bootstrapRequired ? 'existing_remote' : 'local');
-  const { form, field } = useRecordForm({ createForm: () => EMPTY_SIGN_IN_FORM });
+  const { form, field, update } = useRecordForm({ createForm: () => EMPTY_SIGN_IN_FORM });
   const [outcome, setMessage] = useState<string>();
   const welcome = dismissed
     ? `Acesso encerrado: a administração da clínica inativou a conta de ${dismissed}. Se for engano, fale com ela.`
@@ -48,17 +48,26 @@ export function useSignIn(bootstrapRequired: boolean) {
   const message = outcome ?? (bootstrapRequired ? NO_USERS_MESSAGE : welcome);
   const [isBusy, setIsBusy] = useState(false);
   const [asksForCode, setAsksForCode] = useState(false);
+  const { availableUsers } = auth;
+  const signInMode = availableUsers.length > 0 ? 'local' : 'existing_remote';
 
   function changeMode(next: SignInMode) {
     setMode(next);
     setMessage(MESSAGE_OF_MODE[next]);
   }
 
+  function showCodeField() {
+    setAsksForCode(true);
+    if (mode !== 'forgot_password') return;
+    // The token is used up: sent again, it would be refused, as if the password had not been reset.
+    setMode(signInMode);
+    update({ password: form.newPassword });
+  }
+
   async function submit() {
     if (isBusy) return;
     setIsBusy(true);
     try {
-      const showCodeField = () => setAsksForCode(true);
       setMessage(await attemptSignIn({ auth, mode, form, report: setMessage, showCodeField, nameClinic }));
     } catch (error) {
       setMessage(explainFailure('Falha ao entrar', error));
@@ -67,8 +76,7 @@ export function useSignIn(bootstrapRequired: boolean) {
     }
   }
 
-  const { availableUsers } = auth;
-  const goBack = () => changeMode(availableUsers.length > 0 ? 'local' : 'existing_remote');
+  const goBack = () => changeMode(signInMode);
   const isElsewhere = mode === 'new_remote' || mode === 'forgot_password';
   useBackButton(goBack, isElsewhere);
 
