@@ -34,12 +34,21 @@ interface Named {
   readonly tradeName?: string;
 }
 
-const findsName = searchedBy(({ name, tradeName = '' }: Named) => [name, tradeName]);
+const namesOf = foldOnce(({ name, tradeName = '' }: Named) => [name, tradeName]);
 
-/** For a choice: who searches for a farm's name doesn't mean the people of a town that is called so. */
+/**
+ * For a choice: "maria" and Enter mean Maria Souza, not the farm "Três Marias", and least of all the people of a town
+ * that is called so.
+ */
 export function putNamedFirst<Entity extends Named>(found: readonly Entity[], search: string): Entity[] {
-  const isNamed = findsName(search);
-  return [...found.filter(isNamed), ...found.filter((record) => !isNamed(record))];
+  const typed = foldSearchText(search);
+  const isNamed = findsWords(search);
+  const distanceOf = (record: Entity) => {
+    const names = namesOf(record);
+    if (names.split('\n').some((name) => name.startsWith(typed))) return 0;
+    return isNamed(names) ? 1 : 2;
+  };
+  return [0, 1, 2].flatMap((distance) => found.filter((record) => distanceOf(record) === distance));
 }
 
 /** Folds what a record is found by only once: all records at each letter would hold up the typing. */

@@ -47,3 +47,8 @@ it('offers a farm before the clients of the town that is called so, however many
   const offered = offerClients(prepareClientSearch([...townspeople, ...farms]), 'vista boa ');
   expect(offered.map(({ id }) => id)).toEqual(['trade', 'name', 'p0', 'p1', 'p2', 'p3', 'p4', 'p5']);
 });
+
+it('offers first whoever is called as typed: Enter takes them', () => {
+  const named = ['Ana Maria', 'Haras Três Marias', 'Maria Souza'].map((name) => aClient({ id: name, name }));
+  expect(offerClients(prepareClientSearch(named), 'maria')[0]?.name).toBe('Maria Souza');
+});
