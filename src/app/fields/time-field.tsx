@@ -3,5 +3,5 @@ import { MaskedInput, type MaskedInputProps } from './masked-input.tsx';
 
 /** A time of day. Unlike the browser's own field, it takes what is typed wherever it was clicked. */
 export function TimeField(props: Omit<MaskedInputProps, 'mask'>) {
-  return <MaskedInput {...props} placeholder="hh:mm" inputMode="numeric" isNumber mask={maskTimeInput} />;
+  return <MaskedInput {...props} placeholder="hh:mm" inputMode="numeric" mask={maskTimeInput} />;
 }
