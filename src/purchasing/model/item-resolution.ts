@@ -124,6 +124,8 @@ export function countAsProduct(
   const { source, isAsked, ...units } = profile;
   const realUnitCost = computeRealUnitCost(item, units.conversionFactor);
   const hasShelfLife = product.validityMonths > 0;
+  // Goods that came without the date that their product asks for would count as unusable, with no way to enter it.
+  const requiresExpiry = hasShelfLife || product.requiresExpirationDate;
   return {
     canonicalProductId: product.canonicalProductId || product.id,
     canonicalProductName: product.canonicalName || product.name,
@@ -136,9 +138,10 @@ export function countAsProduct(
     quantityStock: computeStockQuantity(item.quantityPurchase, units.conversionFactor),
     realUnitCost,
     ...suggestSalePrice(item, realUnitCost, linked),
-    requiresLotTracking: item.requiresLotTracking || product.controlado || hasShelfLife,
-    requiresExpiryTracking: item.requiresExpiryTracking || hasShelfLife,
-    ...(hasShelfLife && { rotationPolicy: 'FEFO' }),
+    requiresLotTracking:
+      item.requiresLotTracking || product.controlado || product.requiresLot || hasShelfLife,
+    requiresExpiryTracking: item.requiresExpiryTracking || requiresExpiry,
+    ...(requiresExpiry && { rotationPolicy: 'FEFO' }),
     rawPayload: keepInvoiced(item),
   };
 }

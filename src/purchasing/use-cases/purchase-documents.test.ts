@@ -361,7 +361,7 @@ it('finds goods no dearer because they come in two lots', async () => {
   expect(suggestions.get('soro')).toMatchObject({ lastPurchaseQuantity: 24 });
 });
 
-it('asks for no expiry of a lot because another of its line has one', async () => {
+it('asks for an expiry because the product does, not because another lot of its line has one', async () => {
   const { clinic, soro } = await openClinic();
   const lots = [
     { number: 'L1', quantity: 4 },
@@ -378,10 +378,12 @@ it('asks for no expiry of a lot because another of its line has one', async () =
     ['soro', false],
     ['soro', true],
   ]);
-  expect(link({ validityMonths: 12 })).toEqual([
-    ['soro', true],
-    ['soro', true],
-  ]);
+  for (const asked of [{ validityMonths: 12 }, { requiresExpirationDate: true }]) {
+    expect(link(asked)).toEqual([
+      ['soro', true],
+      ['soro', true],
+    ]);
+  }
 });
 
 it('gives no line that was stored with all its lots the number of the first when its file is read again', async () => {
