@@ -1,7 +1,19 @@
-import { keepEveryEntry, listCrossedTexts, type RecordParts } from '@/sync/model/record-parts.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
+import { isOneOf } from '@/lib/values.ts';
+import {
+  keepEveryEntry,
+  listChangedParts,
+  listCrossedTexts,
+  type RecordParts,
+  takeParts,
+} from '@/sync/model/record-parts.ts';
 import { stampJoinedPart } from '@/sync/model/version-stamps.ts';
 import type { PurchaseOrder, PurchaseOrderItem } from './order.ts';
-import { resolvePurchaseItemReceiptStatus, rollUpPurchaseOrderStatus } from './order-status.ts';
+import {
+  EDITABLE_PURCHASE_ORDER_STATUSES,
+  resolvePurchaseItemReceiptStatus,
+  rollUpPurchaseOrderStatus,
+} from './order-status.ts';
 import { recalculatePurchaseOrderTotals } from './order-totals.ts';
 
 /** Goods may arrive in the stable while the office writes to the supplier. */
@@ -23,6 +35,12 @@ export const ORDER_PARTS: RecordParts = {
   ],
 };
 
+/** What the supplier is to deliver, and for how much. */
+const APPROVED_PARTS = [
+  ...['items', 'supplierId', 'supplierName', 'supplierDocumentDigits'],
+  ...['expectedDeliveryDate', 'paymentTermDays'],
+];
+
 interface OrderVersions {
   own: PurchaseOrder;
   servers: PurchaseOrder;
@@ -30,15 +48,39 @@ interface OrderVersions {
 
 /** Totals and the state of the delivery follow from the lines, which may have come from either. */
 export function addUpLines(joined: PurchaseOrder, versions: OrderVersions): PurchaseOrder {
-  const merged = keepDeliveries(joined, versions);
+  const merged = keepDeliveries(keepApproved(joined, versions), versions);
   const isCancelled = merged.status === 'cancelled' && !merged.items.every(isReceived);
   const items = merged.items.map((item) => withStatus(item, isCancelled));
   const isEnded = isCancelled || merged.status === 'closed';
   return {
     ...recalculatePurchaseOrderTotals({ ...merged, items }),
     status: isEnded ? merged.status : rollUpPurchaseOrderStatus(items, merged.status),
-    auditTrail: keepEveryEntry(merged.auditTrail, versions.servers.auditTrail, versions.own.auditTrail),
+    auditTrail: keepEveryEntry(
+      merged.auditTrail,
+      versions.servers.auditTrail,
+      versions.own.auditTrail,
+    ).toSorted((a, b) => compareCodeUnits(a.occurredAt, b.occurredAt)),
   };
+}
+
+/** The supplier has the order as it was approved. Whoever went on typing elsewhere didn't know, as the trail then says. */
+function keepApproved(merged: PurchaseOrder, { own, servers }: OrderVersions): PurchaseOrder {
+  const [approved, other] = [own, servers].filter(isApproved);
+  if (!approved || other) return merged;
+  const isOfApproval = (name: string) => APPROVED_PARTS.includes(name.split('.')[0] ?? '');
+  const edited = listChangedParts(approved, merged, ORDER_PARTS).filter(isOfApproval);
+  if (edited.length === 0) return merged;
+  const known = new Set(approved.auditTrail.map(({ id }) => id));
+  const auditTrail = merged.auditTrail.map((entry) =>
+    known.has(entry.id) || isOneOf(ORDER_PARTS.texts, entry.field)
+      ? entry
+      : { ...entry, reason: 'Sem efeito: o pedido já estava aprovado em outro aparelho.' },
+  );
+  return { ...takeParts(approved, merged, edited, ORDER_PARTS), auditTrail };
+}
+
+function isApproved({ status }: PurchaseOrder): boolean {
+  return !isOneOf([...EDITABLE_PURCHASE_ORDER_STATUSES, 'cancelled'], status);
 }
 
 /** What arrived has arrived, though somebody else counted less without knowing of it. */

@@ -110,9 +110,12 @@ export const NEW_ORDERS: Crossing = {
     const found = findWrongLines(stored, pair);
     const did = [pair.office, pair.stable];
     const [line] = stored.items;
-    if (did.includes('orderMore') && line?.quantityOrdered !== 12)
-      found.push(`${line?.quantityOrdered} ordered`);
-    if (did.includes('correctCost') && line?.unitCost !== 18) found.push(`${line?.unitCost} for each`);
+    // The supplier has the order as it was approved.
+    const isApproved = did.includes('approve') || did.includes('send');
+    const quantity = did.includes('orderMore') && !isApproved ? 12 : 10;
+    const cost = did.includes('correctCost') && !isApproved ? 18 : 20;
+    if (line?.quantityOrdered !== quantity) found.push(`${line?.quantityOrdered} ordered`);
+    if (line?.unitCost !== cost) found.push(`${line?.unitCost} for each`);
     return found;
   },
 };
