@@ -1,4 +1,5 @@
 import type { Product } from '@/catalog/model/product-record.ts';
+import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
 import { createId } from '@/lib/ids.ts';
 import {
   findNoNumber,
@@ -140,6 +141,23 @@ export function readReceipts(receipts: PurchaseOrderForm['receipts']): PurchaseR
   return Object.entries(receipts)
     .filter(([, typed]) => isNonBlankText(typed))
     .map(([itemId, typed]) => ({ itemId, receivedQuantity: parseMoneyInput(typed) }));
+}
+
+/** Three more boxes, typed where six had arrived, would leave three. */
+export function describeFewerReceived(
+  { items }: Pick<PurchaseOrder, 'items'>,
+  receipts: readonly PurchaseReceipt[],
+): string {
+  const write = formatQuantityPtBr;
+  const counts = new Map(receipts.map(({ itemId, receivedQuantity }) => [itemId, receivedQuantity]));
+  return items
+    .flatMap(({ id, productName, quantityReceived: before, status }) => {
+      const count = counts.get(id) ?? before;
+      if (count >= before || status === 'cancelled') return [];
+      const sum = count > 0 ? ` Se chegaram mais ${write(count)}, informe ${write(before + count)}.` : '';
+      return [`${productName}: o total recebido passará de ${write(before)} para ${write(count)}.${sum}`];
+    })
+    .join(' ');
 }
 
 /** The dialog that adds a product. */

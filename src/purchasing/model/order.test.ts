@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { describeFewerReceived } from './order-form.ts';
 import { normalizePurchaseOrder } from './order-reader.ts';
 import type { PurchaseOrderStatus } from './order-status.ts';
 import { applyPurchaseReceipts } from './order-totals.ts';
@@ -52,6 +53,16 @@ describe('receiving goods', () => {
     expect(again.changedItemIds).toEqual([]);
     expect(again.order.items[0]?.quantityReceived).toBe(4);
   });
+});
+
+it('asks about a second delivery that was typed over the first, not added to it', () => {
+  const stored = order(
+    { id: 'a', productName: 'Seringa', quantityOrdered: 10, quantityReceived: 6 },
+    { id: 'b', productName: 'Gaze', quantityOrdered: 5, quantityReceived: 2 },
+  );
+  const type = (a: number) => describeFewerReceived(stored, [{ itemId: 'a', receivedQuantity: a }]);
+  expect(type(3)).toBe('Seringa: o total recebido passará de 6 para 3. Se chegaram mais 3, informe 9.');
+  expect(type(9)).toBe('');
 });
 
 describe('reading a stored order', () => {

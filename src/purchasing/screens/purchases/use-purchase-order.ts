@@ -7,6 +7,7 @@ import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { LAST_ITEM_MESSAGE } from '@/purchasing/model/order-edits.ts';
 import {
+  describeFewerReceived,
   listPurchaseOrderEdits,
   type PurchaseOrderForm,
   type PurchaseOrderLineForm,
@@ -18,7 +19,7 @@ import {
 import { ORDER_PARTS } from '@/purchasing/model/order-parts.ts';
 import { isPurchaseOrderEditable } from '@/purchasing/model/order-status.ts';
 import type { DocumentActionResult } from '@/purchasing/model/order-texts.ts';
-import { applyPurchaseReceipts } from '@/purchasing/model/order-totals.ts';
+import { applyPurchaseReceipts, type PurchaseReceipt } from '@/purchasing/model/order-totals.ts';
 import { PURCHASE_ORDERS } from '@/purchasing/widgets/live-purchase-orders.ts';
 import { showToast } from '@/ui/index.ts';
 import type { PurchasingScreen } from './use-purchasing.ts';
@@ -74,6 +75,19 @@ export function usePurchaseOrder(
     screen.showChanged(saved, `Pedido ${saved.number} ${done}.`);
   }
 
+  async function receive(receipts: readonly PurchaseReceipt[]): Promise<void> {
+    const { receiptReason: reason, cancellationReason } = form.form;
+    const { hasDivergence } = applyPurchaseReceipts(order, receipts, order.updatedAt);
+    if (hasDivergence && !(await requireStepUp('autorizar divergência de recebimento'))) return;
+    const received = await form.save(() => {
+      refuseWrongFigures(form.form);
+      return comprasUseCases.mutations.receive({ orderId, user, receipts, reason });
+    }, 'Falha ao registrar recebimento.');
+    if (!received) return;
+    show(received.order, { cancellationReason });
+    screen.showChanged(received.order, `Recebimento do pedido ${received.order.number} registrado.`);
+  }
+
   async function hand(over: () => Promise<DocumentActionResult>, failed: string): Promise<void> {
     const result = await attempt(over, failed);
     if (result) showToast(result.message, result.done ? 'success' : 'warning');
@@ -116,18 +130,13 @@ export function usePurchaseOrder(
       }, 'Falha ao salvar pedido.');
       if (saved) showSaved(saved.order, 'atualizado', form.form);
     },
-    async receive(): Promise<void> {
-      const { receiptReason: reason, cancellationReason } = form.form;
+    receive(): unknown {
       const receipts = readReceipts(form.form.receipts);
-      const { hasDivergence } = applyPurchaseReceipts(order, receipts, order.updatedAt);
-      if (hasDivergence && !(await requireStepUp('autorizar divergência de recebimento'))) return;
-      const received = await form.save(() => {
-        refuseWrongFigures(form.form);
-        return comprasUseCases.mutations.receive({ orderId, user, receipts, reason });
-      }, 'Falha ao registrar recebimento.');
-      if (!received) return;
-      show(received.order, { cancellationReason });
-      screen.showChanged(received.order, `Recebimento do pedido ${received.order.number} registrado.`);
+      const description = describeFewerReceived(order, receipts);
+      if (!description) return receive(receipts);
+      const confirmLabel = 'Diminuir';
+      const question = { title: 'Diminuir o total recebido?', description, confirmLabel };
+      return confirmation.ask(question, () => receive(receipts));
     },
     async cancel(): Promise<void> {
       if (!(await requireStepUp('cancelar pedido de compra'))) return;
