@@ -2,7 +2,17 @@ import type { NotaFiscal } from '@/finance/model/fiscal.ts';
 import { formatMonth, nameNote } from '@/finance/model/nota-fiscal-list.ts';
 import { canTransmitNote } from '@/finance/model/nota-fiscal-rules.ts';
 import { formatCurrencyBRL, formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
-import { ActionBar, Badge, Button, EmptyState, Fact, Facts, Input, SurfaceCard } from '@/ui/index.ts';
+import {
+  ActionBar,
+  Badge,
+  Button,
+  EmptyState,
+  Fact,
+  Facts,
+  InlineEmptyState,
+  Input,
+  SurfaceCard,
+} from '@/ui/index.ts';
 import { NoteStatus } from './invoices-table.tsx';
 import type { Invoices } from './use-invoices.ts';
 
@@ -55,6 +65,12 @@ export function InvoiceDetail({ nota, screen }: { nota: NotaFiscal | undefined; 
           </ActionBar>
         }
       >
+        {nota.status === 'pending_transmission' && screen.busyId !== nota.id && (
+          <InlineEmptyState tone="warning">
+            Esta nota não é enviada sozinha: sem a senha do certificado, que não fica guardada, nada sai
+            daqui. Transmita-a de novo quando houver internet.
+          </InlineEmptyState>
+        )}
         <CertificatePasswordField screen={screen} />
       </SurfaceCard>
     </div>

@@ -68,7 +68,10 @@ export function useInvoices() {
         notaFiscalUseCases.transmission.transmit(request),
       );
       if (sent?.outcome === 'waiting')
-        showToast('Nota enfileirada para transmissão quando houver conectividade.', 'warning');
+        showToast(
+          'Sem internet, a nota não foi enviada. Transmita-a de novo quando houver conexão.',
+          'warning',
+        );
       if (sent?.outcome === 'authorized')
         showToast(`NFS-e ${sent.nota.nfseNumero} autorizada com sucesso.`, 'success');
     },
