@@ -2,6 +2,9 @@ import { useRef, useState } from 'react';
 import { authService } from '@/container/index.ts';
 import { DialogForm, Input } from '@/ui/index.ts';
 
+/** This device goes on with the password of its last sign-in, which whoever reset it elsewhere may have forgotten. */
+const RETRY = 'Tente novamente. Se você a trocou em outro aparelho, saia e entre com a nova.';
+
 export interface StepUpDialogProps {
   /** What the password is asked for: "estornar pagamento". */
   reason: string;
@@ -27,7 +30,7 @@ export function StepUpDialog({ reason, onAnswer }: StepUpDialogProps) {
         onAnswer(true);
         return;
       }
-      setError(answer.canRetry ? `${answer.message} Tente novamente.` : answer.message);
+      setError(answer.canRetry ? `${answer.message} ${RETRY}` : answer.message);
       setPassword('');
     } catch {
       setError('Não foi possível validar a senha. Tente novamente.');
