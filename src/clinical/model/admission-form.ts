@@ -1,6 +1,6 @@
 import { toInstant, toLocalDateTime } from './form-times.ts';
-import type { HospitalizationAdmissionInput } from './hospitalization.ts';
-import type { TriageLevel } from './hospitalization-record.ts';
+import { type HospitalizationAdmissionInput, isBedOccupied } from './hospitalization.ts';
+import type { Hospitalization, TriageLevel } from './hospitalization-record.ts';
 import type { Bed, Ward } from './wards.ts';
 
 export interface ClinicPlaces {
@@ -10,7 +10,11 @@ export interface ClinicPlaces {
 
 export type AdmissionForm = ReturnType<typeof createAdmissionForm>;
 
-export function createAdmissionForm(places: ClinicPlaces, responsibleVet: string) {
+export function createAdmissionForm(
+  places: ClinicPlaces,
+  stays: readonly Hospitalization[],
+  responsibleVet: string,
+) {
   const now = new Date();
   const tomorrow = new Date(now);
   tomorrow.setDate(now.getDate() + 1);
@@ -26,18 +30,18 @@ export function createAdmissionForm(places: ClinicPlaces, responsibleVet: string
     suspectedDiagnosis: '',
     triageLevel: 'attention' as TriageLevel,
     isolationRequired: false,
-    ...placeIn(places, places.wards[0]?.id ?? ''),
+    ...placeIn(places, stays, places.wards[0]?.id ?? ''),
     admittedAt: toLocalDateTime(now),
     expectedDischargeAt: toLocalDateTime(tomorrow),
   };
 }
 
-/** A ward without beds leaves the bed open: one of another ward would be a stall that nobody chose. */
-export function placeIn({ wards, beds }: ClinicPlaces, wardId: string) {
+/** A ward without a free bed leaves it open: in another animal's stall, each would get the other's doses. */
+export function placeIn({ wards, beds }: ClinicPlaces, stays: readonly Hospitalization[], wardId: string) {
   const isIsolation = wards.some(({ id, type }) => id === wardId && type === 'isolation');
   return {
     wardId,
-    bedId: beds.find((bed) => bed.wardId === wardId)?.id ?? '',
+    bedId: beds.find((bed) => bed.wardId === wardId && !isBedOccupied(bed.id, stays))?.id ?? '',
     ...(isIsolation && { isolationRequired: true }),
   };
 }

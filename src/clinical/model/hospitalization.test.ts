@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { placeIn } from './admission-form.ts';
 import { buildDoseSchedule } from './dose-schedule.ts';
 import {
   assertNoOtherActiveHospitalization,
@@ -191,6 +192,13 @@ describe('wards and beds', () => {
     expect(normalizeWardList(undefined)).toEqual(DEFAULT_WARDS);
     expect(normalizeBedList([{ label: 'sem setor' }])).toEqual(DEFAULT_BEDS);
     expect(normalizeWardList([{ id: 'w1', name: 'Haras', type: 'paddock' }, { id: 'w2' }])).toHaveLength(1);
+  });
+
+  it('offer a new patient no stall that has one', () => {
+    const places = { wards: DEFAULT_WARDS, beds: DEFAULT_BEDS };
+    const taken = stays({ bed: { id: 'bed_hospital_01' } }, { bed: { id: 'bed_uti_01' } });
+    expect(placeIn(places, taken, 'ward_hospital').bedId).toBe('bed_hospital_02');
+    expect(placeIn(places, taken, 'ward_uti').bedId).toBe('');
   });
 
   it('refuse a bed whose ward is gone', () => {

@@ -144,7 +144,7 @@ function AdmissionFields({ screen, form }: { screen: HospitalState; form: Admiss
         label="Setor"
         required
         options={wards.map(({ id, name }) => ({ value: id, label: name }))}
-        onChange={(chosen) => form.update(placeIn(screen.places, chosen))}
+        onChange={(chosen) => form.update(placeIn(screen.places, screen.stays, chosen))}
       />
       <OptionSelect
         {...form.field('bedId')}

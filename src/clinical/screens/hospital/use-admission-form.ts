@@ -21,7 +21,7 @@ export function useAdmissionForm(screen: HospitalState, typed: unknown) {
   const confirmation = useConfirmation();
   const form = useRecordForm({
     name: 'admission',
-    createForm: () => createAdmissionForm(places, user?.crmv ? user.fullName : ''),
+    createForm: () => createAdmissionForm(places, screen.stays, user?.crmv ? user.fullName : ''),
     typed,
   });
 
