@@ -22,7 +22,7 @@ import { MergeClientsUseCase } from './use-cases/merge-clients.ts';
 import { PersistAnimalUseCase } from './use-cases/persist-animal.ts';
 import { PersistClientUseCase } from './use-cases/persist-client.ts';
 import { prepareAnimalPhoto } from './use-cases/prepare-animal-photo.ts';
-import { RefreshEncounterClientNamesUseCase } from './use-cases/refresh-encounter-client-names.ts';
+import { RefreshClientNamesUseCase } from './use-cases/refresh-client-names.ts';
 import { RepairClientDuplicatesUseCase } from './use-cases/repair-client-duplicates.ts';
 import { SaveAnimalUseCase } from './use-cases/save-animal.ts';
 import { SaveClientUseCase } from './use-cases/save-client.ts';
@@ -58,7 +58,7 @@ function buildClientsUseCases(foundation: Foundation, surroundings: PatientsSurr
   };
   const countClientLinks = new CountClientLinksUseCase(stores);
   const persistClient = new PersistClientUseCase(records);
-  const clientRenames = new ClientRenames(new RefreshEncounterClientNamesUseCase(unaudited));
+  const clientRenames = new ClientRenames(new RefreshClientNamesUseCase(unaudited));
   return {
     persistClient,
     clientRenames,

@@ -1,20 +1,20 @@
 import { logger } from '@/platform/log.ts';
 import { safePersistentStore } from '@/platform/string-store.ts';
-import type { RefreshEncounterClientNamesUseCase } from './refresh-encounter-client-names.ts';
+import type { RefreshClientNamesUseCase } from './refresh-client-names.ts';
 
 const log = logger.module('clients');
 
-/** The ids of clients whose encounters may still carry the old name, one a line. */
+/** The ids of clients whose encounters and bills may still carry the old name, one a line. */
 const UNFINISHED_KEY = 'clients:unfinished-renames';
 
 /**
- * Carries a client's new name over to the encounters once the client is saved. A haras has hundreds of them, and
+ * Carries a client's new name over to the encounters and bills once the client is saved. A haras has hundreds of them, and
  * nobody should wait for that; what a page that closes leaves undone is finished the next time.
  */
 export class ClientRenames {
-  private readonly refreshNames: RefreshEncounterClientNamesUseCase;
+  private readonly refreshNames: RefreshClientNamesUseCase;
 
-  constructor(refreshNames: RefreshEncounterClientNamesUseCase) {
+  constructor(refreshNames: RefreshClientNamesUseCase) {
     this.refreshNames = refreshNames;
   }
 

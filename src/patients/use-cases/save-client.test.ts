@@ -1,5 +1,5 @@
 import { EDITOR, openPatients } from '@tests/support/patients-at-work.ts';
-import { aClient, anEncounter } from '@tests/support/records.ts';
+import { aCharge, aClient, anEncounter } from '@tests/support/records.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 
 let clinic: Awaited<ReturnType<typeof openPatients>>;
@@ -97,7 +97,7 @@ it('registering a known client adds to what is known and takes nothing away', as
   ]);
 });
 
-it('carries a new name over to the encounters, at the latest when the application is opened again', async () => {
+it('carries a new name over to encounters and bills, at the latest when the application is opened again', async () => {
   const { stores, clientsUseCases } = clinic;
   const client = await register();
   const of = { clientId: client.id, clientName: client.name };
@@ -107,6 +107,7 @@ it('carries a new name over to the encounters, at the latest when the applicatio
     anEncounter({ ...of, id: 'old' }),
     anEncounter({ ...of, id: 'draft', encounterNumber: '' }),
   ]);
+  await stores.charges.upsert(aCharge({ ...of, id: 'bill' }));
   await clinic.holdConflict('encounters', held);
   const listNames = async () => {
     const encounters = await Promise.all(['old', 'held', 'draft'].map((id) => stores.encounters.getById(id)));
@@ -122,6 +123,7 @@ it('carries a new name over to the encounters, at the latest when the applicatio
 
   await clientsUseCases.clientRenames.finishInterrupted();
   expect(await listNames()).toEqual(['Ana Reis', 'Ana Reis', 'Ana Souza']);
+  expect(await stores.charges.getById('bill')).toMatchObject({ clientName: 'Ana Reis' });
   expect(await stores.outbox.listByAggregateId('old')).toMatchObject([{ type: 'sync.encounters.upsert' }]);
   // The user has to choose between two versions of this one: a new version sent would choose for them.
   expect(await stores.outbox.listByAggregateId('held')).toMatchObject([{ status: 'conflict' }]);
