@@ -2,7 +2,7 @@ import { findNoNumber } from '@/lib/money-input.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import type { EditedProduct } from './edited-product.ts';
 import type { ProductForm } from './product-form.ts';
-import type { Product } from './product-record.ts';
+import type { Posology, Product } from './product-record.ts';
 
 /** Empty for a valid form; otherwise in the order in which the errors are to be mended. */
 export function validateProductForm(
@@ -24,8 +24,14 @@ export function validateProductForm(
         [`Mínimo de ${displayName}`]: minMarkupPercent,
       })),
     ),
-    posologies: form.posologies.flatMap((each) => [each.minMgPerKg, each.maxMgPerKg]).some(Number.isNaN)
-      ? 'Posologia: informe só o número da dose.'
-      : null,
+    posologies: findWrongDose(form.posologies.filter((each) => !opened.posologies.includes(each))),
   });
+}
+
+function findWrongDose(posologies: readonly Posology[]): string | undefined {
+  const doses = posologies.map(({ minMgPerKg, maxMgPerKg }) => [minMgPerKg, maxMgPerKg] as const);
+  if (doses.flat().some(Number.isNaN)) return 'Posologia: informe só o número da dose.';
+  // "11 a 2,2 mg/kg" was to be 1,1: prescriptions would go by it.
+  const isReversed = doses.some(([min, max]) => min !== null && max !== null && min > max);
+  return isReversed ? 'Posologia: a dose mínima é maior que a máxima. Confira a vírgula.' : undefined;
 }

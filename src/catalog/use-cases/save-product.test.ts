@@ -3,6 +3,7 @@ import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { createEmptyPosology } from '../model/posology.ts';
 import type { ProductForm } from '../model/product-form.ts';
 import type { Product } from '../model/product-record.ts';
 
@@ -57,6 +58,14 @@ it('lets nobody give a barcode twice, and edits two products that have one alrea
   expect(await save({ ...soro, ean: '789' }, { ean: '790' }, { products })).toMatchObject({
     errors: { ean: 'Já existe um produto com este EAN.' },
   });
+});
+
+it('asks again for a dose range whose comma was forgotten', async () => {
+  const doses = (minMgPerKg: number) => [{ ...createEmptyPosology('Equino'), minMgPerKg, maxMgPerKg: 2.2 }];
+  expect(await save(soro, { posologies: doses(11) })).toMatchObject({
+    errors: { posologies: 'Posologia: a dose mínima é maior que a máxima. Confira a vírgula.' },
+  });
+  expect(await save(soro, { posologies: doses(1.1) })).toMatchObject({ success: true });
 });
 
 describe('while others sell the product', () => {
