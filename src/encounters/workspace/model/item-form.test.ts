@@ -1,4 +1,4 @@
-import { anEncounterItem } from '@tests/support/records.ts';
+import { anAnimal, anEncounterItem } from '@tests/support/records.ts';
 import { describe, expect, it } from 'vitest';
 import { createEmptyProduct } from '@/catalog/model/new-product.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
@@ -10,6 +10,7 @@ import {
   createItemForm,
   findDuplicateItem,
   itemToForm,
+  nameLineAnimal,
   validateItemForm,
 } from './item-form.ts';
 
@@ -82,4 +83,14 @@ describe('a billed line', () => {
     expect(canMergeItems(first, build({ unitPrice: '100' }))).toBe(false);
     expect(canMergeItems(first, build({ notes: 'Segunda dose' }))).toBe(false);
   });
+});
+
+it.each([
+  ['one of two animals', 'lua', ['lua', 'sol'], 'Lua'],
+  ['an animal that has left the visit', 'lua', ['sol'], 'Lua'],
+  ['the only animal', 'lua', ['lua'], undefined],
+  ['the whole visit', undefined, ['lua', 'sol'], undefined],
+])('names on the bill whom a line is for: %s', (_case, animalId, visitAnimalIds, name) => {
+  const line = anEncounterItem({ ...(animalId && { animalId }) });
+  expect(nameLineAnimal(line, visitAnimalIds, [anAnimal({ id: 'lua', name: 'Lua' })])).toBe(name);
 });

@@ -3,6 +3,7 @@ import { lineTotal } from '@/encounters/domain/model/visit-totals.ts';
 import { createId } from '@/lib/ids.ts';
 import { formatNumberInput, formatPriceInput, isNumberText, parseFormNumber } from '@/lib/money-input.ts';
 import { presentFields } from '@/lib/stored-values.ts';
+import type { Animal } from '@/patients/model/animal.ts';
 import type { CatalogOption } from './catalog-options.ts';
 
 /** What is typed about a billed line, beside what it is. */
@@ -134,6 +135,19 @@ export function findDuplicateItem(
       (item.saleUnitId ?? '') === (added.saleUnitId ?? '') &&
       (item.animalId ?? '') === (added.animalId ?? ''),
   );
+}
+
+/**
+ * Whom a line is for, where that isn't clear: of two horses' vaccines, the wrong one's would be taken off the bill, and
+ * out of its history.
+ */
+export function nameLineAnimal(
+  { animalId }: Pick<EncounterItem, 'animalId'>,
+  visitAnimalIds: readonly string[],
+  animals: readonly Animal[] = [],
+): string | undefined {
+  const isOnlyAnimal = visitAnimalIds.length === 1 && visitAnimalIds[0] === animalId;
+  return isOnlyAnimal ? undefined : animals.find(({ id }) => id === animalId)?.name;
 }
 
 /** Whether one line can stand for both: it has one price and one note. */

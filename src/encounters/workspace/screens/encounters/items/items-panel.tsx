@@ -36,6 +36,7 @@ export function ItemsPanel({ open }: { open: OpenEncounter }) {
     >
       <ItemsTable
         items={items}
+        animalIds={open.form.form.animalIds}
         subtotal={totals.itemsSubtotal}
         isClosed={isClosed}
         onEdit={setEditedId}

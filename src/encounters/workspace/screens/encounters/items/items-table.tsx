@@ -1,16 +1,22 @@
 import { Trash2 } from 'lucide-react';
 import { memo } from 'react';
+import { useLiveRecords } from '@/app/live-records.ts';
 import { showRefusal } from '@/app/outcomes.ts';
 import { CATALOG_KIND_LABELS } from '@/clinical/model/catalog-choices.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { lineTotal } from '@/encounters/domain/model/visit-totals.ts';
+import { nameLineAnimal } from '@/encounters/workspace/model/item-form.ts';
 import { formatCurrencyBRL, pluralize } from '@/lib/formats.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
+import { isNonBlankText } from '@/lib/values.ts';
+import { ANIMALS } from '@/patients/widgets/live-patients.ts';
 import { type Column, DataTable, IconButton, InlineEmptyState } from '@/ui/index.ts';
 import { useItemRights } from './use-item-rights.ts';
 
 interface ItemsTableProps {
   items: readonly EncounterItem[];
+  /** Those of the visit. */
+  animalIds: readonly string[];
   subtotal: number;
   isClosed: boolean;
   onEdit: (itemId: string) => void;
@@ -19,8 +25,11 @@ interface ItemsTableProps {
 
 /** A stay in hospital has hundreds of lines: a letter typed into the notes draws none of them anew. */
 export const ItemsTable = memo(function ItemsTable(props: ItemsTableProps) {
-  const { items, subtotal, isClosed, onEdit, onRemove } = props;
+  const { items, animalIds, subtotal, isClosed, onEdit, onRemove } = props;
   const { mayRemove } = useItemRights();
+  const animals = useLiveRecords(ANIMALS).records;
+  const describe = (item: EncounterItem) =>
+    [nameLineAnimal(item, animalIds, animals), describeItem(item)].filter(isNonBlankText).join(' • ');
   const remove = ({ id, catalogItemName }: EncounterItem) => (
     <IconButton
       icon={<Trash2 className="icon" />}
@@ -42,7 +51,7 @@ export const ItemsTable = memo(function ItemsTable(props: ItemsTableProps) {
             title: 'Descrição',
             width: 11,
             cell: (item) => (isClosed ? item.catalogItemName : <EditLink item={item} onEdit={onEdit} />),
-            detail: describeItem,
+            detail: describe,
             total: `Subtotal (${pluralize(items.length, 'item', 'itens')})`,
           },
           ...AMOUNTS,
@@ -57,7 +66,7 @@ export const ItemsTable = memo(function ItemsTable(props: ItemsTableProps) {
         ]}
         summary={(item) => ({
           title: item.catalogItemName,
-          detail: `${formatNumberInput(item.quantity)} × ${formatCurrencyBRL(item.unitPrice)} • ${describeItem(item)}`,
+          detail: `${formatNumberInput(item.quantity)} × ${formatCurrencyBRL(item.unitPrice)} • ${describe(item)}`,
           status: <b>{formatCurrencyBRL(lineTotal(item))}</b>,
           action: !isClosed && remove(item),
         })}
