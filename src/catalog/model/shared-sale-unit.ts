@@ -34,17 +34,17 @@ export function changeProductFields(
   return { ...changes, saleUnits };
 }
 
-/** A change of one row; the price of the default unit is the product's as well. */
+/** A change of one row; the price of the default unit, or else of the whole stock unit, is the product's as well. */
 export function changeSaleUnit(
   edited: EditedProduct,
   id: string,
   changes: Partial<SaleUnitForm>,
 ): Partial<ProductForm> {
-  const unit = edited.typed.saleUnits.find((each) => each.id === id);
-  const isProductPrice = unit && isShared(edited, unit, 'salePrice');
+  const priced = edited.typed.saleUnits.filter((unit) => isShared(edited, unit, 'salePrice'));
+  const sold = priced.find(({ isDefault }) => isDefault) ?? priced[0];
   return {
     saleUnits: changeEntry(edited.typed.saleUnits, id, changes),
-    ...(isProductPrice && changes.price !== undefined && { salePrice: changes.price }),
+    ...(sold?.id === id && changes.price !== undefined && { salePrice: changes.price }),
   };
 }
 
@@ -61,8 +61,9 @@ function isShared({ opened, typed }: EditedProduct, unit: SaleUnitForm, field: S
   // A name that was typed into the row ends it, and one that happens to become the same doesn't begin it.
   const isOne = isSame(typed, unit, field) && (!before || isSame(opened, before, field));
   if (field === 'name' || field === 'code') return isOne;
-  // The bottle's price is none for the millilitre that its default unit is made now.
-  return isOne && before?.isDefault === true && readFactor(unit) === readFactor(before);
+  // The bottle's price is none for the millilitre that its unit is made now.
+  const isSold = before && readFactor(unit) === readFactor(before);
+  return isOne && isSold === true && (before.isDefault || readFactor(unit) === 1);
 }
 
 function isSame(product: ProductForm, unit: SaleUnitForm, field: SharedField): boolean {
