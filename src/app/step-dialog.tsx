@@ -18,7 +18,7 @@ export interface FormStep<Name extends string, Field extends string = string> {
   label: string;
   /** On the button that leads to the next one. */
   goOn?: string;
-  /** Those that a save can refuse: it then leads back to them. */
+  /** Those that a save can refuse: it then leads back to them, and for all others to the first step that names none. */
   fields?: readonly Field[];
 }
 
@@ -53,7 +53,11 @@ export function StepDialog<Name extends string, Field extends string>(props: Ste
   const confirmation = useConfirmation();
   const close = () => leaveForm(form, confirmation, props.onClose);
 
-  const leadToMistake = useEffectEvent(() => wrong && props.onStep(wrong.value));
+  const leadToMistake = useEffectEvent(() => {
+    const isElsewhere = steps.some(({ fields }) => fields) && Object.values(errors).some(Boolean);
+    const place = wrong ?? (isElsewhere && steps.find(({ fields }) => !fields));
+    if (place) props.onStep(place.value);
+  });
   useEffect(() => {
     if (!saving) leadToMistake();
   }, [saving]);

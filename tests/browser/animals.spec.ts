@@ -91,6 +91,11 @@ test('the owners of a horse share its bills, and what is wrong leads back to its
 
   await form.getByLabel('Percentual do proprietário 2').fill('40');
   await expect(form.getByText('Total: 100% ✓')).toBeVisible();
+  await button(form, '2. Clínica').click();
+  await form.getByLabel('Peso (kg)').fill('4O0');
+  await button(form, '3. Foto e revisão').click();
+  await button(form, 'Salvar animal').click();
+  await form.getByLabel('Peso (kg)').fill('400');
   await button(form, '3. Foto e revisão').click();
   await button(form, 'Salvar animal').click();
   await expect(toast(page, 'Animal cadastrado.')).toBeVisible();

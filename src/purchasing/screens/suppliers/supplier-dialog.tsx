@@ -17,7 +17,7 @@ type Step = 'fiscal' | 'address' | 'commercial';
 
 const STEPS: readonly FormStep<Step, keyof SupplierForm>[] = [
   { value: 'fiscal', label: '1. Fiscal', fields: ['legalName', 'document'] },
-  { value: 'address', label: '2. Endereço' },
+  { value: 'address', label: '2. Endereço', fields: ['zipCode', 'stateCode'] },
   { value: 'commercial', label: '3. Comercial' },
 ];
 
