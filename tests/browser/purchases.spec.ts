@@ -87,4 +87,17 @@ test('a half-typed supplier waits, and reaches the other devices once it is save
   await press(stable, 'Abrir módulo Fornecedores');
   await stable.getByRole('searchbox').fill('11222333');
   await expect(stable.getByRole('row', { name: /Campo Alto Distribuidora/ })).toBeVisible();
+
+  // One name may begin with another's: nothing is filled in before it was typed to its end.
+  await press(stable, 'Abrir módulo Importação XML');
+  await stable.getByRole('button', { name: 'Entrada manual', exact: true }).press('Space');
+  const entry = stable.getByRole('main');
+  const name = entry.getByRole('combobox', { name: 'Fornecedor *' });
+  await name.pressSequentially('Campo Alto Distribuidora do Sul');
+  await name.press('Tab');
+  await expect(name).toHaveValue('Campo Alto Distribuidora do Sul');
+  await expect(entry.getByLabel('CNPJ/CPF')).toHaveValue('');
+  await name.fill('campo alto distribuidora');
+  await name.press('Tab');
+  await expect(entry.getByLabel('CNPJ/CPF')).toHaveValue('11.222.333/0001-81');
 });

@@ -8,6 +8,8 @@ type Suggestion = string | Offer;
 export interface SuggestingInputProps extends Omit<ComboboxProps, ListProps> {
   value: string;
   onChange: (text: string) => void;
+  /** For what a known text fills in: told once it was chosen, or typed to its end. */
+  onDone?: (text: string) => void;
   /** Each is offered once. A function has searched them itself, by more than they show. */
   suggestions: readonly Suggestion[] | ((typed: string) => readonly Suggestion[]);
 }
@@ -18,14 +20,22 @@ const MAX_SUGGESTIONS = 50;
 const findsOffer = searchedBy(({ value, name, detail = '' }: Offer) => [value, name, detail]);
 
 /** A text that usually is one of those known already. */
-export function SuggestingInput({ value, onChange, suggestions, ...input }: SuggestingInputProps) {
+export function SuggestingInput({ value, onChange, onDone, suggestions, ...input }: SuggestingInputProps) {
   const find = (typed: string) => {
     if (typeof suggestions === 'function') return suggestions(typed).map(toOffer);
     const found = listDifferent(suggestions).filter(findsOffer(typed));
     return putNamedFirst(found, typed).slice(0, MAX_SUGGESTIONS);
   };
   return (
-    <Combobox {...input} text={value} chosen={value} find={find} onChoose={onChange} onType={onChange} />
+    <Combobox
+      {...input}
+      text={value}
+      chosen={value}
+      find={find}
+      onChoose={onDone ?? onChange}
+      onType={onChange}
+      onTyped={onDone}
+    />
   );
 }
 

@@ -41,6 +41,8 @@ export interface ComboboxProps
   onChoose: (value: string) => void;
   /** Where what is typed counts itself: it then stays as it is until one of the offers is gone to. */
   onType?: (text: string) => void;
+  /** Once all of it stands there: "Equi" may become "Equivet", and that "Equivet do Sul". */
+  onTyped?: ((text: string) => void) | undefined;
   /** What the list says when it is empty; without it there is no list then. */
   nothingFound?: string | undefined;
   /** Stands at the field's end. */
@@ -52,10 +54,12 @@ const NONE: readonly Offer[] = [];
 /** A field that finds while it is typed into. The keys are those of a list; in a dialog they reach nothing else. */
 export function Combobox(props: ComboboxProps) {
   const { label, helper, error, id, className, required, readOnly, ...control } = props;
-  const { text, beside, chosen, find, onChoose, onType, nothingFound, children, ...input } = control;
+  const { text, beside, chosen, find, onChoose, onType, onTyped, ...rest } = control;
+  const { nothingFound, children, ...input } = rest;
   const listId = useId();
   const field = useRef<HTMLInputElement>(null);
   const list = useRef<HTMLDivElement>(null);
+  const isTyping = useRef(false);
   /** None while the list is closed. */
   const [search, setSearch] = useState<string | null>(null);
   /** Of the offer that Enter takes. A mouse that only lies there doesn't change it. */
@@ -88,12 +92,20 @@ export function Combobox(props: ComboboxProps) {
     setPlace(-1);
   }
 
+  function finish() {
+    close();
+    if (isTyping.current) onTyped?.(text);
+    isTyping.current = false;
+  }
+
   function choose({ value }: Offer) {
     close();
+    isTyping.current = false;
     onChoose(value);
   }
 
   function handleTyping({ target }: ChangeEvent<HTMLInputElement>) {
+    isTyping.current = true;
     onType?.(target.value);
     // Typed behind a name that was chosen before, the letters begin another search.
     open(onType || search !== null ? target.value : target.value.replace(text, ''));
@@ -117,7 +129,7 @@ export function Combobox(props: ComboboxProps) {
       if (!isOpen) openWhole();
       else moveTo(key === 'ArrowDown' ? Math.min(place + 1, found.length - 1) : Math.max(place - 1, 0));
     } else if (key === 'Enter') {
-      if (onType && place < 0) return close();
+      if (onType && place < 0) return finish();
       event.preventDefault();
       if (search === null) return openWhole();
       // Scanners press it right after the last letter, when the list is still that of the letters before.
@@ -157,7 +169,7 @@ export function Combobox(props: ComboboxProps) {
             value={onType ? text : (search ?? text)}
             onChange={handleTyping}
             onClick={openWhole}
-            onBlur={close}
+            onBlur={finish}
             onKeyDown={handleKey}
           />
           {beside && search === null && (

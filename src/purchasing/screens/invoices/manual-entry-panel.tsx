@@ -59,26 +59,17 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
     onChange: ({ target }: { target: { value: string } }) => form.update({ [name]: target.value }),
   });
 
-  function typeSupplier(supplierLegalName: string) {
-    const supplier = findSupplier(suppliers, supplierLegalName);
-    form.update(supplier ? fillSupplier(supplier) : { supplierLegalName });
+  function knowSupplier(named: string) {
+    const supplier = findSupplier(suppliers, named);
+    if (supplier) form.update(fillSupplier(supplier));
   }
 
-  function typeDocument(supplierDocument: string) {
-    const supplier = findSupplier(suppliers, supplierDocument);
-    const documentDigits = digitsOnly(supplierDocument);
-    form.update(
-      supplier
-        ? fillSupplier(supplier)
-        : {
-            supplierDocument,
-            supplierPayload: supplierPayload && {
-              ...supplierPayload,
-              document: supplierDocument,
-              documentDigits,
-            },
-          },
-    );
+  function typeDocument(document: string) {
+    const documentDigits = digitsOnly(document);
+    form.update({
+      supplierDocument: document,
+      supplierPayload: supplierPayload && { ...supplierPayload, document, documentDigits },
+    });
   }
 
   function changeItem(changed: ManualEntryItemInput) {
@@ -101,7 +92,8 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
             detail: joinPresent([each.document, each.city]),
           }))}
           value={form.form.supplierLegalName}
-          onChange={typeSupplier}
+          onChange={(supplierLegalName) => form.update({ supplierLegalName })}
+          onDone={knowSupplier}
         />
         <SuggestingInput
           className="c3"
@@ -117,6 +109,7 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
             }))}
           value={form.form.supplierDocument}
           onChange={typeDocument}
+          onDone={knowSupplier}
         />
         <Input className="c3" label="Número do documento" {...text('invoiceNumber')} />
         <DateField className="c3" label="Emissão" {...form.field('issuedAt')} />
@@ -186,7 +179,9 @@ interface ManualItemRowProps {
 }
 
 function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRowProps) {
-  const typed = (name: 'ean' | 'purchaseUnit' | 'quantity' | 'unitCost') => ({
+  const typed = (
+    name: 'supplierItemCode' | 'description' | 'ean' | 'purchaseUnit' | 'quantity' | 'unitCost',
+  ) => ({
     value: item[name],
     onChange: (text: string) => onChange({ ...item, [name]: text }),
   });
@@ -196,18 +191,14 @@ function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRo
     onChange(applyProductToManualItem(withoutOthersEan(item, product, products), product, typedCode));
   }
 
-  function typeCode(supplierItemCode: string) {
-    const product =
-      findProductBySupplierCode(products, supplierItemCode) ??
-      findProductByAnyKey(products, supplierItemCode);
-    if (product) fill(product, supplierItemCode);
-    else onChange({ ...item, supplierItemCode });
+  function knowCode(code: string) {
+    const product = findProductBySupplierCode(products, code) ?? findProductByAnyKey(products, code);
+    if (product) fill(product, code);
   }
 
-  function typeDescription(description: string) {
+  function knowProduct(description: string) {
     const product = findProductByAnyKey(products, description);
     if (product) fill(product);
-    else onChange({ ...item, description });
   }
 
   return (
@@ -215,15 +206,15 @@ function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRo
       <SuggestingInput
         label="Código do fornecedor"
         suggestions={offers.codes}
-        value={item.supplierItemCode}
-        onChange={typeCode}
+        {...typed('supplierItemCode')}
+        onDone={knowCode}
       />
       <SuggestingInput
         label="Descrição"
         aria-label={`Descrição do item ${line}`}
         suggestions={offers.products}
-        value={item.description}
-        onChange={typeDescription}
+        {...typed('description')}
+        onDone={knowProduct}
       />
       <TextField label="EAN" inputMode="numeric" {...typed('ean')} />
       <NumberField label="Quantidade" {...typed('quantity')} />
