@@ -1,3 +1,4 @@
+import { BarcodeField } from '@/app/fields/barcode-field.tsx';
 import { OptionSelect } from '@/app/fields/option-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { UnitField } from '@/app/fields/unit-field.tsx';
@@ -34,7 +35,7 @@ export function ProductIdentity({ product, record }: ProductIdentityProps) {
       </FormGrid>
       <Prices product={product} />
       <FormGrid>
-        <TextField
+        <BarcodeField
           {...field('ean')}
           id="catalog-detail-ean"
           className="c4"

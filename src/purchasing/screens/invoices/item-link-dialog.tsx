@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
+import { BarcodeField } from '@/app/fields/barcode-field.tsx';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
-import { TextField } from '@/app/fields/text-field.tsx';
 import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
@@ -60,7 +60,7 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
         onChange={choose}
       />
       <UnitFields field={form.field} mayConvert={mayConvert} />
-      <TextField {...form.field('ean')} className="c4" label="EAN adicional" inputMode="numeric" />
+      <BarcodeField {...form.field('ean')} className="c4" label="EAN adicional" inputMode="numeric" />
     </FormDialog>
   );
 }

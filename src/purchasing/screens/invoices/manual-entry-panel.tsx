@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useMemo } from 'react';
+import { BarcodeField } from '@/app/fields/barcode-field.tsx';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
-import { TextField } from '@/app/fields/text-field.tsx';
 import { UnitField } from '@/app/fields/unit-field.tsx';
 import { useLiveRecords } from '@/app/live-records.ts';
 import type { RecordForm } from '@/app/record-form.ts';
@@ -216,7 +216,7 @@ function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRo
         {...typed('description')}
         onDone={knowProduct}
       />
-      <TextField label="EAN" inputMode="numeric" {...typed('ean')} />
+      <BarcodeField label="EAN" inputMode="numeric" {...typed('ean')} />
       <NumberField label="Quantidade" {...typed('quantity')} />
       <UnitField label="Unidade" {...typed('purchaseUnit')} />
       <NumberField label="Custo unitário" {...typed('unitCost')} />

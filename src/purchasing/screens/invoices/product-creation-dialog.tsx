@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { BarcodeField } from '@/app/fields/barcode-field.tsx';
 import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
@@ -59,7 +60,7 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
         placeholder="Selecione ou digite a categoria"
         suggestions={categories}
       />
-      <TextField {...form.field('ean')} className="c4" label="EAN" inputMode="numeric" />
+      <BarcodeField {...form.field('ean')} className="c4" label="EAN" inputMode="numeric" />
       <UnitFields
         field={(name) => (name === 'conversionFactor' ? priced(name) : form.field(name))}
         mayConvert={mayConvert}
