@@ -58,7 +58,7 @@ function buildClientsUseCases(foundation: Foundation, surroundings: PatientsSurr
   };
   const countClientLinks = new CountClientLinksUseCase(stores);
   const persistClient = new PersistClientUseCase(records);
-  const clientRenames = new ClientRenames(new RefreshClientNamesUseCase(unaudited));
+  const clientRenames = new ClientRenames(new RefreshClientNamesUseCase({ ...unaudited, agenda }));
   return {
     persistClient,
     clientRenames,

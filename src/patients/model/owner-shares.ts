@@ -19,6 +19,16 @@ export function isOwnedBy({ clientId, ownerShares = [] }: Animal, id: string): b
   return clientId === id || ownerShares.some((share) => share.clientId === id);
 }
 
+/** Whether the animal still calls this owner by another name. */
+export function isOwnerMisnamed(
+  { clientId, clientName, ownerShares = [] }: Animal,
+  { id, name }: Owner,
+): boolean {
+  return [{ clientId, clientName }, ...ownerShares].some(
+    (owner) => owner.clientId === id && owner.clientName !== name,
+  );
+}
+
 /** The animal once its former owner is another client, or goes by another name. */
 export function withOwner(animal: Animal, formerId: string, owner: Owner): Animal {
   const { ownerShares, ...rest } = animal;

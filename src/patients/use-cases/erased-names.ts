@@ -5,7 +5,7 @@ import {
   isAnonymizedClient,
   withoutClientName,
 } from '../model/anonymized-client.ts';
-import { withOwner } from '../model/owner-shares.ts';
+import { isOwnerMisnamed, withOwner } from '../model/owner-shares.ts';
 
 export interface ErasedNamesDependencies {
   stores: Pick<Stores, 'clients' | 'animals' | 'encounters'>;
@@ -28,8 +28,7 @@ export class ErasedNames {
     for (const twin of await stores.clients.listMergedInto(clientId))
       if (!isAnonymizedClient(twin)) await records.clients.carryOver(twin.id, anonymizeClientRecord);
     for (const animal of await stores.animals.listOwnedBy(clientId)) {
-      const owners = [animal, ...(animal.ownerShares ?? [])].filter((each) => each.clientId === clientId);
-      if (owners.some(isNamed))
+      if (isOwnerMisnamed(animal, owner))
         await records.animals.carryOver(animal.id, (latest) => withOwner(latest, clientId, owner));
     }
     for (const visit of await stores.encounters.listAllByClient(clientId))

@@ -1,14 +1,17 @@
 import { isNonBlankText } from '@/lib/values.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
-import { clientDisplayName } from '../model/client.ts';
+import type { AppointmentMover } from '../model/appointment-mover.ts';
+import { type Client, clientDisplayName } from '../model/client.ts';
+import { isOwnerMisnamed, withOwner } from '../model/owner-shares.ts';
 
-type NamingKind = 'encounters' | 'charges' | 'installments' | 'clientCredits' | 'batchCloses';
+type NamingKind = 'animals' | 'encounters' | 'charges' | 'installments' | 'clientCredits' | 'batchCloses';
 
 export interface RefreshClientNamesDependencies {
   stores: Pick<Stores, 'clients' | NamingKind>;
   records: Pick<RecordWriters, NamingKind>;
   transaction: TransactionRunner;
+  agenda: AppointmentMover;
 }
 
 interface NamesClient {
@@ -16,7 +19,10 @@ interface NamesClient {
   clientName: string;
 }
 
-/** Encounters and bills carry a copy of their client's name. Drafts without a number get it when they are saved. */
+/**
+ * Animals, encounters, bills and appointments carry a copy of their client's name. Drafts without a number get it when they are
+ * saved.
+ */
 export class RefreshClientNamesUseCase {
   private readonly deps: RefreshClientNamesDependencies;
 
@@ -25,19 +31,29 @@ export class RefreshClientNamesUseCase {
   }
 
   async execute(clientId: string): Promise<void> {
-    const { stores, records, transaction } = this.deps;
-    await transaction.run(async () => {
-      const client = await stores.clients.getById(clientId);
-      if (!client) return;
-      const encounters = await stores.encounters.listByClient(clientId);
-      const numbered = encounters.filter(({ encounterNumber }) => isNonBlankText(encounterNumber));
-      await rename(numbered, records.encounters, clientDisplayName(client));
-      // A reminder would greet the client by the name that was typed wrong.
-      await rename(await stores.charges.listByClient(clientId), records.charges, client.name);
-      await rename(await stores.installments.listByClient(clientId), records.installments, client.name);
-      await rename(await stores.clientCredits.listByClient(clientId), records.clientCredits, client.name);
-      await rename(await stores.batchCloses.listByClient(clientId), records.batchCloses, client.name);
-    });
+    const { transaction, agenda } = this.deps;
+    const client = await transaction.run(() => this.renameRecords(clientId));
+    if (client) await agenda.moveAppointments(clientId, { id: clientId, name: clientDisplayName(client) });
+  }
+
+  private async renameRecords(clientId: string): Promise<Client | undefined> {
+    const { stores, records } = this.deps;
+    const client = await stores.clients.getById(clientId);
+    if (!client) return undefined;
+    const owner = { id: clientId, name: clientDisplayName(client) };
+    for (const animal of await stores.animals.listOwnedBy(clientId)) {
+      if (!isOwnerMisnamed(animal, owner)) continue;
+      await records.animals.carryOver(animal.id, (latest) => withOwner(latest, clientId, owner));
+    }
+    const encounters = await stores.encounters.listByClient(clientId);
+    const numbered = encounters.filter(({ encounterNumber }) => isNonBlankText(encounterNumber));
+    await rename(numbered, records.encounters, owner.name);
+    // A reminder would greet the client by the name that was typed wrong.
+    await rename(await stores.charges.listByClient(clientId), records.charges, client.name);
+    await rename(await stores.installments.listByClient(clientId), records.installments, client.name);
+    await rename(await stores.clientCredits.listByClient(clientId), records.clientCredits, client.name);
+    await rename(await stores.batchCloses.listByClient(clientId), records.batchCloses, client.name);
+    return client;
   }
 }
 

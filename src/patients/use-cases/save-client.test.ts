@@ -1,6 +1,7 @@
 import { EDITOR, openPatients } from '@tests/support/patients-at-work.ts';
-import { aCharge, aClient, anEncounter } from '@tests/support/records.ts';
+import { aCharge, aClient, anAnimal, anEncounter } from '@tests/support/records.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { buildAgendaAppointment, createEmptyAppointmentForm } from '@/clinical/model/agenda.ts';
 
 let clinic: Awaited<ReturnType<typeof openPatients>>;
 beforeEach(async () => {
@@ -97,7 +98,7 @@ it('registering a known client adds to what is known and takes nothing away', as
   ]);
 });
 
-it('carries a new name over to encounters and bills, at the latest when the application is opened again', async () => {
+it('carries a new name over to all that carries a copy of it, at the latest when the application is opened again', async () => {
   const { stores, clientsUseCases } = clinic;
   const client = await register();
   const of = { clientId: client.id, clientName: client.name };
@@ -108,6 +109,10 @@ it('carries a new name over to encounters and bills, at the latest when the appl
     anEncounter({ ...of, id: 'draft', encounterNumber: '' }),
   ]);
   await stores.charges.upsert(aCharge({ ...of, id: 'bill' }));
+  const beto = { clientId: 'beto', clientName: 'Beto', percent: 50 };
+  await stores.animals.upsert(anAnimal({ id: 'shared', ownerShares: [beto, { ...of, percent: 50 }] }));
+  const booked = { ...buildAgendaAppointment(createEmptyAppointmentForm(), null, 'booked'), ...of };
+  await stores.agenda.changeAgendaAppointment('booked', () => booked);
   await clinic.holdConflict('encounters', held);
   const listNames = async () => {
     const encounters = await Promise.all(['old', 'held', 'draft'].map((id) => stores.encounters.getById(id)));
@@ -123,7 +128,10 @@ it('carries a new name over to encounters and bills, at the latest when the appl
 
   await clientsUseCases.clientRenames.finishInterrupted();
   expect(await listNames()).toEqual(['Ana Reis', 'Ana Reis', 'Ana Souza']);
-  expect(await stores.charges.getById('bill')).toMatchObject({ clientName: 'Ana Reis' });
+  const renamed = { clientName: 'Ana Reis' };
+  expect(await stores.charges.getById('bill')).toMatchObject(renamed);
+  expect(await stores.animals.getById('shared')).toMatchObject({ ownerShares: [beto, renamed] });
+  expect(await stores.agenda.loadAgendaAppointments()).toMatchObject([renamed]);
   expect(await stores.outbox.listByAggregateId('old')).toMatchObject([{ type: 'sync.encounters.upsert' }]);
   // The user has to choose between two versions of this one: a new version sent would choose for them.
   expect(await stores.outbox.listByAggregateId('held')).toMatchObject([{ status: 'conflict' }]);
