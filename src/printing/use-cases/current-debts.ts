@@ -43,7 +43,8 @@ export class CurrentDebts {
     const charges = await this.stores.charges.listByEncounter(encounter.id);
     const redundant = findRedundantEncounterCharges(charges);
     const counting = charges.filter((charge) => !redundant.includes(charge));
-    if (counting.length === 0) return encounter;
+    // Charges of early versions don't name their visit. A cancelled one owes nothing: its batch bills the others alone.
+    if (counting.length === 0 && encounter.status !== 'cancelled') return encounter;
     const accounts = await Promise.all(counting.map((charge) => this.records.loadAccount(charge)));
     return withOwnDebt(
       encounter,

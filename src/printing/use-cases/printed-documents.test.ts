@@ -111,6 +111,11 @@ it('asks for what is owed now, not on the day of billing', async () => {
   expect(printedBeside('Total')).toBe('R$ 450,00');
 });
 
+it('asks nothing for a visit that was taken out of its batch and cancelled', async () => {
+  await print(await aBilledVisit({ status: 'cancelled' }));
+  expect(readPaper()).not.toContain('Saldo em aberto');
+});
+
 it('confirms no money that was given back', async () => {
   const billed = createEncounterFinancialSnapshot('client_ana', 'Ana Souza', 'encounter_finalize');
   const visit = await aBilledVisit({
