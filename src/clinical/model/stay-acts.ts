@@ -147,9 +147,9 @@ export function withNote(
   return { ...stay, clinicalNotes: [...stay.clinicalNotes, written] };
 }
 
-export function withDischarge(stay: Hospitalization, summary: string): Hospitalization {
+/** Signed by whoever wrote it, as every note is: the vet in charge may have been at home. */
+export function withDischarge(stay: Hospitalization, summary: string, author: string): Hospitalization {
   const dischargedAt = new Date().toISOString();
-  const author = stay.responsibleVet || 'Equipe';
   return {
     ...withNote(stay, { author, text: summary, category: 'discharge', occurredAt: dischargedAt }),
     status: 'discharged',

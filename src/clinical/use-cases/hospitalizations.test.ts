@@ -83,7 +83,9 @@ it('admits an animal once, but again after its discharge', async () => {
   ]);
   const [admitted] = answers;
   if (!admitted?.success) throw new Error();
-  await hospitalizations.discharge(admitted.stay.id, 'Alta clínica');
+  const { clinicalNotes } = stayOf(await hospitalizations.discharge(admitted.stay.id, 'Alta clínica'));
+  // Signed by who wrote it, not by the vet in charge.
+  expect(clinicalNotes).toMatchObject([{ text: 'Alta clínica', author: aUserWho().fullName }]);
   expect(await hospitalizations.admit(anAdmission())).toMatchObject({ success: true });
 });
 

@@ -145,7 +145,8 @@ export class Hospitalizations {
   discharge(id: string, summary: string) {
     return this.inTransaction(DISCHARGE, async () => {
       assertDischargeSummary(summary);
-      const stay = await this.change(id, (stored) => withDischarge(stored, summary));
+      const author = this.deps.getCurrentUser()?.fullName ?? 'Equipe';
+      const stay = await this.change(id, (stored) => withDischarge(stored, summary, author));
       const { animalId, dischargedAt } = stay;
       await this.audit(stay, 'internacao.discharge', { animalId, dischargedAt }, 'confidential');
       return stay;
