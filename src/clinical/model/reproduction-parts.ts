@@ -5,6 +5,7 @@ import type { ReproductionFicha } from './reproduction.ts';
 /** What two vets can write about one mare without getting in each other's way. */
 export const FICHA_PARTS: RecordParts = {
   entries: ['coberturas', 'exames', 'protocolosHormonais'],
+  lines: ['coberturas', 'exames', 'protocolosHormonais'],
   texts: ['observacoes'],
   together: [
     ['dataOvulacao', 'dataPrevistaParto'],

@@ -1,7 +1,14 @@
 import { normalizeServiceRecord } from '@/catalog/model/billables.ts';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
-import { createFoalingForm, withFoaling } from '@/clinical/model/reproduction-forms.ts';
+import {
+  createExamForm,
+  createFoalingForm,
+  type ExamForm,
+  withExam,
+  withFoaling,
+} from '@/clinical/model/reproduction-forms.ts';
 import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
+import { isKeyOf } from '@/lib/stored-values.ts';
 import { normalizeSupplier } from '@/purchasing/model/supplier.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
 import { type Crossing, findLostWords, type Program, type Work } from './crossing.ts';
@@ -81,19 +88,45 @@ const foal =
       withFoaling(ficha, { ...createFoalingForm(), intercorrencias: trouble }),
     );
 
+/** What two people correct in one scan of the mare. */
+const FINDINGS = { remarkScan: { observacoes: 'Corno direito' }, measureScan: { foliculoDominante: '38' } };
+
+const correctScan =
+  (typed: Partial<ExamForm>): Work =>
+  ({ records }, id) =>
+    records.reproductionFichas.change(id, (stored) => {
+      const ficha = normalizeReproductionFicha(stored ?? { id });
+      return withExam(ficha, { ...createExamForm(ficha.exames[0]), ...typed }, typed);
+    });
+
 const TROUBLES = { foal: 'Placenta retida', foalToo: 'Distocia' };
 
 /** Both may have been there when the foal was born. */
 export const FICHAS: Crossing = {
   ...fichas,
-  works: { ...fichas.works, foal: foal(TROUBLES.foal), foalToo: foal(TROUBLES.foalToo) },
+  async begin(program, id) {
+    await fichas.begin(program, id);
+    await correctScan({})(program, id);
+  },
+  works: {
+    ...fichas.works,
+    remarkScan: correctScan(FINDINGS.remarkScan),
+    measureScan: correctScan(FINDINGS.measureScan),
+    foal: foal(TROUBLES.foal),
+    foalToo: foal(TROUBLES.foalToo),
+  },
   async findWrong(program, pair) {
-    const { parto } = normalizeReproductionFicha(await program.container.reproducaoKV.get(pair.id));
+    const ficha = normalizeReproductionFicha(await program.container.reproducaoKV.get(pair.id));
+    const { parto, exames } = ficha;
     const lost = Object.entries(TROUBLES).filter(
       ([work, trouble]) =>
         [pair.office, pair.stable].includes(work) && !parto?.intercorrencias.includes(trouble),
     );
     if (lost.length > 0) return lost.map(([, trouble]) => `"${trouble}" is lost`);
+    const typed = [pair.office, pair.stable].flatMap((work) =>
+      isKeyOf(FINDINGS, work) ? [FINDINGS[work]] : [],
+    );
+    if (typed.length > 0) return findLostWords(createExamForm(exames[0]), typed, pair.isAsked);
     return parto ? [] : fichas.findWrong(program, pair);
   },
 };
