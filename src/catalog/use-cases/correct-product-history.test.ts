@@ -115,8 +115,9 @@ it('changes nothing when the right product has too little', async () => {
 });
 
 it('puts names right as often as the product is renamed, and leaves millilitres their own', async () => {
-  const unit = wrong.saleUnits[0] as SaleUnit;
-  const millilitre = { ...unit, id: 'ml', displayName: 'Amoxicilina (ML)', isDefault: false };
+  const bottle = wrong.saleUnits[0] as SaleUnit;
+  const unit = { ...bottle, isDefault: false };
+  const millilitre = { ...bottle, id: 'ml', displayName: 'Amoxicilina (ML)', conversionFactorToBase: 50 };
   await clinic.products.upsert({ ...wrong, saleUnits: [unit, millilitre] });
   await sold();
   await sold({ id: 'in-ml', catalogItemName: 'Amoxicilina (ML)', saleUnitId: 'ml' });

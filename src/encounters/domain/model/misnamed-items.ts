@@ -32,7 +32,10 @@ export function nameOfSoldItem(
   { name, code, saleUnits }: Pick<Product, 'name' | 'code' | 'saleUnits'>,
   item: Pick<EncounterItem, 'saleUnitId'>,
 ): Pick<EncounterItem, 'catalogItemName' | 'catalogItemCode'> {
-  const unit = saleUnits.find(({ id, isDefault }) => id === item.saleUnitId && !isDefault);
+  const unit = saleUnits.find(({ id }) => id === item.saleUnitId);
+  // Earlier versions left the bottle its old name when its product got another one.
+  if (unit?.isDefault && unit.conversionFactorToBase === 1)
+    return { catalogItemName: name, catalogItemCode: code };
   return { catalogItemName: unit?.displayName || name, catalogItemCode: unit?.code || code };
 }
 
