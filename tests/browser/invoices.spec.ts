@@ -166,3 +166,29 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await synchronize(office);
   await expectBills(office, ['Cancelado', 'Cancelado', 'Cancelado']);
 });
+
+test('a paper invoice stays half typed while an earlier one is corrected', async ({ browser }) => {
+  const office = await openDevice(browser);
+  await registerClinic(office);
+  await confirmPassword(office);
+  await open(office, 'Importação XML');
+  // The navigation stands open over the form as long as the mouse lies there.
+  await office.mouse.move(900, 400);
+  await press(office, 'Entrada manual');
+  const paper = { 'Fornecedor *': 'Agro Equi', 'CNPJ/CPF': '11222333000181', 'Descrição do item 1': 'Gaze' };
+  for (const [name, text] of Object.entries(paper)) await office.getByRole('combobox', { name }).fill(text);
+  await office.getByLabel('Custo unitário').fill('12,90');
+  await office.getByLabel('Valor (R$)').fill('12,90');
+  await press(office, 'Preparar entrada manual');
+  await press(office, 'Criar produto');
+  await press(office, 'Confirmar criação');
+  await finalize(office);
+  const number = office.getByLabel('Número do documento').first();
+  await expect(office.getByLabel('Descrição do item 1')).toHaveValue('');
+  await number.fill('999');
+  await press(office, 'Reabrir');
+  await office.getByLabel('Motivo').fill('Conferir');
+  await press(office, 'Confirmar reabertura');
+  await finalize(office);
+  await expect(number).toHaveValue('999');
+});

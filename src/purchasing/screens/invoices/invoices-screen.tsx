@@ -56,11 +56,12 @@ export function ImportacaoXmlModuleScreen() {
   });
 
   async function finalize() {
-    const isManual = document?.origin === 'manual';
+    // One that was only reopened wasn't typed there: the form may hold the next paper.
+    const isTyped = document?.origin === 'manual' && document.revisionNumber === 0;
     if (!(await entry.finalize())) return;
     review.close();
     // Entered for good: left in the form, it would soon be entered once more.
-    if (isManual) manual.open(createManualEntryForm());
+    if (isTyped) manual.open(createManualEntryForm());
   }
 
   function reopen(invoice: PurchaseHistoryEntry) {
