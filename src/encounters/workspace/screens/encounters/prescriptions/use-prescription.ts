@@ -1,10 +1,16 @@
+import { useCallback } from 'react';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
+import { useLiveQuery } from '@/app/live-query.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
 import { encounterWorkspace } from '@/container/encounter-workspace.ts';
+import { encountersRepository } from '@/container/index.ts';
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Prescription } from '@/encounters/domain/model/prescription.ts';
 import { withWeightOfVisit } from '@/encounters/workspace/model/encounter-form.ts';
+import { withLastWeight } from '@/encounters/workspace/model/last-weighing.ts';
+import { listPastEncounters } from '@/encounters/workspace/model/past-encounters.ts';
 import {
   createPrescriptionForm,
   type PrescriptionForm,
@@ -33,7 +39,8 @@ export function keptFormName({ encounter }: OpenEncounter): string {
 export function usePrescription({ open, typed, onIssued }: PrescriptionOptions) {
   const { encounter } = open;
   const visit = open.form.form;
-  const animals = open.animals.map((animal) => withWeightOfVisit(animal, visit));
+  const earlier = useEarlierVisits(open);
+  const animals = open.animals.map((animal) => withWeightOfVisit(withLastWeight(animal, earlier), visit));
   const { user } = useCurrentUser();
   const company = useAppField('companyProfile');
   const products = useLiveRecords(PRODUCTS).records ?? NONE;
@@ -81,6 +88,17 @@ export function usePrescription({ open, typed, onIssued }: PrescriptionOptions) 
     issue,
     reprint: (prescription: Prescription) => printPrescription(prescription, company),
   };
+}
+
+function useEarlierVisits({ encounter: { id }, animals }: OpenEncounter): readonly Encounter[] {
+  const load = useCallback(async () => {
+    const visits = animals.map(async (animal) =>
+      // The open visit's own weight may just have been taken out.
+      listPastEncounters(id, await encountersRepository.listByAnimal(animal.id)),
+    );
+    return (await Promise.all(visits)).flat();
+  }, [id, animals]);
+  return useLiveQuery(load).result ?? NONE;
 }
 
 export type PrescriptionState = ReturnType<typeof usePrescription>;
