@@ -106,7 +106,10 @@ function shareDebt(visits: readonly Encounter[], account: ChargeAccount): Map<st
     const settlementInterest = interest[index] ?? 0;
     // Rounded by itself, it would make the paper miss its total by some cents.
     const paidAmount = sumMoney([billed[index], settlementInterest, -settlementDiscount, -openAmount]);
-    const batchDiscount = Math.max(0, sumMoney([totals[index], -(billed[index] ?? 0)]));
+    // Cancelled in Finance, the bill asks for nothing: that is no discount.
+    const batchDiscount = isInForce(account.records.charge)
+      ? Math.max(0, sumMoney([totals[index], -(billed[index] ?? 0)]))
+      : 0;
     return { openAmount, paidAmount, settlementDiscount, settlementInterest, batchDiscount };
   };
   return new Map(visits.map(({ id }, index) => [id, shareOf(index)]));

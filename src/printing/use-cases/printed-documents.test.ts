@@ -285,6 +285,16 @@ it('prints the dossier of the batch in force, with what its charge lacks', async
   expect(printedBeside('Saldo em aberto')).toBe('R$ 100,00');
 });
 
+it("doesn't take a batch's cancelled bill for a discount", async () => {
+  const visit = await aBilledVisit({ status: 'batch_finalized', batchCloseGroupId: 'batch' });
+  await aClosedBatch([visit]);
+  await clinic.charges.upsert(
+    aCharge({ id: 'charge', batchCloseId: 'batch', total: 300, status: 'cancelled' }),
+  );
+  await print(visit);
+  expect(readPaper()).not.toContain('Desconto do lote');
+});
+
 it('shares a visit as a PDF, and prints it when the shell cannot make one', async () => {
   const share = () =>
     clinic.encounterPrinting.orchestrateEncounterPrint(
