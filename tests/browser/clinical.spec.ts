@@ -97,6 +97,10 @@ test('a vaccination is registered, printed, removed and brought back', async ({ 
   await press(form, 'Registrar vacina');
   // Stored without its date, nobody would be reminded of the booster.
   await expect(booster).toHaveAccessibleDescription('Próximo reforço: data inválida.');
+  await press(form, 'Continuar');
+  await press(form, 'Registrar vacina');
+  await expect(booster).toHaveValue('31/02/2020');
+  await expect(booster).toHaveAccessibleDescription('Próximo reforço: data inválida.');
   await booster.fill('01/02/2020');
   await press(form, 'Continuar');
   await press(form, 'Registrar vacina');

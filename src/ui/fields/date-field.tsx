@@ -22,6 +22,12 @@ interface Draft {
   isLeft: boolean;
 }
 
+/**
+ * What can't be read, by the function that its form gave the field. A dialog's step takes its fields along when it is
+ * left: back without the text, "20/01" would be saved as no date.
+ */
+const leftUnreadable = new WeakMap<DateFieldProps['onChange'], Draft>();
+
 /** With the field's name: the message may be read in another step of the form. */
 function nameUnreadable(label: InputProps['label']): string {
   return typeof label === 'string' ? `${label}: data inválida.` : 'Data inválida.';
@@ -34,7 +40,7 @@ function nameUnreadable(label: InputProps['label']): string {
 export function DateField(props: DateFieldProps) {
   const { label, helper, id, className, inputClassName, required, readOnly, ...field } = props;
   const { value, onChange, withTime = false, error, min, max, onBlur, onKeyDown, ...rest } = field;
-  const [draft, setDraft] = useState<Draft | null>(null);
+  const [draft, setDraft] = useState(() => leftUnreadable.get(onChange) ?? null);
   const calendar = useRef<HTMLInputElement>(null);
   const shown = draft?.value === value ? draft : { text: writeTypedDate(value), isLeft: true };
   const isUnreadable = shown.isLeft && shown.text !== '' && value === '';
@@ -42,8 +48,11 @@ export function DateField(props: DateFieldProps) {
   useRepeatedWarning(error, isUnreadable, () => onChange('', nameUnreadable(label)));
 
   function report(text: string, date: string, isLeft: boolean) {
-    setDraft(isLeft && date ? null : { text, value: date, isLeft });
+    const typed = { text, value: date, isLeft };
+    setDraft(isLeft && date ? null : typed);
     const problem = isLeft && text !== '' && date === '' ? nameUnreadable(label) : undefined;
+    if (problem) leftUnreadable.set(onChange, typed);
+    else leftUnreadable.delete(onChange);
     if (date !== value || problem || isUnreadable) onChange(date, problem);
   }
 

@@ -20,6 +20,7 @@ export function CoverDialog(entry: EntryProps) {
       title="Registrar Cobertura / Inseminação"
       correction="Corrigir Cobertura / Inseminação"
       steps={['1. Cobertura', '2. Clínica']}
+      secondFields={['dataOvulacaoConfirmada']}
       createForm={() => createCoverForm(entry.corrected)}
       numbers={COVER_NUMBERS}
       record={withCover}

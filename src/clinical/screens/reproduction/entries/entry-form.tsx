@@ -27,6 +27,8 @@ interface EntryFormProps<Form extends { id: string }> extends EntryProps {
   /** The title over an entry that is recorded already. */
   correction: string;
   steps: readonly [string, string];
+  /** Those of the second step that can be refused. */
+  secondFields: readonly (keyof Form & string)[];
   createForm: () => Form;
   numbers: NumberLabels<Form>;
   record: (ficha: ReproductionFicha, form: Form, touched: Partial<Form>) => ReproductionFicha;
@@ -36,7 +38,7 @@ interface EntryFormProps<Form extends { id: string }> extends EntryProps {
 
 /** Writes something into a mare's season, in two steps. */
 export function EntryForm<Form extends { id: string }>(props: EntryFormProps<Form>) {
-  const { screen, ficha, corrected, typed, name, title, correction, steps } = props;
+  const { screen, ficha, corrected, typed, name, title, correction, steps, secondFields } = props;
   const { createForm, numbers, record, first, second } = props;
   const [step, setStep] = useState<'first' | 'second'>('first');
   const form = useRecordForm({ name, id: nameEntryLeft(ficha, corrected), createForm, typed });
@@ -62,7 +64,7 @@ export function EntryForm<Form extends { id: string }>(props: EntryFormProps<For
       description={ficha.animalNome}
       steps={[
         { value: 'first', label: steps[0] },
-        { value: 'second', label: steps[1] },
+        { value: 'second', label: steps[1], fields: secondFields },
       ]}
       step={step}
       onStep={setStep}

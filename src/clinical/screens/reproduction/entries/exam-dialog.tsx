@@ -19,6 +19,7 @@ export function ExamDialog(entry: EntryProps) {
       title="Registrar Exame Reprodutivo (USG)"
       correction="Corrigir Exame Reprodutivo (USG)"
       steps={['1. Exame', '2. Achados']}
+      secondFields={['foliculoDominante', 'edemaUterino', 'tamanhoEmbriao']}
       createForm={() => createExamForm(entry.corrected)}
       numbers={EXAM_NUMBERS}
       record={withExam}

@@ -19,6 +19,7 @@ export function FoalingDialog(entry: EntryProps) {
       title="Registrar Parto"
       correction="Corrigir Parto"
       steps={['1. Parto', '2. Potro e pós-parto']}
+      secondFields={['pesoNascimento']}
       createForm={() => createFoalingForm(entry.ficha.parto)}
       numbers={FOALING_NUMBERS}
       record={(ficha, _form, touched) =>

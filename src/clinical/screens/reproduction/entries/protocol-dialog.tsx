@@ -13,6 +13,7 @@ export function ProtocolDialog(entry: EntryProps) {
       title="Protocolo Hormonal"
       correction="Corrigir Protocolo Hormonal"
       steps={['1. Aplicação', '2. Retorno']}
+      secondFields={['dataRetorno']}
       createForm={() => createProtocolForm(entry.corrected)}
       numbers={{}}
       record={withProtocol}
