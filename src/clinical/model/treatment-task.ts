@@ -2,7 +2,7 @@ import { joinPresent } from '@/lib/formats.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { codeOr, presentFields, readFields, textFields } from '@/lib/stored-values.ts';
-import { asPlainObject, isOneOf, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
+import { asPlainObject, isNonBlankText, isOneOf, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
 import { showDateTime } from './shown-dates.ts';
 
 export const TASK_TYPE_LABELS = {
@@ -107,8 +107,10 @@ export function treatmentTaskStatusLabel(status: TreatmentTaskStatus): string {
 
 /** "1,1 mg/kg · 10 mL · IV": whoever gives it draws up the amount, and may know of no other place where it stands. */
 export function describeDose({ doseText, route, quantity = 1, unit }: TreatmentTask): string {
-  // Halved in one of the two fields only, both stand there: somebody has to ask.
-  const isAmountSaid = findAmount(doseText, unit) === quantity;
+  // Halved in one of the two fields only, both stand there: somebody has to ask. But the 1 that nobody typed would
+  // turn "1,1 mg/kg" of a medicine that is kept by the bottle into a bottle.
+  const isAmountSaid =
+    isNonBlankText(doseText) && (quantity === 1 || findAmount(doseText, unit) === quantity);
   return joinPresent([doseText, unit && !isAmountSaid && `${formatNumberInput(quantity)} ${unit}`, route]);
 }
 
