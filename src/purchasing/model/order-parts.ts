@@ -74,7 +74,7 @@ function keepApproved(merged: PurchaseOrder, { own, servers }: OrderVersions): P
   const auditTrail = merged.auditTrail.map((entry) =>
     known.has(entry.id) || isOneOf(ORDER_PARTS.texts, entry.field)
       ? entry
-      : { ...entry, reason: 'Sem efeito: o pedido já estava aprovado em outro aparelho.' },
+      : { ...entry, reason: 'Sem efeito: o pedido foi aprovado em outro aparelho sem esta alteração.' },
   );
   return { ...takeParts(approved, merged, edited, ORDER_PARTS), auditTrail };
 }

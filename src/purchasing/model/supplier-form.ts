@@ -43,6 +43,8 @@ export function applySupplierForm(
   refuseErrors(validateSupplierForm(form));
   const now = new Date().toISOString();
   const texts = textFields(form, TEXTS);
+  // An invoice told of none: that is no term of thirty days once somebody adds a phone number.
+  const isTermKept = stored && changes.paymentTermDays === undefined;
   for (const field of TEXTS) texts[field] = texts[field].trim();
   return {
     ...createDefaultSupplierPayload(),
@@ -52,7 +54,7 @@ export function applySupplierForm(
     id,
     documentDigits: onlyDigits(form.document),
     stateCode: texts.stateCode.toUpperCase(),
-    paymentTermDays: Number(form.paymentTermDays) || USUAL_TERM_DAYS,
+    paymentTermDays: isTermKept ? stored.paymentTermDays : Number(form.paymentTermDays) || USUAL_TERM_DAYS,
     status: form.status,
     // Whoever has been through the form has checked what an invoice told.
     source: 'manual',

@@ -28,6 +28,7 @@ it('saves what was typed and keeps what another window, or an invoice, knows of 
     ...(await save({ city: 'Campinas' }, id)),
     complement: 'Galpão 2',
     source: 'xml',
+    paymentTermDays: 0,
   });
   await save({ city: 'Valinhos' }, id);
   expect(await suppliers.getByDocumentDigits('11222333000181')).toMatchObject({
@@ -35,7 +36,7 @@ it('saves what was typed and keeps what another window, or an invoice, knows of 
     stateCode: 'SP',
     status: 'approved',
     phone: '(19) 3232-1010',
-    paymentTermDays: 15,
+    paymentTermDays: 0,
     complement: 'Galpão 2',
     city: 'Valinhos',
     source: 'manual',

@@ -25,7 +25,7 @@ export function OrderAudit({ order }: { order: PurchaseOrder }) {
         rows={order.auditTrail.map(describeAuditEntry).reverse()}
         rowKey={({ id }) => id}
         columns={COLUMNS}
-        summary={(entry) => ({ title: describeChange(entry), detail: `${entry.time} · ${entry.actor}` })}
+        summary={(entry) => ({ title: describeChange(entry), detail: describeOrigin(entry) })}
         empty={<InlineEmptyState>Sem eventos de auditoria registrados.</InlineEmptyState>}
       />
     </section>
@@ -34,4 +34,8 @@ export function OrderAudit({ order }: { order: PurchaseOrder }) {
 
 function describeChange({ event, field, before, after }: DescribedAuditEntry): string {
   return field === MISSING_VALUE ? event : `${event}: ${field} ${before} → ${after}`;
+}
+
+function describeOrigin({ time, actor, reason }: DescribedAuditEntry): string {
+  return [time, actor, reason].filter((told) => told !== MISSING_VALUE).join(' · ');
 }
