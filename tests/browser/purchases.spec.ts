@@ -55,6 +55,10 @@ test('what runs out is ordered, corrected, approved, received in two parts and c
   await expect(order.getByText('Recebido parcial', { exact: true })).toBeVisible();
   await received('Dipirona').fill('4');
   await press(order, 'Registrar recebimento');
+  await expect(order.getByRole('button', { name: 'Fechar pedido' })).toBeVisible();
+  // The other half of a double click closes nothing.
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
   expect(await readPrinted(page, () => press(order, 'Imprimir / PDF'))).toContain('Campo Alto');
   await press(order, 'Fechar pedido');
   await expect(order.getByText('Fechado', { exact: true })).toBeVisible();

@@ -39,6 +39,8 @@ export function PurchaseOrderDialog({ open, screen }: PurchaseOrderDialogProps) 
       open
       size="xl"
       title={`Pedido ${order.number}`}
+      // Where "Registrar recebimento" was pressed, "Fechar pedido" stands next: for good, with the same double click.
+      part={order.status}
       description="Consulta, edição auditável, impressão e compartilhamento do pedido de compra."
       onClose={opened.leave}
       closeOnOutsideClick={false}
