@@ -23,13 +23,14 @@ interface Typed {
 export function AmountField({
   value,
   max = Number.POSITIVE_INFINITY,
+  isAmount = true,
   onChange,
   ...input
 }: TypedNumberFieldProps) {
   const [typed, setTyped] = useState<Typed | null>(null);
   const known = Number.isNaN(value) ? '' : formatTwoDecimals(value);
   const text = typed && Object.is(typed.value, value) ? typed.text : known;
-  const amount = isNumberText(text) ? roundMoney(parseMoneyInput(text)) : Number.NaN;
+  const amount = isNumberText(text, { isAmount }) ? roundMoney(parseMoneyInput(text)) : Number.NaN;
   const isTooMuch = amount > max;
 
   function report() {
@@ -42,6 +43,7 @@ export function AmountField({
   return (
     <MoneyField
       {...input}
+      isAmount={isAmount}
       inputClassName="right"
       value={text}
       error={isTooMuch && `O valor máximo permitido é ${formatCurrencyBRL(max)}.`}

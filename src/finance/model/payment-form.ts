@@ -29,7 +29,9 @@ export function createPaymentForm(amount: number): PaymentFormState {
 
 /** An amount of money received: "1.234,56", "1.500"; 0 for "12,3,4", which must not be booked as something else. */
 export function parseAmountInput(typed: string): number {
-  return isNumberText(typed, { mayBeNegative: true }) ? roundMoney(parseFormNumber(typed, 0)) : 0;
+  return isNumberText(typed, { mayBeNegative: true, isAmount: true })
+    ? roundMoney(parseFormNumber(typed, 0))
+    : 0;
 }
 
 export function validatePaymentForm(form: PaymentFormState): PaymentFormErrors {

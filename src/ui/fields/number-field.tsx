@@ -9,18 +9,21 @@ export interface NumberFieldProps extends Omit<InputProps, 'value' | 'onChange' 
   onChange: (text: string, unreadable?: string) => void;
   /** How a finished number is written. */
   write?: ((typed: string) => string) | undefined;
+  /** In reais, where "10%" is another thing than 10. */
+  isAmount?: boolean | undefined;
 }
 
 /**
  * A number as text. What is still being typed is never rewritten: "1500" would become "1,00" at its first digit. The
  * number is written out when the field is left, a pasted one at once; what can't be read stays as it was typed.
  */
-export function NumberField({ value, onChange, write, error, ...input }: NumberFieldProps) {
+export function NumberField({ value, onChange, write, isAmount, error, ...input }: NumberFieldProps) {
   const [isTyping, setIsTyping] = useState(false);
   // The keypad for numbers has no minus: where one makes sense, the field asks for that of letters.
-  const isReadable = (text: string) => isNumberText(text, { mayBeNegative: input.inputMode === 'text' });
+  const mayBeNegative = input.inputMode === 'text';
+  const isReadable = (text: string) => isNumberText(text, { mayBeNegative, isAmount });
   const name = input.label ?? input['aria-label'];
-  const unreadable = typeof name === 'string' ? `${name}: informe só o número.` : 'Informe só o número.';
+  const wanted = (text: string) => (isAmount && text.includes('%') ? 'o valor em reais' : 'só o número');
 
   useRepeatedWarning(error, !isReadable(value), () => report(value));
 
@@ -31,6 +34,8 @@ export function NumberField({ value, onChange, write, error, ...input }: NumberF
   }
 
   function report(text: string) {
+    const unreadable =
+      typeof name === 'string' ? `${name}: informe ${wanted(text)}.` : `Informe ${wanted(text)}.`;
     onChange(text, isReadable(text) ? undefined : unreadable);
   }
 
@@ -49,7 +54,7 @@ export function NumberField({ value, onChange, write, error, ...input }: NumberF
       {...input}
       isNumber
       value={value}
-      error={error || (!isTyping && !isReadable(value) && 'Informe só o número.')}
+      error={error || (!isTyping && !isReadable(value) && `Informe ${wanted(value)}.`)}
       onChange={change}
       onBlur={(event: FocusEvent<HTMLInputElement>) => {
         finish();

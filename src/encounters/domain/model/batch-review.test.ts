@@ -24,6 +24,7 @@ it.each<[string, Partial<BatchCloseFinancialForm>[], number[], number]>([
   ['a cash sale without its receipt', [cashSale, { collectionMode: 'open' }], [100], 0],
   ['a cash sale that is settled later', [cashSale, { settlementMode: 'manual' }], [100], 0],
   ['a discount', [{ discountMode: 'percent', discountValue: 10, discountReason: 'Pacote' }], [90], 0],
+  ['no discount typed wrong', [{ discountValue: Number.NaN }, { discountMode: 'percent' }], [100], 0],
   ['automatic settlement', [planned, { settlementMode: 'auto' }], [33.33, 33.33, 33.34], 100],
 ])('plans %s, and shows what the closing will book', (_terms, changes, amounts, receivedNowAmount) => {
   const form = changes.reduce<BatchCloseFinancialForm>(changeBatchCloseForm, createBatchCloseForm());

@@ -90,6 +90,8 @@ export function changeBatchCloseForm(
     ...(change.billingType === 'single' && { installmentsCount: 1 }),
     ...(change.paymentType === 'cash_sale' && { collectionMode: 'receive_now', autoSettle: true }),
     ...((change.paymentType === 'receivable' || change.settlementMode) && { collectionMode: 'open' }),
+    // "10%" of reais is typed anew once it is to be per cent.
+    ...(change.discountMode && Number.isNaN(form.discountValue) && { discountValue: 0 }),
     ...change,
   };
   // Whatever still spoke of money at the closing would book money that nobody took.

@@ -109,6 +109,7 @@ export function ReviewTerms({ closing }: { closing: BatchClosing }) {
         label={isPercent ? 'Desconto (%)' : 'Desconto (R$)'}
         className="c3"
         disabled={!mayDiscount}
+        isAmount={!isPercent}
         max={isPercent ? 100 : undefined}
         helper={isPercent ? 'Percentual aplicado sobre o valor bruto.' : 'Valor abatido do total bruto.'}
         {...field('discountValue')}
