@@ -14,7 +14,10 @@ function anOrder(): PurchaseOrder {
     status: 'approved',
     supplierName: 'Campo Alto',
     expectedDeliveryDate: '2026-03-20',
-    items: [{ productName: 'Flunixin', unit: 'FR', quantityOrdered: 2.5, unitCost: 20 }],
+    items: [
+      { productName: 'Flunixin', unit: 'FR', quantityOrdered: 2.5, unitCost: 20 },
+      { productName: 'Gaze', quantityOrdered: 10, unitCost: 18, discountAmount: 5 },
+    ],
   });
 }
 
@@ -27,9 +30,10 @@ it('tells the supplier what is ordered, and no price where the supplier has to n
     'Fornecedor: Campo Alto',
     'Status: Aprovado',
     'Entrega prevista: 20/03/2026',
-    'Total: R$ 50,00',
+    'Total: R$ 225,00',
     'Itens:',
     '1. Flunixin — 2,5 FR x R$ 20,00 = R$ 50,00',
+    '2. Gaze — 10 UN x R$ 18,00 - R$ 5,00 de desconto = R$ 175,00',
     'Mensagem gerada pelo Ostrel Vidoda.',
   ]);
   const open = { ...anOrder(), expectedDeliveryDate: 'a combinar' };

@@ -35,9 +35,10 @@ export function buildSupplierMessage(
 }
 
 function describeItem(item: PurchaseOrderItem, hasPrices: boolean): string {
-  const { productName, quantityOrdered, unit, unitCost, totalAmount } = item;
+  const { productName, quantityOrdered, unit, unitCost, discountAmount, totalAmount } = item;
   const ordered = `${productName || 'Produto'} — ${formatOrderedQuantity(quantityOrdered)} ${unit || 'UN'}`;
-  return hasPrices
-    ? `${ordered} x ${formatCurrencyBRL(unitCost)} = ${formatCurrencyBRL(totalAmount)}`
-    : ordered;
+  if (!hasPrices) return ordered;
+  // Left out, ten at R$ 18 would make R$ 175.
+  const discount = discountAmount > 0 ? ` - ${formatCurrencyBRL(discountAmount)} de desconto` : '';
+  return `${ordered} x ${formatCurrencyBRL(unitCost)}${discount} = ${formatCurrencyBRL(totalAmount)}`;
 }

@@ -17,6 +17,7 @@ export function OrderReceipt({ opened }: { opened: OpenPurchaseOrder }) {
         Informe a quantidade total recebida por item. Recebimento acima do pedido marca divergência e exige
         permissão e motivo.
       </p>
+      <p className="erp-desc">As mercadorias entram no estoque com a nota, em Importação XML.</p>
       <table className="erp-table order-lines" aria-label="Recebimento por item">
         <thead>
           <tr>
