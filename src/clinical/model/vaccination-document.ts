@@ -1,4 +1,5 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
+import { isMakersLotNumber } from '@/catalog/model/batches.ts';
 import { MISSING_VALUE } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
@@ -48,7 +49,7 @@ function writeBooklet({ records, responsibleProfessional }: VaccinationDocument)
     (record) => html`<tr>
 <td><b>${record.vaccineName}</b></td>
 <td>${record.manufacturer || MISSING_VALUE}</td>
-<td>${record.batchNumber || MISSING_VALUE}</td>
+<td>${lotOf(record) || MISSING_VALUE}</td>
 <td>${showDate(record.appliedAt)}</td>
 <td>${writeBooster(record)}</td>
 <td>${record.responsibleName || responsibleProfessional?.fullName || MISSING_VALUE}</td>
@@ -66,7 +67,7 @@ function writeCertificate(
   const crmv = signer === professional?.fullName && professional.crmv;
   const fields = [
     ['Fabricante', record.manufacturer],
-    ['Lote / Partida', record.batchNumber],
+    ['Lote / Partida', lotOf(record)],
     ['Data de Aplicação', showDate(record.appliedAt)],
     ['Via de Administração', record.route],
     ...(record.doseMl === null ? [] : [['Dose', `${record.doseMl} mL`]]),
@@ -78,6 +79,11 @@ function writeCertificate(
 <dl>${fields.map(([label, value]) => html`<div><dt>${label}</dt><dd>${value || MISSING_VALUE}</dd></div>`)}</dl>
 ${record.notes && html`<p class="text">Observações: ${record.notes}</p>`}
 </article>`;
+}
+
+/** Visits of earlier versions also noted the numbers that stand for an unknown lot. */
+function lotOf({ encounterId, batchNumber }: VaccineRecord): string {
+  return encounterId && !isMakersLotNumber(batchNumber) ? '' : batchNumber;
 }
 
 function writeBooster({ nextBoosterAt, isBoosterOverdue, isBoosterDueSoon }: VaccineWithBooster): Markup {

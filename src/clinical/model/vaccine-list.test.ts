@@ -50,3 +50,13 @@ it("certifies with the professional's registration only what bears her name", ()
 it('marks in the booklet only the booster that is still to be given', () => {
   expect(print('animal').match(/\(vencido\)/g)).toHaveLength(1);
 });
+
+it.each([
+  ['L-77', true],
+  ['CAD-373CCD00', false],
+])('certifies of a visit the lot %s: %s', (batchNumber, isNamed) => {
+  const given = records.slice(0, 1).map((record) => ({ ...record, encounterId: 'e1', batchNumber }));
+  expect(
+    [print('single', given), print('animal', given)].map((paper) => paper.includes(batchNumber)),
+  ).toEqual([isNamed, isNamed]);
+});
