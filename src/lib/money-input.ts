@@ -26,9 +26,15 @@ export function isNumberText(typed: string, { mayBeNegative = false, isAmount = 
 }
 
 /** Says which of the texts, each under its name, is no number. */
-export function findNoNumber(rows: readonly Readonly<Record<string, string>>[]): string | undefined {
-  const wrong = rows.flatMap((texts) => Object.entries(texts)).find(([, typed]) => !isNumberText(typed));
-  return wrong && `${wrong[0]}: informe só o número.`;
+export function findNoNumber(
+  rows: readonly Readonly<Record<string, string>>[],
+  kind: { isAmount?: boolean } = {},
+): string | undefined {
+  const wrong = rows
+    .flatMap((texts) => Object.entries(texts))
+    .find(([, typed]) => !isNumberText(typed, kind));
+  if (!wrong) return undefined;
+  return `${wrong[0]}: informe ${kind.isAmount && wrong[1].includes('%') ? 'o valor em reais' : 'só o número'}.`;
 }
 
 /** A number that may be below zero, as stock may. Without any digit the field keeps what it stands for. */

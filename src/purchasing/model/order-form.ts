@@ -120,13 +120,15 @@ function readFigures(line: Pick<PurchaseOrderLineForm, (typeof PURCHASE_ORDER_IT
 
 /** "12,3,4" would be ordered, or stocked, as something else than was meant. */
 export function refuseWrongFigures({ lines, receipts }: Pick<PurchaseOrderForm, 'lines' | 'receipts'>): void {
-  const figures = lines.map(({ id, productName, quantityOrdered, unitCost, discountAmount }) => ({
+  const quantities = lines.map(({ id, productName, quantityOrdered }) => ({
     [`Quantidade de ${productName}`]: quantityOrdered,
-    [`Custo unitário de ${productName}`]: unitCost,
-    [`Desconto de ${productName}`]: discountAmount,
     [`Quantidade recebida de ${productName}`]: receipts[id] ?? '',
   }));
-  refuseErrors({ lines: findNoNumber(figures) });
+  const amounts = lines.map(({ productName, unitCost, discountAmount }) => ({
+    [`Custo unitário de ${productName}`]: unitCost,
+    [`Desconto de ${productName}`]: discountAmount,
+  }));
+  refuseErrors({ lines: findNoNumber(quantities) ?? findNoNumber(amounts, { isAmount: true }) });
 }
 
 /** The order as it would be saved, for its totals. */
@@ -185,9 +187,12 @@ export function validatePurchaseOrderItemForm(
       isNumberText(form.quantityOrdered) && quantityOrdered > 0
         ? null
         : 'Informe uma quantidade maior que zero.',
-    unitCost: isNumberText(form.unitCost) ? null : 'Informe um valor unitário igual ou maior que zero.',
+    unitCost: isNumberText(form.unitCost, { isAmount: true })
+      ? null
+      : 'Informe um valor unitário igual ou maior que zero.',
     discountAmount:
-      (!isNumberText(form.discountAmount) && 'Informe um desconto igual ou maior que zero.') ||
+      (!isNumberText(form.discountAmount, { isAmount: true }) &&
+        'Informe um desconto igual ou maior que zero.') ||
       (isTooMuch && 'O desconto não pode ser maior que o subtotal do item.') ||
       null,
   });

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { describeFewerReceived } from './order-form.ts';
+import { describeFewerReceived, purchaseOrderToForm, refuseWrongFigures } from './order-form.ts';
 import { normalizePurchaseOrder } from './order-reader.ts';
 import type { PurchaseOrderStatus } from './order-status.ts';
 import { applyPurchaseReceipts } from './order-totals.ts';
@@ -63,6 +63,15 @@ it('asks about a second delivery that was typed over the first, not added to it'
   const type = (a: number) => describeFewerReceived(stored, [{ itemId: 'a', receivedQuantity: a }]);
   expect(type(3)).toBe('Seringa: o total recebido passará de 6 para 3. Se chegaram mais 3, informe 9.');
   expect(type(9)).toBe('');
+});
+
+it.each([
+  [{ quantityOrdered: '1O0' }, 'Quantidade de Gaze: informe só o número.'],
+  [{ discountAmount: '10%' }, 'Desconto de Gaze: informe o valor em reais.'],
+])('saves no order with %o', (typed, message) => {
+  const form = purchaseOrderToForm(order({ id: 'a', productName: 'Gaze', quantityOrdered: 10 }));
+  const lines = form.lines.map((line) => ({ ...line, ...typed }));
+  expect(() => refuseWrongFigures({ ...form, lines })).toThrow(message);
 });
 
 describe('reading a stored order', () => {

@@ -118,8 +118,8 @@ export function AddOrderProductDialog({ opened, onClose }: AddOrderProductDialog
         label={chosen ? `Quantidade (${orderUnitOf(chosen)})` : 'Quantidade'}
         required
       />
-      <NumberField {...field('unitCost')} className="c4" label="Custo unitário" required />
-      <NumberField {...field('discountAmount')} className="c4" label="Desconto" />
+      <NumberField {...field('unitCost')} className="c4" label="Custo unitário" required isAmount />
+      <NumberField {...field('discountAmount')} className="c4" label="Desconto" isAmount />
     </DialogForm>
   );
 }

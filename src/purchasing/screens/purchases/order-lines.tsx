@@ -99,10 +99,10 @@ function OrderLine({ line, opened }: { line: PurchaseOrderLineForm; opened: Open
         <NumberField {...number('quantityOrdered', 'Quantidade')} />
       </td>
       <td data-title="Custo" className="right">
-        <NumberField {...number('unitCost', 'Custo unitário')} />
+        <NumberField {...number('unitCost', 'Custo unitário')} isAmount />
       </td>
       <td data-title="Desc." className="right">
-        <NumberField {...number('discountAmount', 'Desconto')} />
+        <NumberField {...number('discountAmount', 'Desconto')} isAmount />
       </td>
       <td data-title="Total" className="right">
         {formatCurrencyBRL(total)}
