@@ -1,5 +1,5 @@
 import { computeEncounterTotals } from '@/encounters/domain/model/amounts.ts';
-import { SMALLEST_UNBILLED_AMOUNT } from '@/encounters/domain/model/batch-amounts.ts';
+import { findUnbilledAmount, SMALLEST_UNBILLED_AMOUNT } from '@/encounters/domain/model/batch-amounts.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import type { OwnerSplitEntry } from '@/finance/model/charge.ts';
@@ -13,6 +13,8 @@ interface FinancialSummary {
   subtotal: number;
   discount: number;
   travel: number;
+  /** Of the lines above it. */
+  unbilled: number;
   total: number;
   receivedNow: number;
   receivedLater: number;
@@ -30,7 +32,7 @@ export function buildFinancialSummarySection(
   const { discountType, discountAmount, financialSnapshot } = encounter;
   const summary = summarize(encounter, items, kmRate);
   if (!summary) return null;
-  const { subtotal, discount, travel, total, receivedNow, receivedLater, open } = summary;
+  const { subtotal, discount, travel, unbilled, total, receivedNow, receivedLater, open } = summary;
   const { batchDiscount, settlementDiscount, settlementInterest } = summary;
   const discountLabel = discountType === 'percent' ? `Desconto (${discountAmount}%)` : 'Desconto (R$)';
   return html`<section class="print-section">
@@ -39,6 +41,7 @@ export function buildFinancialSummarySection(
 ${amountRow('Subtotal', subtotal)}
 ${discount > 0 && discountRow(discountLabel, discount)}
 ${travel > 0 && amountRow('Deslocamento', travel)}
+${unbilled > 0 && discountRow('Ainda sem cobrança', unbilled)}
 ${receivedNow > 0 && amountRow('Recebido no ato', receivedNow)}
 ${receivedLater > 0 && amountRow('Recebido depois', receivedLater)}
 ${batchDiscount > 0 && discountRow('Desconto do lote', batchDiscount)}
@@ -71,8 +74,11 @@ function summarize(
     rate,
   );
   const goods = Math.max(0, subtotal - discount);
+  // A colleague went on adding lines while the visit was closed: the paper would ask for less than it lists.
+  const isBeyondBill = billedTotal > 0 && goods - billedTotal >= SMALLEST_UNBILLED_AMOUNT;
+  const unbilled = isBeyondBill ? findUnbilledAmount(encounter, items) : 0;
   // Once billed, the rate may have changed: whatever the goods don't explain was the road.
-  const travelBilled = encounter.kmRidden > 0 ? roundTo(Math.max(0, billedTotal - goods), 2) : 0;
+  const travelBilled = encounter.kmRidden > 0 ? roundTo(Math.max(0, billedTotal + unbilled - goods), 2) : 0;
   const travel = billed ? travelBilled : kmCharge;
   const total = billedTotal > 0 ? billedTotal : roundTo(goods + travel, 2);
   const odd = sumMoney([goods, travel, -total]);
@@ -81,6 +87,7 @@ function summarize(
     // Earlier versions rounded half a cent the other way: the paper has to add up to its bill.
     discount: discount > 0 && Math.abs(odd) < SMALLEST_UNBILLED_AMOUNT ? sumMoney([discount, odd]) : discount,
     travel,
+    unbilled,
     total,
     receivedNow: numberOr(billed?.amountReceivedNow, 0),
     receivedLater: billed?.amountReceivedLater ?? 0,
