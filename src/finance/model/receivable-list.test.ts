@@ -1,8 +1,9 @@
 import { aCharge, anInstallment, aPayment } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
+import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import type { Charge } from './charge.ts';
 import { balanceOfCharge } from './charge-balance.ts';
-import { parseAmountInput } from './payment-form.ts';
+import { createPaymentForm, parseAmountInput, validatePaymentForm } from './payment-form.ts';
 import {
   buildReceivableRows,
   computeReceivablesSummary,
@@ -96,4 +97,13 @@ it.each([
   ['abc', 0],
 ])('reads the received amount "%s" as %s', (typed, amount) => {
   expect(parseAmountInput(typed)).toBe(amount);
+});
+
+it.each([
+  [0, undefined],
+  [90, undefined],
+  [45 * 365, 'Confira o ano do recebimento.'],
+])('checks a payment that comes in %i days', (days, receivedAt) => {
+  const form = { ...createPaymentForm(100), receivedAt: addDays(todayLocalDate(), days) };
+  expect(validatePaymentForm(form).receivedAt).toBe(receivedAt);
 });
