@@ -52,7 +52,7 @@ test('two windows change one appointment, and both changes stay', async ({ brows
   }
   // Typed over the 09:30 that stands there.
   await first.getByRole('dialog').getByLabel('Horário').click();
-  await first.keyboard.type('1100');
+  await first.keyboard.type('11');
   await press(first.getByRole('dialog'), 'Continuar');
   await press(first.getByRole('dialog'), 'Salvar alterações');
   await press(second.getByRole('dialog'), 'Continuar');

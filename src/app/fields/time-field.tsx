@@ -3,5 +3,15 @@ import { MaskedInput, type MaskedInputProps } from './masked-input.tsx';
 
 /** A time of day. Unlike the browser's own field, it takes what is typed wherever it was clicked. */
 export function TimeField(props: Omit<MaskedInputProps, 'mask'>) {
-  return <MaskedInput {...props} placeholder="hh:mm" inputMode="numeric" mask={maskTimeInput} />;
+  const { value, onChange } = props;
+  return (
+    <MaskedInput
+      {...props}
+      placeholder="hh:mm"
+      inputMode="numeric"
+      mask={maskTimeInput}
+      // "14" is a time to whoever types it.
+      onBlur={() => /^\d\d$/.test(value) && onChange(`${value}:00`)}
+    />
+  );
 }
