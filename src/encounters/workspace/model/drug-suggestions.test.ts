@@ -79,6 +79,7 @@ it('begins anew when another product takes the place of the one that was filled 
     isAmountComputed: false,
     instructions: 'Guardar na geladeira',
   });
+  expect(pick(pick(typedOver, 'Omeprazol'), 'Banamine')).toMatchObject({ dose: '1,1 mg/kg' });
 });
 
 it.each([

@@ -132,8 +132,8 @@ export function renameDrug(
   };
   if (!picked) return renamed;
   const { productId, drugName, concentration, pharmaceuticalForm, route } = picked;
-  const { id, writtenFor = productId, instructions } = medicine;
-  const kept = writtenFor === productId ? renamed : { ...createEmptyPrescriptionItem(), id, instructions };
+  const { writtenFor = productId } = medicine;
+  const kept = writtenFor === productId ? renamed : writtenBefore(productId, renamed);
   return {
     ...kept,
     posology: productId === medicine.catalogItemId ? medicine.posology : null,
@@ -144,6 +144,14 @@ export function renameDrug(
     concentration,
     pharmaceuticalForm,
   };
+}
+
+/** Whoever comes back to a product finds what was written for it: one name may be typed over another that begins alike. */
+function writtenBefore(productId: string, medicine: PrescribedMedicine): PrescribedMedicine {
+  const { replaced, ...left } = medicine;
+  const { id, instructions } = medicine;
+  const found = replaced?.writtenFor === productId ? replaced : createEmptyPrescriptionItem();
+  return { ...found, id, instructions, replaced: left };
 }
 
 /** Begins with the lowest dose; what the literature leaves open stays as it was typed. */

@@ -36,6 +36,8 @@ export interface PrescribedMedicine extends PrescriptionItem {
   isRouteChosen: boolean;
   /** The product that dose and times were written for, also while another name is being typed. */
   writtenFor?: string;
+  /** The line as it stood for the product before this one. */
+  replaced?: PrescribedMedicine;
   /** What is given at a time follows dose, concentration and weight until somebody types it. */
   isAmountComputed: boolean;
 }
@@ -59,7 +61,9 @@ export function createEmptyPrescriptionItem(): PrescribedMedicine {
 export function prescribeFor(animalId: string, items: readonly PrescribedMedicine[]) {
   return {
     animalId,
-    items: items.map((item) => (item.isAmountComputed ? item : { ...item, amountPerAdministration: '' })),
+    items: items.map(({ replaced: _before, ...item }) =>
+      item.isAmountComputed ? item : { ...item, amountPerAdministration: '' },
+    ),
   };
 }
 

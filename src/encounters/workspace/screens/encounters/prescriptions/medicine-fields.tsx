@@ -3,7 +3,11 @@ import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { ADMINISTRATION_ROUTE_LABELS, getDoseUnit } from '@/catalog/model/posology.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
-import { PRESCRIPTION_KIND_TITLES, type PrescriptionKind } from '@/encounters/domain/model/prescription.ts';
+import {
+  PRESCRIPTION_KIND_TITLES,
+  type PrescriptionItem,
+  type PrescriptionKind,
+} from '@/encounters/domain/model/prescription.ts';
 import {
   findNamedDrug,
   listPosologies,
@@ -35,10 +39,7 @@ interface MedicineFieldsProps {
   onRemove: () => void;
 }
 
-type TextName = Exclude<
-  keyof PrescribedMedicine,
-  'id' | 'catalogItemId' | 'posology' | 'isRouteChosen' | 'writtenFor' | 'isAmountComputed'
->;
+type TextName = Exclude<keyof PrescriptionItem, 'id' | 'catalogItemId'>;
 
 export function MedicineFields(props: MedicineFieldsProps) {
   const { number, medicine, kind, animal, products, errors, readOnly, onChange, onRemove } = props;
