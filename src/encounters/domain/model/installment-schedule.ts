@@ -1,5 +1,5 @@
 import type { MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
-import { addDays } from '@/lib/dates.ts';
+import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 
@@ -42,8 +42,12 @@ export function findWrongTerm({ count, intervalDays, receivedPart }: TypedTerms)
 
 /** Why lines can't be billed as they were edited: one that never falls due would never be overdue either. */
 export function findUndatedLine(lines: readonly Pick<InstallmentLine, 'dueAt'>[]): string | undefined {
-  const place = lines.findIndex(({ dueAt }) => dueAt === '');
-  return place < 0 ? undefined : `Informe o vencimento da parcela ${place + 1}.`;
+  const undated = lines.findIndex(({ dueAt }) => dueAt === '');
+  if (undated >= 0) return `Informe o vencimento da parcela ${undated + 1}.`;
+  // A slip of the finger: 2072 for 2027.
+  const latest = addDays(todayLocalDate(), 30 * 366);
+  const misdated = lines.findIndex(({ dueAt }) => dueAt > latest);
+  return misdated < 0 ? undefined : `Confira o ano do vencimento da parcela ${misdated + 1}.`;
 }
 
 /** Whole cents for each; the last one takes what the division leaves. */

@@ -123,6 +123,8 @@ describe('several installments', () => {
     [{ paymentType: 'cash_sale', receivedPart: Number.NaN }, 'Confira o valor recebido agora.'],
     [{ receivedPart: Number.NaN }, undefined],
     [{ billingType: 'installment', installmentsCount: 0 }, 'Confira a quantidade de parcelas.'],
+    [{ firstDueAt: '2099-03-10' }, 'Confira o ano do vencimento da parcela 1.'],
+    [{ ...IN_THREE, firstDueAt: '2099-03-10' }, 'Confira o ano do vencimento da parcela 1.'],
   ])('waits where a number that is asked for can’t be: %j', (change, error) => {
     expect(plan(change, { total: 90 }).error).toBe(error);
   });

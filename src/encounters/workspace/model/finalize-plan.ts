@@ -149,7 +149,10 @@ export function buildFinalizePlan(
     openAmount: fromCents(toCents(sumPlanned(unpaid)) - toCents(receivedNow)),
     error:
       form.unreadableDate ||
-      (findWrongNumber(form) ?? findUndatedLine(lines) ?? findError(installments, bill.total)),
+      (findWrongNumber(form) ??
+        findUndatedLine(lines) ??
+        findUndatedLine(installments) ??
+        findError(installments, bill.total)),
   };
 }
 
