@@ -1,5 +1,5 @@
 import { joinPresent } from '@/lib/formats.ts';
-import { formatNumberInput } from '@/lib/money-input.ts';
+import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { codeOr, presentFields, readFields, textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, isNonBlankText, isOneOf, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
@@ -126,8 +126,8 @@ const AMOUNTS = /(?<amount>\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\s*[\p{L}/])/gu;
 export function findAmount(doseText = '', unit = ''): number | undefined {
   const said = [...doseText.matchAll(AMOUNTS)].find(
     ({ groups }) => groups?.['unit']?.toLowerCase() === unit.toLowerCase(),
-  );
-  return parseLocaleDecimal(said?.groups?.['amount']) ?? undefined;
+  )?.groups?.['amount'];
+  return said === undefined ? undefined : parseFormNumber(said, 0);
 }
 
 /** What the task's status is at the time `at`. */
