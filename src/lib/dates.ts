@@ -38,6 +38,14 @@ export function addDays(calendarDate: string, days: number): string {
   return toLocalDateString(noon);
 }
 
+/**
+ * Whether a day is a slip of the finger, 2072 for 2027, where nothing lies so far ahead: what a visit or a payment tells
+ * would be in no report until then.
+ */
+export function isBeyondNextYear(day: string): boolean {
+  return day > addDays(todayLocalDate(), 366);
+}
+
 /** False for 31 February, which `Date` would quietly turn into a day of March. */
 export function isCalendarDate(text: string): boolean {
   if (!CALENDAR_DATE.test(text)) return false;

@@ -1,8 +1,8 @@
+import { isBeyondNextYear } from '@/lib/dates.ts';
 import { createId } from '@/lib/ids.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { derivePayableStatus } from './payable-status.ts';
 import type { PayableSettlement, PayableTitle } from './payable-title.ts';
-import { isTooLate } from './payment-form.ts';
 import { toReceivedAtTimestamp } from './receivable-rules.ts';
 
 /** What a person types to settle a title. */
@@ -44,7 +44,7 @@ export function validatePayableSettlement(
     ...(amountCents <= 0 && { amount: 'Informe um valor pago maior que zero.' }),
     ...(!form.method.trim() && { method: 'Informe a forma de pagamento.' }),
     ...(!form.receivedAt && { receivedAt: 'Informe a data do pagamento.' }),
-    ...(isTooLate(form.receivedAt) && { receivedAt: 'Confira o ano do pagamento.' }),
+    ...(isBeyondNextYear(form.receivedAt) && { receivedAt: 'Confira o ano do pagamento.' }),
   };
 }
 

@@ -1,4 +1,4 @@
-import { addDays, todayLocalDate } from '@/lib/dates.ts';
+import { isBeyondNextYear, todayLocalDate } from '@/lib/dates.ts';
 import { fromCents, roundMoney, toCents } from '@/lib/money.ts';
 import { formatMoneyInput, isNumberText, parseFormNumber } from '@/lib/money-input.ts';
 import type { MoneyPaymentMethod } from './receivable-labels.ts';
@@ -34,16 +34,11 @@ export function parseAmountInput(typed: string): number {
     : 0;
 }
 
-/** A cheque may be for a later day. But money entered for 2072, not 2027, would be in no report until then. */
-export function isTooLate(day: string): boolean {
-  return day > addDays(todayLocalDate(), 366);
-}
-
 export function validatePaymentForm(form: PaymentFormState): PaymentFormErrors {
   return {
     ...(parseAmountInput(form.amount) <= 0 && { amount: 'Informe um valor recebido maior que zero.' }),
     ...(!form.receivedAt && { receivedAt: 'Informe a data do recebimento.' }),
-    ...(isTooLate(form.receivedAt) && { receivedAt: 'Confira o ano do recebimento.' }),
+    ...(isBeyondNextYear(form.receivedAt) && { receivedAt: 'Confira o ano do recebimento.' }),
     ...(parseAmountInput(form.discountAmount) < 0 && { discountAmount: 'O desconto não pode ser negativo.' }),
   };
 }

@@ -63,6 +63,10 @@ it('numbers a visit with its first save, and leaves a plain draft when that fail
   });
 });
 
+it('asks again for the year of a visit that would be in no report until then', async () => {
+  expect(await save({ encounterDate: '2072-03-10T08:00' })).toMatchObject({ success: false });
+});
+
 it('keeps a vaccination although its vaccine is no longer sold, until its line is removed', async () => {
   const { product, line } = await inject();
   const given = ['vaccine_encounter_visit_line_a', booster];

@@ -3,6 +3,7 @@ import type { VaccinatingUser } from '@/clinical/model/vaccine.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { ResponsibleChangeRights } from '@/encounters/domain/model/responsible-change.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
+import { isBeyondNextYear } from '@/lib/dates.ts';
 import { answer, orRefuse, refuse } from '@/lib/refusal.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { type EncounterForm, layFormOver } from '../model/encounter-form.ts';
@@ -106,6 +107,7 @@ export class SaveEncounterUseCase {
       await this.auditAddendum(stored, saved.encounter, rights.actor);
       return saved;
     }
+    if (isBeyondNextYear(encounter.encounterDate)) refuse('Confira o ano em “Data e Hora”.');
     const visit = await this.readSurroundings(encounter, stored);
     const vaccineRecordsToUpsert = listVaccinations(visit).map((vaccination) => {
       const nextBoosterAt = boosters[vaccination.recordId] ?? vaccination.nextBoosterAt;
