@@ -1,13 +1,15 @@
-import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import {
   ActionBar,
   Button,
   ConfirmDialog,
   FormErrorSummary,
   type FormErrorSummaryProps,
+  LeftDates,
   Modal,
   type ModalProps,
   Segments,
+  type UnreadableDates,
 } from '@/ui/index.ts';
 import { leaveForm, useConfirmation } from './confirmation.ts';
 import type { RecordForm } from './record-form.ts';
@@ -50,6 +52,7 @@ export function StepDialog<Name extends string, Field extends string>(props: Ste
   // Not away from the mistakes that are shown; the second of two quick clicks on "save" would do that.
   const onStep = (next: Name) => wrong?.value === step || props.onStep(next);
 
+  const [leftDates] = useState<UnreadableDates>(() => new Map());
   const confirmation = useConfirmation();
   const close = () => leaveForm(form, confirmation, props.onClose);
 
@@ -79,7 +82,7 @@ export function StepDialog<Name extends string, Field extends string>(props: Ste
       footer={<StepActions {...props} onStep={onStep} onClose={close} />}
     >
       <FormErrorSummary errors={errors} />
-      {children}
+      <LeftDates value={leftDates}>{children}</LeftDates>
       <ConfirmDialog {...confirmation.dialog} />
     </Modal>
   );

@@ -15,6 +15,7 @@ export { FormErrorSummary, type FormErrorSummaryProps } from './fields/form-erro
 export { FormSection } from './fields/form-section.tsx';
 export { HiddenFileInput, type HiddenFileInputProps } from './fields/hidden-file-input.tsx';
 export { Input, type InputProps } from './fields/input.tsx';
+export { LeftDates, type UnreadableDates } from './fields/left-dates.ts';
 export { MoneyField } from './fields/money-field.tsx';
 export { NumberField, type NumberFieldProps } from './fields/number-field.tsx';
 export { NumberedFields, type NumberedFieldsProps } from './fields/numbered-fields.tsx';

@@ -1,8 +1,9 @@
 import { CalendarDays } from 'lucide-react';
-import { type FocusEvent, type KeyboardEvent, useRef, useState } from 'react';
+import { type FocusEvent, type KeyboardEvent, useContext, useRef, useState } from 'react';
 import { IconButton } from '../buttons/icon-button.tsx';
 import type { InputProps } from './input.tsx';
 import { LabelledControl } from './labelled-control.tsx';
+import { type DateDraft, LeftDates } from './left-dates.ts';
 import { replacedDate } from './replaced-value.ts';
 import { addDateSeparators, readTypedDate, writeTypedDate } from './typed-date.ts';
 import { useRepeatedWarning } from './unreadable-text.ts';
@@ -14,19 +15,6 @@ export interface DateFieldProps extends Omit<InputProps, 'value' | 'onChange' | 
   onChange: (value: string, unreadable?: string) => void;
   withTime?: boolean | undefined;
 }
-
-interface Draft {
-  text: string;
-  /** What was reported for it; another value from outside replaces the draft. */
-  value: string;
-  isLeft: boolean;
-}
-
-/**
- * What can't be read, by the function that its form gave the field. A dialog's step takes its fields along when it is
- * left: back without the text, "20/01" would be saved as no date.
- */
-const leftUnreadable = new WeakMap<DateFieldProps['onChange'], Draft>();
 
 /** With the field's name: the message may be read in another step of the form. */
 function nameUnreadable(label: InputProps['label']): string {
@@ -40,7 +28,8 @@ function nameUnreadable(label: InputProps['label']): string {
 export function DateField(props: DateFieldProps) {
   const { label, helper, id, className, inputClassName, required, readOnly, ...field } = props;
   const { value, onChange, withTime = false, error, min, max, onBlur, onKeyDown, ...rest } = field;
-  const [draft, setDraft] = useState(() => leftUnreadable.get(onChange) ?? null);
+  const left = useContext(LeftDates);
+  const [draft, setDraft] = useState<DateDraft | null>(() => left?.get(onChange) ?? null);
   const calendar = useRef<HTMLInputElement>(null);
   const shown = draft?.value === value ? draft : { text: writeTypedDate(value), isLeft: true };
   const isUnreadable = shown.isLeft && shown.text !== '' && value === '';
@@ -51,8 +40,8 @@ export function DateField(props: DateFieldProps) {
     const typed = { text, value: date, isLeft };
     setDraft(isLeft && date ? null : typed);
     const problem = isLeft && text !== '' && date === '' ? nameUnreadable(label) : undefined;
-    if (problem) leftUnreadable.set(onChange, typed);
-    else leftUnreadable.delete(onChange);
+    if (problem) left?.set(onChange, typed);
+    else left?.delete(onChange);
     if (date !== value || problem || isUnreadable) onChange(date, problem);
   }
 
