@@ -85,7 +85,8 @@ export function CatalogSearch({ type, search, onSearch, chosenId, onChoose }: Ca
         aria-controls={listId}
         aria-activedescendant={shown[place] && `${listId}-${shown[place].id}`}
         value={search}
-        onFocus={({ target }) => target.select()}
+        // The next item is typed over the one before, also after a click.
+        isNumber
         onChange={({ target }) => {
           onSearch(target.value);
           setActive(0);
