@@ -9,6 +9,7 @@ import {
   validateHospitalizationAdmission,
 } from './hospitalization.ts';
 import { normalizeHospitalizationList } from './hospitalization-record.ts';
+import { withDischarge } from './stay-acts.ts';
 import {
   countDelayedTasks,
   describeDose,
@@ -100,6 +101,13 @@ describe('an active stay', () => {
       readyForDischargeCount: 1,
     });
   });
+});
+
+it('keeps the day on which an animal left when its summary is mended later', () => {
+  const [left] = stays({ status: 'discharged', dischargedAt: AT, dischargeSummary: 'Alta clinica' });
+  if (!left) throw new Error();
+  const mended = withDischarge(left, 'Alta clínica', 'Ana');
+  expect(mended).toMatchObject({ dischargedAt: AT, dischargeSummary: 'Alta clínica' });
 });
 
 it('names what an admission lacks, the first field of the form first', () => {

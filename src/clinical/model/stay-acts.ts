@@ -147,13 +147,16 @@ export function withNote(
   return { ...stay, clinicalNotes: [...stay.clinicalNotes, written] };
 }
 
-/** Signed by whoever wrote it, as every note is: the vet in charge may have been at home. */
+/**
+ * Signed by whoever wrote it, as every note is: the vet in charge may have been at home. Of an animal that left already
+ * only the summary is mended: it didn't leave today.
+ */
 export function withDischarge(stay: Hospitalization, summary: string, author: string): Hospitalization {
-  const dischargedAt = new Date().toISOString();
+  const now = new Date().toISOString();
   return {
-    ...withNote(stay, { author, text: summary, category: 'discharge', occurredAt: dischargedAt }),
+    ...withNote(stay, { author, text: summary, category: 'discharge', occurredAt: now }),
     status: 'discharged',
-    dischargedAt,
+    dischargedAt: (!isActiveHospitalization(stay) && stay.dischargedAt) || now,
     dischargeSummary: summary.trim(),
     bed: { ...stay.bed, status: 'cleaning' },
   };
