@@ -30,6 +30,7 @@ it('finds no difference in what only the system keeps, nor between empty and mis
 
 it.each([
   [{ amount: 100, receivedAt: '2026-03-10T15:00:00.000Z', chargeId: 'c' }, 'R$ 100,00 · 10/03/2026'],
+  [{ tradeName: ' ', legalName: 'Agrovet Ltda' }, 'Agrovet Ltda'],
   [{ catalogItemName: 'Consulta', encounterId: 'e' }, 'Consulta'],
   [{ encounterNumber: 'ATD-2026-00212', clientName: 'Ana', totalAmount: 5 }, 'ATD-2026-00212 · Ana'],
 ])('tells %j from others of its kind', (record, name) => {

@@ -38,9 +38,10 @@ const VALUE_READERS: Readonly<Record<string, ValueReader>> = {
 /** "Trovão da Serra", "ATD-2026-00212 · Haras Serra do Cipó", "R$ 100,00 · 12/03/2026": how people find it again. */
 export function recordName(record: unknown): string {
   const { name, encounterNumber, number, clientName, supplierName, ...others } = asPlainObject(record);
-  const { animalNome, animalName, catalogItemName, productName, receivedAt } = others;
+  const { animalNome, animalName, tradeName, legalName, catalogItemName, productName, receivedAt } = others;
+  const names = [name, animalNome, animalName, tradeName, legalName, catalogItemName, productName];
   const parts = [
-    firstNonBlankText(encounterNumber, number, name, animalNome, animalName, catalogItemName, productName),
+    firstNonBlankText(encounterNumber, number, ...names),
     firstNonBlankText(clientName, supplierName, others['temporada']),
     // A payment names nobody, and is discarded by whoever knows which one it is.
     ...(receivedAt ? [formatCurrencyBRL(others['amount']), formatDateBR(optionalString(receivedAt))] : []),
