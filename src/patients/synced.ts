@@ -4,6 +4,7 @@ import { SyncConflictStore } from '@/sync/use-cases/outbox/conflict-store.ts';
 import { ClientLinkMover } from './use-cases/client-link-mover.ts';
 import { CountClientLinksUseCase } from './use-cases/count-client-links.ts';
 import { ErasedNames } from './use-cases/erased-names.ts';
+import { RefreshClientNamesUseCase } from './use-cases/refresh-client-names.ts';
 import { type Appointments, ClientSettlement } from './use-cases/settle-clients.ts';
 import { WaitingCopies } from './use-cases/waiting-copies.ts';
 
@@ -16,15 +17,17 @@ export function buildClientSettlement(
   const listEncounters = (clientId: string) => stores.encounters.listAllByClient(clientId);
   const transaction = transactionOver('appState');
   const conflicts = new SyncConflictStore({ values: stores.appStateKV, transaction });
+  const merging = writingTo(...RECORDS_OF_CLIENTS);
   const settlement = new ClientSettlement({
     stores,
     records,
     agenda,
+    names: new RefreshClientNamesUseCase({ stores, records, transaction: merging }),
     links: new ClientLinkMover({ stores, records, listEncounters }),
     countLinks: new CountClientLinksUseCase(stores),
     erasedNames: new ErasedNames({ stores, records }),
     waitingCopies: new WaitingCopies(stores.outbox, conflicts),
-    transaction: writingTo(...RECORDS_OF_CLIENTS),
+    transaction: merging,
   });
   return (pulled) => settlement.settle(pulled);
 }

@@ -214,3 +214,28 @@ it('shows what a colleague wrote meanwhile', async () => {
   for (const device of [office, stable])
     expect(await read(device)).toMatchObject({ name: 'Ana Maria', city: 'Itu', street: 'Rua Nova' });
 });
+
+it('takes a discarded name off the visits that had it, and off their papers', async () => {
+  const { a: office, b: stable, network, syncAll } = await meetThreeDevices();
+  await office.run(async ({ records, anEncounter }) => {
+    await records.clients.put(aClient({ id: 'ana', name: 'Ana' }));
+    const visit = { id: 'visit', encounterNumber: 'ATD-2026-00001', clientId: 'ana', clientName: 'Ana' };
+    await records.encounters.put(anEncounter(visit));
+  });
+  await syncAll(office, stable);
+  const readName = (device: Device) =>
+    device.run(async ({ container }) => (await container.encounters.getById('visit'))?.clientName);
+
+  network.refusedKinds = /clients/;
+  await office.run(async ({ container: { clients, clientsUseCases } }) => {
+    const edited = await clients.getById('ana');
+    await clientsUseCases.saveClient.execute({ ...by, edited, changes: { name: 'Bia' }, clients: [] });
+    await clientsUseCases.clientRenames.finishInterrupted();
+  });
+  await syncAll(office, stable);
+  expect(await readName(stable)).toBe('Bia');
+  await discardAll(office, () => syncAll(office));
+  network.refusedKinds = null;
+  await syncAll(office, stable);
+  expect([await readName(office), await readName(stable)]).toEqual(['Ana', 'Ana']);
+});

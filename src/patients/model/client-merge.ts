@@ -66,7 +66,9 @@ export function takeLaterEdits(target: Client, source: Client): Client {
     const writtenAt = stampOf(source, fields);
     const isLacking = fields.every((field) => isBlankValue(target[field]));
     const isSame = fields.every((field) => target[field] === offered[field]);
-    return !isSame && writtenAt > stampOf(target, fields) && (isLacking || writtenAt > mergedAt);
+    // Notes replace nothing: also those count that whoever merged the two hadn't heard of.
+    const isOpen = isLacking || fields.includes('notes');
+    return !isSame && writtenAt > stampOf(target, fields) && (isOpen || writtenAt > mergedAt);
   });
   if (taken.length === 0) return target;
   const completed = { ...target, ...pickFields(offered, taken.flat()) };

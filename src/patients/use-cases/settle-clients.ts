@@ -10,6 +10,7 @@ import { takeLaterEdits } from '../model/client-merge.ts';
 import type { ClientLinkMover } from './client-link-mover.ts';
 import type { CountClientLinksUseCase } from './count-client-links.ts';
 import type { ErasedNames } from './erased-names.ts';
+import type { RefreshClientNamesUseCase } from './refresh-client-names.ts';
 import type { WaitingCopies } from './waiting-copies.ts';
 
 type Booked = Record<'id' | 'clientId' | 'createdAt', string>;
@@ -29,6 +30,7 @@ interface ClientSettlementDependencies {
   records: Pick<RecordWriters, 'clients'>;
   links: ClientLinkMover;
   countLinks: CountClientLinksUseCase;
+  names: RefreshClientNamesUseCase;
   erasedNames: ErasedNames;
   waitingCopies: WaitingCopies;
   agenda: Appointments;
@@ -47,14 +49,15 @@ export class ClientSettlement {
   }
 
   async *settle(pulled: PulledRows) {
-    const { stores, agenda } = this.deps;
+    const { stores, agenda, names } = this.deps;
     const named = await stores.clients.getMany([...(await this.listNamed(pulled))]);
     // What earlier programs left behind stays as it is.
-    const ended = [...named.values()].filter(
-      (client) => hasSeenAny(client) && (client.deletedAt || isAnonymizedClient(client)),
-    );
-    if (ended.length === 0) return;
+    const known = [...named.values()].filter(hasSeenAny);
+    const ended = known.filter((client) => client.deletedAt || isAnonymizedClient(client));
     const ids = ended.map(({ id }) => id);
+    // A visit opened meanwhile has the name of before, and one that was discarded would stay on papers.
+    for (const id of pulled('clients')) if (named.has(id) && !ids.includes(id)) yield () => names.execute(id);
+    if (ended.length === 0) return;
     // No index knows who shares an animal: all of them are read, once.
     const animals = await stores.animals.listOwnedBy(...ids);
     const appointments = await agenda.loadAgendaAppointments();

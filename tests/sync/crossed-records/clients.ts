@@ -123,13 +123,17 @@ const findWrong: Crossing['findWrong'] = async ({ container }, { id, office, sta
     if (client?.phone) found.push('the phone number is back');
     return found;
   }
+  for (const [name, { clientId, clientName }] of Object.entries(records))
+    for (const owner of living)
+      if (/^(encounters|charges) /.test(name) && clientId === owner.id && clientName !== owner.name)
+        found.push(`${name} has another name than its client`);
   const stands = client?.deletedAt ? twin : client;
   const isMerged = did.includes('mergeAway') || did.includes('takeIn');
-  if (isMerged && !stands?.notes.includes(TWINS_NOTE)) found.push('the note of the other entry is lost');
   const edits = did.map((work): Partial<ClientForm> => EDITS[work as keyof typeof EDITS]?.(id) ?? {});
   // Of a client entered twice, the name of the entry that stays holds.
   const kept = stands === client ? edits : edits.map(({ name: _name, ...others }) => others);
-  return [...found, ...findLostWords(clientToForm(stands), kept, isAsked)];
+  const words = isMerged ? [...kept, { notes: TWINS_NOTE }] : kept;
+  return [...found, ...findLostWords(clientToForm(stands), words, isAsked)];
 };
 
 function listOwners(record: PlainObject): string[] {
