@@ -22,7 +22,7 @@ export function buildClientSettlement(
     stores,
     records,
     agenda,
-    names: new RefreshClientNamesUseCase({ stores, records, transaction: merging }),
+    names: new RefreshClientNamesUseCase({ stores, records, agenda, transaction: merging }),
     links: new ClientLinkMover({ stores, records, listEncounters }),
     countLinks: new CountClientLinksUseCase(stores),
     erasedNames: new ErasedNames({ stores, records }),

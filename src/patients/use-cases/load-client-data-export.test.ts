@@ -8,7 +8,9 @@ it("collects the client's records and nobody else's", async () => {
   await stores.clients.saveMany([aClient({ id: 'ana' }), aClient({ id: 'beto' })]);
   await stores.animals.saveMany([anAnimal({ id: 'a', clientId: 'ana' }), anAnimal({ clientId: 'beto' })]);
   await stores.charges.saveMany([aCharge({ id: 'c', clientId: 'ana' }), aCharge({ clientId: 'beto' })]);
+  const discarded = aPayment({ chargeId: 'c', deletedAt: '2026-03-10T13:00:00.000Z' });
   await stores.payments.saveMany([aPayment({ id: 'p', chargeId: 'c' }), aPayment({ chargeId: 'other' })]);
+  await stores.payments.upsert(discarded);
 
   const data = await clientsUseCases.loadClientDataExport.execute('ana');
   expect(data).toMatchObject({

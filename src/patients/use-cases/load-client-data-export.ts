@@ -43,7 +43,8 @@ export class LoadClientDataExportUseCase {
       encounters,
       vaccineRecords: vaccineRecords.flat(),
       charges,
-      payments: payments.flat(),
+      // One that was discarded was never received.
+      payments: payments.flat().filter(({ deletedAt }) => !deletedAt),
       installments,
       clientCredits,
       batchCloses,
