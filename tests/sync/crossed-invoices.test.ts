@@ -78,6 +78,14 @@ const pay: Work = async ({ container }, number) => {
   return done(container.contasPagarUseCases.settlePayableTitle.execute({ titleId: title?.id ?? '', form }));
 };
 
+/** Three of them, in a visit. */
+const use: Work = async ({ container, records, anEncounter, anEncounterItem }, number) => {
+  const id = `visit ${number}`;
+  await records.encounters.change(id, () => anEncounter({ id }));
+  const item = anEncounterItem({ encounterId: id, type: 'product', catalogItemId: number, quantity: 3 });
+  return done(container.encountersUseCases.mutateEncounterItem.addItem({ item }));
+};
+
 /** The supplier sent, and asks for, another number of pieces. */
 const count =
   (quantityPurchase: number): Change =>
@@ -123,6 +131,7 @@ const STATES: Record<string, State> = {
       ...{ less: correct(count(5)), more: correct(count(15)), schedule: correct(schedule) },
       ...{ name: correct(name('L1')), rename: correct(name('L2')), reverse, pay },
       unpack: correct(unpack),
+      use,
       correctAndReverse: inTurn(correct(count(5)), reverse),
       ...{ postpone, reopenAndReverse: inTurn(reopen, reverse) },
     },
@@ -155,11 +164,18 @@ async function findWrong({ container }: Program, number: string): Promise<string
   const products = await container.products.getMany([number, `other ${number}`, `product_${documentKey}_1`]);
   for (const product of products.values()) {
     const entered = document.items.filter(({ productId }) => productId === product.id);
-    const expected = isReversed ? 0 : sumMoney(entered.map(({ quantityStock }) => quantityStock));
+    const visit = await container.inventoryMovements.listBySource(`visit ${number}`);
+    const taken = visit.filter((each) => each.movementType === 'OUT' && each.productId === product.id);
+    const used = sumMoney(taken.map(({ quantity }) => quantity));
+    const expected = (isReversed ? 0 : sumMoney(entered.map(({ quantityStock }) => quantityStock))) - used;
     const { stockQuantity, batches } = product;
     if (stockQuantity !== expected) found.push(`${stockQuantity} in stock instead of ${expected}`);
+    // What was used of goods that went back is missing.
+    if (isReversed && used > 0) continue;
     const worth = sumMoney(batches.map(({ quantity, unitCost }) => quantity * unitCost));
-    const cost = isReversed ? 0 : sumMoney(entered.map((item) => item.quantityStock * item.realUnitCost));
+    const cost = isReversed
+      ? 0
+      : sumMoney(entered.map((item) => (item.quantityStock - used) * item.realUnitCost));
     if (worth !== cost) found.push(`worth ${worth} instead of ${cost}`);
     const missing = batches.filter(({ quantity }) => quantity < 0);
     if (missing.length > 0) found.push(`a lot of ${missing[0]?.quantity}`);
