@@ -98,6 +98,22 @@ export function listPurchaseOrderEdits(
   return isEdited ? { header, items, newItems, removedItemIds } : null;
 }
 
+/** Of a line that somebody else has taken out meanwhile, nothing can be changed, and it needs no taking out. */
+export function layEditsOver(
+  { items }: Pick<PurchaseOrder, 'items'>,
+  { items: changed = [], removedItemIds = [], ...edits }: PurchaseOrderEdits,
+  { lines }: PurchaseOrderForm,
+): PurchaseOrderEdits {
+  const isThere = (lineId: string) => items.some(({ id }) => id === lineId);
+  const gone = lines.find(({ id }) => !isThere(id) && changed.some(({ itemId }) => itemId === id));
+  if (gone) {
+    refuseErrors({
+      lines: `${gone.productName} já saiu do pedido em outra janela ou aparelho. Exclua o item para salvar o resto.`,
+    });
+  }
+  return { ...edits, items: changed, removedItemIds: removedItemIds.filter(isThere) };
+}
+
 function listLineChanges(
   opened: PurchaseOrderLineForm,
   typed: PurchaseOrderLineForm,

@@ -1,5 +1,12 @@
 import { describe, expect, it } from 'vitest';
-import { describeFewerReceived, purchaseOrderToForm, refuseWrongFigures } from './order-form.ts';
+import {
+  describeFewerReceived,
+  layEditsOver,
+  listPurchaseOrderEdits,
+  type PurchaseOrderForm,
+  purchaseOrderToForm,
+  refuseWrongFigures,
+} from './order-form.ts';
 import { normalizePurchaseOrder } from './order-reader.ts';
 import type { PurchaseOrderStatus } from './order-status.ts';
 import { applyPurchaseReceipts } from './order-totals.ts';
@@ -72,6 +79,19 @@ it.each([
   const form = purchaseOrderToForm(order({ id: 'a', productName: 'Gaze', quantityOrdered: 10 }));
   const lines = form.lines.map((line) => ({ ...line, ...typed }));
   expect(() => refuseWrongFigures({ ...form, lines })).toThrow(message);
+});
+
+it('saves the rest of an edit whose line somebody else has taken out', () => {
+  const opened = purchaseOrderToForm(order({ id: 'a', productName: 'Gaze' }, { id: 'b' }));
+  const save = (typed: PurchaseOrderForm) =>
+    layEditsOver(order({ id: 'b' }), listPurchaseOrderEdits(opened, typed) ?? {}, typed);
+  const lines = opened.lines.map((line) => ({ ...line, quantityOrdered: '3' }));
+  expect(() => save({ ...opened, lines })).toThrow('Gaze já saiu do pedido');
+  expect(save({ ...opened, notes: 'Urgente', lines: lines.slice(1) })).toMatchObject({
+    header: { notes: 'Urgente' },
+    items: [{ itemId: 'b' }],
+    removedItemIds: [],
+  });
 });
 
 describe('reading a stored order', () => {

@@ -8,6 +8,7 @@ import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { LAST_ITEM_MESSAGE } from '@/purchasing/model/order-edits.ts';
 import {
   describeFewerReceived,
+  layEditsOver,
   listPurchaseOrderEdits,
   type PurchaseOrderForm,
   type PurchaseOrderLineForm,
@@ -126,7 +127,8 @@ export function usePurchaseOrder(
     async save(): Promise<void> {
       const saved = await form.save(() => {
         refuseWrongFigures(form.form);
-        return comprasUseCases.mutations.updateDraft({ orderId, user, ...edits });
+        const laid = edits && layEditsOver(order, edits, form.form);
+        return comprasUseCases.mutations.updateDraft({ orderId, user, ...laid });
       }, 'Falha ao salvar pedido.');
       if (saved) showSaved(saved.order, 'atualizado', form.form);
     },
