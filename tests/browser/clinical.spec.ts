@@ -169,6 +169,39 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   await expect(page.getByText('placenta expelida')).toBeVisible();
 });
 
+test('two windows correct one cover, and nobody writes over words that they have not read', async ({
+  browser,
+  baseURL,
+}) => {
+  const first = await openClinic(browser, baseURL);
+  await first.goto('/#reproducao');
+  await press(first, 'Nova ficha');
+  await choose(first.getByLabel('Égua'), 'estrela');
+  await press(first, 'Criar ficha');
+  await press(first, 'Registrar cobertura');
+  await press(first.getByRole('dialog'), 'Continuar');
+  await press(first.getByRole('dialog'), 'Salvar');
+  const second = await openWindow(first.context());
+  await second.goto('/#reproducao');
+  await press(second, 'Abrir ficha de Estrela');
+  for (const page of [first, second]) await press(page, /^Corrigir /);
+  const [form, other] = [first.getByRole('dialog'), second.getByRole('dialog')];
+  await press(other, 'Continuar');
+  await other.getByLabel('Observações').fill('Usar peia.');
+  await press(other, 'Salvar');
+  await expect(other).toBeHidden();
+
+  await form.getByLabel('Motilidade').fill('70');
+  await press(form, 'Continuar');
+  await form.getByLabel('Observações').fill('Sedar antes.');
+  await press(form, 'Salvar');
+  await expect(form).toContainText('Outra pessoa escreveu aqui: Usar peia.');
+  await form.getByLabel('Observações').fill('Usar peia. Sedar antes.');
+  await press(form, 'Salvar');
+  const covers = second.getByRole('table', { name: /^Coberturas/ });
+  await expect(covers).toContainText('motilidade 70% · Usar peia. Sedar antes.');
+});
+
 test('a half-typed cover and exam come back to their mares, whatever other windows do', async ({
   browser,
   baseURL,

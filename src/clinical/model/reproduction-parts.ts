@@ -21,13 +21,40 @@ interface FichaVersions {
 
 export function keepWhatWasRecorded(merged: ReproductionFicha, versions: FichaVersions): ReproductionFicha {
   const { own } = versions;
+  const joined = joinNotes(joinFoalings(merged, versions), versions);
   return {
-    ...joinFoalings(merged, versions),
+    ...joined,
     ...(own.parto && !merged.parto && { parto: own.parto, status: own.status }),
-    coberturas: keepEveryEntry(merged.coberturas, own.coberturas),
-    exames: keepEveryEntry(merged.exames, own.exames),
-    protocolosHormonais: keepEveryEntry(merged.protocolosHormonais, own.protocolosHormonais),
+    coberturas: keepEveryEntry(joined.coberturas, own.coberturas),
+    exames: keepEveryEntry(joined.exames, own.exames),
+    protocolosHormonais: keepEveryEntry(joined.protocolosHormonais, own.protocolosHormonais),
   };
+}
+
+/** Two people wrote something into one cover, scan or protocol. */
+function joinNotes(merged: ReproductionFicha, { own, servers }: FichaVersions): ReproductionFicha {
+  const crossed = listCrossedTexts(own, servers, { ...FICHA_PARTS, texts: FICHA_PARTS.entries });
+  if (crossed.length === 0) return merged;
+  let fieldHlc = merged.fieldHlc ?? {};
+  function join<Entry extends { id: string }>(
+    list: 'coberturas' | 'exames' | 'protocolosHormonais',
+    note: keyof Entry & string,
+    [entries, ...versions]: readonly [readonly Entry[], ...(readonly Entry[])[]],
+  ): Entry[] {
+    return entries.map((entry) => {
+      const part = `${list}.${entry.id}.${note}`;
+      if (!crossed.includes(part)) return entry;
+      fieldHlc = stampJoinedPart(fieldHlc, part);
+      const written = versions.flat().filter(({ id }) => id === entry.id);
+      return { ...entry, [note]: written.map((version) => String(version[note])).reduce(joinTexts) };
+    });
+  }
+  const inAll = <Name extends keyof ReproductionFicha>(name: Name) =>
+    [merged[name], own[name], servers[name]] as const;
+  const coberturas = join('coberturas', 'observacoes', inAll('coberturas'));
+  const exames = join('exames', 'observacoes', inAll('exames'));
+  const protocolosHormonais = join('protocolosHormonais', 'resultado', inAll('protocolosHormonais'));
+  return { ...merged, coberturas, exames, protocolosHormonais, fieldHlc };
 }
 
 /** Two people recorded the birth of one foal: each may have seen another trouble. */

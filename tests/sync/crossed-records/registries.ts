@@ -89,7 +89,11 @@ const foal =
     );
 
 /** What two people correct in one scan of the mare. */
-const FINDINGS = { remarkScan: { observacoes: 'Corno direito' }, measureScan: { foliculoDominante: '38' } };
+const FINDINGS = {
+  remarkScan: { observacoes: 'Corno direito' },
+  remarkScanToo: { observacoes: 'Cisto no corno esquerdo' },
+  measureScan: { foliculoDominante: '38' },
+};
 
 const correctScan =
   (typed: Partial<ExamForm>): Work =>
@@ -111,6 +115,7 @@ export const FICHAS: Crossing = {
   works: {
     ...fichas.works,
     remarkScan: correctScan(FINDINGS.remarkScan),
+    remarkScanToo: correctScan(FINDINGS.remarkScanToo),
     measureScan: correctScan(FINDINGS.measureScan),
     foal: foal(TROUBLES.foal),
     foalToo: foal(TROUBLES.foalToo),

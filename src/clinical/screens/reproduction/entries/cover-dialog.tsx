@@ -10,7 +10,7 @@ import {
   withCover,
 } from '@/clinical/model/reproduction-forms.ts';
 import { DateField } from '@/ui/index.ts';
-import { EntryForm, type EntryProps } from './entry-form.tsx';
+import { EntryForm, type EntryProps, findCorrected } from './entry-form.tsx';
 
 export function CoverDialog(entry: EntryProps) {
   return (
@@ -21,7 +21,8 @@ export function CoverDialog(entry: EntryProps) {
       correction="Corrigir Cobertura / Inseminação"
       steps={['1. Cobertura', '2. Clínica']}
       secondFields={['dataOvulacaoConfirmada']}
-      createForm={() => createCoverForm(entry.corrected)}
+      notes="observacoes"
+      readForm={({ coberturas }) => createCoverForm(findCorrected(coberturas, entry))}
       numbers={COVER_NUMBERS}
       record={withCover}
       first={(form) => <CoverFields form={form} />}

@@ -9,7 +9,7 @@ import {
   withExam,
 } from '@/clinical/model/reproduction-forms.ts';
 import { DateField } from '@/ui/index.ts';
-import { EntryForm, type EntryProps } from './entry-form.tsx';
+import { EntryForm, type EntryProps, findCorrected } from './entry-form.tsx';
 
 export function ExamDialog(entry: EntryProps) {
   return (
@@ -20,7 +20,8 @@ export function ExamDialog(entry: EntryProps) {
       correction="Corrigir Exame Reprodutivo (USG)"
       steps={['1. Exame', '2. Achados']}
       secondFields={['foliculoDominante', 'edemaUterino', 'tamanhoEmbriao']}
-      createForm={() => createExamForm(entry.corrected)}
+      notes="observacoes"
+      readForm={({ exames }) => createExamForm(findCorrected(exames, entry))}
       numbers={EXAM_NUMBERS}
       record={withExam}
       first={(form) => <ExamFields form={form} />}

@@ -20,11 +20,10 @@ export function FoalingDialog(entry: EntryProps) {
       correction="Corrigir Parto"
       steps={['1. Parto', '2. Potro e pós-parto']}
       secondFields={['pesoNascimento']}
-      createForm={() => createFoalingForm(entry.ficha.parto)}
+      notes="intercorrencias"
+      readForm={({ parto }) => createFoalingForm(parto)}
       numbers={FOALING_NUMBERS}
-      record={(ficha, _form, touched) =>
-        withFoaling(ficha, { ...createFoalingForm(ficha.parto), ...touched })
-      }
+      record={withFoaling}
       first={(form) => <FoalingFields form={form} />}
       second={(form) => <FoalFields form={form} />}
     />

@@ -3,7 +3,7 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
 import { createProtocolForm, type ProtocolForm, withProtocol } from '@/clinical/model/reproduction-forms.ts';
 import { DateField } from '@/ui/index.ts';
-import { EntryForm, type EntryProps } from './entry-form.tsx';
+import { EntryForm, type EntryProps, findCorrected } from './entry-form.tsx';
 
 export function ProtocolDialog(entry: EntryProps) {
   return (
@@ -14,7 +14,8 @@ export function ProtocolDialog(entry: EntryProps) {
       correction="Corrigir Protocolo Hormonal"
       steps={['1. Aplicação', '2. Retorno']}
       secondFields={['dataRetorno']}
-      createForm={() => createProtocolForm(entry.corrected)}
+      notes="resultado"
+      readForm={({ protocolosHormonais }) => createProtocolForm(findCorrected(protocolosHormonais, entry))}
       numbers={{}}
       record={withProtocol}
       first={(form) => <ProtocolFields form={form} />}
