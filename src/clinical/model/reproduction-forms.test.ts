@@ -108,3 +108,30 @@ it('takes the state of a mare from a corrected finding, not from a word mended i
   expect(mended).toMatchObject({ status: 'vazia', exames: [{ batimentoCardiaco: true }] });
   expect(withExam(scanned, { ...form, gemelar: true }, {}).status).toBe('gestante_gemelar');
 });
+
+it('leaves a mare as she is by now when an old scan is corrected, and undoes what a mistaken tick made of her', () => {
+  const examine = (ficha: ReproductionFicha, typed: object, minute: number) => {
+    vi.setSystemTime(new Date(2026, 1, 14, 8, minute));
+    return withExam(ficha, { ...createExamForm(), ...typed }, {});
+  };
+  const correct = (ficha: ReproductionFicha, place: number, typed: object) =>
+    withExam(ficha, { ...createExamForm(ficha.exames[place]), ...typed }, {}).status;
+  const covered = cover(empty, { dataCobertura: '2026-02-13' });
+  const pregnant = examine(examine(covered, {}, 1), { presencaEmbriao: true }, 2);
+  expect(correct(pregnant, 0, { ovulacao: true })).toBe('gestante');
+  expect(correct(pregnant, 1, { presencaEmbriao: false })).toBe('coberta');
+  const foaled = withFoaling(pregnant, createFoalingForm());
+  expect(correct(foaled, 1, { gemelar: true })).toBe('parida');
+  // Covered again since, she carries another foal.
+  const again = cover(foaled, { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2026-03-01' });
+  expect(withFoaling(again, createFoalingForm(again.parto)).parto).toEqual(foaled.parto);
+});
+
+it('counts from the first of two covers of one day, though the other turns out to be of a later one', () => {
+  const twice = cover(cover(empty, {}), {});
+  const correct = (typed: object) => withCover(twice, { ...createCoverForm(twice.coberturas[1]), ...typed });
+  expect(correct({ dataCobertura: '2026-02-15' }).dataCoberturaPrincipal).toBe('2026-02-13');
+  expect(correct({ dataCobertura: '2026-02-12' }).dataCoberturaPrincipal).toBe('2026-02-12');
+  vi.setSystemTime(new Date('2026-02-20T08:00:00'));
+  expect(correct({ dataCobertura: '' })).toEqual(twice);
+});

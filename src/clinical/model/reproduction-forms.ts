@@ -1,6 +1,7 @@
 import { todayLocalDate } from '@/lib/dates.ts';
 import { createId } from '@/lib/ids.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { asPlainObject, isOneOf, parseLocaleDecimal } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { toInstant, toLocalDateTime } from './form-times.ts';
@@ -21,7 +22,7 @@ import type { NumberLabels } from './typed-numbers.ts';
 
 /*
  * What is typed about a mare's season. Numbers are texts; dates are calendar dates, and an empty one stands for the
- * present.
+ * present, or for the day that is recorded.
  */
 
 export type FichaForm = ReturnType<typeof createFichaForm>;
@@ -102,7 +103,7 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
     ...startEntry('cob', ficha, recorded),
     egruaId: ficha.animalId,
     eguraNome: ficha.animalNome,
-    dataCobertura: form.dataCobertura || todayLocalDate(),
+    dataCobertura: form.dataCobertura || (recorded?.dataCobertura ?? todayLocalDate()),
     motilidade: parseLocaleDecimal(form.motilidade),
     dataOvulacaoConfirmada: form.ovulacaoConfirmada ? form.dataOvulacaoConfirmada : '',
   };
@@ -125,9 +126,14 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
 
 /** What the season took from a cover follows its correction; an ovulation is often confirmed only days later. */
 function correctStart(ficha: ReproductionFicha, recorded: ReproductionCover, cover: ReproductionCover) {
-  const { dataCoberturaPrincipal, dataOvulacao } = ficha;
+  const { dataCoberturaPrincipal, dataOvulacao, coberturas } = ficha;
   const isPrincipal = dataCoberturaPrincipal === recorded.dataCobertura;
-  const start = isPrincipal ? cover.dataCobertura : dataCoberturaPrincipal;
+  // Covered twice on one day, she still was when one of them turns out to be of another.
+  const isOtherPrincipal = coberturas.some(
+    ({ id, dataCobertura }) => id !== recorded.id && dataCobertura === dataCoberturaPrincipal,
+  );
+  const isMoved = isPrincipal && (!isOtherPrincipal || cover.dataCobertura < dataCoberturaPrincipal);
+  const start = isMoved ? cover.dataCobertura : dataCoberturaPrincipal;
   const ovulation = cover.dataOvulacaoConfirmada;
   const isNewOvulation = dataOvulacao === recorded.dataOvulacaoConfirmada && dataOvulacao !== ovulation;
   return {
@@ -182,25 +188,44 @@ export function withExam(
     ...form,
     ...startEntry('exam', ficha, recorded),
     animalId: ficha.animalId,
-    dataExame: form.dataExame || todayLocalDate(),
+    dataExame: form.dataExame || (recorded?.dataExame ?? todayLocalDate()),
     foliculoDominante: parseLocaleDecimal(form.foliculoDominante),
     edemaUterino: parseLocaleDecimal(form.edemaUterino),
     tamanhoEmbriao: parseLocaleDecimal(form.tamanhoEmbriao),
     // Left alone, the tick says that nobody looked.
     batimentoCardiaco: touched.batimentoCardiaco ?? recorded?.batimentoCardiaco ?? null,
   };
-  const found = statusAfterExam(exam);
-  // A word mended in the scan of a pregnancy that has ended since must not bring it back.
-  const isKnown = recorded !== undefined && found === statusAfterExam(recorded);
-  return {
-    ...ficha,
-    exames: putEntry(ficha.exames, exam),
-    status: (!isKnown && found) || ficha.status,
-  };
+  const examined = { ...ficha, exames: putEntry(ficha.exames, exam) };
+  const status = recorded ? correctStatus(ficha, examined) : statusAfterExam(exam);
+  return { ...examined, status: status ?? ficha.status };
+}
+
+/** A scan corrected later must not undo what came after it: another scan, the birth, a loss that somebody noted. */
+function correctStatus(
+  ficha: ReproductionFicha,
+  examined: ReproductionFicha,
+): ReproductionFichaStatus | undefined {
+  const [before, after] = [statusByEntries(ficha), statusByEntries(examined)];
+  const isCurrent = before === undefined || before === ficha.status;
+  return isCurrent && after !== before ? (after ?? 'vazia') : undefined;
+}
+
+/** What was recorded last decides. */
+function statusByEntries({ coberturas, exames, parto }: ReproductionFicha) {
+  const recorded = [
+    ...coberturas.map(({ createdAt }) => ({ createdAt, status: 'coberta' as const })),
+    ...exames.map((exam) => ({ createdAt: exam.createdAt, status: statusAfterExam(exam) })),
+    ...(parto ? [{ createdAt: parto.createdAt, status: 'parida' as const }] : []),
+  ];
+  return recorded
+    .filter(({ status }) => status)
+    .sort((a, b) => compareCodeUnits(a.createdAt, b.createdAt))
+    .at(-1)?.status;
 }
 
 /** The findings decide, not the chosen result. */
-function statusAfterExam({ presencaEmbriao, gemelar, ovulacao }: ReproductionExam) {
+function statusAfterExam(exam: ReproductionExam): ReproductionFichaStatus | undefined {
+  const { presencaEmbriao, gemelar, ovulacao } = exam;
   if (presencaEmbriao) return gemelar ? 'gestante_gemelar' : 'gestante';
   return ovulacao ? 'diagnostico_pendente' : undefined;
 }
@@ -228,7 +253,7 @@ export function withProtocol(ficha: ReproductionFicha, form: ProtocolForm): Repr
     ...recorded,
     ...form,
     ...startEntry('proto', ficha, recorded),
-    dataAplicacao: form.dataAplicacao || todayLocalDate(),
+    dataAplicacao: form.dataAplicacao || (recorded?.dataAplicacao ?? todayLocalDate()),
   };
   return { ...ficha, protocolosHormonais: putEntry(ficha.protocolosHormonais, protocol) };
 }
@@ -259,6 +284,7 @@ export const FOALING_NUMBERS: NumberLabels<FoalingForm> = { pesoNascimento: 'Pes
 export function withFoaling(ficha: ReproductionFicha, form: FoalingForm): ReproductionFicha {
   const recorded = ficha.parto ?? undefined;
   const dataHoraParto = toInstant(form.dataHoraParto) ?? recorded?.dataHoraParto ?? new Date().toISOString();
+  const days = gestationDays(ficha.dataOvulacao || ficha.dataCoberturaPrincipal, dataHoraParto);
   const foaling: ReproductionFoaling = {
     tempoExpulsaoPlacenta: null,
     apgarEquino: null,
@@ -272,7 +298,8 @@ export function withFoaling(ficha: ReproductionFicha, form: FoalingForm): Reprod
     ...startEntry('parto', ficha, recorded),
     egruaId: ficha.animalId,
     dataHoraParto,
-    diasGestacao: gestationDays(ficha.dataOvulacao || ficha.dataCoberturaPrincipal, dataHoraParto),
+    // Covered again since, she carries another foal.
+    diasGestacao: days < 0 && recorded ? recorded.diasGestacao : days,
     pesoNascimento: parseLocaleDecimal(form.pesoNascimento),
   };
   return { ...ficha, parto: foaling, status: recorded ? ficha.status : 'parida' };

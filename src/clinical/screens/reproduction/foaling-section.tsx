@@ -1,6 +1,7 @@
 import { StaticFields } from '@/app/fields/static-fields.tsx';
 import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import type { ReproductionFoaling } from '@/clinical/model/reproduction-entries.ts';
+import { gestationOf } from '@/clinical/model/reproduction-list.ts';
 import { formatDateTimeBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
 import { Button, InlineEmptyState, Section } from '@/ui/index.ts';
 import type { ReproductionState } from './use-reproduction-state.ts';
@@ -20,7 +21,7 @@ export function FoalingSection({ screen, ficha }: { screen: ReproductionState; f
       }
     >
       {ficha.parto ? (
-        <Foaling foaling={ficha.parto} />
+        <Foaling foaling={ficha.parto} days={gestationOf(ficha)} />
       ) : (
         <InlineEmptyState>Parto ainda não registrado.</InlineEmptyState>
       )}
@@ -28,7 +29,8 @@ export function FoalingSection({ screen, ficha }: { screen: ReproductionState; f
   );
 }
 
-function Foaling({ foaling }: { foaling: ReproductionFoaling }) {
+/** Counted by the cover as it stands by now, unless that is one for the next foal. */
+function Foaling({ foaling, days }: { foaling: ReproductionFoaling; days: number }) {
   const { potroNome, potroSexo, pesoNascimento, intercorrencias } = foaling;
   return (
     <>
@@ -36,7 +38,7 @@ function Foaling({ foaling }: { foaling: ReproductionFoaling }) {
         missing={MISSING_VALUE}
         fields={[
           ['Data/Hora', formatDateTimeBR(foaling.dataHoraParto)],
-          ['Dias Gestação', String(foaling.diasGestacao)],
+          ['Dias Gestação', String(days > 0 ? days : foaling.diasGestacao)],
           ['Tipo', foaling.tipoParto],
           ['Potro', `${potroNome} (${potroSexo})`.trim()],
           ['Peso', pesoNascimento === null ? '' : `${String(pesoNascimento).replace('.', ',')} kg`],
