@@ -109,7 +109,7 @@ export function ImportacaoXmlModuleScreen() {
           Aceitar todos como lote sintético histórico
         </Button>
       )}
-      {document && <InvoiceUnderReview document={document} entry={entry} />}
+      {document && <InvoiceUnderReview key={document.id} document={document} entry={entry} />}
       <HistoryPanel
         entry={entry}
         onReopen={(invoice) => entry.replaceWork(() => reopen(invoice))}
