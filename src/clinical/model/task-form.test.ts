@@ -84,6 +84,14 @@ describe('a medicine', () => {
     expect(saveOver(halved, dipyrone)).toMatchObject(dipyrone);
     expect(() => saveOver(dipyrone, halved)).toThrow('Outra pessoa mudou esta ordem para “Dipirona”.');
   });
+
+  it('is refused where somebody cancelled the order meanwhile', () => {
+    const order = normalizeTreatmentTask(readTask(picked));
+    const opened = taskToForm(order);
+    const save = () =>
+      layTaskOver({ ...order, status: 'cancelled' }, { opened, typed: { ...opened, ...halved } });
+    expect(save).toThrow('Outra pessoa cancelou esta ordem.');
+  });
 });
 
 it.each([

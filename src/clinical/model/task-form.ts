@@ -123,6 +123,10 @@ const PRESCRIPTION = ['type', 'billable', 'inventoryTracked', ...Object.keys(NO_
 export function layTaskOver(stored: TreatmentTask, edited: Record<'opened' | 'typed', TaskForm>): TaskForm {
   const { opened, typed } = edited;
   const current = taskToForm(stored);
+  // Changed all the same it would look prescribed, and nobody would give it.
+  if (stored.status === 'cancelled') {
+    refuse('Outra pessoa cancelou esta ordem. Se ela ainda vale, registre uma nova.');
+  }
   if (!isSameMedicine(opened, current)) {
     refuse(`Outra pessoa mudou esta ordem para “${current.title}”. Cancele a edição e confira.`);
   }
