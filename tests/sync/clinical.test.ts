@@ -44,6 +44,22 @@ it('of two people who give one dose at two devices, both are on record', async (
   }
 });
 
+it('an order that was given while somebody exchanged its medicine tells so under its own name', async () => {
+  const { a, b, syncAll } = await meetThreeDevices();
+  const { id, taskId } = await admitWithDose(a);
+  await syncAll(a, b);
+  await a.run(({ container }) => container.hospitalizations.completeTask(id, taskId, { completedBy: 'Ana' }));
+  await b.run(({ container, createClinicWork }) => {
+    createClinicWork(container);
+    return container.hospitalizations.updateTask(id, taskId, (task) => ({ ...task, title: 'Dipirona' }));
+  });
+  await syncAll(a, b);
+  for (const device of [a, b]) {
+    const stay = await device.run(({ container }) => container.hospitalizations.getById(id));
+    expect(stay?.clinicalNotes).toMatchObject([{ text: expect.stringMatching(/^Flunixina: .* Dipirona/) }]);
+  }
+});
+
 it('a device with an earlier program, which sends a stay as it last saw it, takes nothing out of it', async () => {
   const { a: clinic, b: old, syncAll } = await meetThreeDevices();
   const { id, taskId } = await admitWithDose(clinic);

@@ -67,7 +67,7 @@ function listOvertaken(tasks: readonly TreatmentTask[], versions: StayVersions):
       const changed = areStamped
         ? others.filter((other) => describeOrder(other) !== describeOrder(task))
         : [];
-      return [...given.map(describeSecondDose), ...changed.map(describeOtherOrder)];
+      return [...given.map(describeSecondDose), ...changed.map((other) => describeOtherOrder(other, task))];
     });
 }
 
@@ -88,14 +88,15 @@ function describeSecondDose({
   } satisfies HospitalizationNote;
 }
 
-function describeOtherOrder(task: TreatmentTask) {
-  const { id, title, updatedAt } = task;
+/** Under the name that the order has in the plan: the other one may prescribe another medicine. */
+function describeOtherOrder(other: TreatmentTask, { title }: TreatmentTask) {
+  const { id, updatedAt } = other;
   return {
     id: `hnote_${id}_${updatedAt}`,
     occurredAt: updatedAt,
     author: '',
     category: 'alert',
-    text: `${title}: em outro aparelho esta ordem ficou assim: ${describeOrder(task)}. Confira qual vale.`,
+    text: `${title}: em outro aparelho esta ordem ficou assim: ${describeOrder(other)}. Confira qual vale.`,
   } satisfies HospitalizationNote;
 }
 
