@@ -73,6 +73,8 @@ async function leaveEditForAnotherPatient(page: Page): Promise<void> {
   await press(page, 'Voltar ao mural');
   await press(page, /^Estrela/);
   await expect(page.getByLabel('Instruções')).toHaveValue('Bem devagar');
+  await page.reload();
+  await expect(page.getByLabel('Instruções')).toHaveValue('Bem devagar');
   await press(page, 'Cancelar edição');
   await expect(page.getByRole('heading', { name: 'Adicionar tarefa terapêutica' })).toBeVisible();
 }

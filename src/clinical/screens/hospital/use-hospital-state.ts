@@ -134,7 +134,10 @@ export function useHospitalState() {
     restored,
     handleRestored([id]: readonly string[]) {
       setRestored(restored + 1);
-      if (id) setSelectedId(id);
+      if (!id) return;
+      setSelectedId(id);
+      // On a phone the board alone would show: nobody could tell in whose record the text waits.
+      setIsOpened(true);
     },
 
     admission,
