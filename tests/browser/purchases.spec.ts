@@ -104,4 +104,8 @@ test('a half-typed supplier waits, and reaches the other devices once it is save
   await name.fill('campo alto distribuidora');
   await name.press('Tab');
   await expect(entry.getByLabel('CNPJ/CPF')).toHaveValue('11.222.333/0001-81');
+  // Another's name typed over it doesn't keep its number, or the debt would be owed to the first.
+  await name.fill('Equivet do Sul');
+  await name.press('Tab');
+  await expect(entry.getByLabel('CNPJ/CPF')).toHaveValue('');
 });

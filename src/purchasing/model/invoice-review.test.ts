@@ -17,6 +17,7 @@ import {
   applyProductToManualItem,
   findProductByAnyKey,
   findProductByLookup,
+  forgetProduct,
   withoutOthersEan,
 } from './product-lookup.ts';
 import { mergeItemTraceability } from './reanalysis.ts';
@@ -164,6 +165,21 @@ it('fills a typed row from the catalog, a box at the price of a box', () => {
     supplierItemCode: 'S1',
     purchaseUnit: 'CX',
     unitCost: '120',
+  });
+});
+
+it('lets go what a product filled in once something else is typed over it, and keeps what was typed', () => {
+  const soro = aProduct({ name: 'Soro', code: 'S1', ean: '7891000100103', purchaseUnit: 'CX', lastCost: 10 });
+  const row = applyProductToManualItem(createManualEntryItem(), soro);
+  const typed = {
+    ...row,
+    description: 'Luva',
+    unitCost: '35',
+    filled: row.filled?.filter((f) => f !== 'unitCost') ?? [],
+  };
+  expect(forgetProduct(typed)).toMatchObject({
+    ...{ description: 'Luva', unitCost: '35' },
+    ...{ supplierItemCode: '', ean: '', purchaseUnit: 'UN' },
   });
 });
 

@@ -14,9 +14,13 @@ export interface ManualEntryForm {
   otherAmount: string;
   /** Of the known supplier that was picked. */
   supplierPayload: SupplierPayload | null;
+  /** What that supplier filled in beside the field where it was picked. */
+  supplierFilled: SupplierField | null;
   items: readonly ManualEntryItemInput[];
   installments: readonly ManualInstallmentInput[];
 }
+
+export type SupplierField = 'supplierLegalName' | 'supplierDocument';
 
 export interface ManualEntryItemInput {
   id: string;
@@ -28,7 +32,11 @@ export interface ManualEntryItemInput {
   quantity: string;
   purchaseUnit: string;
   unitCost: string;
+  /** What the product that was picked filled in, and nobody typed. */
+  filled?: readonly ManualItemField[];
 }
+
+export type ManualItemField = Exclude<keyof ManualEntryItemInput, 'id' | 'filled'>;
 
 export interface ManualInstallmentInput {
   id: string;
@@ -52,6 +60,7 @@ export function createManualEntryForm(): ManualEntryForm {
     discountAmount: '0',
     otherAmount: '0',
     supplierPayload: null,
+    supplierFilled: null,
     items: [createManualEntryItem()],
     installments: [createManualInstallment(1)],
   };

@@ -1,7 +1,7 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
-import { roundTo } from '@/lib/values.ts';
-import type { ManualEntryItemInput } from './manual-entry-form.ts';
+import { pickFields, roundTo } from '@/lib/values.ts';
+import { createManualEntryItem, type ManualEntryItemInput } from './manual-entry-form.ts';
 import { countedFactor, foldKey } from './values.ts';
 
 /** "Flunixina meglumina — Vetnil · 7896017919317 · PRD-104" */
@@ -65,17 +65,19 @@ export function findProductByLookup(products: readonly Product[], text: string):
 export const findProductByAnyKey = findByKeys(productSearchKeys);
 export const findProductBySupplierCode = findByKeys(productCodeCandidates);
 
+const FILLED = ['supplierItemCode', 'description', 'ean', 'purchaseUnit', 'unitCost', 'ncm', 'cfop'] as const;
+
 /** The row of a paper invoice, filled from the catalog. Its cost is that of one purchase unit, a box of twelve. */
 export function applyProductToManualItem(
-  row: ManualEntryItemInput,
+  typedRow: ManualEntryItemInput,
   product: Product,
   typedCode = '',
 ): ManualEntryItemInput {
+  const row = forgetProduct(typedRow);
   const { name, canonicalName, code, ean, purchaseUnit, unit, ncm, cfop } = product;
   const first = (...texts: readonly (string | undefined)[]) => trimmed(texts)[0] ?? '';
   const cost = manualItemUnitCost(product);
-  return {
-    ...row,
+  const known = {
     supplierItemCode: first(typedCode, productCodeCandidates(product)[0], row.supplierItemCode),
     description: first(name, canonicalName, code, row.description),
     ean: first(ean, row.ean),
@@ -84,9 +86,17 @@ export function applyProductToManualItem(
     ncm: first(ncm, row.ncm),
     cfop: first(cfop, row.cfop),
   };
+  const pickedBy = typedCode ? 'supplierItemCode' : 'description';
+  const filled = FILLED.filter((field) => field !== pickedBy && known[field] !== row[field]);
+  return { ...row, ...known, filled };
 }
 
-/** Of a product that the row was filled with before: with its barcode, the goods would go into its stock. */
+/** What a product filled in goes with it: by its barcode or code, other goods would enter its stock. */
+export function forgetProduct(row: ManualEntryItemInput): ManualEntryItemInput {
+  return { ...row, ...pickFields(createManualEntryItem(), row.filled ?? []), filled: [] };
+}
+
+/** Scanned from another product: with its barcode, the goods would go into its stock. */
 export function withoutOthersEan(
   row: ManualEntryItemInput,
   product: Product,

@@ -1,6 +1,6 @@
 import { compareAlphaNumeric, compareCodeUnits } from '@/lib/sorting.ts';
 import { pickFields } from '@/lib/values.ts';
-import type { ManualEntryForm } from './manual-entry-form.ts';
+import type { ManualEntryForm, SupplierField } from './manual-entry-form.ts';
 import { createDefaultSupplierPayload, type Supplier, type SupplierPayload } from './supplier.ts';
 import { digitsOnly, foldKey } from './values.ts';
 
@@ -35,11 +35,27 @@ export function toSupplierPayload(supplier: Supplier): SupplierPayload {
   return pickFields(supplier, fields);
 }
 
-export function fillSupplier(supplier: Supplier): Partial<ManualEntryForm> {
+export function fillSupplier(supplier: Supplier, pickedBy: SupplierField): Partial<ManualEntryForm> {
   return {
     supplierLegalName: supplierDisplayName(supplier),
     supplierDocument: supplier.document,
     supplierPayload: toSupplierPayload(supplier),
+    supplierFilled: pickedBy === 'supplierLegalName' ? 'supplierDocument' : 'supplierLegalName',
+  };
+}
+
+/** An unknown name typed over a known supplier's: with that one's CNPJ, the debt would be owed to it. */
+export function forgetSupplier(
+  { supplierPayload: known, supplierFilled: filled }: ManualEntryForm,
+  typed: SupplierField,
+): Partial<ManualEntryForm> {
+  if (!known) return {};
+  // One that was registered without a CNPJ has got it now.
+  if (typed === 'supplierDocument' && !known.document) return { supplierFilled: null };
+  return {
+    supplierPayload: null,
+    supplierFilled: null,
+    ...(filled && filled !== typed && { [filled]: '' }),
   };
 }
 

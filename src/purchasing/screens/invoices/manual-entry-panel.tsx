@@ -12,11 +12,13 @@ import {
   createManualInstallment,
   type ManualEntryForm,
   type ManualEntryItemInput,
+  type SupplierField,
 } from '@/purchasing/model/manual-entry-form.ts';
 import {
   applyProductToManualItem,
   findProductByAnyKey,
   findProductBySupplierCode,
+  forgetProduct,
   offerProduct,
   productCodeCandidates,
   withoutOthersEan,
@@ -24,10 +26,10 @@ import {
 import {
   fillSupplier,
   findSupplier,
+  forgetSupplier,
   supplierDisplayName,
   supplierOptionLabel,
 } from '@/purchasing/model/supplier-lookup.ts';
-import { digitsOnly } from '@/purchasing/model/values.ts';
 import { SUPPLIERS } from '@/purchasing/widgets/live-suppliers.ts';
 import {
   Button,
@@ -51,7 +53,7 @@ interface ManualEntryPanelProps {
 /** An invoice on paper, typed from top to bottom. Suppliers and products that are known fill what is known of them. */
 export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: ManualEntryPanelProps) {
   const { records: suppliers = [] } = useLiveRecords(SUPPLIERS);
-  const { items, supplierPayload } = form.form;
+  const { items } = form.form;
   const offers = useMemo(() => offerProducts(products), [products]);
   const text = (name: 'internalDocumentNumber' | 'invoiceNumber') => ({
     value: form.form[name],
@@ -59,18 +61,15 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
     onChange: ({ target }: { target: { value: string } }) => form.update({ [name]: target.value }),
   });
 
-  function knowSupplier(named: string) {
-    const supplier = findSupplier(suppliers, named);
-    if (supplier) form.update(fillSupplier(supplier));
-  }
-
-  function typeDocument(document: string) {
-    const documentDigits = digitsOnly(document);
-    form.update({
-      supplierDocument: document,
-      supplierPayload: supplierPayload && { ...supplierPayload, document, documentDigits },
-    });
-  }
+  const supplierField = (name: SupplierField) => ({
+    value: form.form[name],
+    error: form.errors[name],
+    onChange: (typed: string) => form.update({ [name]: typed }),
+    onDone: (typed: string) => {
+      const supplier = findSupplier(suppliers, typed);
+      form.update(supplier ? fillSupplier(supplier, name) : forgetSupplier(form.form, name));
+    },
+  });
 
   function changeItem(changed: ManualEntryItemInput) {
     form.update({ items: items.map((item) => (item.id === changed.id ? changed : item)) });
@@ -85,21 +84,17 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
           className="c6"
           label="Fornecedor"
           required
-          error={form.errors.supplierLegalName}
           suggestions={suppliers.map((each) => ({
             value: supplierOptionLabel(each),
             name: supplierDisplayName(each),
             detail: joinPresent([each.document, each.city]),
           }))}
-          value={form.form.supplierLegalName}
-          onChange={(supplierLegalName) => form.update({ supplierLegalName })}
-          onDone={knowSupplier}
+          {...supplierField('supplierLegalName')}
         />
         <SuggestingInput
           className="c3"
           label="CNPJ/CPF"
           required
-          error={form.errors.supplierDocument}
           suggestions={suppliers
             .filter(({ document }) => document)
             .map((each) => ({
@@ -107,9 +102,7 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
               name: each.document,
               detail: supplierDisplayName(each),
             }))}
-          value={form.form.supplierDocument}
-          onChange={typeDocument}
-          onDone={knowSupplier}
+          {...supplierField('supplierDocument')}
         />
         <Input className="c3" label="Número do documento" {...text('invoiceNumber')} />
         <DateField className="c3" label="Emissão" {...form.field('issuedAt')} />
@@ -183,7 +176,8 @@ function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRo
     name: 'supplierItemCode' | 'description' | 'ean' | 'purchaseUnit' | 'quantity' | 'unitCost',
   ) => ({
     value: item[name],
-    onChange: (text: string) => onChange({ ...item, [name]: text }),
+    onChange: (text: string) =>
+      onChange({ ...item, [name]: text, filled: item.filled?.filter((field) => field !== name) ?? [] }),
   });
   const line = place + 1;
 
@@ -194,11 +188,14 @@ function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRo
   function knowCode(code: string) {
     const product = findProductBySupplierCode(products, code) ?? findProductByAnyKey(products, code);
     if (product) fill(product, code);
+    // Picked by its name, a product keeps it under whatever code the supplier printed.
+    else if (item.filled?.includes('description')) onChange(forgetProduct(item));
   }
 
   function knowProduct(description: string) {
     const product = findProductByAnyKey(products, description);
     if (product) fill(product);
+    else onChange(forgetProduct(item));
   }
 
   return (
