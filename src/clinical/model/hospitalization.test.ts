@@ -144,6 +144,8 @@ describe('treatment tasks', () => {
   it.each([
     ['10 mL', 10, '10 mL · IV'],
     ['10 mL', 5, '10 mL · 5 mL · IV'],
+    ['10 mL bem lento', 10, '10 mL bem lento · IV'],
+    ['2 mL por kg', 960, '2 mL por kg · 960 mL · IV'],
     ['1.000 mL', 1000, '1.000 mL · IV'],
     ['1,1 mg/kg', 1, '1,1 mg/kg · IV'],
     ['1,1 mg/kg', 10.5, '1,1 mg/kg · 10,5 mL · IV'],

@@ -120,7 +120,7 @@ export function describeCompletion({ status, completedAt, completedBy }: Treatme
   return `Realizada em ${showDateTime(completedAt)}${completedBy ? ` por ${completedBy}` : ''}`;
 }
 
-const AMOUNTS = /(?<amount>\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\s*[\p{L}/])/gu;
+const AMOUNTS = /(?<amount>\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L}|\s*(?:\/|kg|por |a cada|para cada))/giu;
 
 /** How much a dose comes to in this unit, where its text says so: "10 mL" does, "2 mL/kg" doesn't. */
 export function findAmount(doseText = '', unit = ''): number | undefined {
