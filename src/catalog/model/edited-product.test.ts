@@ -77,6 +77,16 @@ describe('a stored product', () => {
     expect(costsAfter(soro.id, 'nota')).toEqual([realCost, realCost, realCost]);
   });
 
+  it('corrects the cost of the entry where it was typed', () => {
+    const costs = { baseCost: 150, realCost: 150, avgCost: 150, lastCost: 150 };
+    const batches = [
+      normalizeProductBatch({ quantity: 100, unitCost: 150, sourceReferenceId: soro.id }, NOW),
+    ];
+    const stored = aProduct({ ...soro, ...costs, batches });
+    const corrected = { realCost: 1.5, avgCost: 1.5, batches: [{ unitCost: 1.5 }] };
+    expect(applyProductForm(stored, type(open(stored), { baseCost: '1,50' }), NOW)).toMatchObject(corrected);
+  });
+
   it('edits and removes doses of early versions, which have no id', () => {
     const early = aProduct({
       posologies: ['Equino', 'Bovino'].map((species) => ({ ...createEmptyPosology(species), id: '' })),

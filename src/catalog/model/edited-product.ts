@@ -45,9 +45,10 @@ export function applyProductForm(stored: Product | undefined, edited: EditedProd
     posologies: [...form.posologies],
     updatedAt: now,
   };
-  const unitCost = productFormUnitCost(form);
+  const costed = withTypedCost(product, base);
+  const unitCost = productFormUnitCost(productToForm(costed));
   return {
-    ...withTypedCost(product, base),
+    ...costed,
     saleUnits: withDefault(
       form.saleUnits.map((unit) =>
         formSaleUnitToRecord(unit, {
@@ -124,7 +125,10 @@ function findAlias({ eanAliases, createdAt }: Product, code: string): ProductEan
  * would stay in the value of the stock and in the profit of all that is sold of it.
  */
 function withTypedCost(product: Product, before: Product): Product {
-  const [outdated, unitCost] = [before, product].map(({ realCost, baseCost }) => realCost || baseCost);
+  const outdated = before.realCost || before.baseCost;
+  // Typed as the entry's cost, it is corrected there too.
+  const isEntryCost = product.realCost === before.realCost && outdated === before.baseCost;
+  const unitCost = (!isEntryCost && product.realCost) || product.baseCost;
   const isBought = product.batches.some(
     ({ sourceReferenceId, isFree }) => sourceReferenceId !== product.id || isFree,
   );
