@@ -90,6 +90,10 @@ it('counts by the corrected day of a cover, and by an ovulation that was confirm
     dataCoberturaPrincipal: '2025-03-09',
     dataPrevistaParto: '2026-02-13T00:00:00.000Z',
   });
+  // The cover of the day before was entered after it.
+  const both = cover(cover(empty, { dataCobertura: '2025-03-09' }), { dataCobertura: '2025-03-08' });
+  const confirmed = withCover(both, { ...createCoverForm(both.coberturas[1]), ...ovulation });
+  expect(confirmed).toMatchObject({ dataPrevistaParto: '2026-02-13T00:00:00.000Z' });
   const again = cover({ ...corrected, status: 'vazia' }, { dataCobertura: '2025-05-01' });
   const past = createCoverForm(again.coberturas[0]);
   const unchanged = { dataCoberturaPrincipal: '2025-05-01', dataPrevistaParto: '' };

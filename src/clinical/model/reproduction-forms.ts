@@ -138,8 +138,10 @@ function correctStart(ficha: ReproductionFicha, recorded: ReproductionCover, cov
   const isNewOvulation = dataOvulacao === recorded.dataOvulacaoConfirmada && dataOvulacao !== ovulation;
   return {
     dataCoberturaPrincipal: start,
-    // Of a cover before the season began anew, it says nothing about this foal.
-    ...(isNewOvulation && cover.dataCobertura >= start && countFromOvulation(ovulation)),
+    // Of an earlier heat, it says nothing about this foal.
+    ...(isNewOvulation &&
+      gestationDays(ovulation, start) <= COVERED_AFTER_OVULATION_DAYS &&
+      countFromOvulation(ovulation)),
   };
 }
 
