@@ -104,6 +104,7 @@ test('a charge is paid in parts and above its balance; the credit pays another o
   const [receipt] = await Promise.all([page.waitForEvent('popup'), press(page, 'Emitir recibo')]);
   await expect(receipt.getByText('Recibo de Cobrança')).toBeVisible();
   await expect(receipt.getByText('ATD-2026-00001').first()).toBeVisible();
+  await expect(receipt.getByRole('row', { name: 'Total recebido' })).toContainText('R$ 1.630,00');
   await receipt.close();
   await expect(page.getByText('Haver gerado (crédito ao cliente)')).toBeVisible();
   await press(page, 'Fechar');

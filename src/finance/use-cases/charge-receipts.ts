@@ -11,8 +11,6 @@ import type { ReceivablesReader } from './receivables-reader.ts';
 export interface ReceiptRequest {
   chargeId: string;
   issuer: UserSnapshot | null;
-  /** Whether the receipt is to say what the client paid above the charge. */
-  showsCredit: boolean;
   /** Opened while the click was still being handled; none inside the native shell. */
   printWindow: Window | null;
 }
@@ -30,14 +28,14 @@ export class ChargeReceipts {
     this.deps = deps;
   }
 
-  async print({ chargeId, issuer, showsCredit, printWindow }: ReceiptRequest): Promise<void> {
+  async print({ chargeId, issuer, printWindow }: ReceiptRequest): Promise<void> {
     try {
       // As it is now stored: the screen may not show the payment yet that the client has just made.
       const detail = await this.deps.receivables.loadDetail(chargeId);
       if (!detail) throw new Error('Cobrança não encontrada.');
       const receipt = {
         detail,
-        creditAmount: showsCredit ? sumCreditsFromCharge(detail.clientCredits, chargeId) : 0,
+        creditAmount: sumCreditsFromCharge(detail.clientCredits, chargeId),
         issuerName: issuer?.fullName ?? '',
         company: await this.deps.reloadCompanyProfile(),
         veterinarian: await this.findVeterinarian(detail).catch(() => null),

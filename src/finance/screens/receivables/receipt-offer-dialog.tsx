@@ -14,7 +14,7 @@ export function ReceiptOfferDialog({ detail, work }: { detail: ReceivableDetail;
       confirmLabel="Emitir recibo"
       onCancel={close}
       onConfirm={() => {
-        void work.printOfferedReceipt(detail);
+        void work.printReceipt(detail);
         close();
       }}
     />

@@ -106,13 +106,13 @@ export function useChargeWork(show: (row: ReceivableRow) => void) {
     return true;
   }
 
-  async function printReceipt({ charge: { id } }: ReceivableDetail, showsCredit: boolean) {
+  async function printReceipt({ charge: { id } }: ReceivableDetail) {
     // While the click is being handled: later the browser would block it.
     const printWindow = openPrintWindow(RECEIPT_WINDOW);
     if (!printWindow && !isNativePlatform())
       return showRefusal('Popup bloqueado. Permita popups para imprimir.');
     await attempt(async () => {
-      await receipts.print({ chargeId: id, issuer: user, showsCredit, printWindow });
+      await receipts.print({ chargeId: id, issuer: user, printWindow });
       return {};
     }, PRINT_FAILED);
   }
@@ -171,9 +171,7 @@ export function useChargeWork(show: (row: ReceivableRow) => void) {
         () => cancel(id),
       );
     },
-    /** With the credit that the charge left the client; right after a payment it is not mentioned. */
-    printReceipt: (detail: ReceivableDetail) => printReceipt(detail, true),
-    printOfferedReceipt: (detail: ReceivableDetail) => printReceipt(detail, false),
+    printReceipt,
   };
 }
 
