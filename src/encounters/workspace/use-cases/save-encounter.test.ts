@@ -63,8 +63,10 @@ it('numbers a visit with its first save, and leaves a plain draft when that fail
   });
 });
 
-it('asks again for the year of a visit that would be in no report until then', async () => {
+it('asks again for the year of a visit that would be in no report until then, but only whoever enters it', async () => {
   expect(await save({ encounterDate: '2072-03-10T08:00' })).toMatchObject({ success: false });
+  await clinic.encounters.upsert({ ...draft, encounterDate: '2072-03-10T11:00:00.000Z' });
+  expect(await save({ 'clinicalRecord.anamnesis': 'Desde ontem' })).toMatchObject({ success: true });
 });
 
 it('keeps a vaccination although its vaccine is no longer sold, until its line is removed', async () => {

@@ -107,7 +107,9 @@ export class SaveEncounterUseCase {
       await this.auditAddendum(stored, saved.encounter, rights.actor);
       return saved;
     }
-    if (isBeyondNextYear(encounter.encounterDate)) refuse('Confira o ano em “Data e Hora”.');
+    // Where the device's own clock is years behind, others' visits can still be written.
+    if (encounter.encounterDate !== stored.encounterDate && isBeyondNextYear(encounter.encounterDate))
+      refuse('Confira o ano em “Data e Hora”.');
     const visit = await this.readSurroundings(encounter, stored);
     const vaccineRecordsToUpsert = listVaccinations(visit).map((vaccination) => {
       const nextBoosterAt = boosters[vaccination.recordId] ?? vaccination.nextBoosterAt;
