@@ -424,20 +424,22 @@ it('bills a visit once that somebody closed while its earlier batch was closed a
 });
 
 it.each([
-  ['closed', WORK.closeBoth],
-  ['closed and reopened', inTurn(WORK.closeBoth, WORK.reopenBatch)],
+  ['closed', '', WORK.closeBoth],
+  ['closed and reopened', '', inTurn(WORK.closeBoth, WORK.reopenBatch)],
+  ['closed and reopened', ', heard of bit by bit', inTurn(WORK.closeBoth, WORK.reopenBatch)],
 ])(
-  'leaves a visit the bill of its own while others were batched apart, and all of them %s elsewhere',
-  async (_, close) => {
-    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+  'leaves a visit the bill of its own while others were batched apart, and all of them %s elsewhere%s',
+  async (_, bitByBit, close) => {
+    const { a: office, b: stable, network, sync, syncAll } = await meetThreeDevices();
     const visit = 'billed apart';
     await office.run((program) => open(program, visit, both));
     await syncAll(office, stable);
+    // Whatever one of them does is later.
+    (bitByBit ? stable : office).clockError = 60_000;
     await stable.run(({ container }) => close(container, visit));
-    // Whatever the office does is later.
-    office.clockError = 60_000;
     await office.run(({ container }) => inTurn(WORK.bill, closeNext)(container, visit));
-    await syncAll(office, stable);
+    if (bitByBit) syncAfterEachPush(network, sync, [office, stable]);
+    await syncAll(stable, office);
     for (const device of [office, stable]) {
       expect(await device.run((program) => findWrong(program, visit))).toEqual([]);
       const closed = await device.run(({ container }) => container.encounters.getById(visit));

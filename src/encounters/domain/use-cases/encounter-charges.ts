@@ -13,7 +13,7 @@ import { localDateOf } from '@/lib/dates.ts';
 import { toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
-import { hasSeen, latestStamp } from '@/sync/model/version-stamps.ts';
+import { hasSeen, hasSeenAny, latestStamp } from '@/sync/model/version-stamps.ts';
 import { isRootEncounter } from '../model/animal-group.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
@@ -180,6 +180,15 @@ export class EncounterCharges {
     };
     const areEmptied = await Promise.all(batches.map(isEmptied));
     return batches.filter((_, place) => areEmptied[place]);
+  }
+
+  /** Whether its visits are here as the batch left them, or as somebody changed them since: they are sent after it. */
+  async haveVisitsArrived(batch: BatchClose): Promise<boolean> {
+    // Earlier programs don't note whose changes a visit has seen.
+    if (!hasSeenAny(batch)) return true;
+    const [made] = Object.values(batch.fieldHlc ?? {}).sort();
+    const visits = await this.stores.encounters.getMany(batch.encounterIds);
+    return [...visits.values()].every((visit) => isKnownTo(visit, made));
   }
 
   /** Stores, where nobody did, what was paid before payments were recorded: a cancelled charge would forget it. */

@@ -36,12 +36,14 @@ export class BatchCloseReconciliation {
     const { stores } = this.deps;
     const batches = [...(await stores.batchCloses.getMany(pulled('batchCloses'))).values()];
     const charges = [...(await stores.charges.getMany(pulled('charges'))).values()];
-    const billed = [...batches, ...charges.filter(({ batchCloseId }) => batchCloseId)];
+    const visits = [...(await stores.encounters.getMany(pulled('encounters'))).values()];
+    const billed = [...batches, ...charges.filter(({ batchCloseId }) => batchCloseId), ...visits];
     for (const clientId of new Set(billed.map((each) => each.clientId))) yield () => this.reconcile(clientId);
   }
 
   private async reconcile(clientId: string): Promise<void> {
     const { stores, charges, transaction } = this.deps;
+    if ((await stores.batchCloses.listByClient(clientId)).length < 2) return;
     const now = new Date().toISOString();
     const readBills = async () => {
       const billed = await stores.charges.listByClient(clientId);
@@ -57,8 +59,11 @@ export class BatchCloseReconciliation {
       const installments = await stores.installments.listByClient(clientId);
       const reopened = await charges.listEmptied(bills.batchCloses.filter(isInForce));
       const emptied = reopened.map(({ id }) => id);
-      for (const group of planCompetingBatchCloseReconciliation({ ...bills, installments, emptied }))
-        await this.merge(group);
+      for (const group of planCompetingBatchCloseReconciliation({ ...bills, installments, emptied })) {
+        const standing = bills.batchCloses.find(({ id }) => id === group.canonicalBatchClose.id);
+        // Until then nobody can tell whether it was reopened: another one would give way to it for nothing.
+        if (standing && (await charges.haveVisitsArrived(standing))) await this.merge(group);
+      }
     });
   }
 
