@@ -67,7 +67,7 @@ export function PrescriptionDialog({ open, typed, onClose }: PrescriptionDialogP
           <Button
             tone="primary"
             loading={saving}
-            disabled={!hasCrmv || !animal || !client}
+            disabled={!prescription.isReady || !hasCrmv || !animal || !client}
             onClick={prescription.issue}
           >
             {saving ? 'Emitindo…' : 'Emitir e imprimir'}

@@ -40,7 +40,11 @@ export function usePrescription({ open, typed, onIssued }: PrescriptionOptions) 
   const { encounter } = open;
   const visit = open.form.form;
   const earlier = useEarlierVisits(open);
-  const animals = open.animals.map((animal) => withWeightOfVisit(withLastWeight(animal, earlier), visit));
+  const animals = open.animals.map((animal) => {
+    // Until they are read nobody knows the last weight: the register's would be dosed for.
+    const weighed = earlier ? withLastWeight(animal, earlier) : { ...animal, weightKg: null };
+    return withWeightOfVisit(weighed, visit);
+  });
   const { user } = useCurrentUser();
   const company = useAppField('companyProfile');
   const products = useLiveRecords(PRODUCTS).records ?? NONE;
@@ -84,21 +88,24 @@ export function usePrescription({ open, typed, onIssued }: PrescriptionOptions) 
     animal,
     client,
     products,
+    isReady: earlier !== undefined,
     veterinarian: user,
     issue,
     reprint: (prescription: Prescription) => printPrescription(prescription, company),
   };
 }
 
-function useEarlierVisits({ encounter: { id }, animals }: OpenEncounter): readonly Encounter[] {
+function useEarlierVisits({ encounter: { id }, animals }: OpenEncounter): readonly Encounter[] | undefined {
+  // Each sync brings the same animals in a new list, which would be a new query.
+  const animalIds = animals.map((animal) => animal.id).join('\n');
   const load = useCallback(async () => {
-    const visits = animals.map(async (animal) =>
+    const visits = animalIds.split('\n').map(async (animalId) =>
       // The open visit's own weight may just have been taken out.
-      listPastEncounters(id, await encountersRepository.listByAnimal(animal.id)),
+      listPastEncounters(id, await encountersRepository.listByAnimal(animalId)),
     );
     return (await Promise.all(visits)).flat();
-  }, [id, animals]);
-  return useLiveQuery(load).result ?? NONE;
+  }, [id, animalIds]);
+  return useLiveQuery(load).result;
 }
 
 export type PrescriptionState = ReturnType<typeof usePrescription>;
