@@ -249,8 +249,12 @@ async function openInvoice(page: Page): Promise<void> {
     mimeType: 'text/xml',
     buffer: Buffer.from(writeNfe(SAMPLE_NFE)),
   });
+  // The one of an earlier picture may still be under review.
+  const items = page.getByRole('table', { name: /^Itens da entrada/ });
+  const isInReview = await items.isVisible();
   await press(page, 'Analisar XML');
-  await page.getByRole('table', { name: /^Itens da entrada/ }).waitFor();
+  if (isInReview) await press(page, 'Descartar');
+  await items.waitFor();
 }
 
 async function reviewInvoice(page: Page): Promise<void> {
