@@ -18,7 +18,7 @@ import {
   findProductByAnyKey,
   findProductByLookup,
   forgetProduct,
-  withoutOthersEan,
+  withoutOthersCodes,
 } from './product-lookup.ts';
 import { mergeItemTraceability } from './reanalysis.ts';
 
@@ -181,16 +181,17 @@ it('lets go what a product filled in once something else is typed over it, and k
     ...{ description: 'Luva', unitCost: '35' },
     ...{ supplierItemCode: '', ean: '', purchaseUnit: 'UN' },
   });
+  const luva = aProduct({ name: 'Luva', purchaseUnit: 'PCT', lastCost: 8 });
+  expect(applyProductToManualItem(typed, luva)).toMatchObject({ purchaseUnit: 'PCT', unitCost: '35' });
 });
 
-it('leaves no barcode of the product that a row was filled with before', () => {
-  // On the way to "10", "1" is a product too.
+it('leaves no barcode or code of the product that a row was filled with before', () => {
   const products = [
     aProduct({ id: 'soro', code: '1', ean: '7891000100103' }),
-    aProduct({ id: 'luva', code: '10' }),
+    aProduct({ id: 'luva', code: '' }),
   ];
   const [soro = aProduct(), luva = aProduct()] = products;
   const row = applyProductToManualItem(createManualEntryItem(), soro, '1');
-  expect(withoutOthersEan(row, luva, products).ean).toBe('');
-  expect(withoutOthersEan({ ...row, ean: '789' }, luva, products).ean).toBe('789');
+  expect(withoutOthersCodes(row, luva, products)).toMatchObject({ ean: '', supplierItemCode: '' });
+  expect(withoutOthersCodes({ ...row, ean: '789' }, luva, products).ean).toBe('789');
 });

@@ -15,7 +15,7 @@ export interface ManualEntryForm {
   /** Of the known supplier that was picked. */
   supplierPayload: SupplierPayload | null;
   /** What that supplier filled in beside the field where it was picked. */
-  supplierFilled: SupplierField | null;
+  supplierFilled: SupplierField | '';
   items: readonly ManualEntryItemInput[];
   installments: readonly ManualInstallmentInput[];
 }
@@ -60,7 +60,7 @@ export function createManualEntryForm(): ManualEntryForm {
     discountAmount: '0',
     otherAmount: '0',
     supplierPayload: null,
-    supplierFilled: null,
+    supplierFilled: '',
     items: [createManualEntryItem()],
     installments: [createManualInstallment(1)],
   };

@@ -77,12 +77,15 @@ export function applyProductToManualItem(
   const { name, canonicalName, code, ean, purchaseUnit, unit, ncm, cfop } = product;
   const first = (...texts: readonly (string | undefined)[]) => trimmed(texts)[0] ?? '';
   const cost = manualItemUnitCost(product);
+  const blank = createManualEntryItem();
   const known = {
     supplierItemCode: first(typedCode, productCodeCandidates(product)[0], row.supplierItemCode),
     description: first(name, canonicalName, code, row.description),
     ean: first(ean, row.ean),
-    purchaseUnit: first(purchaseUnit, unit, row.purchaseUnit, 'UN'),
-    unitCost: cost > 0 ? formatNumberInput(cost) : row.unitCost,
+    // Typed from the paper, they stand when another product is picked: the debt is what the paper says.
+    purchaseUnit:
+      row.purchaseUnit === blank.purchaseUnit ? first(purchaseUnit, unit, 'UN') : row.purchaseUnit,
+    unitCost: row.unitCost === blank.unitCost && cost > 0 ? formatNumberInput(cost) : row.unitCost,
     ncm: first(ncm, row.ncm),
     cfop: first(cfop, row.cfop),
   };
@@ -96,14 +99,18 @@ export function forgetProduct(row: ManualEntryItemInput): ManualEntryItemInput {
   return { ...row, ...pickFields(createManualEntryItem(), row.filled ?? []), filled: [] };
 }
 
-/** Scanned from another product: with its barcode, the goods would go into its stock. */
-export function withoutOthersEan(
+/** Typed or scanned of another product: with its barcode or code, the goods would go into its stock. */
+export function withoutOthersCodes(
   row: ManualEntryItemInput,
   product: Product,
   products: readonly Product[],
 ): ManualEntryItemInput {
-  const bearer = findProductByAnyKey(products, row.ean);
-  return bearer && bearer.id !== product.id ? { ...row, ean: '' } : row;
+  const isOthers = (bearer: Product | undefined) => bearer !== undefined && bearer.id !== product.id;
+  return {
+    ...row,
+    ...(isOthers(findProductByAnyKey(products, row.ean)) && { ean: '' }),
+    ...(isOthers(findProductBySupplierCode(products, row.supplierItemCode)) && { supplierItemCode: '' }),
+  };
 }
 
 function manualItemUnitCost({ lastCost, realCost, avgCost, baseCost, conversionFactor }: Product): number {

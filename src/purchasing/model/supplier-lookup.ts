@@ -51,10 +51,10 @@ export function forgetSupplier(
 ): Partial<ManualEntryForm> {
   if (!known) return {};
   // One that was registered without a CNPJ has got it now.
-  if (typed === 'supplierDocument' && !known.document) return { supplierFilled: null };
+  if (typed === 'supplierDocument' && !known.document) return { supplierFilled: '' };
   return {
     supplierPayload: null,
-    supplierFilled: null,
+    supplierFilled: '',
     ...(filled && filled !== typed && { [filled]: '' }),
   };
 }

@@ -16,6 +16,7 @@ import { onBackButton } from '@/platform/back-button.ts';
 import { joinClassNames } from '../class-names.ts';
 import { LabelledControl, type LabelledControlProps } from './labelled-control.tsx';
 import { makeRoomUnder, placeUnder } from './place-under.ts';
+import { replacedNumber } from './replaced-value.ts';
 
 export interface Offer {
   /** Each is offered once. */
@@ -43,6 +44,8 @@ export interface ComboboxProps
   onType?: (text: string) => void;
   /** Once all of it stands there: "Equi" may become "Equivet", and that "Equivet do Sul". */
   onTyped?: ((text: string) => void) | undefined;
+  /** As in other fields: what is typed replaces it. */
+  isNumber?: boolean | undefined;
   /** What the list says when it is empty; without it there is no list then. */
   nothingFound?: string | undefined;
   /** Stands at the field's end. */
@@ -55,7 +58,7 @@ const NONE: readonly Offer[] = [];
 export function Combobox(props: ComboboxProps) {
   const { label, helper, error, id, className, required, readOnly, ...control } = props;
   const { text, beside, chosen, find, onChoose, onType, onTyped, ...rest } = control;
-  const { nothingFound, children, ...input } = rest;
+  const { nothingFound, isNumber = false, children, ...input } = rest;
   const listId = useId();
   const field = useRef<HTMLInputElement>(null);
   const list = useRef<HTMLDivElement>(null);
@@ -168,7 +171,11 @@ export function Combobox(props: ComboboxProps) {
             aria-describedby={joinClassNames(beside && `${listId}-beside`, description) || undefined}
             value={onType ? text : (search ?? text)}
             onChange={handleTyping}
-            onClick={openWhole}
+            {...(isNumber && replacedNumber)}
+            onClick={(event) => {
+              if (isNumber) replacedNumber.onClick(event);
+              openWhole();
+            }}
             onBlur={finish}
             onKeyDown={handleKey}
           />

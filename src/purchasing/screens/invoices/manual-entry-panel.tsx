@@ -21,7 +21,7 @@ import {
   forgetProduct,
   offerProduct,
   productCodeCandidates,
-  withoutOthersEan,
+  withoutOthersCodes,
 } from '@/purchasing/model/product-lookup.ts';
 import {
   fillSupplier,
@@ -95,6 +95,7 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
           className="c3"
           label="CNPJ/CPF"
           required
+          isNumber
           suggestions={suppliers
             .filter(({ document }) => document)
             .map((each) => ({
@@ -182,7 +183,7 @@ function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRo
   const line = place + 1;
 
   function fill(product: Product, typedCode?: string) {
-    onChange(applyProductToManualItem(withoutOthersEan(item, product, products), product, typedCode));
+    onChange(applyProductToManualItem(withoutOthersCodes(item, product, products), product, typedCode));
   }
 
   function knowCode(code: string) {
