@@ -66,6 +66,21 @@ test('a browser that is killed in mid-sentence gives back words, lines and files
   await expect(later.getByRole('button', { name: /^Anexos \(1\)/ })).toBeVisible();
 });
 
+test('ticks among the animals outlast the registration of one more', async ({ page }) => {
+  await enterNewClinic(page);
+  await beginVisit(page);
+  await registerClientAndHorse(page, 'Haras Boa Vista', 'Estrela');
+  await press(page, 'Editar animais');
+  await page.getByRole('checkbox', { name: /^Estrela/ }).uncheck();
+  await press(page, 'Cadastrar novo animal');
+  await page.getByRole('dialog').getByLabel('Nome').fill('Trovão');
+  await press(page, 'Continuar');
+  await press(page, 'Continuar para revisão');
+  await press(page, 'Salvar animal');
+  await expect(page.getByRole('checkbox', { name: /^Trovão/ })).toBeChecked();
+  await expect(page.getByRole('checkbox', { name: /^Estrela/ })).not.toBeChecked();
+});
+
 /** The office, and a phone that the vet takes along. */
 async function openClinic(browser: Browser): Promise<{ office: Page; phone: Page }> {
   const office = await openDevice(browser);

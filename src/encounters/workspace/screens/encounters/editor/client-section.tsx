@@ -31,7 +31,12 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
   const allAnimals = useLiveRecords(ANIMALS).records ?? NONE;
   const confirmation = useConfirmation();
   const [dialog, setDialog] = useState<'animals' | 'new-animal' | 'new-client' | null>(null);
-  const close = () => setDialog(null);
+  // Ticks not yet confirmed: to register one more animal on the way must not undo them.
+  const [ticked, setTicked] = useState<readonly string[] | null>(null);
+  const close = () => {
+    setDialog(null);
+    setTicked(null);
+  };
   const active = activeAnimalsOfClient(allAnimals, clientId);
   // One that died or was sold since it was chosen could not be taken out again.
   const others = open.animals.filter((animal) => !active.includes(animal));
@@ -64,6 +69,7 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
   function handleAnimalSaved(animal: Animal) {
     if (animal.status === 'ativo' && animal.clientId === clientId) {
       if (!animalIds.includes(animal.id)) select([...animalIds, animal.id], [...allAnimals, animal]);
+      setTicked((ids) => ids && [...ids, animal.id]);
       showToast('Animal cadastrado e selecionado no atendimento.', 'success');
     }
     setDialog('animals');
@@ -110,13 +116,16 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
         <SelectAnimalsDialog
           clientName={clientName}
           animals={[...active, ...others]}
-          selectedIds={animalIds}
+          selectedIds={ticked ?? animalIds}
           onConfirm={(ids) => {
             select(ids);
             close();
             runAfterTwoFrames(() => scrollToSection('enc-sinais-vitais'));
           }}
-          onRegister={() => setDialog('new-animal')}
+          onRegister={(ids) => {
+            setTicked(ids);
+            setDialog('new-animal');
+          }}
           onClose={close}
         />
       )}

@@ -14,13 +14,13 @@ interface SelectAnimalsDialogProps {
   /** Also those that no register knows any more: they stay. */
   selectedIds: readonly string[];
   onConfirm: (animalIds: string[]) => void;
-  onRegister: () => void;
+  onRegister: (animalIds: readonly string[]) => void;
   onClose: () => void;
 }
 
 const findsAnimal = searchedBy(({ name, breed, species }: Animal) => [name, breed, species]);
 
-/** Which of the client's animals are seen. Show it only while it is open: each opening begins with those of the visit. */
+/** Which of the client's animals are seen. Show it only while it is open: each opening begins with `selectedIds`. */
 export function SelectAnimalsDialog(props: SelectAnimalsDialogProps) {
   const { clientName, animals, selectedIds, onConfirm, onRegister, onClose } = props;
   const [chosen, setChosen] = useState<readonly string[]>(selectedIds);
@@ -62,7 +62,7 @@ export function SelectAnimalsDialog(props: SelectAnimalsDialogProps) {
             }
           />
         ))}
-        <Button tone="ghost" icon={<Plus className="icon" />} onClick={onRegister}>
+        <Button tone="ghost" icon={<Plus className="icon" />} onClick={() => onRegister(chosen)}>
           Cadastrar novo animal
         </Button>
       </div>
