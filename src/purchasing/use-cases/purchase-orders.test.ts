@@ -219,6 +219,14 @@ it('refuses what an order does not allow, and leaves it as it was', async () => 
   });
 });
 
+it('suggests from the stock as it is, not as a list still shows it', async () => {
+  const { comprasUseCases, products } = await openClinic();
+  await products.upsert({ ...FLUNIXIN, stockQuantity: 100, batches: [] });
+  const listed = { ...FLUNIXIN, stockQuantity: 2, batches: [] };
+  const suggestions = await comprasUseCases.suggestions.execute([listed]);
+  expect(suggestions.get(FLUNIXIN.id)).toMatchObject({ availableStock: 100, suggestedQuantity: 0 });
+});
+
 it('suggests from what was used since the last purchase', async () => {
   const { comprasUseCases, inventoryMovements } = await openClinic();
   const bought = { movementType: 'IN', sourceType: 'xml_import', quantity: 24 } as const;

@@ -3,11 +3,13 @@ import type { Stores } from '@/store/types.ts';
 import { sumOpenPurchases } from '../model/open-purchases.ts';
 import { computePurchaseSuggestion, type PurchaseSuggestion } from '../model/purchase-suggestion.ts';
 
+type SuggestionStores = Pick<Stores, 'inventoryMovements' | 'products' | 'purchaseOrders'>;
+
 /** For the products that somebody is choosing from: all movements of the whole catalog would take seconds to read. */
 export class SuggestPurchasesUseCase {
-  private readonly stores: Pick<Stores, 'inventoryMovements' | 'purchaseOrders'>;
+  private readonly stores: SuggestionStores;
 
-  constructor(stores: Pick<Stores, 'inventoryMovements' | 'purchaseOrders'>) {
+  constructor(stores: SuggestionStores) {
     this.stores = stores;
   }
 
@@ -16,9 +18,12 @@ export class SuggestPurchasesUseCase {
     asOf = new Date().toISOString(),
   ): Promise<Map<string, PurchaseSuggestion>> {
     const { inventoryMovements, purchaseOrders } = this.stores;
+    // A list that no screen has shown for a while begins with the stock of then.
+    const current = await this.stores.products.getMany(products.map(({ id }) => id));
     const openPurchases = sumOpenPurchases(await purchaseOrders.listOpen(), products);
     const suggestions = await Promise.all(
-      products.map(async (product) => {
+      products.map(async (listed) => {
+        const product = current.get(listed.id) ?? listed;
         const movements = await inventoryMovements.listByProductId(product.id);
         const openPurchaseQuantity = openPurchases.get(product.id) ?? 0;
         return computePurchaseSuggestion(product, { movements, openPurchaseQuantity, asOf });
