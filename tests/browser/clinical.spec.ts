@@ -90,6 +90,7 @@ test('a vaccination is registered, printed, removed and brought back', async ({ 
   await expect(animal).toHaveValue('Estrela');
   await expect(animal).toHaveAccessibleDescription(OWNER.clientName);
   await form.getByLabel('Vacina').fill('Tétano');
+  await form.getByLabel('Dose (mL)').fill('1,125');
   const booster = form.getByLabel('Próximo reforço');
   await booster.fill('31/02/2020');
   await press(form, 'Continuar');
@@ -107,7 +108,10 @@ test('a vaccination is registered, printed, removed and brought back', async ({ 
   const row = page.getByRole('table', { name: 'Registros vacinais' }).getByRole('row', { name: /Tétano/ });
   await expect(row).toContainText('Estrela');
 
-  expect(await readPrinted(page, () => press(page, 'Certificado'))).toContain('LT-77');
+  const certificate = await readPrinted(page, () => press(page, 'Certificado'));
+  expect(certificate).toContain('LT-77');
+  // With a point, it would certify more than a litre.
+  expect(certificate).toContain('1,125 mL');
 
   await press(page, 'Remover');
   await press(page.getByRole('alertdialog'), 'Remover registro');

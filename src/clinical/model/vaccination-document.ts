@@ -2,6 +2,7 @@ import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { isMakersLotNumber } from '@/catalog/model/batches.ts';
 import { MISSING_VALUE } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import { buildClinicSheet } from './clinic-sheet.ts';
 import { showDate, showDateTime } from './shown-dates.ts';
@@ -70,7 +71,7 @@ function writeCertificate(
     ['Lote / Partida', lotOf(record)],
     ['Data de Aplicação', showDate(record.appliedAt)],
     ['Via de Administração', record.route],
-    ...(record.doseMl === null ? [] : [['Dose', `${record.doseMl} mL`]]),
+    ...(record.doseMl === null ? [] : [['Dose', `${formatNumberInput(record.doseMl)} mL`]]),
     ['Próximo Reforço', writeBooster(record)],
     ['Médico Veterinário', crmv ? `${signer} · ${crmv}` : signer],
   ] as const;

@@ -111,7 +111,13 @@ describe('a vaccine registered by hand', () => {
   });
 
   it('comes back into the form as typed, also when its date was stored as an evening instant', () => {
-    const form = { ...createEmptyVaccineForm(), id: 'v1', animalId: 'a1', vaccineName: 'Raiva', doseMl: '2' };
+    const form = {
+      ...createEmptyVaccineForm(),
+      id: 'v1',
+      animalId: 'a1',
+      vaccineName: 'Raiva',
+      doseMl: '3,333',
+    };
     expect(vaccineFormFromRecord(buildVaccineRecord(form, null, 'v1', null))).toEqual(form);
     const pulled = normalizeVaccineRecord({ id: 'v2', appliedAt: '2026-03-06T00:30:00.000Z' });
     expect(vaccineFormFromRecord(pulled).appliedAt).toBe('2026-03-05');

@@ -4,6 +4,7 @@ import { roundQuantity } from '@/catalog/model/quantity.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { isCalendarDate, localDateOf, localNoonIso, todayLocalDate } from '@/lib/dates.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { VACCINE_RECORD_SCHEMA_VERSION, type VaccineRecord } from './vaccine-record.ts';
@@ -65,7 +66,7 @@ export function vaccineFormFromRecord(record: VaccineRecord): VaccineForm {
     vaccineName: record.vaccineName,
     manufacturer: record.manufacturer,
     batchNumber: record.batchNumber,
-    doseMl: record.doseMl === null ? '' : String(record.doseMl),
+    doseMl: record.doseMl === null ? '' : formatNumberInput(record.doseMl),
     route: record.route,
     appliedAt: dayOf(record.appliedAt),
     nextBoosterAt: dayOf(record.nextBoosterAt ?? ''),

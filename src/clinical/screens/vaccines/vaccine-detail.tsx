@@ -3,6 +3,7 @@ import { showDate, showDateTime } from '@/clinical/model/shown-dates.ts';
 import type { VaccineWithBooster } from '@/clinical/model/vaccination-document.ts';
 import { vaccineBoosterState } from '@/clinical/model/vaccine-list.ts';
 import { MISSING_VALUE } from '@/lib/formats.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 import { TextChoice } from '@/sync/widgets/sync-centre/text-choice.tsx';
 import { ActionBar, Badge, Button, EmptyState, SurfaceCard } from '@/ui/index.ts';
 import { useEncounterNumber, type VaccinesState } from './use-vaccines-state.ts';
@@ -50,7 +51,7 @@ export function VaccineDetail({ screen, record }: { screen: VaccinesState; recor
             </Badge>,
           ],
           ['Via', record.route],
-          ['Dose', record.doseMl === null ? '' : `${record.doseMl} mL`],
+          ['Dose', record.doseMl === null ? '' : `${formatNumberInput(record.doseMl)} mL`],
           ['Fabricante', record.manufacturer],
           ['Lote', record.batchNumber],
           ['Atendimento', encounterNumber],
