@@ -64,10 +64,15 @@ function isOfSplit({ ownerSplitGroupId }: Charge, group: string | undefined): bo
 
 /** An owner whose charge was cancelled owes nothing, and is no longer named. */
 function withShareOf(owner: OwnerSplitEntry, balances: readonly ChargeBalance[]): OwnerSplitEntry[] {
-  const own = balances.filter(({ charge }) => charge.clientId === owner.clientId);
+  // Merging clients hands the charge to another one, under the id it was given for this owner: looked for by client
+  // alone, a paid share would be asked for again.
+  const billed = balances.filter(({ charge }) => charge.id.endsWith(`_${owner.clientId}`));
+  const own =
+    billed.length > 0 ? billed : balances.filter(({ charge }) => charge.clientId === owner.clientId);
   if (own.length === 0) return [owner];
   const active = own.find(({ charge }) => isInForce(charge));
   if (!active) return [];
+  const clientName = active.charge.clientName || owner.clientName;
   const paidCents = toCents(owner.amount) - toCents(active.openAmount);
-  return [{ ...owner, paidAmount: fromCents(Math.max(0, paidCents)) }];
+  return [{ ...owner, clientName, paidAmount: fromCents(Math.max(0, paidCents)) }];
 }

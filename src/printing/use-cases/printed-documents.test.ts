@@ -195,6 +195,23 @@ it('names each owner who still has a charge, with what it lacks', async () => {
   expect(readPaper()).not.toContain('Caio');
 });
 
+it('names who has an owner’s share since two clients were merged, and what they paid', async () => {
+  const visit = await aBilledVisit();
+  const owners = ['ana', 'bia'].map((clientId) => ({
+    clientId,
+    clientName: clientId,
+    amount: 100,
+    paidAmount: 0,
+  }));
+  Object.assign(visit.financialSnapshot ?? {}, { ownerSplitGroupId: 'split', ownerSplit: owners });
+  const ana = { encounterId: visit.id, ownerSplitGroupId: 'split', clientId: 'ana', clientName: 'Ana Teles' };
+  await clinic.charges.upsert(aCharge({ ...ana, id: 'charge_ana' }));
+  await clinic.charges.upsert(aCharge({ ...ana, id: 'charge_bia', paidAmount: 100, status: 'paid' }));
+  await print(visit);
+  const shares = readPaper().filter((text) => ['Ana Teles', 'Em aberto', 'Quitado', 'bia'].includes(text));
+  expect(shares).toEqual(['Ana Teles', 'Em aberto', 'Ana Teles', 'Quitado']);
+});
+
 it('lets nobody sign as a veterinarian who is none, or is not the visit’s', async () => {
   const vet = 'Médico Veterinário Responsável';
   await print(anEncounter(), { responsibleVet: ANA, printedBy: RECEPTION });
