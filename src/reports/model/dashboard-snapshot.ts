@@ -1,4 +1,5 @@
 import type { AgendaAppointment } from '@/clinical/model/appointment.ts';
+import { isRootEncounter } from '@/encounters/domain/model/animal-group.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
 import { formatVisitNumber } from '@/finance/model/receivable-row.ts';
@@ -60,7 +61,7 @@ export function buildDashboardSnapshot(sources: DashboardSources, now = new Date
     overdueDebts,
     installments: listOpenInstallments(openCharges),
     todayEncounters: sources.encounters
-      .filter((encounter) => encounter.status !== 'cancelled' && dayKeyOf(timeOfVisit(encounter)) === today)
+      .filter((encounter) => isVisit(encounter) && dayKeyOf(timeOfVisit(encounter)) === today)
       .sort((a, b) => Date.parse(timeOfVisit(a)) - Date.parse(timeOfVisit(b))),
     upcomingAppointments: sources.appointments
       .filter((appointment) => isUpcoming(appointment, now))
@@ -79,13 +80,16 @@ export function describeActivity(
       day: dayKeyOf(payment.receivedAt),
       amount: receivedAmountOf(payment),
     })),
-    encounters: encounters
-      .filter(({ status }) => status !== 'cancelled')
-      .map((encounter) => ({
-        day: dayKeyOf(timeOfVisit(encounter)),
-        billedAmount: encounter.financialSnapshot?.totalAmount ?? null,
-      })),
+    encounters: encounters.filter(isVisit).map((encounter) => ({
+      day: dayKeyOf(timeOfVisit(encounter)),
+      billedAmount: encounter.financialSnapshot?.totalAmount ?? null,
+    })),
   };
+}
+
+/** Each animal's part of a visit is stored beside it: counted too, a closed visit of two animals was three, two of them open. */
+function isVisit(encounter: Encounter): boolean {
+  return encounter.status !== 'cancelled' && isRootEncounter(encounter);
 }
 
 export function timeOfVisit({ encounterDate, openedAt }: Pick<Encounter, 'encounterDate' | 'openedAt'>) {

@@ -65,6 +65,7 @@ it('lists what waits longest with the visit and the phone, and who came today by
     // In UTC both are of a neighbouring day's date or hour.
     anEncounter({ id: 'late', encounterDate: '2026-03-11T01:30:00.000Z' }),
     anEncounter({ id: 'early', encounterDate: '2026-03-10T07:30' }),
+    anEncounter({ id: 'early::animal::lua', encounterDate: '2026-03-10T07:30' }),
     anEncounter({ id: 'gone', encounterDate: '2026-03-10T09:00', status: 'cancelled' }),
   ]);
   await clinic.charges.saveMany([
@@ -85,6 +86,8 @@ it('lists what waits longest with the visit and the phone, and who came today by
   );
   const day = await clinic.dashboardReader.readDay();
   expect(day.todayEncounters.map(({ id }) => id)).toEqual(['early', 'late']);
+  const today = { startDate: '2026-03-10', endDate: '2026-03-10' };
+  expect((await clinic.dashboardReader.readPeriod(today)).encounters).toHaveLength(2);
   expect(day.pendingChargesTotal).toBe(350);
   expect(day.overdueCharges).toEqual([
     expect.objectContaining({
