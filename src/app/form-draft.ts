@@ -79,20 +79,37 @@ interface Draft<Form> {
   unreadable: FormErrors<Form>;
 }
 
-const beginnings = new WeakMap<object, unknown>();
+const beginnings = new WeakMap<object, { opened: unknown; unreadable: unknown }>();
 
 /**
  * For what the form begins with, and nobody typed. What was typed some time ago changed the fields as they were then:
  * set against today's, a list in which one entry was typed would bring back the others' old values.
  */
-export function withBeginning<Typed extends object>(typed: Typed, opened: unknown): Typed {
-  beginnings.set(typed, opened);
+export function withBeginning<Typed extends object>(
+  typed: Typed,
+  opened: unknown,
+  unreadable?: unknown,
+): Typed {
+  beginnings.set(typed, { opened, unreadable });
   return typed;
 }
 
 function beginDraft<Form extends object>(loaded: Form, typed: unknown): Draft<Form> {
-  const opened = { ...loaded, ...readTypedFields(loaded, beginnings.get(asPlainObject(typed))) };
-  return { form: { ...opened, ...readTypedFields(opened, typed) }, opened, errors: {}, unreadable: {} };
+  const begun = beginnings.get(asPlainObject(typed));
+  const opened = { ...loaded, ...readTypedFields(loaded, begun?.opened) };
+  const form = { ...opened, ...readTypedFields(opened, typed) };
+  // What couldn't be read is gone: an empty date would be saved as none, over the one that is stored.
+  return { form, opened, errors: readWarnings(loaded, begun?.unreadable), unreadable: {} };
+}
+
+function readWarnings<Form extends object>(form: Form, unreadable: unknown): FormErrors<Form> {
+  const kept = asPlainObject(unreadable);
+  const errors: { [Field in keyof Form]?: string } = {};
+  for (const field in form) {
+    const warning = kept[field];
+    if (typeof warning === 'string') errors[field] = warning;
+  }
+  return errors;
 }
 
 /** What of the typed fields the form still has: another version of the application may have kept them. */

@@ -21,6 +21,8 @@ interface KeptForm {
   changes: object;
   /** What the form held before anything was typed. */
   opened?: object;
+  /** Why fields come back without what was typed into them: nobody may take them for emptied on purpose. */
+  unreadable?: object | undefined;
   /** There is something to come back to, although no field was changed. */
   isBegun?: boolean;
   /** Pictures are too large to keep: whoever comes back is told to choose it again. */
@@ -62,9 +64,15 @@ export function useKeptForm(name: string | undefined, typed: KeptForm | null): (
   };
 }
 
-function describeTyped({ id, changes, opened }: KeptForm): string {
+function describeTyped({ id, changes, opened, unreadable }: KeptForm): string {
   const hadPhoto = Object.values(changes).some((value) => value instanceof File);
-  return JSON.stringify({ id, changes, ...(opened && { opened }), hadPhoto } satisfies KeptForm);
+  return JSON.stringify({
+    id,
+    changes,
+    ...(opened && { opened }),
+    unreadable,
+    hadPhoto,
+  } satisfies KeptForm);
 }
 
 /**
@@ -85,19 +93,20 @@ export function useFormLeftBehind<Entity>(
     const key = keys.find((each) => !locks.some((lock) => lock.name === each));
     const text = key && readPersistentString(key);
     if (!text) return null;
-    const { id, changes, opened, hadPhoto } = storedFields<KeptForm>(JSON.parse(text));
+    const { id, changes, opened, unreadable, hadPhoto } = storedFields<KeptForm>(JSON.parse(text));
     return {
       key,
       id,
       changes,
       opened,
+      unreadable,
       hadPhoto,
       edited: isNonBlankText(id) ? await getById?.(id) : undefined,
     };
   });
 
   const openFound = useEffectEvent(async (found: NonNullable<Awaited<ReturnType<typeof find>>>) => {
-    const { key, id, changes, opened, hadPhoto, edited } = found;
+    const { key, id, changes, opened, unreadable, hadPhoto, edited } = found;
     // For good: a window that looks next may not yet see that the text is gone, and would open the form too.
     navigator.locks.request(key, () => new Promise(() => {})).catch(() => {});
     // Kept again with the next change; otherwise a form that was meanwhile saved elsewhere would open for ever.
@@ -107,7 +116,7 @@ export function useFormLeftBehind<Entity>(
     // A new record is still of the day and the patient that it was begun with, though nobody typed them.
     const begun = edited ? pickFields(asPlainObject(opened), Object.keys(typed)) : opened;
     // At once: another form that was left behind on this screen would take its place, and its text with it.
-    const isOpen = await flushSync(() => open(edited ?? undefined, withBeginning(typed, begun)));
+    const isOpen = await flushSync(() => open(edited ?? undefined, withBeginning(typed, begun, unreadable)));
     if (isOpen === false) return;
     showToast(
       hadPhoto ? `${RESTORED_FORM_MESSAGE} Escolha a foto de novo.` : RESTORED_FORM_MESSAGE,

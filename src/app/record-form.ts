@@ -89,7 +89,10 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
   const hasChanges = !viewed && (draft.hasChanges || isBegun);
   const kept = omit(changes, unkept);
   const before = omit(opened, unkept);
-  const forget = useKeptForm(name, hasChanges ? { id, changes: kept, opened: before, isBegun } : null);
+  const forget = useKeptForm(
+    name,
+    hasChanges ? { id, changes: kept, opened: before, unreadable, isBegun } : null,
+  );
   const [saving, setSaving] = useState(false);
   const isSaving = useRef(false);
   const changesOf = useMemo(() => bindFields(update), [update]);

@@ -102,6 +102,8 @@ test('a vaccination is registered, printed, removed and brought back', async ({ 
   await press(form, 'Registrar vacina');
   await expect(booster).toHaveValue('31/02/2020');
   await expect(booster).toHaveAccessibleDescription('Próximo reforço: data inválida.');
+  await page.reload();
+  await expect(booster).toHaveAccessibleDescription('Próximo reforço: data inválida.');
   await booster.fill('01/02/2020');
   await press(form, 'Continuar');
   await press(form, 'Registrar vacina');
