@@ -71,7 +71,10 @@ function buildReceivablesUseCases(foundation: Foundation, surroundings: FinanceS
     processAutoSettlements: new ProcessAutoSettlementsUseCase({ ledger, stores, trail, hasCaughtUp }),
     repairDenormalizedClientNames: new RepairDenormalizedClientNamesUseCase(stores, records, trail),
     reconcileDuplicateEncounterCharges: new ReconcileDuplicateEncounterChargesUseCase({
-      ...{ charges: stores.charges, ledger, trail, settleVisits },
+      charges: stores.charges,
+      ledger,
+      trail,
+      settleVisits,
     }),
     reconcileDuplicateInstallments: new ReconcileDuplicateInstallmentsUseCase(stores, ledger, trail),
     reconcileChargeStatus: new ReconcileChargeStatusUseCase(ledger, trail),

@@ -1,6 +1,7 @@
 import { isNonBlankText } from '@/lib/values.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
+import type { Animal } from '../model/animal.ts';
 import type { AppointmentMover } from '../model/appointment-mover.ts';
 import { type Client, clientDisplayName } from '../model/client.ts';
 import { isOwnerMisnamed, withOwner } from '../model/owner-shares.ts';
@@ -12,6 +13,11 @@ export interface RefreshClientNamesDependencies {
   records: Pick<RecordWriters, NamingKind>;
   transaction: TransactionRunner;
   agenda: AppointmentMover;
+}
+
+interface FoundCopies {
+  animals: readonly Animal[];
+  booked: readonly Pick<NamesClient, 'clientName'>[];
 }
 
 interface NamesClient {
@@ -30,18 +36,22 @@ export class RefreshClientNamesUseCase {
     this.deps = deps;
   }
 
-  async execute(clientId: string): Promise<void> {
+  /** `found` is for many clients at a time: all animals and appointments would be read for each. */
+  async execute(clientId: string, found?: FoundCopies): Promise<void> {
     const { transaction, agenda } = this.deps;
-    const client = await transaction.run(() => this.renameRecords(clientId));
-    if (client) await agenda.moveAppointments(clientId, { id: clientId, name: clientDisplayName(client) });
+    const client = await transaction.run(() => this.renameRecords(clientId, found?.animals));
+    if (!client) return;
+    const name = clientDisplayName(client);
+    const isMisnamed = !found || found.booked.some(({ clientName }) => clientName !== name);
+    if (isMisnamed) await agenda.moveAppointments(clientId, { id: clientId, name });
   }
 
-  private async renameRecords(clientId: string): Promise<Client | undefined> {
+  private async renameRecords(clientId: string, found?: readonly Animal[]): Promise<Client | undefined> {
     const { stores, records } = this.deps;
     const client = await stores.clients.getById(clientId);
     if (!client) return undefined;
     const owner = { id: clientId, name: clientDisplayName(client) };
-    for (const animal of await stores.animals.listOwnedBy(clientId)) {
+    for (const animal of found ?? (await stores.animals.listOwnedBy(clientId))) {
       if (!isOwnerMisnamed(animal, owner)) continue;
       await records.animals.carryOver(animal.id, (latest) => withOwner(latest, clientId, owner));
     }

@@ -13,7 +13,7 @@ import type { ErasedNames } from './erased-names.ts';
 import type { RefreshClientNamesUseCase } from './refresh-client-names.ts';
 import type { WaitingCopies } from './waiting-copies.ts';
 
-type Booked = Record<'id' | 'clientId' | 'createdAt', string>;
+type Booked = Record<'id' | 'clientId' | 'clientName' | 'createdAt', string>;
 
 export interface Appointments extends AppointmentMover {
   loadAgendaAppointments(): Promise<readonly Booked[]>;
@@ -55,16 +55,18 @@ export class ClientSettlement {
     const known = [...named.values()].filter(hasSeenAny);
     const ended = known.filter((client) => client.deletedAt || isAnonymizedClient(client));
     const ids = ended.map(({ id }) => id);
-    // A visit opened meanwhile has the name of before, and one that was discarded would stay on papers.
-    for (const id of pulled('clients')) if (named.has(id) && !ids.includes(id)) yield () => names.execute(id);
-    if (ended.length === 0) return;
+    const edited = pulled('clients').filter((id) => named.has(id) && !ids.includes(id));
+    if (ids.length + edited.length === 0) return;
     // No index knows who shares an animal: all of them are read, once.
-    const animals = await stores.animals.listOwnedBy(...ids);
+    const animals = await stores.animals.listOwnedBy(...ids, ...edited);
     const appointments = await agenda.loadAgendaAppointments();
-    for (const id of ids) {
-      const isTheirs = ({ clientId }: { clientId: string }) => clientId === id;
-      yield () => this.settleEnded(id, { animals, booked: appointments.filter(isTheirs) });
-    }
+    const linksOf = (id: string) => ({
+      animals,
+      booked: appointments.filter(({ clientId }) => clientId === id),
+    });
+    // A visit opened meanwhile has the name of before, and one that was discarded would stay on papers.
+    for (const id of edited) yield () => names.execute(id, linksOf(id));
+    for (const id of ids) yield () => this.settleEnded(id, linksOf(id));
     // Last: each change remembers what it replaced.
     for (const { id } of ended.filter(isAnonymizedClient))
       yield async () => void (await this.deps.waitingCopies.forget(id));
