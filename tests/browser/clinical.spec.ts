@@ -172,6 +172,7 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   await expect(form.getByLabel('Nome do potro')).toHaveValue('Relâmpago');
   await form.getByLabel('Placenta expelida').check();
   await press(form, 'Salvar');
+  await expect(page.getByRole('dialog')).toBeHidden();
   await expect(page.getByText('placenta expelida')).toBeVisible();
 });
 
