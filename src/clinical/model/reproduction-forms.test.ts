@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ReproductionFicha } from './reproduction.ts';
 import {
   buildFicha,
+  chooseExamResult,
   createCoverForm,
   createExamForm,
   createFichaForm,
@@ -58,6 +59,15 @@ it.each([
 ])('an exam that finds %j makes the mare %s', (typed, status) => {
   const examined = withExam(empty, { ...createExamForm(), ...typed }, typed);
   expect(examined).toMatchObject({ status, exames: [{ batimentoCardiaco: null }] });
+});
+
+it.each([
+  ['gemelar', 'positivo', 'gestante'],
+  ['positivo', 'gemelar', 'gestante_gemelar'],
+  ['positivo', 'inconclusivo', 'vazia'],
+])('has an exam that was %s at first, and then %s, make the mare %s', (first, chosen, status) => {
+  const form = { ...createExamForm(), ...chooseExamResult(createExamForm(), first) };
+  expect(withExam(empty, { ...form, ...chooseExamResult(form, chosen) }).status).toBe(status);
 });
 
 it('counts a mare due today as foaling soon until she has foaled or lost her foal, and her gestation up to that day', () => {

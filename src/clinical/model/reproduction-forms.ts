@@ -176,6 +176,18 @@ export const EXAM_NUMBERS: NumberLabels<ExamForm> = {
   tamanhoEmbriao: 'Tamanho embrião (mm)',
 };
 
+/** Ticks what the result says: a mare whose scan was "Positivo" alone stayed "Coberta". What was ticked by hand stays. */
+export function chooseExamResult(typed: ExamForm, resultado: string): Partial<ExamForm> {
+  const found = findingsOf(typed.resultado);
+  const isAsFound = typed.presencaEmbriao === found.presencaEmbriao && typed.gemelar === found.gemelar;
+  return { resultado, ...(isAsFound && findingsOf(resultado)) };
+}
+
+function findingsOf(resultado: string) {
+  const gemelar = resultado === 'gemelar';
+  return { presencaEmbriao: gemelar || resultado === 'positivo', gemelar };
+}
+
 export function withExam(
   ficha: ReproductionFicha,
   form: ExamForm,

@@ -3,6 +3,7 @@ import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
 import {
+  chooseExamResult,
   createExamForm,
   EXAM_NUMBERS,
   type ExamForm,
@@ -50,7 +51,13 @@ function ExamFields({ form }: { form: RecordForm<ExamForm> }) {
     <>
       <DateField {...form.field('dataExame')} className="c4" label="Data do exame" />
       <CodeSelect {...form.field('tipoExame')} className="c4" label="Tipo" labels={EXAM_TYPES} />
-      <CodeSelect {...form.field('resultado')} className="c4" label="Resultado" labels={EXAM_RESULTS} />
+      <CodeSelect
+        {...form.field('resultado')}
+        className="c4"
+        label="Resultado"
+        labels={EXAM_RESULTS}
+        onChange={(result) => form.update((typed) => chooseExamResult(typed, result))}
+      />
     </>
   );
 }
