@@ -8,7 +8,7 @@ import {
   takeParts,
 } from '@/sync/model/record-parts.ts';
 import { stampJoinedPart } from '@/sync/model/version-stamps.ts';
-import type { PurchaseOrder, PurchaseOrderItem } from './order.ts';
+import type { PurchaseOrder, PurchaseOrderAuditEntry, PurchaseOrderItem } from './order.ts';
 import {
   EDITABLE_PURCHASE_ORDER_STATUSES,
   resolvePurchaseItemReceiptStatus,
@@ -41,6 +41,8 @@ const APPROVED_PARTS = [
   ...['expectedDeliveryDate', 'paymentTermDays'],
 ];
 
+const VOID_EDIT = 'Sem efeito: o pedido foi aprovado em outro aparelho sem esta alteração.';
+
 interface OrderVersions {
   own: PurchaseOrder;
   servers: PurchaseOrder;
@@ -67,16 +69,26 @@ export function addUpLines(joined: PurchaseOrder, versions: OrderVersions): Purc
 function keepApproved(merged: PurchaseOrder, { own, servers }: OrderVersions): PurchaseOrder {
   const [approved, other] = [own, servers].filter(isApproved);
   if (!approved || other) return merged;
+  const known = new Set(approved.auditTrail.map(({ id }) => id));
+  const isUnknownEdit = ({ id, eventType, field, reason }: PurchaseOrderAuditEntry) =>
+    eventType === 'purchase-order.draft-updated' &&
+    !isOneOf(ORDER_PARTS.texts, field) &&
+    (reason === VOID_EDIT || !known.has(id));
+  if (!merged.auditTrail.some(isUnknownEdit)) return merged;
   const isOfApproval = (name: string) => APPROVED_PARTS.includes(name.split('.')[0] ?? '');
   const edited = listChangedParts(approved, merged, ORDER_PARTS).filter(isOfApproval);
-  if (edited.length === 0) return merged;
-  const known = new Set(approved.auditTrail.map(({ id }) => id));
-  const auditTrail = merged.auditTrail.map((entry) =>
-    known.has(entry.id) || isOneOf(ORDER_PARTS.texts, entry.field)
-      ? entry
-      : { ...entry, reason: 'Sem efeito: o pedido foi aprovado em outro aparelho sem esta alteração.' },
-  );
-  return { ...takeParts(approved, merged, edited, ORDER_PARTS), auditTrail };
+  return merged.auditTrail
+    .filter((entry) => isUnknownEdit(entry) && entry.reason !== VOID_EDIT)
+    .reduce(voidEdit, takeParts(approved, merged, edited, ORDER_PARTS));
+}
+
+/** Without a stamp of its own, the reason would give way to the editor's when two versions meet once more. */
+function voidEdit(order: PurchaseOrder, { id }: PurchaseOrderAuditEntry): PurchaseOrder {
+  return {
+    ...order,
+    auditTrail: order.auditTrail.map((entry) => (entry.id === id ? { ...entry, reason: VOID_EDIT } : entry)),
+    fieldHlc: stampJoinedPart(order.fieldHlc ?? {}, `auditTrail.${id}`),
+  };
 }
 
 function isApproved({ status }: PurchaseOrder): boolean {

@@ -4,6 +4,7 @@ import type { PurchaseOrderStatus } from '@/purchasing/model/order-status.ts';
 import { type CrossedPair, type Crossing, done, inTurn, type Program, USER, type Work } from './crossing.ts';
 
 const ORDERED = [10, 5];
+const CANCELLED_FOR = 'Preço';
 const ORDERED_AT = '2026-03-01T12:00:00.000Z';
 const lineOf = (id: string, place: number) => `line ${place} ${id}`;
 
@@ -38,7 +39,7 @@ const step =
     done(container.comprasUseCases.mutations[name]({ orderId, user: USER }));
 
 const cancel: Work = ({ container }, orderId) =>
-  done(container.comprasUseCases.mutations.cancel({ orderId, user: USER, reason: 'Preço' }));
+  done(container.comprasUseCases.mutations.cancel({ orderId, user: USER, reason: CANCELLED_FOR }));
 
 const edit =
   (changes: { quantityOrdered?: number; unitCost?: number }): Work =>
@@ -66,7 +67,7 @@ function findWrongLines(
   const total = items.reduce((sum, item) => sum + item.quantityOrdered * item.unitCost, 0);
   if (totalAmount !== total) found.push(`it costs ${totalAmount} instead of ${total}`);
   const did = [pair.office, pair.stable];
-  const told = auditTrail.filter(({ eventType }) => eventType === 'purchase-order.cancelled').length;
+  const told = auditTrail.filter(({ reason }) => reason === CANCELLED_FOR).length;
   const cancelled = did.filter((work) => work === 'cancel').length;
   if (told !== cancelled) found.push(`its trail tells of ${told} cancellations instead of ${cancelled}`);
   return found;
@@ -116,6 +117,9 @@ export const NEW_ORDERS: Crossing = {
     const cost = did.includes('correctCost') && !isApproved ? 18 : 20;
     if (line?.quantityOrdered !== quantity) found.push(`${line?.quantityOrdered} ordered`);
     if (line?.unitCost !== cost) found.push(`${line?.unitCost} for each`);
+    const edits = stored.auditTrail.filter(({ eventType }) => eventType === 'purchase-order.draft-updated');
+    if (isApproved && edits.some(({ reason }) => !reason?.startsWith('Sem efeito')))
+      found.push('its trail tells of an edit that it lacks');
     return found;
   },
 };
