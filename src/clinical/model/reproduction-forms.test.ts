@@ -141,6 +141,31 @@ it('leaves a mare as she is by now when an old scan is corrected, and undoes wha
   expect(withFoaling(again, createFoalingForm(again.parto)).parto).toEqual(foaled.parto);
 });
 
+it('leaves a mare in foal, or foaled, when what came before is entered only afterwards', () => {
+  const scan = (ficha: ReproductionFicha, dataExame: string, typed: object) =>
+    withExam(ficha, { ...createExamForm(), dataExame, ...typed }, {});
+  const late = { dataCobertura: '2025-03-10' };
+  const registered = cover({ ...empty, status: 'gestante', dataInicio: '2026-02-10T12:00:00Z' }, late);
+  expect(cover(registered, { dataCobertura: '2025-03-12' })).toMatchObject({
+    status: 'gestante',
+    dataCoberturaPrincipal: '2025-03-10',
+  });
+  expect(cover(registered, {}).status).toBe('coberta');
+
+  const pregnant = cover(scan(empty, '2025-03-26', { presencaEmbriao: true }), late);
+  expect(pregnant.status).toBe('gestante');
+  expect(scan(pregnant, '2025-03-11', { ovulacao: true }).status).toBe('gestante');
+  const foaled = withFoaling(pregnant, createFoalingForm());
+  expect(scan(foaled, '2025-05-10', { presencaEmbriao: true }).status).toBe('parida');
+
+  // Typed as of a coming year, the cover kept the scan from counting.
+  const mistyped = scan(cover(empty, { dataCobertura: '2026-03-10' }), '2025-03-26', {
+    presencaEmbriao: true,
+  });
+  const corrected = withCover(mistyped, { ...createCoverForm(mistyped.coberturas[0]), ...late });
+  expect(corrected.status).toBe('gestante');
+});
+
 it('counts from the first of two covers of one day, though the other turns out to be of a later one', () => {
   const twice = cover(cover(empty, {}), {});
   const correct = (typed: object) => withCover(twice, { ...createCoverForm(twice.coberturas[1]), ...typed });

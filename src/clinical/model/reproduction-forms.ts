@@ -1,4 +1,4 @@
-import { todayLocalDate } from '@/lib/dates.ts';
+import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { createId } from '@/lib/ids.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
@@ -89,6 +89,7 @@ export const COVER_NUMBERS: NumberLabels<CoverForm> = { motilidade: 'Motilidade 
 
 /** Whatever she was covered for before has come to nothing. */
 export const NOT_IN_FOAL = ['em_estro', 'vazia', 'anestro', 'reabsorvida', 'abortada'] as const;
+export const IN_FOAL = ['gestante', 'gestante_gemelar', 'reducao_gemelar', 'parto_previsto'] as const;
 
 export function withCover(ficha: ReproductionFicha, form: CoverForm): ReproductionFicha {
   const recorded = ficha.coberturas.find(({ id }) => id === form.id);
@@ -108,20 +109,28 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
     dataOvulacaoConfirmada: form.ovulacaoConfirmada ? form.dataOvulacaoConfirmada : '',
   };
   const coberturas = putEntry(ficha.coberturas, cover);
-  if (recorded) return { ...ficha, coberturas, ...correctStart(ficha, recorded, cover) };
+  const covered = { ...ficha, coberturas };
+  if (recorded) {
+    return { ...covered, ...correctStart(ficha, recorded, cover), status: correctStatus(ficha, covered) };
+  }
   // The foal would be expected by a pregnancy that the mare has lost, or by an ovulation that brought none.
   const isNewStart =
     isOneOf(NOT_IN_FOAL, ficha.status) ||
     gestationDays(ficha.dataOvulacao, cover.dataCobertura) > COVERED_AFTER_OVULATION_DAYS;
   return {
-    ...ficha,
-    coberturas,
-    status: 'coberta',
+    ...covered,
+    status: isRegisteredInFoal(ficha, cover) ? ficha.status : statusWithEntry(ficha, covered, cover),
     dataCoberturaPrincipal: (!isNewStart && ficha.dataCoberturaPrincipal) || cover.dataCobertura,
     ...(isNewStart && countFromOvulation('')),
     // Confirmed without a date, it says nothing new about when the mare foals.
     ...(cover.dataOvulacaoConfirmada && countFromOvulation(cover.dataOvulacaoConfirmada)),
   };
+}
+
+/** Of a mare that was in foal when her ficha was begun, the cover that she carries by is entered afterwards. */
+function isRegisteredInFoal({ status, exames, dataInicio }: ReproductionFicha, cover: ReproductionCover) {
+  const isScanned = exames.some(({ presencaEmbriao }) => presencaEmbriao);
+  return isOneOf(IN_FOAL, status) && !isScanned && cover.dataCobertura < localDateOf(dataInicio);
 }
 
 /** What the season took from a cover follows its correction; an ovulation is often confirmed only days later. */
@@ -210,31 +219,36 @@ export function withExam(
     batimentoCardiaco: touched.batimentoCardiaco ?? recorded?.batimentoCardiaco ?? null,
   };
   const examined = { ...ficha, exames: putEntry(ficha.exames, exam) };
-  const status = recorded ? correctStatus(ficha, examined) : statusAfterExam(exam);
-  return { ...examined, status: status ?? ficha.status };
+  const status = recorded ? correctStatus(ficha, examined) : statusWithEntry(ficha, examined, exam);
+  return { ...examined, status };
 }
 
-/** A scan corrected later must not undo what came after it: another scan, the birth, a loss that somebody noted. */
-function correctStatus(
-  ficha: ReproductionFicha,
-  examined: ReproductionFicha,
-): ReproductionFichaStatus | undefined {
-  const [before, after] = [statusByEntries(ficha), statusByEntries(examined)];
+/** What is entered late from paper must not undo what came after it: a mare that has foaled would be in foal again. */
+function statusWithEntry(ficha: ReproductionFicha, entered: ReproductionFicha, { id }: { id: string }) {
+  const last = lastFinding(entered);
+  return last?.id === id ? last.status : ficha.status;
+}
+
+/** Nor must a correction: of another scan, the birth, a loss that somebody noted. */
+function correctStatus(ficha: ReproductionFicha, corrected: ReproductionFicha): ReproductionFichaStatus {
+  const [before, after] = [lastFinding(ficha)?.status, lastFinding(corrected)?.status];
   const isCurrent = before === undefined || before === ficha.status;
-  return isCurrent && after !== before ? (after ?? 'vazia') : undefined;
+  return isCurrent && after !== before ? (after ?? 'vazia') : ficha.status;
 }
 
-/** What was recorded last decides. */
-function statusByEntries({ coberturas, exames, parto }: ReproductionFicha) {
-  const recorded = [
-    ...coberturas.map(({ createdAt }) => ({ createdAt, status: 'coberta' as const })),
-    ...exames.map((exam) => ({ createdAt: exam.createdAt, status: statusAfterExam(exam) })),
-    ...(parto ? [{ createdAt: parto.createdAt, status: 'parida' as const }] : []),
+/** What happened last decides; of one day, what was recorded last. */
+function lastFinding({ coberturas, exames, parto }: ReproductionFicha) {
+  const findings = [
+    ...coberturas.map((cover) => ({ ...cover, day: cover.dataCobertura, status: 'coberta' as const })),
+    ...exames.flatMap((exam) => {
+      const status = statusAfterExam(exam);
+      return status ? [{ ...exam, day: exam.dataExame, status }] : [];
+    }),
+    ...(parto ? [{ ...parto, day: localDateOf(parto.dataHoraParto), status: 'parida' as const }] : []),
   ];
-  return recorded
-    .filter(({ status }) => status)
-    .sort((a, b) => compareCodeUnits(a.createdAt, b.createdAt))
-    .at(-1)?.status;
+  return findings
+    .sort((a, b) => compareCodeUnits(a.day, b.day) || compareCodeUnits(a.createdAt, b.createdAt))
+    .at(-1);
 }
 
 /** The findings decide, not the chosen result. */

@@ -1,19 +1,19 @@
 import { StaticFields } from '@/app/fields/static-fields.tsx';
 import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import type { ReproductionFoaling } from '@/clinical/model/reproduction-entries.ts';
+import { IN_FOAL } from '@/clinical/model/reproduction-forms.ts';
 import { gestationOf } from '@/clinical/model/reproduction-list.ts';
 import { formatDateTimeBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
+import { isOneOf } from '@/lib/values.ts';
 import { Button, InlineEmptyState, Section } from '@/ui/index.ts';
 import type { ReproductionState } from './use-reproduction-state.ts';
-
-const MAY_FOAL: readonly string[] = ['gestante', 'gestante_gemelar', 'reducao_gemelar', 'parto_previsto'];
 
 export function FoalingSection({ screen, ficha }: { screen: ReproductionState; ficha: ReproductionFicha }) {
   return (
     <Section
       title="Parto"
       actions={
-        (ficha.parto || MAY_FOAL.includes(ficha.status)) && (
+        (ficha.parto || isOneOf(IN_FOAL, ficha.status)) && (
           <Button size="sm" onClick={() => screen.openEntry('foaling')}>
             {ficha.parto ? 'Corrigir parto' : 'Registrar parto'}
           </Button>
