@@ -37,7 +37,7 @@ interface OpenRecordOptions<Entity extends { readonly id: string }, Form> {
     changes: Partial<Form>,
     versions: EditedForm<Form>,
   ) => Promise<SavedRecord<Entity> | Refusal>;
-  /** Fields of which nothing is kept when the form is left behind. */
+  /** Fields of which nothing is kept when the form of a stored record is left behind. */
   unkept?: readonly (keyof Form)[];
   texts: {
     discardNew: Question;
@@ -62,7 +62,7 @@ const LEAVE_EDIT: Question = {
 export function useOpenRecord<Entity extends { readonly id: string }, Form extends object>(
   options: OpenRecordOptions<Entity, Form>,
 ) {
-  const { name, source, parts, confirmation, toForm, findRefusal, texts, unkept } = options;
+  const { name, source, parts, confirmation, toForm, findRefusal, texts } = options;
   const list = useLiveRecords(source);
   const [shown, setShown] = useState<Shown<Entity>>({ mode: 'list' });
   const [lastId, setLastId] = useState<string>();
@@ -72,6 +72,7 @@ export function useOpenRecord<Entity extends { readonly id: string }, Form exten
   const viewed = mode === 'view' ? toForm(record) : undefined;
   const id = shown.record?.id;
   const shared = textsIn(source, id, toForm, parts);
+  const unkept = id === undefined ? [] : options.unkept;
   const form = useRecordForm({ name, id, createForm: () => toForm(), viewed, unkept, shared });
   // Deleted, perhaps on another device. One that is being edited stays: nobody loses what they typed.
   if (viewed && !stored && list.isComplete) setShown({ mode: 'list' });

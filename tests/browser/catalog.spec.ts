@@ -30,6 +30,8 @@ test('a vet finds what was counted, moved to the truck and broken there, on ever
     'Custo inicial': '35',
     'Saldo estoque total': '12',
   });
+  await office.reload();
+  await expect(office.getByLabel('Saldo estoque total')).toHaveValue('12');
   await press(office, 'Adicionar forma de venda');
   const [bottle, millilitre] = [1, 2].map((place) =>
     office.locator('.sale-units').getByRole('row').nth(place),

@@ -93,7 +93,10 @@ export interface ProductForm
   stockAdjustmentReason: string;
 }
 
-/** Yesterday's count is not today's stock: a form that was left behind comes back without it. */
+/**
+ * Yesterday's count is not today's stock: the form of a known product, left behind, comes back without it. A new one
+ * keeps its opening stock, which nobody can have sold meanwhile.
+ */
 export const STOCK_COUNT_FIELDS = [
   'stockQuantity',
   'stockAdjustmentBatchNumber',
