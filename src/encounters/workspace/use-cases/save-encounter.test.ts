@@ -85,6 +85,17 @@ it('keeps a vaccination although its vaccine is no longer sold, until its line i
   expect(await listVaccinations()).toEqual([]);
 });
 
+it('vaccinates no animal again whose vaccination was taken out of its history', async () => {
+  await inject();
+  const id = 'vaccine_encounter_visit_line_a';
+  await save({}, { [id]: booster });
+  await clinicContainer.vacinasUseCases.removeVaccineRecord.execute(id);
+  const unchanged = { opened: encounterToForm(draft), typed: encounterToForm(draft) };
+  expect(await saveEncounter.listVaccinations({ encounterId: 'visit', edited: unchanged })).toEqual([]);
+  await save({ 'clinicalRecord.diagnosis': 'Saudável' });
+  expect(await listVaccinations()).toEqual([]);
+});
+
 it('moves a vaccination with its visit, unless somebody corrected its day by hand', async () => {
   await inject();
   const id = 'vaccine_encounter_visit_line_a';

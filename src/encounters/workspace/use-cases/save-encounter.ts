@@ -88,7 +88,7 @@ export class SaveEncounterUseCase {
   async listVaccinations({ encounterId, edited }: EditedEncounter): Promise<Vaccination[]> {
     const stored = await this.find(encounterId);
     const { encounter } = layFormOver(stored, edited);
-    return listVaccinations(await this.readSurroundings(encounter, stored));
+    return this.listGiven(encounter, stored);
   }
 
   private async save(input: SaveEncounterInput, fileKeys: ReadonlyMap<string, string>) {
@@ -110,8 +110,8 @@ export class SaveEncounterUseCase {
     // Where the device's own clock is years behind, others' visits can still be written.
     if (encounter.encounterDate !== stored.encounterDate && isBeyondNextYear(encounter.encounterDate))
       refuse('Confira o ano em “Data e Hora”.');
-    const visit = await this.readSurroundings(encounter, stored);
-    const vaccineRecordsToUpsert = listVaccinations(visit).map((vaccination) => {
+    const vaccinations = await this.listGiven(encounter, stored);
+    const vaccineRecordsToUpsert = vaccinations.map((vaccination) => {
       const nextBoosterAt = boosters[vaccination.recordId] ?? vaccination.nextBoosterAt;
       return toVaccineRecord({ ...vaccination, nextBoosterAt }, encounter, vaccinatedBy);
     });
@@ -134,6 +134,16 @@ export class SaveEncounterUseCase {
 
   private async find(encounterId: string): Promise<Encounter> {
     return (await this.deps.stores.encounters.getById(encounterId)) ?? refuse('Atendimento não encontrado.');
+  }
+
+  /** Not those that somebody took out of an animal's history: the next save would vaccinate it after all. */
+  private async listGiven(encounter: Encounter, stored: Encounter): Promise<Vaccination[]> {
+    const listed = listVaccinations(await this.readSurroundings(encounter, stored));
+    const records = await this.deps.stores.vaccineRecords.getMany(listed.map(({ recordId }) => recordId));
+    return listed.filter(({ recordId }) => {
+      const record = records.get(recordId);
+      return !record?.deletedAt || record.wentWithVisit;
+    });
   }
 
   private async readSurroundings(encounter: Encounter, stored: Encounter): Promise<VaccinatingVisit> {
