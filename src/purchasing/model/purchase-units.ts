@@ -4,19 +4,20 @@ type Units = Pick<PurchaseDocumentItem, 'purchaseUnit' | 'stockUnit'>;
 
 const MEASURES = ['ML', 'L', 'LT', 'MG', 'G', 'GR', 'KG', 'CM', 'M', 'MT'];
 /** Sold by the vial or the blister that holds them. */
-const PORTIONS = ['DOSE', 'COMP', 'CP', 'CPR', 'CAP', 'CAPS', 'DRG'];
+const PORTIONS = ['DOSE', 'COMP', 'CP', 'CPR', 'CAP', 'DRG'];
 /** Not "PC", which is also a packet. */
 const PIECES = ['UN', 'UND', 'UNI', 'UNID', 'UNIDAD', 'UNIDADE', 'PÇ', 'PEÇA', 'PECA'];
 const VESSELS = ['FR', 'FA', 'AMP', 'TB', 'SER', 'BNG', 'DOSE'];
-/** An invoice's file has room for six letters, and some suppliers use them. */
+/** An invoice's file has room for six letters, and some suppliers use them. Whoever orders writes the whole word. */
 const SPELLED_OUT: Readonly<Record<string, string>> = {
   CAIXA: 'CX',
   FRASCO: 'FR',
   AMPOLA: 'AMP',
   TUBO: 'TB',
   SERING: 'SER',
+  SERINGA: 'SER',
   BISNAG: 'BNG',
-  DOSES: 'DOSE',
+  BISNAGA: 'BNG',
 };
 
 /** "UN" may be anything that is sold: a syringe, a box of them, a ten-dose vial. */
@@ -42,13 +43,13 @@ export function isSameUnit(a: string, b: string): boolean {
   return a.trim().toUpperCase() === b.trim().toUpperCase();
 }
 
-/** "Frasco" and "FR" are one, and so are "UNID" and "PÇ", however a supplier writes it. */
+/** "Frascos" and "FR" are one, and so are "UNID" and "PÇ", however a supplier writes it. */
 export function meansSameUnit(a: string, b: string): boolean {
   return abbreviate(a) === abbreviate(b) || (isPiece(a) && isPiece(b));
 }
 
 function abbreviate(unit: string): string {
-  const written = unit.trim().toUpperCase().normalize().replace(/\.$/, '');
+  const written = unit.trim().toUpperCase().normalize().replace(/[.S]$/, '');
   return SPELLED_OUT[written] ?? written;
 }
 

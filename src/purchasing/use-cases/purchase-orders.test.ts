@@ -114,7 +114,7 @@ it('counts ordered boxes as the bottles that are in them', async () => {
   const { mutations, replenishment, products } = clinic;
   await products.upsert({ ...FLUNIXIN, purchaseUnit: 'CX', conversionFactor: 12 });
   const { id: orderId, items } = await order(clinic);
-  const inBoxes = items.map(({ id }) => ({ itemId: id, changes: { unit: 'cx', quantityOrdered: 3 } }));
+  const inBoxes = items.map(({ id }) => ({ itemId: id, changes: { unit: 'caixas', quantityOrdered: 3 } }));
   await done(mutations.updateDraft({ orderId, user: MANAGER, items: inBoxes }));
   expect(await replenishment.execute()).toEqual([]);
   const suggestions = await clinic.comprasUseCases.suggestions.execute(await products.list());
