@@ -39,6 +39,11 @@ test('what runs out is ordered, corrected, approved, received in two parts and c
   await choice.getByLabel(/^Quantidade/).fill('4');
   await page.keyboard.press('Enter');
   await expect(order.getByText('Total R$ 330,00', { exact: true })).toBeVisible();
+  // Two instalments are no term of 3060 days.
+  await order.getByLabel('Prazo de pagamento').fill('30/60');
+  await press(order, 'Salvar alterações');
+  await expect(order.getByText(/informe só o número/i).first()).toBeVisible();
+  await order.getByLabel('Prazo de pagamento').fill('28 dias');
   await press(order, 'Salvar alterações');
   await expect(page.getByText(/^Pedido PC-\S+ atualizado\.$/)).toBeVisible();
 
@@ -59,7 +64,7 @@ test('what runs out is ordered, corrected, approved, received in two parts and c
   // The other half of a double click closes nothing.
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
-  expect(await readPrinted(page, () => press(order, 'Imprimir / PDF'))).toContain('Campo Alto');
+  expect(await readPrinted(page, () => press(order, 'Imprimir / PDF'))).toMatch(/Campo Alto.*28 dia/s);
   await press(order, 'Fechar pedido');
   await expect(order.getByText('Fechado', { exact: true })).toBeVisible();
   await order.getByRole('button', { name: 'Fechar', exact: true }).click();

@@ -82,7 +82,7 @@ export function listPurchaseOrderEdits(
   for (const field of PURCHASE_ORDER_HEADER_TEXTS)
     if (typed[field] !== opened[field]) header[field] = typed[field];
   if (typed.paymentTermDays !== opened.paymentTermDays) {
-    header.paymentTermDays = Number(typed.paymentTermDays);
+    header.paymentTermDays = parseMoneyInput(typed.paymentTermDays);
   }
   const before = new Map(opened.lines.map((line) => [line.id, line]));
   const items = typed.lines.flatMap((line) => {

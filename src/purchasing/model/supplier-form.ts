@@ -1,4 +1,5 @@
 import { createId } from '@/lib/ids.ts';
+import { parseMoneyInput } from '@/lib/money-input.ts';
 import { refuseErrors } from '@/lib/refusal.ts';
 import { keyOr, presentFields, textFields } from '@/lib/stored-values.ts';
 import { isValidCnpj, isValidCpf, onlyDigits } from '@/lib/tax-numbers.ts';
@@ -54,7 +55,9 @@ export function applySupplierForm(
     id,
     documentDigits: onlyDigits(form.document),
     stateCode: texts.stateCode.toUpperCase(),
-    paymentTermDays: isTermKept ? stored.paymentTermDays : Number(form.paymentTermDays) || USUAL_TERM_DAYS,
+    paymentTermDays: isTermKept
+      ? stored.paymentTermDays
+      : Math.trunc(parseMoneyInput(form.paymentTermDays)) || USUAL_TERM_DAYS,
     status: form.status,
     // Whoever has been through the form has checked what an invoice told.
     source: 'manual',

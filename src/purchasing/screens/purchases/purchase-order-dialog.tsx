@@ -2,7 +2,6 @@ import { type KeyboardEvent, useState } from 'react';
 import { StaticFields } from '@/app/fields/static-fields.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { formatDateBR, pluralize } from '@/lib/formats.ts';
-import { onlyDigits } from '@/lib/tax-numbers.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { PURCHASE_ORDER_STATUS_LABELS } from '@/purchasing/model/order-status.ts';
 import { TextChoice } from '@/sync/widgets/sync-centre/text-choice.tsx';
@@ -109,7 +108,7 @@ function OrderHeader({
         className="c3"
         label="Prazo de pagamento"
         inputMode="numeric"
-        mask={onlyDigits}
+        isNumber
       />
       <TextField {...field('notes')} readOnly={readOnly} className="c6" label="Observações" rows={2} />
       <TextField

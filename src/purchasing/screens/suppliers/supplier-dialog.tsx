@@ -5,7 +5,6 @@ import { type RecordForm, textsIn, useRecordForm } from '@/app/record-form.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
 import { fornecedoresUseCases } from '@/container/purchasing.ts';
 import { formatCep, formatPhone } from '@/lib/input-masks.ts';
-import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { SUPPLIER_PARTS, SUPPLIER_STATUS_LABELS } from '@/purchasing/model/supplier.ts';
 import { type SupplierForm, supplierToForm } from '@/purchasing/model/supplier-form.ts';
 import { SUPPLIERS } from '@/purchasing/widgets/live-suppliers.ts';
@@ -148,7 +147,7 @@ function CommercialFields({ form: { field } }: FieldsProps) {
         label="Prazo (dias)"
         placeholder="30"
         inputMode="numeric"
-        mask={onlyDigits}
+        isNumber
       />
       <CodeSelect {...field('status')} className="c8" label="Status" labels={SUPPLIER_STATUS_LABELS} />
       <TextField
