@@ -237,7 +237,7 @@ function correctStatus(ficha: ReproductionFicha, corrected: ReproductionFicha): 
 }
 
 /** What happened last decides; of one day, what was recorded last. */
-function lastFinding({ coberturas, exames, parto }: ReproductionFicha) {
+export function lastFinding({ coberturas, exames, parto }: ReproductionFicha) {
   const findings = [
     ...coberturas.map((cover) => ({ ...cover, day: cover.dataCobertura, status: 'coberta' as const })),
     ...exames.flatMap((exam) => {

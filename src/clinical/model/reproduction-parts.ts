@@ -1,6 +1,7 @@
 import { joinTexts, keepEveryEntry, listCrossedTexts, type RecordParts } from '@/sync/model/record-parts.ts';
 import { stampJoinedPart } from '@/sync/model/version-stamps.ts';
 import type { ReproductionFicha } from './reproduction.ts';
+import { lastFinding } from './reproduction-forms.ts';
 
 /** What two vets can write about one mare without getting in each other's way. */
 export const FICHA_PARTS: RecordParts = {
@@ -22,13 +23,23 @@ interface FichaVersions {
 export function keepWhatWasRecorded(merged: ReproductionFicha, versions: FichaVersions): ReproductionFicha {
   const { own } = versions;
   const joined = joinNotes(joinFoalings(merged, versions), versions);
-  return {
+  const recorded = {
     ...joined,
     ...(own.parto && !merged.parto && { parto: own.parto, status: own.status }),
     coberturas: keepEveryEntry(joined.coberturas, own.coberturas),
     exames: keepEveryEntry(joined.exames, own.exames),
     protocolosHormonais: keepEveryEntry(joined.protocolosHormonais, own.protocolosHormonais),
   };
+  return joinFindings(recorded, versions);
+}
+
+/** Found in foal in the stable while the office entered the cover of last month, a mare is in foal. */
+function joinFindings(merged: ReproductionFicha, { own, servers }: FichaVersions): ReproductionFicha {
+  const status = lastFinding(merged)?.status;
+  // A status that somebody chose stands.
+  const isFound = [own, servers].every((version) => version.status === lastFinding(version)?.status);
+  if (!status || !isFound || status === merged.status) return merged;
+  return { ...merged, status, fieldHlc: stampJoinedPart(merged.fieldHlc ?? {}, 'status') };
 }
 
 /** Two people wrote something into one cover, scan or protocol. */
