@@ -133,7 +133,11 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   await expect(page.getByText('Nova Ficha Reprodutiva')).toBeHidden();
   await press(page, 'Nova ficha');
   await choose(page.getByLabel('Égua'), 'estrela');
+  // Typed over the season that stands there.
+  await page.getByLabel('Temporada').click();
+  await page.keyboard.type('2025/2026');
   await press(page, 'Criar ficha');
+  await expect(page.getByText('2025/2026', { exact: true }).first()).toBeVisible();
 
   await press(page, 'Registrar cobertura');
   await form.getByLabel('Data', { exact: true }).fill('10/01/2025');
