@@ -43,6 +43,7 @@ export const ENCOUNTER_STATUS_PRINT_LABELS = {
 };
 
 export const ENCOUNTER_LOCATION_PRINT_LABELS = {
+  campo: 'Campo',
   clinica: 'Clínica',
   fazenda: 'Fazenda / Campo',
   haras: 'Haras',
