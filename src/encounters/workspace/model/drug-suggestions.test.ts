@@ -4,6 +4,7 @@ import { normalizePosology } from '@/catalog/model/posology.ts';
 import {
   applyPosology,
   findNamedDrug,
+  leaveDrugName,
   listPosologies,
   renameDrug,
   suggestDrugs,
@@ -80,6 +81,24 @@ it('begins anew when another product takes the place of the one that was filled 
     instructions: 'Guardar na geladeira',
   });
   expect(pick(pick(typedOver, 'Omeprazol'), 'Banamine')).toMatchObject({ dose: '1,1 mg/kg' });
+});
+
+it('begins anew with a medicine that the clinic does not stock, once its whole name stands there', () => {
+  const pick = (medicine: PrescribedMedicine, name: string) =>
+    renameDrug(medicine, name, findNamedDrug(products, name, ''));
+  const filled = applyPosology(pick(createEmptyPrescriptionItem(), 'Banamine'), colic);
+  const leave = (typed: string) => leaveDrugName(pick(filled, typed), products);
+
+  for (const same of ['Banamine', 'Banamine injetável', 'Flunixina meglumina', '']) {
+    expect(leave(same)).toMatchObject({ dose: '1,1 mg/kg', concentration: '50 mg/mL' });
+  }
+  const paste = leave('Omeprazol pasta');
+  expect(paste).toMatchObject({ drugName: 'Omeprazol pasta', dose: '', concentration: '', route: 'oral' });
+  const written = { ...paste, dose: '4 mg/kg' };
+  expect(leaveDrugName({ ...written, drugName: 'Omeprazol gel' }, products)).toMatchObject({
+    dose: '4 mg/kg',
+  });
+  expect(pick(written, 'Banamine')).toMatchObject({ dose: '1,1 mg/kg', route: 'intravenosa' });
 });
 
 it.each([

@@ -146,6 +146,21 @@ export function renameDrug(
   };
 }
 
+/**
+ * Once the whole name stands there: a medicine that the clinic doesn't stock would be prescribed in the dose and by the
+ * route of the product that was picked before. "Flunixina" is still "Flunixina 50 mg/mL".
+ */
+export function leaveDrugName(
+  medicine: PrescribedMedicine,
+  products: readonly Product[],
+): PrescribedMedicine {
+  const { drugName, catalogItemId, writtenFor } = medicine;
+  const before = products.find(({ id }) => id === writtenFor);
+  const [firstWord = ''] = drugName.trim().split(/\s+/);
+  if (catalogItemId || !before || findsDrug(firstWord)(before)) return medicine;
+  return { ...writtenBefore(drugName, medicine), drugName, writtenFor: drugName };
+}
+
 /** Whoever comes back to a product finds what was written for it: one name may be typed over another that begins alike. */
 function writtenBefore(productId: string, medicine: PrescribedMedicine): PrescribedMedicine {
   const { replaced, ...left } = medicine;

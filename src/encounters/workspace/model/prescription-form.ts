@@ -34,7 +34,7 @@ export interface PrescribedMedicine extends PrescriptionItem {
   posology: Posology | null;
   /** Until somebody chooses one, the route is that of most medicines. */
   isRouteChosen: boolean;
-  /** The product that dose and times were written for, also while another name is being typed. */
+  /** The product, or else the name, that dose and times were written for, also while another name is being typed. */
   writtenFor?: string;
   /** The line as it stood for the product before this one. */
   replaced?: PrescribedMedicine;

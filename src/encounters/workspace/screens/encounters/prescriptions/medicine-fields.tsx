@@ -10,6 +10,7 @@ import {
 } from '@/encounters/domain/model/prescription.ts';
 import {
   findNamedDrug,
+  leaveDrugName,
   listPosologies,
   renameDrug,
   suggestDrugs,
@@ -79,6 +80,9 @@ export function MedicineFields(props: MedicineFieldsProps) {
         }
         helper="Digite para buscar no catálogo, ou escreva livremente."
         onChange={rename}
+        onDone={(typed) =>
+          typed === medicine.drugName ? onChange(leaveDrugName(medicine, products)) : rename(typed)
+        }
       />
       <TextField
         {...field('concentration')}
