@@ -59,6 +59,13 @@ it.each([
   expect(merged.updatedAt > servers.updatedAt).toBe(true);
 });
 
+it('takes a sale from the lot that has the goods, where an empty one bears the same number', () => {
+  const own = at('11:00', { batches: [lot(4)] });
+  const entered = (quantity: number) => lot(quantity, { sourceReferenceId: 'entered anew' });
+  const { batches } = merge(own, at('12:00', { batches: [lot(0), entered(10)] }));
+  expect(batches.map(({ quantity }) => quantity)).toEqual([0, 4]);
+});
+
 it('counts a sale once whose reply was lost', () => {
   const servers = at('11:00', { batches: [lot(5)], stockMarks: { phone: 'first' } });
   const own = at('12:00', { batches: [lot(7)] });

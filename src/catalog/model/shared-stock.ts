@@ -189,10 +189,8 @@ function addStockChanges(
 ): ProductBatch[] {
   let batches = [...lots];
   for (const [key, quantity] of changes) {
-    const lot = findLot(batches, key);
-    if (lot) {
-      const added = { ...lot, quantity: roundQuantity(lot.quantity + quantity) };
-      batches = batches.map((other) => (other === lot ? added : other));
+    if (findLot(batches, key)) {
+      batches = addToLots(batches, key, quantity);
     } else {
       // Both may have removed the lot once it was empty, and yet have used the same goods.
       const removed = findLot(own.batches, key) ?? findLot(before.batches, key) ?? lotOf(key, own);
@@ -202,7 +200,23 @@ function addStockChanges(
   return batches;
 }
 
-/** Several can share a number and a place: changes go to the first. */
+/**
+ * Several can share a number and a place. What was used is taken from those that hold it: a first one that had run out
+ * would go below zero beside a full one, whose goods would all count as worth their cost.
+ */
+function addToLots(lots: readonly ProductBatch[], key: string, quantity: number): ProductBatch[] {
+  let rest = quantity;
+  const changed = lots.map((lot) => {
+    const part = keyOf(lot) === key ? Math.max(rest, Math.min(0, -lot.quantity)) : 0;
+    rest = roundQuantity(rest - part);
+    return part === 0 ? lot : { ...lot, quantity: roundQuantity(lot.quantity + part) };
+  });
+  const first = findLot(changed, key);
+  return changed.map((lot) =>
+    lot === first && rest !== 0 ? { ...lot, quantity: roundQuantity(lot.quantity + rest) } : lot,
+  );
+}
+
 function findLot(lots: readonly ProductBatch[], key: string): ProductBatch | undefined {
   return lots.find((lot) => keyOf(lot) === key);
 }
