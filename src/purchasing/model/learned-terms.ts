@@ -1,8 +1,10 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { computeLotWeightedUnitCost, weightedAverageCost } from '@/catalog/model/sale-units.ts';
+import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { findsWords, foldSearchText } from '@/lib/search-text.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost } from './item-costs.ts';
+import { lastPaidCost } from './purchase-movements.ts';
 import { type PackedLine, registerPurchasePackaging } from './purchase-packaging.ts';
 import { isStockUnit, meansSameUnit } from './purchase-units.ts';
 import type { Supplier } from './supplier.ts';
@@ -52,6 +54,25 @@ export function learnFromCorrection(
     avgCost: computeLotWeightedUnitCost(product) || item.realUnitCost,
   };
   return registerPurchasePackaging(corrected, line);
+}
+
+/**
+ * What a line told of costs leaves with its goods: the price of a box that was typed for one syringe would be offered
+ * for the next ones, and stay in their average.
+ */
+export function forgetCosts(
+  product: Product,
+  returned: PurchaseDocumentItem,
+  otherPurchases: readonly InventoryMovement[],
+): Product {
+  const heldCost = computeLotWeightedUnitCost(product);
+  const cost = lastPaidCost(otherPurchases) ?? heldCost;
+  return {
+    ...product,
+    ...(cost > 0 &&
+      product.lastCost === returned.realUnitCost && { baseCost: cost, realCost: cost, lastCost: cost }),
+    avgCost: heldCost || cost || product.avgCost,
+  };
 }
 
 function costsOf(item: PurchaseDocumentItem) {

@@ -3,6 +3,7 @@ import type { Product } from '@/catalog/model/product-record.ts';
 import { formatQuantityPtBr, roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { createId } from '@/lib/ids.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
@@ -77,17 +78,27 @@ export function countEntered(movements: readonly InventoryMovement[]): number {
 
 /** What one piece of them cost, but for those that went back; undefined where none are left. */
 export function costOfEntries(movements: readonly InventoryMovement[]): number | undefined {
-  const entries = movements.filter(({ movementType }) => movementType === 'IN');
-  const standing = entries.map(({ idempotencyKey, unitCost }) => {
-    const line = idempotencyKey.slice(0, -'IN'.length);
-    return {
-      unitCost,
-      quantity: countEntered(movements.filter((each) => each.idempotencyKey.startsWith(line))),
-    };
-  });
+  const standing = listStandingEntries(movements);
   const quantity = sumQuantities(standing.map((entry) => entry.quantity));
   const amount = standing.reduce((sum, entry) => sum + entry.quantity * entry.unitCost, 0);
   return quantity > 0 ? roundTo(amount / quantity, 4) : undefined;
+}
+
+/** What was paid for those that came in last, but for free ones and those that went back. */
+export function lastPaidCost(movements: readonly InventoryMovement[]): number | undefined {
+  const paid = listStandingEntries(movements).filter(
+    ({ quantity, unitCost }) => quantity > 0 && unitCost > 0,
+  );
+  return paid.sort((a, b) => compareCodeUnits(a.occurredAt, b.occurredAt)).at(-1)?.unitCost;
+}
+
+function listStandingEntries(movements: readonly InventoryMovement[]) {
+  const entries = movements.filter(({ movementType }) => movementType === 'IN');
+  return entries.map(({ idempotencyKey, unitCost, occurredAt }) => {
+    const line = idempotencyKey.slice(0, -'IN'.length);
+    const quantity = countEntered(movements.filter((each) => each.idempotencyKey.startsWith(line)));
+    return { unitCost, occurredAt, quantity };
+  });
 }
 
 /** By it a line's goods are found again: they come in once, however often the invoice is finalized. */

@@ -7,6 +7,7 @@ import { refuse } from '@/lib/refusal.ts';
 import { numberOr } from '@/lib/stored-values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
+import { forgetCosts } from './learned-terms.ts';
 import { findLots, listOthersIn } from './line-correction.ts';
 import { invoiceLineNumber } from './lot-lines.ts';
 import { buildPurchaseReversalMovement, costOfEntries, purchaseMovementKey } from './purchase-movements.ts';
@@ -34,11 +35,11 @@ export function returnPurchaseLines(reversal: PurchaseReversal) {
     const batchNumber =
       reversal.movements.find(({ idempotencyKey }) => idempotencyKey === key)?.batchNumber ??
       buildPurchaseBatch(document, item, now).batchNumber;
-    const others = reversal.others.filter(
-      (movement) => movement.productId === stored.id && movement.batchNumber === batchNumber,
-    );
+    const purchases = reversal.others.filter(({ productId }) => productId === stored.id);
+    const others = purchases.filter((movement) => movement.batchNumber === batchNumber);
     const product = ensureLegacyBaselineBatch(stored, now, 'purchase-document');
-    products.set(product.id, takeBack(product, { document, item, batchNumber, others, now }));
+    const rest = takeBack(product, { document, item, batchNumber, others, now });
+    products.set(product.id, forgetCosts(rest, item, purchases));
     movements.push(buildPurchaseReversalMovement({ document, item, product, batchNumber, now }));
   }
   return { products: [...products.values()], movements };

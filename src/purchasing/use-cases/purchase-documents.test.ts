@@ -415,6 +415,25 @@ it('keeps apart what two suppliers sent under one invoice number, until both nam
   expect(await lots()).toEqual([['L1', 15]]);
 });
 
+it.each([
+  ['of the delivery before', true, 10],
+  ['at which it was counted in', false, 8],
+])(
+  'gives a product back its cost %s when an invoice with a mistyped one is reversed',
+  async (_as, isBought, cost) => {
+    const { clinic, finalized, reverse, soro } = await openClinic({
+      stockQuantity: 10,
+      avgCost: 8,
+      realCost: 8,
+    });
+    if (isBought) await finalized(await analyzeNfe(clinic, nfe(10)));
+    const { avgCost } = await soro();
+    const mistyped = { name: 'SORO', ean: SORO, quantity: 10, unitCost: 1000 };
+    await reverse(await finalized(await analyzeNfe(clinic, { number: '2', lines: [mistyped] })));
+    expect(await soro()).toMatchObject({ avgCost, realCost: cost, lastCost: cost });
+  },
+);
+
 it('reverses nothing of an invoice whose goods were used', async () => {
   const { clinic, finalized, use, lots, reverse, titles } = await openClinic();
   const document = await finalized(await analyzeNfe(clinic, nfe(10)));
