@@ -91,7 +91,7 @@ function requireGoods(
   if (held + STOCK_QUANTITY_EPSILON >= quantity) return;
   const missing = formatNumberInput(roundQuantity(quantity - held));
   refuse(
-    `${refused} o lote "${batchNumber}" possui saldo ${held.toFixed(4)}, menor que a quantidade de entrada ${quantity.toFixed(4)}. Há consumo posterior e é necessário estorno compensatório específico. Edite o produto "${name}", acrescente ${missing} ${stockUnit} ao saldo desse lote e estorne de novo.`,
+    `${refused} o lote "${batchNumber}" possui saldo ${held.toFixed(4)}, menor que a quantidade de entrada ${quantity.toFixed(4)}. Há consumo posterior e é necessário estorno compensatório específico. Edite o produto "${name}", acrescente ${missing} ${stockUnit} ao saldo desse lote e estorne de novo. Se depois lançar a nota outra vez, retire essa quantidade do lote: ela já foi usada.`,
   );
 }
 
