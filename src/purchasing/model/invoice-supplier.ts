@@ -1,4 +1,5 @@
 import { createId } from '@/lib/ids.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { Supplier } from './supplier.ts';
@@ -6,6 +7,8 @@ import type { Supplier } from './supplier.ts';
 const TOLD_BY_INVOICES = [
   'legalName',
   'tradeName',
+  'document',
+  'documentDigits',
   'stateRegistration',
   'zipCode',
   'street',
@@ -17,6 +20,15 @@ const TOLD_BY_INVOICES = [
   'phone',
   'email',
 ] as const;
+
+/** One that was registered by its name alone: its first invoice would register it again. */
+export function findWithoutDocument(
+  suppliers: readonly Supplier[],
+  { supplierPayload }: PurchaseDocument,
+): Supplier | undefined {
+  const name = foldSearchText(supplierPayload.legalName);
+  return suppliers.find(({ document, legalName }) => name && !document && foldSearchText(legalName) === name);
+}
 
 /** Buying from a supplier approves it again. Gives the stored one itself when the invoice tells nothing new. */
 export function mergeSupplierFromDocument(

@@ -8,7 +8,7 @@ import { buildPurchaseRevisionSnapshot } from '../model/document-revisions.ts';
 import { isPurchaseDocumentEnded, PURCHASE_DOCUMENT_PERMISSIONS } from '../model/document-status.ts';
 import { normalizeInvoiceNumber } from '../model/entry-history.ts';
 import { collectFinalizeBlockers } from '../model/finalize-blockers.ts';
-import { mergeSupplierFromDocument } from '../model/invoice-supplier.ts';
+import { findWithoutDocument, mergeSupplierFromDocument } from '../model/invoice-supplier.ts';
 import { planInvoiceTitles } from '../model/invoice-titles.ts';
 import { haveItemsChanged, listCorrectedItems } from '../model/item-changes.ts';
 import { recomputePurchaseDocumentItems } from '../model/item-costs.ts';
@@ -150,7 +150,9 @@ export class FinalizePurchaseDocumentUseCase {
 
   private async saveSupplier({ document, now }: Finalization): Promise<Supplier> {
     const { stores, records } = this.deps;
-    const known = await stores.suppliers.getByDocumentDigits(document.supplierDocumentDigits);
+    const known =
+      (await stores.suppliers.getByDocumentDigits(document.supplierDocumentDigits)) ??
+      findWithoutDocument(await stores.suppliers.list(), document);
     const supplier = mergeSupplierFromDocument(known, document, now);
     return supplier === known ? known : records.suppliers.put(supplier);
   }
