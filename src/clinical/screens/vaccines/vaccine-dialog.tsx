@@ -22,9 +22,9 @@ import { DateField, FormGrid, Select, showToast } from '@/ui/index.ts';
 
 type Step = 'application' | 'details';
 
-const STEPS: readonly FormStep<Step>[] = [
+const STEPS: readonly FormStep<Step, keyof VaccineForm>[] = [
   { value: 'application', label: '1. Aplicação' },
-  { value: 'details', label: '2. Complementos' },
+  { value: 'details', label: '2. Complementos', fields: ['notes'] },
 ];
 
 interface VaccineDialogProps {
@@ -59,8 +59,7 @@ export function VaccineDialog({ record, typed, onClose }: VaccineDialogProps) {
         }),
       'Erro ao salvar. Tente novamente.',
     );
-    // All that can be wrong is typed in the first step.
-    if (!saved) return setStep('application');
+    if (!saved) return;
     showToast(record ? 'Registro atualizado.' : 'Vacina registrada com sucesso.', 'success');
     onClose();
   }
