@@ -1,3 +1,4 @@
+import { POSSIBLE_SIGNS } from '@/encounters/domain/model/vital-signs.ts';
 import { type FieldErrors, refuseErrors } from '@/lib/refusal.ts';
 import { presentFields, readFields } from '@/lib/stored-values.ts';
 import { parseLocaleDecimal } from '@/lib/values.ts';
@@ -34,19 +35,20 @@ export const READING_NUMBERS = {
   painScore: 'Dor (0-10)',
 } as const satisfies NumberLabels<ReadingForm>;
 
-/** Of whatever animal, a snake or a hummingbird too. Stored readings can't be corrected: "379" degrees would stay for good. */
-const POSSIBLE_SIGNS: Readonly<Record<keyof typeof READING_NUMBERS, readonly [from: number, to: number]>> = {
-  temperatureC: [0, 50],
-  heartRateBpm: [0, 1500],
-  respiratoryRateRpm: [0, 1000],
-  capillaryRefillSeconds: [0, 30],
-  painScore: [0, 10],
-};
+/** Stored readings can't be corrected: "379" degrees would stay for good. */
+const POSSIBLE_READINGS: Readonly<Record<keyof typeof READING_NUMBERS, readonly [from: number, to: number]>> =
+  {
+    temperatureC: POSSIBLE_SIGNS.temperature,
+    heartRateBpm: POSSIBLE_SIGNS.fc,
+    respiratoryRateRpm: POSSIBLE_SIGNS.fr,
+    capillaryRefillSeconds: POSSIBLE_SIGNS.tpc,
+    painScore: [0, 10],
+  };
 
 function findImpossibleSigns(form: ReadingForm): FieldErrors {
   const errors: Record<string, string> = {};
   for (const sign of MEASURED_SIGNS) {
-    const [from, to] = POSSIBLE_SIGNS[sign];
+    const [from, to] = POSSIBLE_READINGS[sign];
     const measured = parseLocaleDecimal(form[sign]) ?? from;
     if (measured < from || measured > to)
       errors[sign] = `${READING_NUMBERS[sign]}: informe um valor de ${from} a ${to}.`;

@@ -66,6 +66,12 @@ describe('the form of an animal', () => {
     expect(applyAnimalForm(undefined, aForm({ weightKg }), clients).weightKg).toBe(kilograms);
   });
 
+  it('refuses the weight of a horse whose comma was left out: doses go by it', () => {
+    const found = (species: string) => validateAnimalForm(aForm({ species, weightKg: '4655' })).weightKg;
+    expect(found('Equino')).toBe('Informe um peso de até 2000 kg.');
+    expect(found('Elefante')).toBeUndefined();
+  });
+
   it('needs two owners to split a bill', () => {
     const ownerShares = [{ clientId: 'ana', percent: '100' }];
     expect(applyAnimalForm(undefined, aForm({ ownerShares }), clients)).not.toHaveProperty('ownerShares');

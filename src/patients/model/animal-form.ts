@@ -6,6 +6,7 @@ import { isNonBlankText } from '@/lib/values.ts';
 import { type Animal, type AnimalSex, type AnimalStatus, createEmptyAnimal } from './animal.ts';
 import { birthDateToForm, birthDateToIso, validateBirthDate } from './birth-date.ts';
 import type { Client } from './client.ts';
+import { heaviestWeightOf } from './heaviest-weight.ts';
 import { findOwnerSharesError, type OwnerShareRow, ownerSharesFromRows } from './owner-share-rows.ts';
 import { animalSearchText } from './owner-shares.ts';
 
@@ -87,10 +88,12 @@ export function applyAnimalForm(
 
 /** Empty for a valid form. */
 export function validateAnimalForm(form: AnimalForm): AnimalFormErrors {
+  const heaviest = heaviestWeightOf(form.species);
   return presentFields({
     name: isNonBlankText(form.name) ? null : 'Nome obrigatório.',
     clientId: isNonBlankText(form.clientId) ? null : 'Proprietário obrigatório.',
     birthDate: validateBirthDate(form.birthDate),
+    weightKg: parseMoneyInput(form.weightKg) > heaviest ? `Informe um peso de até ${heaviest} kg.` : null,
     ownerShares: findOwnerSharesError(form.ownerShares),
   });
 }

@@ -25,6 +25,14 @@ export interface VitalSigns {
   bodyScore: number | null;
 }
 
+/** Of whatever animal, a snake or a hummingbird too: "382" degrees are 38,2. */
+export const POSSIBLE_SIGNS = {
+  temperature: [0, 50],
+  fc: [0, 1500],
+  fr: [0, 1000],
+  tpc: [0, 30],
+} as const satisfies Partial<Record<keyof VitalSigns, readonly [from: number, to: number]>>;
+
 export const HYDRATION_LABELS: Readonly<Record<string, string>> = {
   hydrated: 'Hidratado',
   mild: 'Levemente Desidratado',

@@ -6,6 +6,7 @@ import {
   changeFile,
   type EncounterForm,
   encounterToForm,
+  findMistypedSign,
   layFormOver,
   loadUntouched,
   vitalSignField,
@@ -56,6 +57,19 @@ describe('a visit and its form', () => {
     expect(loaded).toMatchObject({ 'clinicalRecord.diagnosis': 'Cólica', 'attachments.xray': null });
     expect(loaded).not.toHaveProperty(['vitalSigns.a.temperature']);
   });
+});
+
+it.each([
+  ['temperature', '38,2', 'Equino', undefined],
+  ['temperature', '382', 'Equino', 'informe um valor de 0 a 50.'],
+  ['temperature', 'febre', 'Equino', 'informe só o número.'],
+  ['currentWeightKg', '1.050', 'Equino', undefined],
+  ['currentWeightKg', '4655', 'Equino', 'informe um valor de 0 a 2000.'],
+  ['currentWeightKg', '4655', 'Elefante', undefined],
+  ['weightVariation', '-12', 'Equino', undefined],
+  ['tpc', '', 'Equino', undefined],
+] as const)('says what is wrong with a %s of "%s" (%s)', (sign, typed, species, mistake) => {
+  expect(findMistypedSign(sign, typed, species)).toBe(mistake);
 });
 
 it('doses by the weight of the visit, and where nobody weighed the animal by the registered one', () => {

@@ -8,13 +8,15 @@ import {
 import {
   createEmptyVitalSigns,
   normalizeVitalSignsEntry,
+  POSSIBLE_SIGNS,
   type VitalSigns,
 } from '@/encounters/domain/model/vital-signs.ts';
 import type { DiscountType } from '@/finance/model/charge.ts';
 import { formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
-import { listOf } from '@/lib/stored-values.ts';
+import { isKeyOf, listOf } from '@/lib/stored-values.ts';
 import { asPlainObject, isNonBlankText, parseLocaleDecimal, pickFields } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
+import { heaviestWeightOf } from '@/patients/model/heaviest-weight.ts';
 
 type Notes = { [Note in keyof ClinicalRecord as `clinicalRecord.${Note}`]: string };
 type VitalSignField = `vitalSigns.${string}`;
@@ -161,6 +163,16 @@ export function readMeasurement(sign: keyof VitalSigns, typed = ''): number | nu
   if (number === undefined || LETTER_AS_DIGIT.test(typed)) return null;
   // A draught horse weighs "1.050" kg, and doses go by it.
   return sign === 'currentWeightKg' ? parseMoneyInput(number) : parseLocaleDecimal(number);
+}
+
+/** Why what is typed can't be what was measured. */
+export function findMistypedSign(sign: keyof VitalSigns, typed: string, species: string): string | undefined {
+  const measured = readMeasurement(sign, typed);
+  if (measured === null) return typed.trim() === '' ? undefined : 'informe só o número.';
+  const possible = { ...POSSIBLE_SIGNS, currentWeightKg: [0, heaviestWeightOf(species)] as const };
+  if (!isKeyOf(possible, sign)) return undefined;
+  const [from, to] = possible[sign];
+  return measured >= from && measured <= to ? undefined : `informe um valor de ${from} a ${to}.`;
 }
 
 export function listFiles(form: EncounterForm): EncounterAttachment[] {

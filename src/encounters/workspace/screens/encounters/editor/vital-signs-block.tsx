@@ -8,6 +8,7 @@ import {
 } from '@/encounters/domain/model/vital-signs.ts';
 import {
   type EncounterForm,
+  findMistypedSign,
   formatVitalSign,
   readMeasurement,
   readVitalSigns,
@@ -68,7 +69,7 @@ function listShown({ animal: { animalId }, form }: VitalSignsBlockProps) {
 
 /** One animal's signs. Each is a field of its own: two people can examine the same horse. */
 function AnimalVitalSigns({ animal, form }: VitalSignsBlockProps) {
-  const { animalId, nome } = animal;
+  const { animalId, nome, especie } = animal;
   const [options] = useState(listOptions);
   const field = (sign: keyof VitalSigns) => form.field(vitalSignField(animalId, sign));
   const signs = readVitalSigns(form.form, animalId);
@@ -86,6 +87,7 @@ function AnimalVitalSigns({ animal, form }: VitalSignsBlockProps) {
             sign={sign}
             {...field(sign)}
             {...shown}
+            species={especie ?? ''}
             range={sign === 'tpc' ? undefined : sign}
             isMeasured
           />
@@ -101,7 +103,7 @@ function AnimalVitalSigns({ animal, form }: VitalSignsBlockProps) {
           />
         ))}
         {WEIGHED.map(({ sign, ...shown }) => (
-          <NumberSign key={sign} sign={sign} {...field(sign)} {...shown} />
+          <NumberSign key={sign} sign={sign} {...field(sign)} {...shown} species={especie ?? ''} />
         ))}
         <div
           className="encounter-vitals__state c9"
@@ -141,6 +143,7 @@ function listOptions(): Record<(typeof CHOSEN)[number]['sign'], SelectOption[]> 
 
 interface NumberSignProps {
   sign: keyof VitalSigns;
+  species: string;
   label: string;
   value: string;
   error: string | undefined;
@@ -157,6 +160,7 @@ interface NumberSignProps {
 /** Shows what is typed as it is typed, and its number once the field is left. */
 const NumberSign = memo(function NumberSign({
   sign,
+  species,
   range,
   isMeasured,
   value,
@@ -165,17 +169,17 @@ const NumberSign = memo(function NumberSign({
 }: NumberSignProps) {
   const measured = readMeasurement(sign, value);
   const alert = range && assessVitalSign(range, measured);
-  const isUnreadable = measured === null && value.trim() !== '';
-  const warn = () => onChange(value, `${input.label}: informe só o número.`);
-  useRepeatedWarning(input.error, isUnreadable, warn);
+  const mistyped = findMistypedSign(sign, value, species);
+  const warn = () => onChange(value, `${input.label}: ${mistyped}`);
+  useRepeatedWarning(input.error, mistyped !== undefined, warn);
   const shared = {
     ...input,
     value,
     className: 'c3',
     inputMode: 'decimal' as const,
     onBlur() {
-      if (measured !== null) onChange(formatVitalSign(measured));
-      else if (isUnreadable) warn();
+      if (mistyped) warn();
+      else if (measured !== null) onChange(formatVitalSign(measured));
     },
   };
   if (!isMeasured) {
