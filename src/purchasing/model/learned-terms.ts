@@ -57,12 +57,12 @@ export function learnFromCorrection(
 }
 
 /**
- * What a line told of costs leaves with its goods: the price of a box that was typed for one syringe would be offered
+ * What an invoice told of costs leaves with its goods, once all of them are gone: the price of a box that was typed for one syringe would be offered
  * for the next ones, and stay in their average.
  */
 export function forgetCosts(
   product: Product,
-  returned: PurchaseDocumentItem,
+  returned: readonly PurchaseDocumentItem[],
   otherPurchases: readonly InventoryMovement[],
 ): Product {
   const heldCost = computeLotWeightedUnitCost(product);
@@ -70,7 +70,11 @@ export function forgetCosts(
   return {
     ...product,
     ...(cost > 0 &&
-      product.lastCost === returned.realUnitCost && { baseCost: cost, realCost: cost, lastCost: cost }),
+      returned.some(({ realUnitCost }) => realUnitCost === product.lastCost) && {
+        baseCost: cost,
+        realCost: cost,
+        lastCost: cost,
+      }),
     avgCost: heldCost || cost || product.avgCost,
   };
 }

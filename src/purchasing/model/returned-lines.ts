@@ -35,14 +35,18 @@ export function returnPurchaseLines(reversal: PurchaseReversal) {
     const batchNumber =
       reversal.movements.find(({ idempotencyKey }) => idempotencyKey === key)?.batchNumber ??
       buildPurchaseBatch(document, item, now).batchNumber;
-    const purchases = reversal.others.filter(({ productId }) => productId === stored.id);
-    const others = purchases.filter((movement) => movement.batchNumber === batchNumber);
+    const others = reversal.others.filter(
+      (movement) => movement.productId === stored.id && movement.batchNumber === batchNumber,
+    );
     const product = ensureLegacyBaselineBatch(stored, now, 'purchase-document');
-    const rest = takeBack(product, { document, item, batchNumber, others, now });
-    products.set(product.id, forgetCosts(rest, item, purchases));
+    products.set(product.id, takeBack(product, { document, item, batchNumber, others, now }));
     movements.push(buildPurchaseReversalMovement({ document, item, product, batchNumber, now }));
   }
-  return { products: [...products.values()], movements };
+  const returned = [...products.values()].map((product) => {
+    const isOfProduct = ({ productId }: { productId: string }) => productId === product.id;
+    return forgetCosts(product, document.items.filter(isOfProduct), reversal.others.filter(isOfProduct));
+  });
+  return { products: returned, movements };
 }
 
 interface ReturnedLine {

@@ -437,7 +437,8 @@ it.each([
     if (isBought) await finalized(await analyzeNfe(clinic, nfe(10)));
     const { avgCost } = await soro();
     const mistyped = { name: 'SORO', ean: SORO, quantity: 10, unitCost: 1000 };
-    await reverse(await finalized(await analyzeNfe(clinic, { number: '2', lines: [mistyped] })));
+    const lines = [mistyped, { ...mistyped, unitCost: 0 }];
+    await reverse(await finalized(await analyzeNfe(clinic, { number: '2', lines })));
     expect(await soro()).toMatchObject({ avgCost, realCost: cost, lastCost: cost });
   },
 );
