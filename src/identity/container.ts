@@ -104,7 +104,12 @@ export function buildIdentityUseCases(
       authService,
       accounts,
       transaction,
-      ownDeviceKey: new OwnDeviceKey({ remoteIdentity, authSessions: stores.authSessions, transaction }),
+      ownDeviceKey: new OwnDeviceKey({
+        remoteIdentity,
+        authSessions: stores.authSessions,
+        offlineAccounts,
+        transaction,
+      }),
       provisioning: new DeviceProvisioning({ remoteIdentity, binding, offlineAccounts }),
     }),
     serverSignIn: new ServerSignIn({

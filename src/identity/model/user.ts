@@ -44,6 +44,11 @@ export function isTwoStepOn(user: Partial<TotpFields>): boolean {
   return Boolean(user.totpEnabledAt && user.totpSecret);
 }
 
+/** Turned on on another device: until the person signs in through the server, only it can check their codes. */
+export function isTwoStepKnownToServerOnly(user: Partial<TotpFields>): boolean {
+  return Boolean(user.totpEnabledAt && !user.totpSecret);
+}
+
 /** One account of the clinic's staff. */
 export interface User extends Partial<TotpFields> {
   id: string;

@@ -40,7 +40,10 @@ export class DeviceProvisioning {
     const deviceId = getOrCreateDeviceId();
     const code = totpCode.trim() && { totpCode };
     const reply = await remoteIdentity.login({ login: user.login.trim(), password, deviceId, ...code });
-    if (!reply.ok) return unchanged;
+    if (!reply.ok) {
+      if (reply.requiresTotp) await offlineAccounts.noteTwoStepElsewhere(user.id);
+      return unchanged;
+    }
     const bound = await binding.bindWithoutSwitch({
       reply,
       password,

@@ -38,6 +38,16 @@ export class OfflineAccounts {
   }
 
   /**
+   * The server has taken the password and wants a code that this device can't check. From the next sign-in on it is
+   * asked first: let in by the password alone, the person would go on without a key of their own.
+   */
+  async noteTwoStepElsewhere(userId: string): Promise<void> {
+    await this.deps.accounts.change(userId, ({ totpSecret }) =>
+      totpSecret ? {} : { totpEnabledAt: new Date().toISOString() },
+    );
+  }
+
+  /**
    * The clinic never heard of whoever made an account here before it came, a master as a rule. From now on its
    * server decides whom it lets in.
    */

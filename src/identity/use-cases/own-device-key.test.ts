@@ -2,6 +2,7 @@ import { readAuthenticator } from '@tests/support/authenticator.ts';
 import { type IdentityDevice, openIdentityDevice, PASSWORD } from '@tests/support/identity-device.ts';
 import { expect, it, vi } from 'vitest';
 import { hasLocalDeviceKey, isDeviceKeyOf } from '@/platform/device-values.ts';
+import { CLEARED_TOTP_FIELDS } from '../model/user.ts';
 
 /** A key is derived from a password first, which takes a busy machine seconds. */
 const PATIENCE = { timeout: 10_000 };
@@ -43,6 +44,33 @@ it('asks the person for codes who turned them on, not a colleague with the same 
   expect(await turnOnTwoSteps(device)).toMatchObject({ ok: true });
   expect(await device.otherDevice().signIn(ANA, PASSWORD)).toMatchObject({ success: true });
   expect(await device.otherDevice().signIn(BIA, PASSWORD)).toMatchObject({ requiresTotp: true });
+});
+
+it('leaves codes that were turned on elsewhere to the server, until the person has their own key again', async () => {
+  const device = await openSharedDevice();
+  const { biaId, localSignIn, serverSignIn, stores } = device;
+  await device.signIn(BIA);
+  await vi.waitFor(() => expect(isDeviceKeyOf(biaId)).toBe(true), PATIENCE);
+  const { secret } = device.twoStepVerification.beginTotpSetup(BIA);
+  await device.twoStepVerification.confirmTotpSetup(secret, readAuthenticator(secret), PASSWORD);
+  await stores.users.upsert({ ...(await device.storedUser(biaId)), ...CLEARED_TOTP_FIELDS });
+  const isServerAskedFirst = async () =>
+    (await localSignIn.listLoginUsers()).find(({ id }) => id === biaId)?.isServerAskedFirst;
+
+  await device.signIn(ANA);
+  await vi.waitFor(() => expect(isDeviceKeyOf(device.anaId)).toBe(true), PATIENCE);
+  await device.signIn(BIA);
+  await vi.waitFor(async () => expect(await isServerAskedFirst()).toBe(true), PATIENCE);
+  // In a stable without a network the password goes on letting her in.
+  await device.signIn(BIA);
+
+  const typed = { login: BIA, password: PASSWORD, totpCode: readAuthenticator(secret, 1) };
+  expect(await serverSignIn.loginExistingAccount({ ...typed, deviceId: 'device-1' })).toMatchObject({
+    ok: true,
+  });
+  expect(isDeviceKeyOf(biaId)).toBe(true);
+  expect(await isServerAskedFirst()).toBe(false);
+  expect(await localSignIn.login(BIA, PASSWORD)).toMatchObject({ requiresTotp: true });
 });
 
 it('refuses two-step changes with the key of somebody else', async () => {

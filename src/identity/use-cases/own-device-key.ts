@@ -10,10 +10,12 @@ import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { readDeviceCredential } from '../model/identity-replies.ts';
 import type { RemoteIdentity } from '../model/remote-identity.ts';
 import type { AuthContext } from '../model/user.ts';
+import type { OfflineAccounts } from './offline-accounts.ts';
 
 export interface OwnDeviceKeyDependencies {
   remoteIdentity: RemoteIdentity;
   authSessions: Stores['authSessions'];
+  offlineAccounts: OfflineAccounts;
   transaction: TransactionRunner;
 }
 
@@ -41,13 +43,14 @@ export class OwnDeviceKey {
     });
   }
 
-  /** Any other answer than a new key changes nothing: the sign-in on this device has decided. */
+  /** Whatever the server answers, the person stays in: the sign-in on this device has decided. */
   private async fetchKey({ session, user }: AuthContext, password: string, typedCode: string): Promise<void> {
-    const { remoteIdentity, authSessions, transaction } = this.deps;
+    const { remoteIdentity, authSessions, offlineAccounts, transaction } = this.deps;
     const tenantId = getStoredTenantId();
     const code = typedCode.trim() && { totpCode: typedCode };
     const login = { login: user.login.trim(), password, deviceId: getOrCreateDeviceId(), ...code };
     const reply = await remoteIdentity.login(login);
+    if (!reply.ok && reply.requiresTotp) return offlineAccounts.noteTwoStepElsewhere(user.id);
     if (!reply.ok || reply.session.user.id !== user.id) return;
     // The next person may have signed in meanwhile: a late answer must not take their key away.
     await transaction.run(async () => {

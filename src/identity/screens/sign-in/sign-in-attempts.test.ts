@@ -12,9 +12,13 @@ const bia: LoginUserOption = {
   roleCodes: [],
   isActive: true,
   crmv: '',
+  isServerAskedFirst: false,
 };
 
-/** What the screen answers on a device that knows Bia and has no network; `asked` tells who was asked. */
+/** She turned on two steps on another device. */
+const duda = { ...bia, id: 'duda', login: 'duda@haras.com.br', isServerAskedFirst: true };
+
+/** What the screen answers on a device that knows both and has no network; `asked` tells who was asked. */
 async function attemptOffline(mode: SignInMode, typed: Partial<SignInForm>) {
   const asked: string[] = [];
   const ask = (whom: string) => async () => {
@@ -23,7 +27,7 @@ async function attemptOffline(mode: SignInMode, typed: Partial<SignInForm>) {
   };
   const message = await attemptSignIn({
     auth: {
-      availableUsers: [bia],
+      availableUsers: [bia, duda],
       login: ask('device'),
       loginExistingAccount: ask('server'),
       registerRemoteTenantMaster: ask('server'),
@@ -42,6 +46,7 @@ async function attemptOffline(mode: SignInMode, typed: Partial<SignInForm>) {
 it.each([
   ['local', 'bia@haras.com.br', ['device', 'server']],
   ['local', 'Bia@haras.com.br', ['server', 'device']],
+  ['local', 'duda@haras.com.br', ['server', 'device']],
   ['local', 'caio@haras.com.br', ['server']],
   ['existing_remote', 'bia@haras.com.br', ['server']],
 ] as const)('asks in the mode %s about %s, without a network, the %j', async (mode, login, expected) => {

@@ -36,8 +36,9 @@ async function signIn(attempt: Attempt): Promise<string> {
   if (!form.login.trim()) return 'Informe o e-mail cadastrado do usuário.';
   if (!form.password.trim()) return 'Informe a senha.';
   // A login in other letter case is first left to the server.
-  const isListed = auth.availableUsers.some(({ login }) => login === form.login);
-  return mode === 'local' && isListed ? signInHere(attempt) : signInThroughServer(attempt);
+  const listed = auth.availableUsers.find(({ login }) => login === form.login);
+  const isForDevice = mode === 'local' && listed && !listed.isServerAskedFirst;
+  return isForDevice ? signInHere(attempt) : signInThroughServer(attempt);
 }
 
 async function signInHere(attempt: Attempt): Promise<string> {
