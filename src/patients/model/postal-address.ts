@@ -29,16 +29,21 @@ type AddressFields = { readonly [Field in keyof PostalAddress]: string };
 
 /**
  * Lays a found address into a form. What the service doesn't know stays, and so do a typed complement and whatever was
- * typed while the answer was awaited.
+ * typed while the answer was awaited. Of the address that a mistyped code had filled in before, nothing stays.
  */
-export function fillAddress<Form extends AddressFields>(form: Form, found: PostalAddress, asked: Form): Form {
+export function fillAddress<Form extends AddressFields>(
+  form: Form,
+  found: PostalAddress,
+  { asked, earlier }: { asked: Form; earlier?: PostalAddress | undefined },
+): Form {
+  const own = (field: keyof PostalAddress) => (form[field] === earlier?.[field] ? '' : form[field]);
   const choose = (field: keyof PostalAddress) =>
-    (form[field] === asked[field] && found[field]) || form[field];
+    form[field] === asked[field] ? found[field] || own(field) : form[field];
   return {
     ...form,
     zipCode: choose('zipCode'),
     street: choose('street'),
-    complement: form.complement || found.complement,
+    complement: own('complement') || found.complement,
     district: choose('district'),
     city: choose('city'),
     stateCode: choose('stateCode'),

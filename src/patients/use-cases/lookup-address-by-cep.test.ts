@@ -34,8 +34,10 @@ it('fills in what the service knows, and keeps the complement that was typed', a
   const result = await service(() => Response.json(reply)).execute('01310-100');
   // The street was typed while the service was asked.
   const typed = { ...form, street: 'Estrada do Capim, km 5' };
-  expect(result.status === 'found' && fillAddress(typed, result.address, form).street).toBe(typed.street);
-  expect(result.status === 'found' && fillAddress(form, result.address, form)).toMatchObject({
+  expect(result.status === 'found' && fillAddress(typed, result.address, { asked: form }).street).toBe(
+    typed.street,
+  );
+  expect(result.status === 'found' && fillAddress(form, result.address, { asked: form })).toMatchObject({
     zipCode: '01310-100',
     street: 'Avenida Paulista',
     complement: 'Baia 3',
@@ -43,6 +45,26 @@ it('fills in what the service knows, and keeps the complement that was typed', a
     city: 'São Paulo',
     stateCode: 'SP',
     ibgeCode: '3550308',
+  });
+});
+
+it('leaves nothing of the address that a mistyped code had filled in', () => {
+  const itu = {
+    zipCode: '13300-100',
+    street: 'Rua Floriano Peixoto',
+    complement: 'até 999/1000',
+    district: 'Centro',
+    city: 'Itu',
+    stateCode: 'SP',
+    ibgeCode: '3523909',
+  };
+  const mairinque = { zipCode: '18120-000', city: 'Mairinque', stateCode: 'SP', ibgeCode: '3528403' };
+  // One code for the whole town.
+  const found = { ...mairinque, street: '', complement: '', district: '' };
+  const asked = { ...createEmptyClientForm(), ...itu, zipCode: '18120-000', district: 'Três Irmãos' };
+  expect(fillAddress(asked, found, { asked, earlier: itu })).toMatchObject({
+    ...found,
+    district: 'Três Irmãos',
   });
 });
 

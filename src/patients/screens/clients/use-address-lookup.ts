@@ -1,11 +1,11 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { RecordForm } from '@/app/record-form.ts';
 import { clientsUseCases } from '@/container/patients.ts';
 import { readFields } from '@/lib/stored-values.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { CLIENT_ADDRESS_FIELDS } from '@/patients/model/client.ts';
 import type { ClientForm } from '@/patients/model/client-form.ts';
-import { fillAddress } from '@/patients/model/postal-address.ts';
+import { fillAddress, type PostalAddress } from '@/patients/model/postal-address.ts';
 import { fillFields } from '@/ui/index.ts';
 
 export interface AddressLookup {
@@ -24,6 +24,7 @@ const IDLE = { status: 'idle', message: '' } as const;
 export function useAddressLookup({ form, changes, update }: RecordForm<ClientForm>): AddressLookup {
   const [lookup, setLookup] = useState<Omit<AddressLookup, 'ask'>>(IDLE);
   const [typed, setTyped] = useState('');
+  const lastFound = useRef<PostalAddress>(undefined);
   const code = onlyDigits(changes.zipCode ?? '');
   const isWanted = code.length === 8 && code === onlyDigits(typed);
   const readAddress = useEffectEvent(() => readFields(form, CLIENT_ADDRESS_FIELDS, String));
@@ -38,9 +39,12 @@ export function useAddressLookup({ form, changes, update }: RecordForm<ClientFor
       if (result.status === 'aborted') return;
       setLookup({ status: result.status, message: result.message });
       if (result.status !== 'found') return;
+      const { address } = result;
+      const earlier = lastFound.current;
+      lastFound.current = address;
       fillFields(() =>
         update((latest) =>
-          fillAddress(readFields(latest, CLIENT_ADDRESS_FIELDS, String), result.address, asked),
+          fillAddress(readFields(latest, CLIENT_ADDRESS_FIELDS, String), address, { asked, earlier }),
         ),
       );
     });
