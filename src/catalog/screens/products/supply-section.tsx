@@ -59,7 +59,12 @@ export function SupplySection({
       <TextField {...field('manufacturer')} className="c5" label="Marca / laboratório" />
       <TextField {...field('supplierName')} className="c7" label="Fornecedor" />
       <CategoryField product={product} screen={screen} />
-      <TextField {...field('code')} className="c3" label="Lote" />
+      <TextField
+        {...field('code')}
+        className="c3"
+        label="Lote"
+        helper="Código do produto nas vendas. O lote físico vem da nota de entrada."
+      />
       <UnitField {...field('purchaseUnit')} className="c4" label="Unidade de compra" />
       <UnitField {...field('stockUnit')} className="c4" label="Unidade de estoque" />
       {number('leadTimeDays', 'Lead time de compra (dias)', {
