@@ -203,8 +203,10 @@ test('notes from the stable and a product from the office meet in one visit, and
   await press(phone, 'Confirmar finalização');
   await expect(phone.getByRole('heading', { name: 'Fila clínica' })).toBeVisible();
   await synchronize(phone);
-  await synchronize(office);
+  // Nobody has told the office yet: it asks before it bills the visit once more.
+  await press(office, 'Finalizar');
   await expect(office.getByText('Este atendimento foi encerrado enquanto você escrevia.')).toBeVisible();
+  await press(office.getByRole('dialog'), 'Cancelar');
   await expect(office.getByLabel('Prognóstico')).toHaveValue('');
   // A closed visit takes files, and nothing else: what was written goes on waiting.
   await office.getByRole('button', { name: /^Anexos/ }).click();

@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
@@ -21,6 +21,7 @@ import {
 } from '@/encounters/workspace/model/finalize-plan.ts';
 import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { requestSync } from '@/platform/window-events.ts';
 import { showToast } from '@/ui/index.ts';
 import { type Closing, type ClosingMode, describePending, tellDone } from './use-closing.ts';
 
@@ -42,6 +43,9 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
   const [chosenMode, setMode] = useState<ClosingMode>();
   const [form, setForm] = useState(createFinalizeForm);
   const [edited, setEdited] = useState<EditedPlan | null>(null);
+
+  // A colleague may have closed it a moment ago: of two bills one gives way, with what was received on it.
+  useEffect(() => requestSync({ reason: 'encounter-closing' }), []);
 
   const { total } = totals;
   const earlier = useLiveQuery(
