@@ -480,6 +480,23 @@ it('counts what was paid once where it came to another batch, and its visit is c
     expect(await device.run((program) => findWrong(program, visit))).toEqual([]);
 });
 
+it('leaves a horse unvaccinated whose vaccination was taken out while somebody else wrote into its visit', async () => {
+  const { a: office, b: stable, syncAll } = await meetThreeDevices();
+  const visit = 'not vaccinated';
+  await office.run((program) => open(program, visit, save));
+  await syncAll(office, stable);
+  const listVaccinations = (device: Device) =>
+    device.run(({ container }) => container.vaccineRecords.listByEncounter(visit));
+  const [vaccination] = (await listVaccinations(office)) ?? [];
+  stable.clockError = 60_000;
+  await office.run(({ container }) =>
+    done(container.vacinasUseCases.removeVaccineRecord.execute(vaccination?.id ?? '')),
+  );
+  await stable.run(({ container }) => WORK.write(container, visit));
+  await syncAll(office, stable);
+  for (const device of [office, stable]) expect(await listVaccinations(device)).toEqual([]);
+});
+
 it('gives back all that two people moved for a visit that was begun with an earlier program', async () => {
   const { a: office, b: stable, syncAll } = await meetThreeDevices();
   const visit = 'vaccinateMore before the update';

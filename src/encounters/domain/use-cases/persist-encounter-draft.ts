@@ -1,8 +1,8 @@
-import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
+import { VACCINATION_PARTS, type VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, type PlainObject } from '@/lib/values.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
-import { layChangesOver } from '@/sync/model/record-parts.ts';
+import { layChangesOver, listChangedParts } from '@/sync/model/record-parts.ts';
 import { withAnimalClinicalSnapshots } from '../model/animal-clinical-snapshots.ts';
 import { splitEncounterByAnimal } from '../model/animal-group.ts';
 import type { Encounter } from '../model/encounter.ts';
@@ -64,12 +64,21 @@ export class PersistEncounterDraftUseCase {
     const [saved] = await Promise.all([
       records.encounters.put(encounter),
       this.deleteChildren(stored, now),
-      ...vaccineRecordsToUpsert.map((record) => records.vaccineRecords.put(record)),
+      ...vaccineRecordsToUpsert.map((record) => this.recordVaccination(record)),
     ]);
     const vaccineRecordsDeleted = await this.deps.vaccinations.settle(saved, now);
     const save = { stored, saved, vaccineRecordsDeleted, isKnownToServer, changesResponsible, now };
     await this.audit(input, save);
     return saved;
+  }
+
+  /** Written once more for every word in its visit, it would come back after a colleague's removal. */
+  private async recordVaccination(record: VaccineRecord): Promise<void> {
+    const { stores, records } = this.deps;
+    const stored = await stores.vaccineRecords.getById(record.id);
+    const saved = { ...stored, ...record, ...(stored && { responsibleUserId: stored.responsibleUserId }) };
+    const isNews = !stored || listChangedParts(stored, saved, VACCINATION_PARTS).length > 0;
+    if (isNews) await records.vaccineRecords.put(record);
   }
 
   /** They show the visit as it was; its next change of status writes them anew. A closed visit keeps them. */
