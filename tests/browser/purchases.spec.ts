@@ -65,7 +65,11 @@ test('what runs out is ordered, corrected, approved, received in two parts and c
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
   expect(await readPrinted(page, () => press(order, 'Imprimir / PDF'))).toMatch(/Campo Alto.*28 dia/s);
-  await press(order, 'Fechar pedido');
+  // In another window it is over, and this one must not go on with it.
+  const colleague = await page.context().newPage();
+  await colleague.goto('/#compras');
+  await press(colleague, 'Pedidos abertos');
+  await press(colleague, 'Fechar pedido');
   await expect(order.getByText('Fechado', { exact: true })).toBeVisible();
   await order.getByRole('button', { name: 'Fechar', exact: true }).click();
   await expect(page.getByText('Nenhum pedido em aberto')).toBeVisible();

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
@@ -24,7 +24,7 @@ const NO_ORDERS: readonly PurchaseOrder[] = [];
 const recommend = () => comprasUseCases.replenishment.execute();
 
 interface OpenOrder {
-  /** As it was opened or last changed here: a finished one is no longer among the orders. */
+  /** As it was opened or last changed here. */
   order: PurchaseOrder;
   typed?: unknown;
 }
@@ -42,6 +42,9 @@ export function usePurchasing() {
   const [selectedIds, setSelectedIds] = useState<readonly string[]>([]);
   const [open, setOpen] = useState<OpenOrder | null>(null);
   const [isWorking, setIsWorking] = useState(false);
+  const openId = open?.order.id ?? '';
+  // Cancelled elsewhere it leaves the list, and the supplier must not get it from a window that still shows it.
+  const stored = useLiveQuery(useCallback(() => PURCHASE_ORDERS.getById(openId), [openId])).result;
 
   useFormLeftBehind('purchase-order', open ? undefined : PURCHASE_ORDERS.getById, (order, typed) => {
     if (order) setOpen({ order, typed });
@@ -128,7 +131,7 @@ export function usePurchasing() {
     },
 
     isWorking,
-    open: open && { ...open, order: orders.find(({ id }) => id === open.order.id) ?? open.order },
+    open: open && { ...open, order: stored && stored.updatedAt > open.order.updatedAt ? stored : open.order },
     openOrder: (order: PurchaseOrder) => setOpen({ order }),
     closeOrder: () => setOpen(null),
     showChanged,
