@@ -58,7 +58,7 @@ export function ClientMergeDialog({ baseClient, candidates, onClose }: ClientMer
     <Modal
       open
       title="Unificar cadastros duplicados"
-      description="Junta dois cadastros do mesmo dono num só, migrando animais, atendimentos, financeiro e agenda. O cadastro arquivado pode ser restaurado depois."
+      description="Junta dois cadastros do mesmo dono num só, migrando animais, atendimentos, financeiro e agenda. Esta ação não pode ser desfeita: confira se é mesmo a mesma pessoa."
       onClose={() => !isMerging && onClose()}
       closeOnOutsideClick={false}
       footer={
