@@ -138,15 +138,21 @@ describe('the default sale unit', () => {
     expect(read(type(open({ ...soro, saleUnits }), { salePrice: '20' }))).toEqual(['20', '20']);
   });
 
-  it('leaves the price of the product to the bottle that has it, when it is a millilitre itself', () => {
-    const saleUnits = soro.saleUnits.flatMap((each) => [
-      { ...each, isDefault: false },
-      { ...each, id: 'ml', conversionFactorToBase: 500, price: 0.2 },
-    ]);
-    const edited = open({ ...soro, saleUnits });
-    expect(read(type(edited, { salePrice: '20' }))).toEqual(['20', '20']);
-    expect(read(typeInRow(edited, { price: '20' }))).toEqual(['20', '20']);
-  });
+  it.each([
+    ['bottles', 1, 500],
+    ['millilitres', 0.002, 1],
+  ])(
+    'leaves the price of the product to the bottle that has it, in a stock of %s sold by the millilitre',
+    (_stock, bottle, millilitre) => {
+      const saleUnits = soro.saleUnits.flatMap((each) => [
+        { ...each, isDefault: false, conversionFactorToBase: bottle },
+        { ...each, id: 'ml', saleUnit: 'ML', conversionFactorToBase: millilitre, price: 0.2 },
+      ]);
+      const edited = open({ ...soro, saleUnits });
+      expect(read(type(edited, { salePrice: '20' }))).toEqual(['20', '20']);
+      expect(read(typeInRow(edited, { price: '20' }))).toEqual(['20', '20']);
+    },
+  );
 
   it('has its name mended with that of the product, as have all that bear it', () => {
     const saleUnits = soro.saleUnits.flatMap((each) => [

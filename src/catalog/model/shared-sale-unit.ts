@@ -34,7 +34,7 @@ export function changeProductFields(
   return { ...changes, saleUnits };
 }
 
-/** A change of one row; the price of the default unit, or else of the whole stock unit, is the product's as well. */
+/** A change of one row; the price of the default unit, or else of the one sold as the product, is the product's as well. */
 export function changeSaleUnit(
   edited: EditedProduct,
   id: string,
@@ -62,8 +62,10 @@ function isShared({ opened, typed }: EditedProduct, unit: SaleUnitForm, field: S
   const isOne = isSame(typed, unit, field) && (!before || isSame(opened, before, field));
   if (field === 'name' || field === 'code') return isOne;
   // The bottle's price is none for the millilitre that its unit is made now.
-  const isSold = before && readFactor(unit) === readFactor(before);
-  return isOne && isSold === true && (before.isDefault || readFactor(unit) === 1);
+  if (!isOne || !before || readFactor(unit) !== readFactor(before)) return false;
+  if (before.isDefault || readFactor(unit) === 1) return true;
+  // A bottle out of a stock in millilitres, which is sold by the millilitre by default, still has the product's price.
+  return field === 'salePrice' && isSame(opened, before, 'unit');
 }
 
 function isSame(product: ProductForm, unit: SaleUnitForm, field: SharedField): boolean {
