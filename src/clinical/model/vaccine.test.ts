@@ -82,6 +82,7 @@ describe('a vaccine given in an encounter', () => {
     const first = buildVaccineRecordFromEncounterItem(vaccination({ nextBoosterAt: '2027-03-05' }));
     const edited = {
       ...first,
+      ...{ animalId: 'a2', animalName: 'Jade', vaccineName: 'Raiva Equina', manufacturer: 'Zoolab' },
       batchNumber: 'L7',
       doseMl: 1,
       route: 'Oral',

@@ -139,14 +139,16 @@ export interface EncounterVaccination {
 export function buildVaccineRecordFromEncounterItem(vaccination: EncounterVaccination): VaccineRecord {
   const { encounter, item, animal, product, original, currentUser } = vaccination;
   const now = new Date().toISOString();
+  // Somebody put right in the history which horse it was: the next save of the visit must not undo that.
+  const isOfAnother = original !== null && original.animalId !== '' && original.animalId !== animal.id;
   return {
     id: original?.id || buildVaccineEncounterRecordId(encounter.id, item.id, animal.id),
     schemaVersion: VACCINE_RECORD_SCHEMA_VERSION,
-    animalId: animal.id,
-    animalName: animal.name,
+    animalId: isOfAnother ? original.animalId : animal.id,
+    animalName: isOfAnother ? original.animalName : animal.name,
     encounterId: encounter.id,
-    vaccineName: item.catalogItemName.trim(),
-    manufacturer: product.manufacturer.trim(),
+    vaccineName: original?.vaccineName || item.catalogItemName.trim(),
+    manufacturer: original?.manufacturer || product.manufacturer.trim(),
     batchNumber: original?.batchNumber || appliedLot(item, product),
     doseMl: original?.doseMl ?? doseOf(item, encounter),
     route: original?.route || product.viaAdministracao.trim(),
