@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { filterPosologiesBySpecies, formatDoseRange, normalizePosology } from './posology.ts';
+import { filterPosologiesBySpecies, formatDoseRange, normalizePosology, parseDoseInput } from './posology.ts';
 
 it.each([
   [{ minMgPerKg: '1,1', maxMgPerKg: 2.2 }, '1,1 a 2,2 mg/kg'],
@@ -8,6 +8,18 @@ it.each([
   [{ minMgPerKg: '0', maxMgPerKg: -1 }, ''],
 ])('writes the dose of %o as "%s"', (stored, text) => {
   expect(formatDoseRange(normalizePosology(stored))).toBe(text);
+});
+
+it.each([
+  ['1,1', 1.1],
+  ['2.2', 2.2],
+  ['0.125', 0.125],
+  ['22000', 22000],
+  ['22.000', Number.NaN],
+  ['22.000,5', Number.NaN],
+  ['', null],
+])('takes "%s" as a dose of %s', (typed, dose) => {
+  expect(parseDoseInput(typed)).toBe(dose);
 });
 
 it('offers what serves the species', () => {

@@ -52,9 +52,13 @@ export function createEmptyPosology(species: string): Posology {
   return { ...normalizePosology({ species: species.trim() }), id: createId('poso') };
 }
 
-/** Null for no dose: there is none of 0. NaN for what can't be read, which can't be saved. */
+/** "22.000" is 22 or a thousand times as much, by whoever typed it; "0.125" can only be an eighth. */
+const MAY_HAVE_THOUSANDS = /(^|\D)[1-9]\d{0,2}\.\d{3}(?!\d)|[.,]\d*[.,]/;
+
+/** Null for no dose: there is none of 0. NaN for what can't be read, or in two ways, which can't be saved. */
 export function parseDoseInput(typed: string): number | null {
-  return isNumberText(typed) ? positiveNumberOrNull(typed) : Number.NaN;
+  if (!isNumberText(typed) || MAY_HAVE_THOUSANDS.test(typed)) return Number.NaN;
+  return positiveNumberOrNull(typed);
 }
 
 export function formatDoseInput(dose: number | null): string {

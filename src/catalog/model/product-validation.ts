@@ -30,7 +30,9 @@ export function validateProductForm(
 
 function findWrongDose(posologies: readonly Posology[]): string | undefined {
   const doses = posologies.map(({ minMgPerKg, maxMgPerKg }) => [minMgPerKg, maxMgPerKg] as const);
-  if (doses.flat().some(Number.isNaN)) return 'Posologia: informe só o número da dose.';
+  if (doses.flat().some(Number.isNaN)) {
+    return 'Posologia: informe só o número da dose, sem ponto de milhar: 22000 ou 1,1.';
+  }
   // "11 a 2,2 mg/kg" was to be 1,1: prescriptions would go by it.
   const isReversed = doses.some(([min, max]) => min !== null && max !== null && min > max);
   return isReversed ? 'Posologia: a dose mínima é maior que a máxima. Confira a vírgula.' : undefined;
