@@ -57,8 +57,8 @@ export function learnFromCorrection(
 }
 
 /**
- * What an invoice told of costs leaves with its goods, once all of them are gone: the price of a box that was typed for one syringe would be offered
- * for the next ones, and stay in their average.
+ * What an invoice told of costs leaves with its goods, once all of them are gone: the price of a box that was typed for
+ * one syringe would be offered for the next ones, and stay in their average.
  */
 export function forgetCosts(
   product: Product,
