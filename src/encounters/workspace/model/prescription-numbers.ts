@@ -1,6 +1,8 @@
+import { parseMoneyInput } from '@/lib/money-input.ts';
 import { roundTo } from '@/lib/values.ts';
 
-const NUMBER = String.raw`(\d+(?:[.,]\d+)?)`;
+/** "1,1", and "22.000", as registered doses are shown. */
+const NUMBER = String.raw`(\d+(?:[.,]\d+)*)`;
 const DOSE_PER_KG = 'mg/kg';
 const MG_PER_ML = new RegExp(String.raw`${NUMBER}\s*mg\s*/\s*m\s*l`, 'i');
 /** "40 + 200 mg/mL", "200/40 mg/mL", "40 mg/mL e 200 mg/mL" */
@@ -40,7 +42,7 @@ export function parseConcentrationMgPerMl(text: string): number | undefined {
 export function parseDurationDays(text: string): number | undefined {
   const [, amount, unit] = DURATION.exec(text.toLowerCase()) ?? [];
   if (amount === undefined || unit === undefined) return undefined;
-  return withoutNoise(toNumber(amount) * (DAYS_PER_UNIT[unit] ?? 1));
+  return withoutNoise(parseMoneyInput(amount) * (DAYS_PER_UNIT[unit] ?? 1));
 }
 
 export interface DoseVolumeSuggestion {
@@ -77,12 +79,8 @@ function withoutNoise(product: number): number {
   return roundTo(product, 6);
 }
 
-function toNumber(digits: string): number {
-  return Number(digits.replace(',', '.'));
-}
-
 function positive(digits: string | undefined): number | undefined {
-  const value = digits === undefined ? 0 : toNumber(digits);
+  const value = parseMoneyInput(digits);
   return value > 0 ? value : undefined;
 }
 

@@ -87,8 +87,16 @@ it.each([
   ['0,5 mg/kg', 1, null, 'Dose abaixo da faixa cadastrada (1 mg/kg): você informou 0,5 mg/kg.'],
   ['2 mg/kg', 1, 2, undefined],
   ['2500 mcg/kg', 1, 2, undefined],
+  ['22.000 UI/kg', 22_000, 44_000, undefined],
+  [
+    '220.000 UI/kg',
+    22_000,
+    44_000,
+    'Dose ACIMA da faixa cadastrada (22000 a 44000 UI/kg): você informou 220000 UI/kg. Confira a vírgula.',
+  ],
 ])('a dose of %s in a range of %s to %s', (dose, min, max, message) => {
-  expect(checkDoseAgainstRange(dose, min, max)?.message).toBe(message);
+  const unit = dose.includes('UI') ? 'UI/kg' : 'mg/kg';
+  expect(checkDoseAgainstRange(dose, min, max, unit)?.message).toBe(message);
 });
 
 it('reads doses and concentrations out of free text', () => {
