@@ -95,6 +95,10 @@ test('a paid visit that is corrected asks for the difference only, and its retur
   await expect(received).toBeFocused();
   await expect(received).toHaveValue('1000');
   await expect(received).toHaveAccessibleDescription('O valor máximo permitido é R$ 30,00.');
+  // Whoever types in front of what stands there.
+  await received.fill('10,007');
+  await page.getByRole('button', { name: 'Revisar finalização' }).click();
+  await expect(received).toHaveAccessibleDescription('Um valor em reais tem só duas casas decimais.');
   await received.fill('10');
   // It presses the button, with the amount as it now stands.
   await page.keyboard.press('Enter');

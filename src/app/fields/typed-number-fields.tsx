@@ -30,12 +30,15 @@ export function AmountField({
   const [typed, setTyped] = useState<Typed | null>(null);
   const known = Number.isNaN(value) ? '' : formatTwoDecimals(value);
   const text = typed && Object.is(typed.value, value) ? typed.text : known;
-  const amount = isNumberText(text, { isAmount }) ? roundMoney(parseMoneyInput(text)) : Number.NaN;
+  const read = isNumberText(text, { isAmount }) ? parseMoneyInput(text) : Number.NaN;
+  const amount = Number.isNaN(read) ? read : roundMoney(read);
   const isTooMuch = amount > max;
+  // "600,00" typed in front of a "700" that still stood there would count as R$ 600,01.
+  const isMistyped = isAmount && !Object.is(amount, read);
 
   function report() {
     if (!typed) return;
-    const possible = isTooMuch ? Number.NaN : amount;
+    const possible = isTooMuch || isMistyped ? Number.NaN : amount;
     setTyped(Number.isNaN(possible) ? { text, value: possible } : null);
     onChange(possible);
   }
@@ -46,7 +49,11 @@ export function AmountField({
       isAmount={isAmount}
       inputClassName="right"
       value={text}
-      error={isTooMuch && `O valor máximo permitido é ${formatCurrencyBRL(max)}.`}
+      error={
+        isMistyped
+          ? 'Um valor em reais tem só duas casas decimais.'
+          : isTooMuch && `O valor máximo permitido é ${formatCurrencyBRL(max)}.`
+      }
       onChange={(next) => setTyped({ text: next, value })}
       onBlur={report}
       // In a dialog it presses the button, which would go by the amount before.
