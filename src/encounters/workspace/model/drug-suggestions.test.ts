@@ -6,15 +6,11 @@ import {
   findNamedDrug,
   leaveDrugName,
   listPosologies,
+  prescribeFor,
   renameDrug,
   suggestDrugs,
 } from './drug-suggestions.ts';
-import {
-  amountOf,
-  createEmptyPrescriptionItem,
-  type PrescribedMedicine,
-  prescribeFor,
-} from './prescription-form.ts';
+import { amountOf, createEmptyPrescriptionItem, type PrescribedMedicine } from './prescription-form.ts';
 
 const colic = normalizePosology({
   id: 'colic',
@@ -101,6 +97,39 @@ it('begins anew with a medicine that the clinic does not stock, once its whole n
   expect(pick(written, 'Banamine')).toMatchObject({ dose: '1,1 mg/kg', route: 'intravenosa' });
 });
 
+it('begins anew with a product that is picked over another medicine written by hand', () => {
+  const write = (drugName: string) => {
+    const named = leaveDrugName({ ...createEmptyPrescriptionItem(), drugName }, products);
+    return { ...named, dose: '4 mg/kg', amountPerAdministration: '16 mL' };
+  };
+  const pick = (drugName: string) =>
+    renameDrug(write(drugName), 'Banamine', findNamedDrug(products, 'Banamine', ''));
+  expect(pick('Omeprazol pasta')).toMatchObject({ dose: '', amountPerAdministration: '' });
+  expect(pick('Flunixina injetável')).toMatchObject({ dose: '4 mg/kg', concentration: '50 mg/mL' });
+});
+
+it('takes back what an indication filled in once another one, or none, is chosen', () => {
+  const daily = { ...colic, frequency: 'uma vez ao dia', duration: '5 dias' };
+  const fever = normalizePosology({ id: 'fever', indication: 'Febre', minMgPerKg: 0.5 });
+  const registered = [{ ...drug('Banamine'), viaAdministracao: 'Via intramuscular' }];
+  const picked = findNamedDrug(registered, 'Banamine', '');
+  const dosed = applyPosology(renameDrug(createEmptyPrescriptionItem(), 'Banamine', picked), daily);
+  const empty = { frequency: '', duration: '', route: 'intramuscular' };
+  expect(applyPosology(dosed, fever)).toMatchObject({ ...empty, dose: '0,5 mg/kg' });
+  expect(applyPosology({ ...dosed, duration: '3 dias' }, null)).toMatchObject({
+    ...empty,
+    dose: '',
+    duration: '3 dias',
+  });
+});
+
+it('gives a dog no dose that is registered for horses', () => {
+  const item = { ...applyPosology(createEmptyPrescriptionItem(), colic), dose: '1 mg/kg' };
+  const doseFor = (species: string) => prescribeFor({ id: 'other', species }, [item]).items[0];
+  expect(doseFor('Equino')).toMatchObject({ dose: '1 mg/kg', posology: colic });
+  expect(doseFor('Canino')).toMatchObject({ dose: '', posology: null, route: 'oral' });
+});
+
 it.each([
   ['', 'oral'],
   ['Via intravenosa', 'intravenosa'],
@@ -121,6 +150,6 @@ it('gives no animal the amount that was meant for another one', () => {
   const amounts = (prescribed: readonly PrescribedMedicine[], weightKg: number | null = null) =>
     prescribed.map((item) => amountOf(item, { weightKg }));
   expect(amounts(items, 400)).toEqual(['8,8 mL', '9 mL']);
-  expect(amounts(prescribeFor('foal', items).items, 62)).toEqual(['1,4 mL', '']);
+  expect(amounts(prescribeFor({ id: 'foal', species: 'Equino' }, items).items, 62)).toEqual(['1,4 mL', '']);
   expect(amounts(items)).toEqual(['', '9 mL']);
 });

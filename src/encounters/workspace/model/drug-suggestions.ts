@@ -9,6 +9,7 @@ import { PHARMACEUTICAL_FORM_LABELS } from '@/catalog/model/product-vocabulary.t
 import { joinPresent } from '@/lib/formats.ts';
 import { putNamedFirst, searchedBy } from '@/lib/search-text.ts';
 import { isNonBlankText } from '@/lib/values.ts';
+import type { Animal } from '@/patients/model/animal.ts';
 import { createEmptyPrescriptionItem, type PrescribedMedicine } from './prescription-form.ts';
 import { formatDecimalComma } from './prescription-numbers.ts';
 
@@ -21,6 +22,7 @@ export interface DrugSuggestion {
   /** "Banamine · 50 mg/mL" */
   label: string;
   drugName: string;
+  principioAtivo: string;
   concentration: string;
   pharmaceuticalForm: string;
   route: string;
@@ -30,7 +32,15 @@ export interface DrugSuggestion {
   posologies: Posology[];
 }
 
-const findsDrug = searchedBy(({ name, principioAtivo }: Product) => [name, principioAtivo]);
+type Drug = Pick<Product, 'name' | 'principioAtivo'>;
+
+const findsDrug = searchedBy(({ name, principioAtivo }: Drug) => [name, principioAtivo]);
+
+/** "Flunixina" is still "Flunixina 50 mg/mL". */
+function isCalled(name: string, drug: Drug): boolean {
+  const [firstWord = ''] = name.trim().split(/\s+/);
+  return findsDrug(firstWord)(drug);
+}
 
 export function suggestDrugs(
   products: readonly Product[],
@@ -69,11 +79,12 @@ export function listPosologies(
 }
 
 function toSuggestion(products: readonly Product[], product: Product, species: string): DrugSuggestion {
-  const { id, name, concentracao, formaFarmaceutica, viaAdministracao, tarja } = product;
+  const { id, name, principioAtivo, concentracao, formaFarmaceutica, viaAdministracao, tarja } = product;
   return {
     productId: id,
     label: labelOf(product),
     drugName: name,
+    principioAtivo,
     concentration: concentracao,
     pharmaceuticalForm: PHARMACEUTICAL_FORM_LABELS[formaFarmaceutica] ?? '',
     route: readRegisteredRoute(viaAdministracao),
@@ -131,9 +142,10 @@ export function renameDrug(
     isRouteChosen: false,
   };
   if (!picked) return renamed;
-  const { productId, drugName, concentration, pharmaceuticalForm, route } = picked;
+  const { productId, drugName, principioAtivo, concentration, pharmaceuticalForm, route } = picked;
   const { writtenFor = productId } = medicine;
-  const kept = writtenFor === productId ? renamed : writtenBefore(productId, renamed);
+  const isSame = writtenFor === productId || isCalled(writtenFor, { name: drugName, principioAtivo });
+  const kept = isSame ? renamed : writtenBefore(productId, renamed);
   return {
     ...kept,
     posology: productId === medicine.catalogItemId ? medicine.posology : null,
@@ -143,21 +155,24 @@ export function renameDrug(
     drugName,
     concentration,
     pharmaceuticalForm,
+    productRoute: route,
   };
 }
 
 /**
  * Once the whole name stands there: a medicine that the clinic doesn't stock would be prescribed in the dose and by the
- * route of the product that was picked before. "Flunixina" is still "Flunixina 50 mg/mL".
+ * route of the product that was picked before.
  */
 export function leaveDrugName(
   medicine: PrescribedMedicine,
   products: readonly Product[],
 ): PrescribedMedicine {
   const { drugName, catalogItemId, writtenFor } = medicine;
+  if (catalogItemId || drugName.trim() === '') return medicine;
+  // What is typed for it from now on isn't meant for a product that is picked over it.
+  if (!writtenFor) return { ...medicine, writtenFor: drugName };
   const before = products.find(({ id }) => id === writtenFor);
-  const [firstWord = ''] = drugName.trim().split(/\s+/);
-  if (catalogItemId || !before || findsDrug(firstWord)(before)) return medicine;
+  if (!before || isCalled(drugName, before)) return medicine;
   return { ...writtenBefore(drugName, medicine), drugName, writtenFor: drugName };
 }
 
@@ -169,16 +184,51 @@ function writtenBefore(productId: string, medicine: PrescribedMedicine): Prescri
   return { ...found, id, instructions, replaced: left };
 }
 
-/** Begins with the lowest dose; what the literature leaves open stays as it was typed. */
-export function applyPosology(medicine: PrescribedMedicine, posology: Posology): PrescribedMedicine {
-  const { minMgPerKg, route, frequency, duration } = posology;
+/**
+ * Begins with the lowest dose. What the literature leaves open stays as it was typed; what another indication had filled
+ * in goes with it.
+ */
+export function applyPosology(medicine: PrescribedMedicine, posology: Posology | null): PrescribedMedicine {
+  const [before, filled] = [readPosology(medicine.posology), readPosology(posology)];
+  const choose = (field: 'dose' | 'frequency' | 'duration') =>
+    filled[field] || (medicine[field] === before[field] ? '' : medicine[field]);
   return {
     ...medicine,
     posology,
-    dose: minMgPerKg === null ? medicine.dose : `${formatDecimalComma(minMgPerKg)} ${getDoseUnit(posology)}`,
-    ...(route && { route, isRouteChosen: true }),
-    frequency: frequency || medicine.frequency,
-    duration: duration || medicine.duration,
+    dose: choose('dose'),
+    frequency: choose('frequency'),
+    duration: choose('duration'),
+    ...(medicine.route === before.route && {
+      route: medicine.productRoute ?? 'oral',
+      isRouteChosen: false,
+    }),
+    ...(filled.route && { route: filled.route, isRouteChosen: true }),
+  };
+}
+
+function readPosology(posology: Posology | null) {
+  const { minMgPerKg = null, route = '', frequency = '', duration = '' } = posology ?? {};
+  const dose =
+    posology && minMgPerKg !== null ? `${formatDecimalComma(minMgPerKg)} ${getDoseUnit(posology)}` : '';
+  return { dose, route, frequency, duration };
+}
+
+/**
+ * The same medicines for another animal: what one is given at a time is another one's overdose, and so is a horse's dose
+ * for a dog.
+ */
+export function prescribeFor(
+  { id: animalId, species }: Pick<Animal, 'id' | 'species'>,
+  items: readonly PrescribedMedicine[],
+) {
+  const isMeantFor = (posology: Posology) => filterPosologiesBySpecies([posology], species).length > 0;
+  return {
+    animalId,
+    items: items.map(({ replaced: _before, ...item }) => {
+      const isDosed = !item.posology || isMeantFor(item.posology);
+      const medicine = isDosed ? item : { ...applyPosology(item, null), dose: '' };
+      return medicine.isAmountComputed ? medicine : { ...medicine, amountPerAdministration: '' };
+    }),
   };
 }
 

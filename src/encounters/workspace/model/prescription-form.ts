@@ -34,6 +34,8 @@ export interface PrescribedMedicine extends PrescriptionItem {
   posology: Posology | null;
   /** Until somebody chooses one, the route is that of most medicines. */
   isRouteChosen: boolean;
+  /** The product's own, where the registered dose names none. */
+  productRoute?: string;
   /** The product, or else the name, that dose and times were written for, also while another name is being typed. */
   writtenFor?: string;
   /** The line as it stood for the product before this one. */
@@ -54,16 +56,6 @@ export function createEmptyPrescriptionItem(): PrescribedMedicine {
     posology: null,
     isRouteChosen: false,
     isAmountComputed: false,
-  };
-}
-
-/** The same medicines for another animal: what one is given at a time is another one's overdose. */
-export function prescribeFor(animalId: string, items: readonly PrescribedMedicine[]) {
-  return {
-    animalId,
-    items: items.map(({ replaced: _before, ...item }) =>
-      item.isAmountComputed ? item : { ...item, amountPerAdministration: '' },
-    ),
   };
 }
 

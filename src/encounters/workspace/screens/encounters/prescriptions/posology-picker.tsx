@@ -29,7 +29,7 @@ export function PosologyPicker({ medicine, posologies, readOnly, onChange }: Pos
         helper="Preenche como ponto de partida — tudo continua editável."
         onChange={(label) => {
           const chosen = posologies.find((offered) => describePosology(offered) === label);
-          onChange(chosen ? applyPosology(medicine, chosen) : { ...medicine, posology: null });
+          onChange(applyPosology(medicine, chosen ?? null));
         }}
       />
       {posology && <PosologySource posology={posology} />}

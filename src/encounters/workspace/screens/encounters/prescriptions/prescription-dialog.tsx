@@ -9,7 +9,7 @@ import {
   PRESCRIPTION_VALIDITY_DAYS,
   type PrescriptionKind,
 } from '@/encounters/domain/model/prescription.ts';
-import { prescribeFor } from '@/encounters/workspace/model/prescription-form.ts';
+import { prescribeFor } from '@/encounters/workspace/model/drug-suggestions.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import {
   ActionBar,
@@ -98,7 +98,10 @@ export function PrescriptionDialog({ open, typed, onClose }: PrescriptionDialogP
             label="Animal"
             options={animals.map(({ id, name }) => ({ value: id, label: name }))}
             helper="A receita é sempre de um animal — emita uma para cada."
-            onChange={(chosen) => form.update(({ items }) => prescribeFor(chosen, items))}
+            onChange={(chosen) => {
+              const other = animals.find(({ id }) => id === chosen);
+              if (other) form.update(({ items }) => prescribeFor(other, items));
+            }}
           />
         )}
         <CheckboxField {...field('fileCopy')} className="c12 prescription-file-copy">
