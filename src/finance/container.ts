@@ -6,6 +6,7 @@ import type { Foundation } from '@/store/types.ts';
 import { SYNC_API_BASE_URL } from '@/sync/use-cases/server-api/base-address.ts';
 import { ApplyClientCreditUseCase } from './use-cases/apply-client-credit.ts';
 import { CancelChargeUseCase } from './use-cases/cancel-charge.ts';
+import { CancelPayableTitleUseCase } from './use-cases/cancel-payable-title.ts';
 import { CertificateService } from './use-cases/certificate-service.ts';
 import { ChargeLedger } from './use-cases/charge-ledger.ts';
 import { ChargeReceipts } from './use-cases/charge-receipts.ts';
@@ -49,6 +50,7 @@ function buildPayablesUseCases({ createRecordWriters, createAuditService }: Foun
   return {
     createPayableTitle: new CreatePayableTitleUseCase(records),
     settlePayableTitle: new SettlePayableTitleUseCase(records),
+    cancelPayableTitle: new CancelPayableTitleUseCase(records),
   };
 }
 

@@ -1,6 +1,6 @@
 import { isCalendarDate, localDateOf, toLocalDateString } from '@/lib/dates.ts';
 import { toCents } from '@/lib/money.ts';
-import type { PayableStatus } from './payable-title.ts';
+import type { PayableStatus, PayableTitle } from './payable-title.ts';
 
 /** The state that the amounts and the due date give. Money paid outranks lateness. */
 export function derivePayableStatus(
@@ -26,4 +26,14 @@ export function isPayableDueToday(dueAt: string, status: PayableStatus, now = ne
 
 export function isUnsettled(status: PayableStatus): boolean {
   return status !== 'paid' && status !== 'cancelled';
+}
+
+/** An invoice's titles go with their invoice. */
+export function mayCancelPayable({
+  id,
+  sourceKey,
+  status,
+  paidAmount,
+}: Pick<PayableTitle, 'id' | 'sourceKey' | 'status' | 'paidAmount'>): boolean {
+  return sourceKey === `manual:${id}` && isUnsettled(status) && toCents(paidAmount) <= 0;
 }

@@ -47,9 +47,9 @@ it('enters an expense and settles it in parts, each against what is still open',
   });
 });
 
-it('refuses an expense that names nobody, and a payment of a cancelled one', async () => {
-  const { contasPagarUseCases, payableTitles } = await openTestClinic();
-  const { createPayableTitle, settlePayableTitle } = contasPagarUseCases;
+it('refuses an expense that names nobody, a payment of a cancelled one, and to cancel what was paid', async () => {
+  const { contasPagarUseCases } = await openTestClinic();
+  const { createPayableTitle, settlePayableTitle, cancelPayableTitle } = contasPagarUseCases;
   expect(
     await createPayableTitle.execute({ payable: { ...RENT, supplierName: ' ', amount: Number.NaN } }),
   ).toMatchObject({
@@ -58,11 +58,17 @@ it('refuses an expense that names nobody, and a payment of a cancelled one', asy
   });
   const entered = await createPayableTitle.execute({ payable: RENT });
   if (!entered.success) throw new Error(entered.message);
-  await payableTitles.upsert({ ...entered.title, status: 'cancelled' });
+  const titleId = entered.title.id;
+  expect(await cancelPayableTitle.execute({ titleId })).toMatchObject({ title: { status: 'cancelled' } });
   const form = { amount: '10', method: 'pix', receivedAt: '2026-03-09', notes: '' };
-  expect(await settlePayableTitle.execute({ titleId: entered.title.id, form })).toMatchObject({
+  expect(await settlePayableTitle.execute({ titleId, form })).toMatchObject({
     message: 'O título foi cancelado e não aceita baixa.',
   });
+
+  const paid = await createPayableTitle.execute({ payable: RENT });
+  if (!paid.success) throw new Error(paid.message);
+  await settlePayableTitle.execute({ titleId: paid.title.id, form });
+  expect(await cancelPayableTitle.execute({ titleId: paid.title.id })).toMatchObject({ success: false });
 });
 
 it.each([

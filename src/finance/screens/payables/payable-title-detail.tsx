@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { formatDueDay } from '@/finance/model/installment-texts.ts';
 import { namePayable } from '@/finance/model/payable-list.ts';
 import { payableOpenBalance } from '@/finance/model/payable-settlement.ts';
-import { isUnsettled } from '@/finance/model/payable-status.ts';
+import { isUnsettled, mayCancelPayable } from '@/finance/model/payable-status.ts';
 import { PAYABLE_PAYMENT_METHODS, type PayableTitle } from '@/finance/model/payable-title.ts';
 import { formatCurrencyBRL, formatDateBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
@@ -19,9 +19,14 @@ export function PayableTitleDetail({ title, screen }: { title: PayableTitle; scr
         description={joinPresent([namePayable(title), `Parcela ${title.installmentLabel}`], ' • ')}
         footer={
           isUnsettled(title.status) && (
-            <Button tone="primary" onClick={() => screen.settle(title)}>
-              Registrar baixa
-            </Button>
+            <>
+              {mayCancelPayable(title) && (
+                <Button onClick={() => screen.cancel(title)}>Cancelar título</Button>
+              )}
+              <Button tone="primary" onClick={() => screen.settle(title)}>
+                Registrar baixa
+              </Button>
+            </>
           )
         }
         facts={{

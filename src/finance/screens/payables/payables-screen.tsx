@@ -4,6 +4,7 @@ import { useIsPhone } from '@/app/window-width.ts';
 import { pluralize } from '@/lib/formats.ts';
 import {
   Button,
+  ConfirmDialog,
   FootBar,
   IconButton,
   Modal,
@@ -93,6 +94,7 @@ export function ContasPagarModuleScreen() {
           onClose={screen.closeForm}
         />
       )}
+      <ConfirmDialog {...screen.confirmation.dialog} />
       {screen.creating && <NewPayableDialog typed={screen.creating.typed} onClose={screen.closeForm} />}
     </Page>
   );

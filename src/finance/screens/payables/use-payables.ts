@@ -1,7 +1,10 @@
 import { useMemo, useState } from 'react';
+import { useConfirmation } from '@/app/confirmation.ts';
 import { useCurrentMinute } from '@/app/current-minute.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
+import { attempt } from '@/app/outcomes.ts';
+import { contasPagarUseCases } from '@/container/finance.ts';
 import {
   filterPayables,
   NO_PAYABLE_FILTERS,
@@ -11,6 +14,8 @@ import {
 } from '@/finance/model/payable-list.ts';
 import type { PayableTitle } from '@/finance/model/payable-title.ts';
 import { PAYABLES } from '@/finance/widgets/live-payables.ts';
+import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { showToast } from '@/ui/index.ts';
 
 const NO_TITLES: readonly PayableTitle[] = [];
 
@@ -30,6 +35,7 @@ export function usePayables() {
   const visibleTitles = useMemo(() => filterPayables(titles, filters, now), [titles, filters, now]);
   const [selectedId, setSelectedId] = useState<string>();
   const [form, setForm] = useState<OpenForm | null>(null);
+  const confirmation = useConfirmation();
 
   useFormLeftBehind('payable', form ? undefined : async () => undefined, (_title, typed) =>
     setForm({ typed }),
@@ -37,6 +43,22 @@ export function usePayables() {
   useFormLeftBehind('payable-settlement', form ? undefined : PAYABLES.getById, (title, typed) => {
     if (title) setForm({ titleId: title.id, typed });
   });
+
+  function cancel({ id, supplierName, netAmount }: PayableTitle) {
+    const question = {
+      title: 'Cancelar este título?',
+      description: `${supplierName}, ${formatCurrencyBRL(netAmount)}: o título deixa de contar como dívida. Para corrigi-lo, lance outro.`,
+      confirmLabel: 'Cancelar título',
+      cancelLabel: 'Voltar',
+    };
+    confirmation.ask(question, async () => {
+      const cancelled = await attempt(
+        () => contasPagarUseCases.cancelPayableTitle.execute({ titleId: id }),
+        'Falha ao cancelar o título.',
+      );
+      if (cancelled) showToast('Título cancelado.', 'success');
+    });
+  }
 
   return {
     ...list,
@@ -60,6 +82,8 @@ export function usePayables() {
       : null,
     create: () => setForm({}),
     settle: ({ id }: PayableTitle) => setForm({ titleId: id }),
+    cancel,
+    confirmation,
     closeForm: () => setForm(null),
   };
 }
