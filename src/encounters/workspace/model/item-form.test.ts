@@ -7,6 +7,7 @@ import {
   applyItemForm,
   buildEncounterItem,
   canMergeItems,
+  chooseItem,
   createItemForm,
   findDuplicateItem,
   itemToForm,
@@ -58,6 +59,18 @@ describe('a billed line', () => {
     [{ discountAmount: '10%' }, { discountAmount: 'Informe um desconto válido.' }],
   ])('is checked: %o', (typed, errors) => {
     expect(validateItemForm({ ...createItemForm(), ...typed })).toEqual(errors);
+  });
+
+  it.each([
+    ['the same item', 'ml', { unitPrice: '3', discountAmount: '5', notes: 'IV', quantity: '10' }],
+    ['another one, counted alike', 'other ml', { unitPrice: '9', discountAmount: '0', quantity: '10' }],
+    ['one that is counted otherwise', 'bottle', { unitPrice: '120', notes: '', quantity: '1' }],
+  ])('keeps what was typed for it when %s is chosen', (_case, id, expected) => {
+    const [bottle, ml] = listProductOptions([SERUM]);
+    if (!bottle || !ml) throw new Error('the product lacks a sale unit');
+    const typed = { quantity: '10', unitPrice: '3', discountAmount: '5', notes: 'IV', animalId: 'star' };
+    const chosen = { ml, bottle, 'other ml': { ...ml, id: 'other', salePrice: 9 } }[id] ?? ml;
+    expect({ ...typed, ...chooseItem(typed, chosen, ml) }).toMatchObject({ ...expected, animalId: 'star' });
   });
 
   it('keeps exact numbers through its form', () => {

@@ -23,6 +23,21 @@ export function createItemForm(option?: CatalogOption): ItemForm {
   return { quantity: '1', unitPrice, discountAmount: '0', notes: '', animalId: '' };
 }
 
+/**
+ * The form once another item is chosen. What was typed for the one before goes: a syringe would be billed with the
+ * discount of a vaccine. Ten stay ten where both are counted alike.
+ */
+export function chooseItem(
+  form: ItemForm,
+  chosen: CatalogOption,
+  before: CatalogOption | null,
+): Partial<ItemForm> {
+  if (chosen.id === before?.id) return {};
+  const isCountedAlike = before?.saleUnit?.saleUnit === chosen.saleUnit?.saleUnit;
+  const { quantity, ...others } = createItemForm(chosen);
+  return { ...others, animalId: form.animalId, ...(!isCountedAlike && { quantity }) };
+}
+
 export function itemToForm(item: EncounterItem): ItemForm {
   return {
     quantity: formatNumberInput(item.quantity),

@@ -49,11 +49,14 @@ export function AddOrderProductDialog({ opened, onClose }: AddOrderProductDialog
   const chosen = available.find(({ id }) => id === form.productId);
 
   async function choose(product: Product): Promise<void> {
-    // A hundred syringes that were suggested are no hundred bags of the serum chosen instead.
-    const isSuggested = form.quantityOrdered === suggestedQuantity;
-    const shown = isSuggested ? EMPTY_ITEM_FORM.quantityOrdered : form.quantityOrdered;
+    if (product.id === chosen?.id) return;
+    const { quantityOrdered, discountAmount } = EMPTY_ITEM_FORM;
+    // A hundred syringes that were suggested are no hundred bags of the serum chosen instead, nor are ten boxes ten mL.
+    const isOfOther =
+      form.quantityOrdered === suggestedQuantity || (chosen && orderUnitOf(chosen) !== orderUnitOf(product));
+    const shown = isOfOther ? quantityOrdered : form.quantityOrdered;
     const unitCost = formatCostInput(resolveSuggestedUnitCost(product));
-    update({ productId: product.id, unitCost, quantityOrdered: shown });
+    update({ productId: product.id, unitCost, quantityOrdered: shown, ...(chosen && { discountAmount }) });
     const quantity = (await suggestFor(product))?.suggestedQuantity ?? 0;
     if (quantity === 0) return;
     const suggested = formatNumberInput(quantity);

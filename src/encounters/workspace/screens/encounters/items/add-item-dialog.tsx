@@ -6,6 +6,7 @@ import type { EncounterItem, EncounterItemType } from '@/encounters/domain/model
 import type { CatalogOption } from '@/encounters/workspace/model/catalog-options.ts';
 import {
   buildEncounterItem,
+  chooseItem,
   createItemForm,
   findDuplicateItem,
   itemFormTotal,
@@ -54,9 +55,8 @@ export function AddItemDialog({ open, onClose }: AddItemDialogProps) {
   const total = formatCurrencyBRL(itemFormTotal(draft.form));
 
   function choose(chosen: CatalogOption) {
-    const { unitPrice } = createItemForm(chosen);
     setOption(chosen);
-    draft.update({ unitPrice });
+    draft.update((form) => chooseItem(form, chosen, option));
   }
 
   function beginAnew() {
