@@ -48,6 +48,20 @@ it.each<[Partial<CompanyForm>, object]>([
   [{ cnpj: '11.222.333/0001-82' }, { cnpj: 'CNPJ inválido — confira os dígitos.' }],
   [{ cnpj: '52.998.224/724' }, { cnpj: 'CPF inválido — confira os dígitos.' }],
   [{ cnpj: '52.998.224/725' }, {}],
+  // Typed after the phone that stood there.
+  [
+    { pixKeyType: 'CNPJ', pixKey: '1198812345611222333000181' },
+    { pixKey: 'A chave Pix não é do tipo CNPJ.' },
+  ],
+  [{ pixKeyType: 'CPF', pixKey: '(11) 98812-3456' }, { pixKey: expect.any(String) }],
+  [{ pixKeyType: 'Celular', pixKey: '11.222.333/0001-81' }, { pixKey: expect.any(String) }],
+  ...[
+    ['CNPJ', '11.222.333/0001-81'],
+    ['CNPJ', '12.ABC.345/01DE-35'],
+    ['Celular', '+55 11 98812-3456'],
+    ['Aleatória', '123e4567-e89b-12d3-a456-426614174000'],
+    ['', 'a combinar'],
+  ].map(([pixKeyType = '', pixKey = '']): [Partial<CompanyForm>, object] => [{ pixKeyType, pixKey }, {}]),
   [
     { legalName: ' ', email: 'a@b' },
     { legalName: expect.any(String), email: 'Informe um e-mail válido.' },

@@ -4,6 +4,7 @@ import { type FieldErrors, refuseErrors } from '@/lib/refusal.ts';
 import { isValidCnpj, isValidCpf, onlyDigits } from '@/lib/tax-numbers.ts';
 import { isNonBlankText, pickFields } from '@/lib/values.ts';
 import { type CompanyProfile, type ProfileFieldOrigin, resolveCompanyKmRate } from './company-profile.ts';
+import { findPixKeyError, isEmail } from './pix-key.ts';
 
 export const COMPANY_TEXTS = [
   'cnpj',
@@ -90,15 +91,17 @@ export function applyCompanyForm(stored: CompanyProfile, changes: Partial<Compan
 
 /** Empty for a valid form. */
 export function validateCompanyForm(
-  form: Pick<CompanyProfile, 'legalName' | 'email' | 'cnpj'>,
+  form: Pick<CompanyProfile, 'legalName' | 'email' | 'cnpj' | 'pixKeyType' | 'pixKey'>,
 ): FieldErrors & { [Field in CompanyText]?: string } {
   const email = form.email.trim();
   const number = onlyDigits(form.cnpj);
+  const pixKeyError = findPixKeyError(form);
   return {
     ...(!isNonBlankText(form.legalName) && { legalName: 'Razão social é obrigatória.' }),
-    ...(email && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email) && { email: 'Informe um e-mail válido.' }),
+    ...(email && !isEmail(email) && { email: 'Informe um e-mail válido.' }),
     ...(number.length === 14 && !isValidCnpj(number) && { cnpj: 'CNPJ inválido — confira os dígitos.' }),
     ...(number.length === 11 && !isValidCpf(number) && { cnpj: 'CPF inválido — confira os dígitos.' }),
+    ...(pixKeyError && { pixKey: pixKeyError }),
   };
 }
 

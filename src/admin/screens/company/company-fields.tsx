@@ -1,4 +1,5 @@
 import { type CompanyForm, changeStateCode } from '@/admin/model/company-form.ts';
+import { PIX_KEY_TYPES } from '@/admin/model/pix-key.ts';
 import { OptionSelect } from '@/app/fields/option-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
@@ -10,7 +11,6 @@ import type { LookupField } from './use-company-lookup.tsx';
 const asOptions = (labels: readonly string[]) => labels.map((label) => ({ value: label, label }));
 
 const TAX_REGIMES = asOptions(['Simples Nacional', 'Lucro Presumido', 'Lucro Real', 'MEI', 'Outro']);
-const PIX_KEY_TYPES = asOptions(['CPF', 'CNPJ', 'E-mail', 'Celular', 'Aleatória']);
 
 const formatCnpj = (typed: string) => formatDocument(typed, 'PJ');
 
@@ -70,7 +70,7 @@ export function BillingFields({ form }: FieldsProps) {
         className="c5"
         label="Tipo de chave Pix"
         placeholder="Selecione"
-        options={PIX_KEY_TYPES}
+        options={asOptions(PIX_KEY_TYPES)}
       />
       <TextField {...form.field('pixKey')} className="c7" label="Chave Pix" />
       <TextField {...form.field('technicalResponsibleName')} className="c6" label="Responsável técnico" />
