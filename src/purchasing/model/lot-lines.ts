@@ -47,7 +47,7 @@ export function divideLine(line: PurchaseDocumentItem, counts: readonly number[]
   });
 }
 
-/** How one lot of a line is counted holds for the others too. */
+/** How one lot of a line is counted holds for the others too, and for the same goods on another line. */
 export function editPurchaseItems(
   items: readonly PurchaseDocumentItem[],
   place: number,
@@ -66,8 +66,14 @@ export function resolvePurchaseItems(
 ): PurchaseDocumentItem[] {
   const resolved = items[place];
   if (!resolved) return [...items];
-  const line = invoiceLineNumber(resolved);
   return items.map((item) =>
-    invoiceLineNumber(item) === line ? applyPurchaseItemEdit(item, describe(item)) : item,
+    isSameGoods(item, resolved) ? applyPurchaseItemEdit(item, describe(item)) : item,
   );
+}
+
+/** A supplier's free box has a line of its own. Left a box, it joined the 300 syringes of the paid ones as one more. */
+function isSameGoods(item: PurchaseDocumentItem, other: PurchaseDocumentItem): boolean {
+  if (invoiceLineNumber(item) === invoiceLineNumber(other)) return true;
+  const isSame = (field: 'ean' | 'supplierItemCode' | 'purchaseUnit') => item[field] === other[field];
+  return item.ean !== '' && isSame('ean') && isSame('supplierItemCode') && isSame('purchaseUnit');
 }

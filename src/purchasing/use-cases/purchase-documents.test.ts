@@ -7,6 +7,7 @@ import { assessProduct } from '@/catalog/model/assessed-product.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { buildManagementReport } from '@/reports/model/management-report.ts';
+import { createdProductToForm, describeCreation } from '../model/created-product-form.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { applyPurchaseItemEdit } from '../model/item-edit.ts';
 import { describeLink, proposeUnits } from '../model/item-link.ts';
@@ -297,6 +298,19 @@ it('puts two lots of one line on the shelf as two, of one product, and takes the
   expect(await read()).toEqual(['FR', first, ['L2', 20, '2028-01-31']]);
   expect(await reverse(document)).toMatchObject({ success: true });
   expect(await read()).toEqual(['FR']);
+});
+
+it('counts the free box of a new product as its paid ones', async () => {
+  const { clinic, finalized } = await openClinic();
+  const box = { name: 'SERINGA C/100', code: 'S10', ean: '7896001000117', unit: 'CX', unitCost: 60 };
+  const free = { ...box, name: 'SERINGA C/100 BONIFICACAO', quantity: 1 };
+  const analyzed = await analyzeNfe(clinic, { lines: [{ ...box, quantity: 3 }, free] });
+  const items = resolvePurchaseItems(analyzed.items, 0, (line) =>
+    describeCreation(line, { ...createdProductToForm(line), stockUnit: 'UN', conversionFactor: '100' }),
+  );
+  const { items: posted } = await finalized({ ...analyzed, items });
+  const product = await clinic.products.getById(posted[1]?.productId ?? '');
+  expect(product).toMatchObject({ stockUnit: 'UN', stockQuantity: 400, realCost: 0.6 });
 });
 
 it('finds goods no dearer because the last ones were free', async () => {
