@@ -50,8 +50,20 @@ test('what runs out is ordered, corrected, approved, received in two parts and c
   // In a field, Enter takes no step.
   await order.getByLabel('Fornecedor', { exact: true }).press('Enter');
   await press(order, 'Aprovar');
+  // What a colleague changes while the password is typed isn't approved unread.
+  const colleague = await page.context().newPage();
+  await colleague.goto('/#compras');
+  await press(colleague, 'Pedidos abertos');
+  await press(colleague, /^Abrir pedido/);
+  await colleague.getByLabel('Desconto de Dipirona').fill('5');
+  await press(colleague, 'Salvar alterações');
+  await expect(colleague.getByText(/^Pedido PC-\S+ atualizado\.$/)).toBeVisible();
+  await press(colleague.getByRole('dialog'), 'Fechar');
   await page.getByRole('dialog', { name: 'Confirmar identidade' }).getByLabel('Senha').fill(PASSWORD);
   await press(page, 'Confirmar');
+  await expect(order.getByText('Total R$ 325,00', { exact: true })).toBeVisible();
+  await expect(page.getByText(/acabou de ser alterado/)).toBeVisible();
+  await press(order, 'Aprovar');
   await press(order, 'Enviar');
 
   const received = (name: string) => order.getByLabel(`Quantidade recebida de ${name}`);
@@ -66,9 +78,6 @@ test('what runs out is ordered, corrected, approved, received in two parts and c
   await page.mouse.up({ clickCount: 2 });
   expect(await readPrinted(page, () => press(order, 'Imprimir / PDF'))).toMatch(/Campo Alto.*28 dia/s);
   // In another window it is over, and this one must not go on with it.
-  const colleague = await page.context().newPage();
-  await colleague.goto('/#compras');
-  await press(colleague, 'Pedidos abertos');
   await press(colleague, 'Fechar pedido');
   await expect(order.getByText('Fechado', { exact: true })).toBeVisible();
   await order.getByRole('button', { name: 'Fechar', exact: true }).click();

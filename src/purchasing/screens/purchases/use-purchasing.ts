@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
@@ -6,6 +6,7 @@ import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { comprasUseCases } from '@/container/purchasing.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
+import { requestSync } from '@/platform/window-events.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { orderUnitOf, resolveSuggestedUnitCost } from '@/purchasing/model/purchase-suggestion.ts';
 import {
@@ -45,6 +46,9 @@ export function usePurchasing() {
   const openId = open?.order.id ?? '';
   // Cancelled elsewhere it leaves the list, and the supplier must not get it from a window that still shows it.
   const stored = useLiveQuery(useCallback(() => PURCHASE_ORDERS.getById(openId), [openId])).result;
+
+  // A colleague may have corrected it a moment ago: approved without that, the supplier gets the mistake.
+  useEffect(() => requestSync({ reason: `purchase-order:${openId}` }), [openId]);
 
   useFormLeftBehind('purchase-order', open ? undefined : PURCHASE_ORDERS.getById, (order, typed) => {
     if (order) setOpen({ order, typed });
@@ -135,9 +139,15 @@ export function usePurchasing() {
     openOrder: (order: PurchaseOrder) => setOpen({ order }),
     closeOrder: () => setOpen(null),
     showChanged,
-    async takeStep(step: OrderStep, { id: orderId }: PurchaseOrder): Promise<void> {
+    async takeStep(step: OrderStep, { id: orderId, updatedAt }: PurchaseOrder): Promise<void> {
       const { passwordFor, done, failed } = ORDER_STEPS[step];
       if (passwordFor && !(await requireStepUp(passwordFor))) return;
+      const order = await PURCHASE_ORDERS.getById(orderId);
+      if (order && order.updatedAt !== updatedAt) {
+        // Changed while the password was typed, it would be approved unread.
+        setOpen({ order });
+        return showRefusal('O pedido acabou de ser alterado. Confira antes de continuar.');
+      }
       const taken = await work(() => comprasUseCases.mutations[step]({ orderId, user }), failed);
       if (taken) showChanged(taken.order, `Pedido ${taken.order.number} ${done}.`);
     },
