@@ -8,7 +8,13 @@ import {
   validateAnimalForm,
 } from './animal-form.ts';
 import { validateBirthDate } from './birth-date.ts';
-import { addOwnerShareRow, followMainOwner, sumOwnerShareRows } from './owner-share-rows.ts';
+import {
+  addOwnerShareRow,
+  findFormerOwner,
+  followMainOwner,
+  passShareOn,
+  sumOwnerShareRows,
+} from './owner-share-rows.ts';
 import { resolveOwnerShares } from './owner-shares.ts';
 
 const now = '2026-03-10T13:00:00.000Z';
@@ -116,6 +122,22 @@ it.each([
   const rows = before.split(',').flatMap((clientId) => (before ? [{ clientId, percent: '50' }] : []));
   const followed = followMainOwner(rows, { from: 'ana', to: 'caio' });
   expect(followed.map(({ clientId }) => clientId).join()).toBe(after);
+});
+
+it.each([
+  ['ana 60; caio 40', ''],
+  ['ana 33,33; beto 33,34; caio 33,33', 'caio 66,66; beto 33,34'],
+  // Beto was chosen first, by mistake.
+  ['ana 60; beto 40', 'caio 60; beto 40'],
+])('when Ana has sold to Caio, "%s" becomes "%s"', (before, after) => {
+  const rows = before.split('; ').map((row) => {
+    const [clientId = '', percent = ''] = row.split(' ');
+    return { clientId, percent };
+  });
+  expect(findFormerOwner(rows, 'caio')).toBe('ana');
+  const left = passShareOn(rows, 'caio');
+  expect(left.map(({ clientId, percent }) => `${clientId} ${percent}`).join('; ')).toBe(after);
+  expect(findFormerOwner(left, 'caio')).toBeUndefined();
 });
 
 it.each([

@@ -1,4 +1,4 @@
-import { isFiniteNumber } from '@/lib/values.ts';
+import { isFiniteNumber, roundTo } from '@/lib/values.ts';
 import type { OwnerShare } from './animal.ts';
 import type { Client } from './client.ts';
 import { isWholeSplit, sumOwnerPercents, validateOwnerSplit } from './owner-split.ts';
@@ -27,6 +27,26 @@ export function followMainOwner(
   const isTheirs = first?.clientId === from || first?.clientId === '';
   if (!first || !isTheirs || others.some(({ clientId }) => clientId === to)) return [...rows];
   return [{ ...first, clientId: to }, ...others];
+}
+
+/**
+ * Whoever has the main owner's row without being that owner. They may have sold, or only changed places with a partner:
+ * nobody but the user knows.
+ */
+export function findFormerOwner(rows: readonly OwnerShareRow[], mainOwnerId: string): string | undefined {
+  const first = rows[0]?.clientId;
+  return first && mainOwnerId && first !== mainOwnerId ? first : undefined;
+}
+
+/** The first row, sold to the main owner, who may have had a share before. One owner left is no split. */
+export function passShareOn(rows: readonly OwnerShareRow[], mainOwnerId: string): OwnerShareRow[] {
+  const [sold, ...others] = rows;
+  const held = others.find(({ clientId }) => clientId === mainOwnerId);
+  if (!sold) return [];
+  if (!held) return [{ ...sold, clientId: mainOwnerId }, ...others];
+  const { total } = sumOwnerShareRows([sold, held]);
+  const joined = { ...held, percent: String(roundTo(total, 4)).replace('.', ',') };
+  return others.length > 1 ? [joined, ...others.filter((row) => row !== held)] : [];
 }
 
 export interface OwnerShareTotal {

@@ -2,12 +2,15 @@ import { useId } from 'react';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { maskDecimalInput } from '@/lib/input-masks.ts';
 import { roundTo } from '@/lib/values.ts';
+import { clientDisplayName } from '@/patients/model/client.ts';
 import {
   addOwnerShareRow,
+  findFormerOwner,
   type OwnerShareRow,
+  passShareOn,
   sumOwnerShareRows,
 } from '@/patients/model/owner-share-rows.ts';
-import { Button, Field } from '@/ui/index.ts';
+import { ActionBar, Button, Field, InlineEmptyState } from '@/ui/index.ts';
 import { ClientSelect } from '../client-select.tsx';
 import type { AnimalFormState } from './use-animal-form.ts';
 
@@ -45,6 +48,7 @@ export function OwnerShareEditor({ form: state }: { form: AnimalFormState }) {
             onRemove={() => update(rows.toSpliced(place, 1))}
           />
         ))}
+        <FormerOwner form={state} onSold={() => update(passShareOn(rows, clientId))} />
         <div className="owner-shares__row">
           <Button size="sm" onClick={add}>
             Adicionar proprietário
@@ -87,6 +91,27 @@ function OwnerShare({ row, place, form, onChange, onRemove }: OwnerShareProps) {
         Remover
       </Button>
     </div>
+  );
+}
+
+function FormerOwner({ form: { form, clients }, onSold }: { form: AnimalFormState; onSold: () => void }) {
+  const former = findFormerOwner(form.ownerShares, form.clientId);
+  if (!former) return null;
+  const nameOf = (clientId: string) => {
+    const client = clients.find(({ id }) => id === clientId);
+    return client ? clientDisplayName(client) : 'Desconhecido';
+  };
+  return (
+    <>
+      <InlineEmptyState tone="warning">
+        {nameOf(former)} continua a pagar a sua parte das contas.
+      </InlineEmptyState>
+      <ActionBar>
+        <Button size="sm" onClick={onSold}>
+          Vendeu: passar a parte para {nameOf(form.clientId)}
+        </Button>
+      </ActionBar>
+    </>
   );
 }
 
