@@ -102,6 +102,7 @@ async function addProduct(page: Page, name: string, price: string): Promise<void
   await page.getByLabel('DCB / categoria').fill('AINE´s');
   await page.getByLabel('Nome *', { exact: true }).fill(name);
   await page.getByLabel('Preço de venda atual', { exact: true }).fill(price);
+  await page.getByLabel('Concentração').fill('50 mg/mL');
   await press(page, 'Salvar');
   await expect(page.getByText('Produto cadastrado com sucesso.')).toBeVisible();
 }
@@ -171,8 +172,13 @@ test('notes from the stable and a product from the office meet in one visit, and
   await expect(phone.getByText('Atendimento salvo.')).toBeVisible();
 
   await press(office, 'Incluir item');
-  const catalog = office.getByRole('dialog');
+  const catalog = office.getByRole('dialog', { name: 'Adicionar item' });
   await catalog.getByRole('option', { name: 'Flunixin' }).click();
+  await press(catalog, 'Ver doses');
+  await press(office.getByRole('dialog', { name: /^Doses/ }), 'Fechar');
+  await catalog.getByLabel('Quantidade').click();
+  await office.keyboard.type('1');
+  await expect(catalog.getByLabel('Quantidade')).toHaveValue('1');
   await catalog.getByRole('button', { name: /^Adicionar / }).click();
   await press(catalog, 'Fechar');
   const anamnesis = office.getByLabel('S — Anamnese');

@@ -19,6 +19,8 @@ function replacing(select: (input: HTMLInputElement) => void) {
     onFocus({ currentTarget }: FocusEvent<HTMLInputElement>) {
       entered = currentTarget;
       if (pressed !== currentTarget) select(currentTarget);
+      // A field that a dialog was opened over comes back with its selection, and the press would end it after the click.
+      else currentTarget.setSelectionRange(0, 0);
       pressed = null;
     },
     onInputCapture() {
