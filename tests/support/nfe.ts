@@ -6,6 +6,7 @@ export interface NfeLine {
   unit?: string;
   quantity: number;
   unitCost: number;
+  cfop?: string;
   /** What is in one unit, as taxes count it. */
   taxed?: { unit: string; quantity: number; ean?: string };
   lots?: readonly { number: string; quantity: number; expiry?: string; made?: string }[];
@@ -53,11 +54,12 @@ export function accessKeyOf(number: string): string {
 
 function writeLine(line: NfeLine, place: number): string {
   const { name, code = '', ean = 'SEM GTIN', unit = 'UN', quantity, unitCost, taxed, lots = [] } = line;
+  const { cfop = '5102' } = line;
   const traces = lots.map(
     (lot) =>
       `<rastro><nLote>${lot.number}</nLote><qLote>${lot.quantity}</qLote><dFab>${lot.made ?? ''}</dFab><dVal>${lot.expiry ?? ''}</dVal></rastro>`,
   );
-  return `<det nItem="${place + 1}"><prod><cProd>${code}</cProd><cEAN>${ean}</cEAN><xProd>${name}</xProd><uCom>${unit}</uCom><qCom>${quantity}</qCom><vUnCom>${unitCost}</vUnCom><vProd>${(quantity * unitCost).toFixed(2)}</vProd><cEANTrib>${taxed?.ean ?? ean}</cEANTrib><uTrib>${taxed?.unit ?? unit}</uTrib><qTrib>${taxed?.quantity ?? quantity}</qTrib>${traces.join('')}</prod></det>`;
+  return `<det nItem="${place + 1}"><prod><cProd>${code}</cProd><cEAN>${ean}</cEAN><xProd>${name}</xProd><CFOP>${cfop}</CFOP><uCom>${unit}</uCom><qCom>${quantity}</qCom><vUnCom>${unitCost}</vUnCom><vProd>${(quantity * unitCost).toFixed(2)}</vProd><cEANTrib>${taxed?.ean ?? ean}</cEANTrib><uTrib>${taxed?.unit ?? unit}</uTrib><qTrib>${taxed?.quantity ?? quantity}</qTrib>${traces.join('')}</prod></det>`;
 }
 
 /** As suppliers write: boxes, lots with and without dates, one that nobody filled in, and names of their own. */

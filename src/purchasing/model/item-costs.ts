@@ -9,6 +9,7 @@ import {
   computeRealUnitCost,
   computeStockQuantity,
   countedFactor,
+  digitsOnly,
 } from './values.ts';
 
 /** Spreads freight, charges and discount over the lines by their value: what a bottle cost includes its way here. */
@@ -36,6 +37,11 @@ export function allocatePurchaseCosts(
           : applyMarkup(realUnitCost, item.markupSuggestion),
     };
   });
+}
+
+/** By its tax code ("remessa em bonificação"): suppliers write a cent for it, or the full price that nobody pays. */
+export function isGift({ cfop }: Pick<PurchaseDocumentItem, 'cfop'>): boolean {
+  return ['5910', '6910'].includes(digitsOnly(cfop));
 }
 
 /**

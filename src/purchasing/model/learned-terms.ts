@@ -3,7 +3,7 @@ import { computeLotWeightedUnitCost, weightedAverageCost } from '@/catalog/model
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { findsWords, foldSearchText } from '@/lib/search-text.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
-import { invoicedUnitCost } from './item-costs.ts';
+import { invoicedUnitCost, isGift } from './item-costs.ts';
 import { lastPaidCost } from './purchase-movements.ts';
 import { type PackedLine, registerPurchasePackaging } from './purchase-packaging.ts';
 import { isStockUnit, meansSameUnit } from './purchase-units.ts';
@@ -19,7 +19,7 @@ export function learnFromPurchase(product: Product, line: PackedLine, held: Prod
       ...product,
       ...learnUnits(product, item),
       // Free goods say nothing of what the next ones will cost.
-      ...(item.realUnitCost > 0 && costsOf(item)),
+      ...(item.realUnitCost > 0 && !isGift(item) && costsOf(item)),
       avgCost: weightedAverageCost(held.stockQuantity, heldCost, item.quantityStock, item.realUnitCost),
       ...learnSupplier(product, supplier),
       ean: product.ean || item.ean,

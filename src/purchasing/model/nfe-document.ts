@@ -1,9 +1,11 @@
 import { createId } from '@/lib/ids.ts';
+import { sumMoney } from '@/lib/money.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { roundTo } from '@/lib/values.ts';
 import { findElement, findElements, readText, type XmlElement } from '@/lib/xml-elements.ts';
 import {
   createEmptyPurchaseDocument,
+  createEmptyPurchaseTotals,
   createPurchaseInstallment,
   type PurchaseDocument,
   type PurchaseInstallment,
@@ -12,7 +14,7 @@ import {
   purchaseRevisionIdempotencyKey,
 } from './document.ts';
 import { createEmptyPurchaseDocumentItem, type PurchaseDocumentItem } from './document-item.ts';
-import { allocatePurchaseCosts } from './item-costs.ts';
+import { allocatePurchaseCosts, isGift } from './item-costs.ts';
 import { divideLine } from './lot-lines.ts';
 import { beginsWithDate, INVALID_NFE, readNumber, toIsoDateTimeOrNow } from './nfe-elements.ts';
 import { readTraceability } from './nfe-traceability.ts';
@@ -31,7 +33,8 @@ export function readNfe(file: XmlElement | null): PurchaseDocument {
   const supplierPayload = readSupplier(findElement(invoice, 'emit'));
   const read = findElements(invoice, 'det').map((det, place) => readLine(det, place, accessKey, issued));
   const lines = read.map(({ line }) => line);
-  const totals = readTotals(invoice, lines);
+  const isGiven = lines.every(isGift) && !findElement(findElement(invoice, 'cobr'), 'dup');
+  const totals = isGiven ? totalsOfGifts(lines) : readTotals(invoice, lines);
   return {
     ...createEmptyPurchaseDocument('xml_nfe'),
     id: createId('purchase-doc'),
@@ -46,7 +49,7 @@ export function readNfe(file: XmlElement | null): PurchaseDocument {
     supplierDocumentDigits: supplierPayload.documentDigits,
     supplierPayload,
     totals,
-    installments: readInstallments(invoice, issuedAt, totals.totalAmount),
+    installments: isGiven ? [] : readInstallments(invoice, issuedAt, totals.totalAmount),
     items: allocatePurchaseCosts(lines, totals).flatMap((line, place) =>
       divideLots(line, read[place]?.lots ?? []),
     ),
@@ -97,14 +100,21 @@ function readDueDay(text: string): string {
   return beginsWithDate(text) ? toIsoDateTimeOrNow(text) : '';
 }
 
+/** What a supplier gives away is priced on its invoice too. That was owed from then on, and no payment could end it. */
+function totalsOfGifts(lines: readonly PurchaseDocumentItem[]): PurchaseTotals {
+  const productsAmount = sumProducts(lines);
+  return { ...createEmptyPurchaseTotals(), productsAmount, discountAmount: productsAmount };
+}
+
+function sumProducts(lines: readonly PurchaseDocumentItem[]): number {
+  return sumMoney(lines.map(({ grossTotal }) => grossTotal));
+}
+
 function readTotals(invoice: XmlElement, lines: readonly PurchaseDocumentItem[]): PurchaseTotals {
   const totals = findElement(findElement(invoice, 'total'), 'ICMSTot');
   const read = (name: string) => readNumber(totals, name);
   return {
-    productsAmount: roundTo(
-      lines.reduce((sum, { grossTotal }) => sum + grossTotal, 0),
-      2,
-    ),
+    productsAmount: sumProducts(lines),
     freightAmount: read('vFrete'),
     discountAmount: read('vDesc'),
     otherAmount: read('vOutro'),

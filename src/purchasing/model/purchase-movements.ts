@@ -89,7 +89,9 @@ export function lastPaidCost(movements: readonly InventoryMovement[]): number | 
   const paid = listStandingEntries(movements).filter(
     ({ quantity, unitCost }) => quantity > 0 && unitCost > 0,
   );
-  return paid.sort((a, b) => compareCodeUnits(a.occurredAt, b.occurredAt)).at(-1)?.unitCost;
+  // One invoice may bring ten bottles, and an eleventh for a cent.
+  return paid.sort((a, b) => compareCodeUnits(a.occurredAt, b.occurredAt) || a.unitCost - b.unitCost).at(-1)
+    ?.unitCost;
 }
 
 function listStandingEntries(movements: readonly InventoryMovement[]) {

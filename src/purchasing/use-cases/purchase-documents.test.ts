@@ -352,6 +352,23 @@ it('counts free goods as free: on the shelf, in the profit of their month, and b
   expect(await readCosts()).toEqual({ ...known, value: 0, costAmount: 5 });
 });
 
+it('owes nothing for gifts, and takes neither their full price nor their symbolic one for the cost', async () => {
+  const { clinic, finalized, reverse, soro, titles } = await openClinic();
+  const paid = { name: 'SORO', ean: SORO, quantity: 10, unitCost: 9 };
+  const gift = { ...paid, quantity: 1, cfop: '5910' };
+  const lines = [paid, { ...gift, unitCost: 0.01 }];
+  await finalized(await analyzeNfe(clinic, { number: '1', lines }));
+  expect(await soro()).toMatchObject({ stockQuantity: 11, realCost: 9, lastCost: 9 });
+  const given = await finalized(
+    await analyzeNfe(clinic, { number: '2', lines: [{ ...gift, unitCost: 40 }] }),
+  );
+  expect(await titles(given)).toEqual([]);
+  expect(assessProduct(await soro()).stockValue).toEqual({ value: 90.01, missingCost: false });
+  const dear = { ...paid, unitCost: 90 };
+  await reverse(await finalized(await analyzeNfe(clinic, { number: '3', lines: [dear] })));
+  expect(await soro()).toMatchObject({ stockQuantity: 12, realCost: 9, lastCost: 9 });
+});
+
 it('takes goods for free only where somebody typed a price: a list of boxes without any tells no cost', async () => {
   const { clinic, prepareManualEntry, finalized, soro } = await openClinic();
   const enter = async (...costs: string[]) => {
