@@ -10,6 +10,8 @@ export interface CatalogChoice {
   kind: keyof typeof CATALOG_KIND_LABELS;
   id: string;
   name: string;
+  /** Of a medicine: "Flunixina" for Banamine. */
+  ingredient?: string;
   /** In which it is counted; empty for services and exams. */
   unit: string;
   /** Of one such unit. */
@@ -31,6 +33,7 @@ export function listCatalogChoices({ products, services, exams }: CatalogLists):
       kind: 'product' as const,
       id: product.id,
       name: product.name,
+      ingredient: product.principioAtivo,
       unit: product.stockUnit,
       unitPrice: priceOfStockUnit(product),
     })),

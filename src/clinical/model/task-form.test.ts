@@ -54,9 +54,9 @@ it.each([
 });
 
 describe('a medicine', () => {
-  const flunixin = pickItem({ kind: 'product', id: 'p1', name: 'Flunixina', unit: 'FR', unitPrice: 90 });
+  const flunixin = { kind: 'product', id: 'p1', name: 'Flunixina', unit: 'FR', unitPrice: 90 } as const;
   const unlisted = { ...createTaskForm(), ...changeTaskType(createTaskForm(), 'medication') };
-  const picked = { ...unlisted, ...flunixin, quantity: '50', doseText: '1,1 mg/kg' };
+  const picked = { ...unlisted, ...pickItem(unlisted, flunixin), quantity: '50', doseText: '1,1 mg/kg' };
 
   it.each([
     ['that the catalog lacks', unlisted],
@@ -64,6 +64,15 @@ describe('a medicine', () => {
   ])('%s asks for its own name and dose', (_which, task) => {
     expect(task).toMatchObject({ title: '', instructions: '', quantity: '1', doseText: '' });
     expect(() => readTask(task)).toThrow('Informe o título da tarefa.');
+  });
+
+  it.each([
+    ['', '4 mg/kg'],
+    ['Flunixina injetável', '4 mg/kg'],
+    ['Omeprazol pasta', ''],
+  ])('picked over "%s" is given in the dose "%s"', (title, doseText) => {
+    const written = { ...unlisted, title, doseText: '4 mg/kg' };
+    expect({ ...written, ...pickItem(written, flunixin) }).toMatchObject({ title: 'Flunixina', doseText });
   });
 
   it('leaves nothing behind in a task of another type', () => {

@@ -1,5 +1,6 @@
 import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
 import { type FieldErrors, refuse, refuseErrors } from '@/lib/refusal.ts';
+import { isCalled } from '@/lib/search-text.ts';
 import { isNonBlankText, parseLocaleDecimal } from '@/lib/values.ts';
 import { layChangesOver, WHOLE_FIELDS } from '@/sync/model/record-parts.ts';
 import type { CatalogChoice } from './catalog-choices.ts';
@@ -76,8 +77,11 @@ export function asksForDose({ type }: Pick<TaskForm, 'type'>): boolean {
   return TYPES_WITH_DOSE.includes(type);
 }
 
-export function pickItem({ kind, id, name, unit, unitPrice }: CatalogChoice): Partial<TaskForm> {
+export function pickItem({ title }: Pick<TaskForm, 'title'>, choice: CatalogChoice): Partial<TaskForm> {
+  const { kind, id, name, ingredient = '', unit, unitPrice } = choice;
   return {
+    // Of what was written here before, the picked medicine would be given in the same dose.
+    ...(!isCalled(title, [name, ingredient]) && { doseText: '', route: '' }),
     catalogKind: kind,
     catalogItemId: id,
     title: name,

@@ -74,7 +74,12 @@ function CatalogSearch({ form, choices }: CatalogSearchProps) {
         onChange={setSearch}
       />
       {found.map((choice) => (
-        <Button key={choice.id} tone="ghost" fullWidth onClick={() => form.update(pickItem(choice))}>
+        <Button
+          key={choice.id}
+          tone="ghost"
+          fullWidth
+          onClick={() => form.update((task) => pickItem(task, choice))}
+        >
           <b>{choice.name}</b> {CATALOG_KIND_LABELS[choice.kind]}
           {choice.unitPrice > 0 && ` · ${formatCurrencyBRL(choice.unitPrice)}`}
         </Button>

@@ -7,7 +7,7 @@ import {
 import type { Posology, Product } from '@/catalog/model/product-record.ts';
 import { PHARMACEUTICAL_FORM_LABELS } from '@/catalog/model/product-vocabulary.ts';
 import { joinPresent } from '@/lib/formats.ts';
-import { putNamedFirst, searchedBy } from '@/lib/search-text.ts';
+import { isCalled, putNamedFirst, searchedBy } from '@/lib/search-text.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { createEmptyPrescriptionItem, type PrescribedMedicine } from './prescription-form.ts';
@@ -32,15 +32,7 @@ export interface DrugSuggestion {
   posologies: Posology[];
 }
 
-type Drug = Pick<Product, 'name' | 'principioAtivo'>;
-
-const findsDrug = searchedBy(({ name, principioAtivo }: Drug) => [name, principioAtivo]);
-
-/** "Flunixina" is still "Flunixina 50 mg/mL". */
-function isCalled(name: string, drug: Drug): boolean {
-  const [firstWord = ''] = name.trim().split(/\s+/);
-  return findsDrug(firstWord)(drug);
-}
+const findsDrug = searchedBy(({ name, principioAtivo }: Product) => [name, principioAtivo]);
 
 export function suggestDrugs(
   products: readonly Product[],
@@ -144,7 +136,7 @@ export function renameDrug(
   if (!picked) return renamed;
   const { productId, drugName, principioAtivo, concentration, pharmaceuticalForm, route } = picked;
   const { writtenFor = productId } = medicine;
-  const isSame = writtenFor === productId || isCalled(writtenFor, { name: drugName, principioAtivo });
+  const isSame = writtenFor === productId || isCalled(writtenFor, [drugName, principioAtivo]);
   const kept = isSame ? renamed : writtenBefore(productId, renamed);
   return {
     ...kept,
@@ -172,7 +164,7 @@ export function leaveDrugName(
   // What is typed for it from now on isn't meant for a product that is picked over it.
   if (!writtenFor) return { ...medicine, writtenFor: drugName };
   const before = products.find(({ id }) => id === writtenFor);
-  if (!before || isCalled(drugName, before)) return medicine;
+  if (!before || isCalled(drugName, [before.name, before.principioAtivo])) return medicine;
   return { ...writtenBefore(drugName, medicine), drugName, writtenFor: drugName };
 }
 
