@@ -24,6 +24,8 @@ export interface EditedForm<Form> {
 export interface RecordForm<Form extends object> extends FormDraft<Form> {
   saving: boolean;
   field: <Name extends keyof Form>(name: Name) => BoundField<Form[Name]>;
+  /** For a text that the form opens with and nobody has written: "Ana" gives way to "Bruno" instead of preceding it. */
+  proposed: <Name extends keyof Form>(name: Name) => BoundField<Form[Name]> & { isReplaced: boolean };
   /**
    * Hands over what was typed. Gives what was saved, or null: the form or a message then says why, unless an earlier
    * save was still running. `pickStored` is for an operation that may store only part of the changes: the others stay
@@ -114,18 +116,21 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
     refuseErrors(found);
   }
 
+  const bind = <Name extends keyof Form>(name: Name): BoundField<Form[Name]> => ({
+    value: form[name],
+    error: errors[name],
+    readOnly,
+    onChange: changesOf(name),
+  });
+
   return {
     ...draft,
     form,
     hasChanges,
     saving,
     forget,
-    field: (field) => ({
-      value: form[field],
-      error: errors[field],
-      readOnly,
-      onChange: changesOf(field),
-    }),
+    field: bind,
+    proposed: (name) => ({ ...bind(name), isReplaced: form[name] === opened[name] }),
     async save(operation, failed, pickStored = (typed) => typed) {
       if (isSaving.current) return null;
       isSaving.current = true;

@@ -72,6 +72,20 @@ function widthOf(image: Locator): Promise<number> {
   return image.evaluate((element) => (element instanceof HTMLImageElement ? element.naturalWidth : 0));
 }
 
+test('another species takes the place of the one that was proposed, and is mended by a second click', async ({
+  page,
+}) => {
+  const species = (await openForm(page)).getByLabel('Espécie');
+  await species.click();
+  await page.keyboard.type('Canino');
+  await expect(species).toHaveValue('Canino');
+  await species.blur();
+  await species.click();
+  await species.click({ position: { x: 150, y: 18 } });
+  await page.keyboard.type('s');
+  await expect(species).toHaveValue('Caninos');
+});
+
 test('the owners of a horse share its bills, and what is wrong leads back to its field', async ({ page }) => {
   const form = await openForm(page);
   await form.getByLabel('Nome').fill('Estrela');

@@ -20,5 +20,5 @@ export function MaskedInput({ mask, onChange, ...input }: MaskedInputProps) {
     onChange(text);
   }
   // Of a fixed length, "02:30" would swallow the 0900 that somebody types behind it.
-  return <Input {...input} isNumber onChange={change} />;
+  return <Input {...input} isReplaced onChange={change} />;
 }

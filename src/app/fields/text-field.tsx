@@ -7,6 +7,7 @@ export interface TextFieldProps extends Omit<InputProps, 'value' | 'onChange'> {
   /** `unreadable` is for what should be a number and is none. */
   onChange: (text: string, unreadable?: string) => void;
   mask?: (typed: string) => string;
+  isNumber?: boolean;
   /** For texts of several lines. */
   rows?: number;
 }
@@ -15,7 +16,8 @@ export interface TextFieldProps extends Omit<InputProps, 'value' | 'onChange'> {
  * A text of a form: its label, the control, then its error or else its hint. A visit has a hundred of them: while one is
  * typed into, the others aren't drawn anew.
  */
-export const TextField = memo(function TextField({ mask, rows, onChange, ...input }: TextFieldProps) {
+export const TextField = memo(function TextField(props: TextFieldProps) {
+  const { mask, rows, isNumber = props.inputMode === 'decimal', onChange, ...input } = props;
   if (rows) {
     const { id, label, helper, error, className, value, required, readOnly, placeholder, autoFocus } = input;
     const area = { id, label, helper, error, className, value, required, readOnly, placeholder, autoFocus };
@@ -25,6 +27,6 @@ export const TextField = memo(function TextField({ mask, rows, onChange, ...inpu
     );
   }
   if (mask) return <MaskedInput {...input} mask={mask} onChange={onChange} />;
-  if (input.isNumber ?? input.inputMode === 'decimal') return <NumberField {...input} onChange={onChange} />;
+  if (isNumber) return <NumberField {...input} onChange={onChange} />;
   return <Input {...input} onChange={({ target }) => onChange(target.value)} />;
 });

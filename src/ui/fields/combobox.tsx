@@ -16,7 +16,7 @@ import { onBackButton } from '@/platform/back-button.ts';
 import { joinClassNames } from '../class-names.ts';
 import { LabelledControl, type LabelledControlProps } from './labelled-control.tsx';
 import { makeRoomUnder, placeUnder } from './place-under.ts';
-import { replacedNumber } from './replaced-value.ts';
+import { replacedText } from './replaced-value.ts';
 
 export interface Offer {
   /** Each is offered once. */
@@ -45,7 +45,7 @@ export interface ComboboxProps
   /** Once all of it stands there: "Equi" may become "Equivet", and that "Equivet do Sul". */
   onTyped?: ((text: string) => void) | undefined;
   /** As in other fields: what is typed replaces it. */
-  isNumber?: boolean | undefined;
+  isReplaced?: boolean | undefined;
   /** What the list says when it is empty; without it there is no list then. */
   nothingFound?: string | undefined;
   /** Stands at the field's end. */
@@ -58,7 +58,7 @@ const NONE: readonly Offer[] = [];
 export function Combobox(props: ComboboxProps) {
   const { label, helper, error, id, className, required, readOnly, ...control } = props;
   const { text, beside, chosen, find, onChoose, onType, onTyped, ...rest } = control;
-  const { nothingFound, isNumber = false, children, ...input } = rest;
+  const { nothingFound, isReplaced = false, children, ...input } = rest;
   const listId = useId();
   const field = useRef<HTMLInputElement>(null);
   const list = useRef<HTMLDivElement>(null);
@@ -84,10 +84,12 @@ export function Combobox(props: ComboboxProps) {
     setPlace(onType || typed.trim() === '' ? -1 : 0);
   }
 
+  const isOffered = () => find(text).some(({ value, name }) => value === text || name === text);
+
   /** One that is chosen says nothing about what else there is. */
   function openWhole() {
     if (readOnly || search !== null) return;
-    open(onType && !find(text).some(({ value }) => value === text) ? text : '');
+    open(onType && !isOffered() ? text : '');
   }
 
   function close() {
@@ -171,9 +173,10 @@ export function Combobox(props: ComboboxProps) {
             aria-describedby={joinClassNames(beside && `${listId}-beside`, description) || undefined}
             value={onType ? text : (search ?? text)}
             onChange={handleTyping}
-            {...(isNumber && replacedNumber)}
+            {...((isReplaced || onType) && replacedText)}
             onClick={(event) => {
-              if (isNumber) replacedNumber.onClick(event);
+              // Typed behind an "Equino" that was on offer, another species was "EquinoCanino".
+              if (isReplaced || (onType && isOffered())) replacedText.onClick(event);
               openWhole();
             }}
             onBlur={finish}

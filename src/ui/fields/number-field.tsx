@@ -52,7 +52,7 @@ export function NumberField({ value, onChange, write, isAmount, error, ...input 
       autoComplete="off"
       inputMode="decimal"
       {...input}
-      isNumber
+      isReplaced
       value={value}
       error={error || (!isTyping && !isReadable(value) && `Informe ${wanted(value)}.`)}
       onChange={change}

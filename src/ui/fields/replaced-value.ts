@@ -36,7 +36,7 @@ function replacing(select: (input: HTMLInputElement) => void) {
   };
 }
 
-export const replacedNumber = replacing((input) => input.select());
+export const replacedText = replacing((input) => input.select());
 
 /** A date that has its time gives way to another date, and its time to another time: each is typed alone. */
 export const replacedDate = replacing((input) => {

@@ -2,7 +2,7 @@ import { joinClassNames } from '../class-names.ts';
 import { type AlertTone, toneClass } from '../tones.tsx';
 import type { InputProps } from './input.tsx';
 import { LabelledControl } from './labelled-control.tsx';
-import { replacedNumber } from './replaced-value.ts';
+import { replacedText } from './replaced-value.ts';
 
 export interface ReferenceRange {
   /** The ends of the ruler. */
@@ -45,7 +45,7 @@ export function VitalSignField(props: VitalSignFieldProps) {
           <input
             inputMode="decimal"
             autoComplete="off"
-            {...replacedNumber}
+            {...replacedText}
             {...rest}
             {...attributes}
             onChange={({ target }) => onChange(target.value)}

@@ -33,7 +33,7 @@ export function LiteratureDialog(props: LiteratureDialogProps) {
           label="A partir do ano"
           helper="Trabalhos mais recentes primeiro."
           inputMode="numeric"
-          isNumber
+          isReplaced
           value={year}
           onChange={({ target }) => setYear(onlyDigits(target.value))}
         />

@@ -38,8 +38,8 @@ export function ReadingForm({ screen, stay, linkedTaskId, onUnlink }: ReadingFor
   });
 
   const proposeReader = useEffectEvent(() => {
-    const known = form.form.recordedBy.trim();
-    form.update({ recordedBy: known || (user?.crmv ? user.fullName : stay.responsibleVet) });
+    if (form.form.recordedBy.trim()) return;
+    form.countAsLoaded({ recordedBy: user?.crmv ? user.fullName : stay.responsibleVet });
   });
   useEffect(() => {
     if (linkedTaskId) proposeReader();
@@ -76,7 +76,7 @@ export function ReadingForm({ screen, stay, linkedTaskId, onUnlink }: ReadingFor
       )}
       <FormErrorSummary errors={form.errors} />
       <FormGrid>
-        <TextField {...form.field('recordedBy')} className="c12" label="Registrado por" />
+        <TextField {...form.proposed('recordedBy')} className="c12" label="Registrado por" />
         <div className="vital-numbers">
           {SMALL_NUMBERS.map((name) => (
             <VitalSignField key={name} {...form.field(name)} label={READING_NUMBERS[name]} />

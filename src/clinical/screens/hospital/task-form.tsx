@@ -162,7 +162,11 @@ function TaskFields({ form, isNew = false }: { form: RecordForm<TaskFormFields>;
           labels={TASK_TYPE_LABELS}
           onChange={(type) => form.update((typed) => changeTaskType(typed, type))}
         />
-        <TextField {...form.field('title')} className="c7" label="Título" />
+        <TextField
+          {...(isNew ? form.proposed('title') : form.field('title'))}
+          className="c7"
+          label="Título"
+        />
         {asksForItem(task) && <CatalogPicker form={form} />}
         {asksForDose(task) && (
           <>

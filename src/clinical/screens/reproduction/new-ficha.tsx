@@ -18,7 +18,6 @@ import {
   FootBar,
   FormErrorSummary,
   FormGrid,
-  Input,
   RecordDetail,
   SurfaceCard,
   showToast,
@@ -31,8 +30,6 @@ export function NewFicha({ screen, typed }: { screen: ReproductionState; typed: 
   const { records: clients } = useLiveRecords(CLIENTS);
   const mares = useMemo(() => animals?.filter(mayBeMare), [animals]);
   const form = useRecordForm({ name: 'reproduction', createForm: createFichaForm, typed });
-
-  const { onChange: onSeason, ...season } = form.field('temporada');
 
   function selectMare(animalId: string) {
     const mare = mares?.find(({ id }) => id === animalId);
@@ -87,14 +84,13 @@ export function NewFicha({ screen, typed }: { screen: ReproductionState; typed: 
             chosenName={form.form.proprietarioNome}
             onChange={selectOwner}
           />
-          <Input
-            {...season}
-            // Replaced like a number: typed into a "2027/2028" that stood there, another season was neither.
-            isNumber
+          <TextField
+            {...form.field('temporada')}
+            // Typed into a "2027/2028" that stood there, another season was neither.
+            isReplaced
             className="c4"
             label="Temporada"
             placeholder="Ex.: 2025/2026"
-            onChange={({ target }) => onSeason(target.value)}
           />
           <TextField
             {...form.field('garanhaoNome')}

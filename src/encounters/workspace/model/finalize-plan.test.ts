@@ -129,6 +129,15 @@ describe('several installments', () => {
     expect(plan(change, { total: 90 }).error).toBe(error);
   });
 
+  it('calls no installments "À vista", and keeps what somebody wrote', () => {
+    const choose = (billingType: FinalizeForm['billingType'], form = createFinalizeForm()) =>
+      changeFinalizeForm(form, { billingType });
+    expect(choose('installment').paymentCondition).toBe('');
+    expect(choose('single', choose('installment')).paymentCondition).toBe('À vista');
+    const written = { ...createFinalizeForm(), paymentCondition: '30/60/90' };
+    expect(choose('installment', written).paymentCondition).toBe('30/60/90');
+  });
+
   it('keeps edited lines until the terms change that they were made for', () => {
     const bill = { ...NOTHING_PAID, total: 100 };
     const form = createFinalizeForm();

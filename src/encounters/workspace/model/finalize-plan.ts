@@ -27,6 +27,8 @@ export const FINALIZE_BILLING_TYPES = {
   recurring: 'Recorrente',
 } as const;
 
+export const AT_ONCE = 'À vista';
+
 /** The terms under which a visit is billed, as its closing dialog edits them. */
 export interface FinalizeForm {
   paymentType: keyof typeof FINALIZE_PAYMENT_TYPES;
@@ -71,7 +73,7 @@ export function createFinalizeForm(): FinalizeForm {
   return {
     paymentType: 'receivable',
     method: 'pix',
-    paymentCondition: 'À vista',
+    paymentCondition: AT_ONCE,
     billingType: 'single',
     firstDueAt: todayLocalDate(),
     unreadableDate: '',
@@ -88,6 +90,7 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
   return {
     ...form,
     ...(change.billingType === 'single' && { installmentsCount: 1 }),
+    ...(change.billingType && followBillingType(form, change.billingType)),
     ...(change.paymentType && { receivesNow: change.paymentType === 'cash_sale', receivedPart: null }),
     ...(change.receivesNow !== undefined && { receivedPart: null }),
     // Such a method says by itself that the money is there.
@@ -95,6 +98,15 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
       isImmediatePaymentMethod(change.method) && { receivesNow: form.paymentType === 'cash_sale' }),
     ...change,
   };
+}
+
+/** Three installments that read "À vista" say what nobody agreed upon. */
+function followBillingType(
+  { paymentCondition }: FinalizeForm,
+  billingType: FinalizeForm['billingType'],
+): Partial<FinalizeForm> {
+  if (billingType === 'single') return { paymentCondition: paymentCondition || AT_ONCE };
+  return { paymentCondition: paymentCondition === AT_ONCE ? '' : paymentCondition };
 }
 
 export function hasSeveralInstallments({ billingType, installmentsCount }: FinalizeForm): boolean {

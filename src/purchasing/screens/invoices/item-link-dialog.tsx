@@ -55,8 +55,6 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
         placeholder="Pesquisar produto do catálogo"
         suggestions={offers}
         value={lookup}
-        // Another product is searched for over the one that was proposed.
-        onFocus={({ target }) => target.select()}
         onChange={choose}
       />
       <UnitFields field={form.field} mayConvert={mayConvert} />

@@ -95,7 +95,7 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
           className="c3"
           label="CNPJ/CPF"
           required
-          isNumber
+          isReplaced
           suggestions={suppliers
             .filter(({ document }) => document)
             .map((each) => ({

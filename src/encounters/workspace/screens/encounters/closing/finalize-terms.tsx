@@ -4,6 +4,7 @@ import { AmountField, CountField } from '@/app/fields/typed-number-fields.tsx';
 import { MOST_INSTALLMENTS } from '@/encounters/domain/model/installment-schedule.ts';
 import { InstallmentTable } from '@/encounters/domain/widgets/installment-table.tsx';
 import {
+  AT_ONCE,
   FINALIZE_BILLING_TYPES,
   FINALIZE_PAYMENT_TYPES,
   type FinalizeForm,
@@ -75,6 +76,7 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
           label="Condição de pagamento"
           className={isPlanned ? 'c12' : 'c8'}
           placeholder="Ex.: à vista, 28 dias, mensal"
+          isReplaced={form.paymentCondition === AT_ONCE}
           {...field('paymentCondition')}
         />
         {!isReceivedNow(form) && plan.lines.length === 0 && (

@@ -50,7 +50,7 @@ export function ReturnDialog({ proposal, onClose }: ReturnDialogProps) {
     >
       {step === 'agenda' ? (
         <FormGrid>
-          <TextField {...form.field('title')} className="c12" label="Título" />
+          <TextField {...form.proposed('title')} className="c12" label="Título" />
           <TextField className="c3" label="Tipo" readOnly value="Retorno" onChange={() => {}} />
           <DateField {...form.field('startDate')} className="c3" label="Data" required />
           <TimeField {...form.field('startTime')} className="c3" label="Horário" required />
@@ -64,8 +64,8 @@ export function ReturnDialog({ proposal, onClose }: ReturnDialogProps) {
         </FormGrid>
       ) : (
         <FormGrid>
-          <TextField {...form.field('responsibleName')} className="c6" label="Responsável" />
-          <TextField {...form.field('location')} className="c6" label="Local" />
+          <TextField {...form.proposed('responsibleName')} className="c6" label="Responsável" />
+          <TextField {...form.proposed('location')} className="c6" label="Local" />
           <TextField {...form.field('notes')} className="c12" label="Observações" rows={3} />
         </FormGrid>
       )}

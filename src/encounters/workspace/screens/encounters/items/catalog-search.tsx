@@ -86,7 +86,7 @@ export function CatalogSearch({ type, search, onSearch, chosenId, onChoose }: Ca
         aria-activedescendant={shown[place] && `${listId}-${shown[place].id}`}
         value={search}
         // The next item is typed over the one before, also after a click.
-        isNumber
+        isReplaced
         onChange={({ target }) => {
           onSearch(target.value);
           setActive(0);
