@@ -73,12 +73,27 @@ test('ticks among the animals outlast the registration of one more', async ({ pa
   await press(page, 'Editar animais');
   await page.getByRole('checkbox', { name: /^Estrela/ }).uncheck();
   await press(page, 'Cadastrar novo animal');
-  await page.getByRole('dialog').getByLabel('Nome').fill('Trovão');
+  const form = page.getByRole('dialog');
+  await form.getByLabel('Nome').fill('Trovão');
+  await form.getByLabel('Espécie').click();
+  await page.keyboard.type('Canino');
+  await expect(form.getByLabel('Espécie')).toHaveValue('Canino');
   await press(page, 'Continuar');
   await press(page, 'Continuar para revisão');
   await press(page, 'Salvar animal');
   await expect(page.getByRole('checkbox', { name: /^Trovão/ })).toBeChecked();
   await expect(page.getByRole('checkbox', { name: /^Estrela/ })).not.toBeChecked();
+});
+
+test('a temperature without its comma leads back to its field', async ({ page }) => {
+  await enterNewClinic(page);
+  await beginVisit(page);
+  await registerClientAndHorse(page, 'Haras Boa Vista', 'Estrela');
+  const temperature = page.getByLabel('Temperatura (°C)');
+  await temperature.fill('382');
+  await press(page, 'Salvar');
+  await expect(temperature).toBeFocused();
+  await expect(temperature).toHaveAccessibleDescription(/informe um valor de 0 a 50/);
 });
 
 /** The office, and a phone that the vet takes along. */

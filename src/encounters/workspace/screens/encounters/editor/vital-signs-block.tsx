@@ -63,8 +63,10 @@ export const VitalSignsBlock = memo(
 );
 
 function listShown({ animal: { animalId }, form }: VitalSignsBlockProps) {
-  const { readOnly } = form.field(vitalSignField(animalId, 'fc'));
-  return [readOnly, ...VITAL_SIGNS.map((sign) => form.form[vitalSignField(animalId, sign)])];
+  return VITAL_SIGNS.flatMap((sign) => {
+    const { value, error, readOnly } = form.field(vitalSignField(animalId, sign));
+    return [value, error, readOnly];
+  });
 }
 
 /** One animal's signs. Each is a field of its own: two people can examine the same horse. */
