@@ -72,11 +72,19 @@ describe('the form of an animal', () => {
     expect(applyAnimalForm(undefined, aForm({ weightKg }), clients).weightKg).toBe(kilograms);
   });
 
-  it('refuses the weight of a horse whose comma was left out: doses go by it', () => {
-    const found = (species: string) => validateAnimalForm(aForm({ species, weightKg: '4655' })).weightKg;
-    expect(found('Equino')).toBe('Informe um peso de até 2000 kg.');
-    expect(found('Elefante')).toBeUndefined();
-  });
+  it.each([
+    ['Equino', '4655', 2000],
+    ['Equino', '1.050', undefined],
+    ['canino', '331', 150],
+    ['Felino', '42', 30],
+    ['Elefante', '4655', undefined],
+  ])(
+    'refuses the weight of a %s whose comma was left out, for doses go by it: %s',
+    (species, weightKg, most) => {
+      const found = validateAnimalForm(aForm({ species, weightKg })).weightKg;
+      expect(found).toBe(most && `Informe um peso de até ${most} kg.`);
+    },
+  );
 
   it('needs two owners to split a bill', () => {
     const ownerShares = [{ clientId: 'ana', percent: '100' }];
