@@ -21,13 +21,23 @@ const TOLD_BY_INVOICES = [
   'email',
 ] as const;
 
+/** Every invoice has the "Ltda" that people leave out. */
+const LEGAL_FORMS = /( (ltda|eireli|me|epp|s a|sa))+$/;
+
 /** One that was registered by its name alone: its first invoice would register it again. */
 export function findWithoutDocument(
   suppliers: readonly Supplier[],
   { supplierPayload }: PurchaseDocument,
 ): Supplier | undefined {
-  const name = foldSearchText(supplierPayload.legalName);
-  return suppliers.find(({ document, legalName }) => name && !document && foldSearchText(legalName) === name);
+  const name = nameWithoutForm(supplierPayload.legalName);
+  return suppliers.find(
+    ({ document, legalName }) => name && !document && nameWithoutForm(legalName) === name,
+  );
+}
+
+function nameWithoutForm(legalName: string): string {
+  const words = foldSearchText(legalName).split(/[^a-z0-9]+/);
+  return words.filter(Boolean).join(' ').replace(LEGAL_FORMS, '');
 }
 
 /** Buying from a supplier approves it again. Gives the stored one itself when the invoice tells nothing new. */

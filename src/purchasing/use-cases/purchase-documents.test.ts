@@ -103,7 +103,7 @@ it('turns two boxes into bottles, their cost, a supplier and bills on their days
 
 it('gives a supplier that was registered by its name the CNPJ of its first invoice', async () => {
   const { clinic, finalized } = await openClinic();
-  const changes = { legalName: 'Campo Álto distribuidora', phone: '(19) 3232-1010' };
+  const changes = { legalName: 'Campo Álto distribuidora Ltda. - ME', phone: '(19) 3232-1010' };
   await clinic.fornecedoresUseCases.persistSupplier.execute({ changes });
   await finalized(await analyzeNfe(clinic, nfe()));
   expect(await clinic.suppliers.list()).toMatchObject([{ ...changes, documentDigits: '12884310000157' }]);
