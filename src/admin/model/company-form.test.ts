@@ -90,6 +90,17 @@ describe('a lookup', () => {
     });
   });
 
+  it('leaves nothing that a mistyped number had filled in', () => {
+    const mistyped = { legalName: 'Outra Ltda', tradeName: 'Outra', complement: 'Sala 2' };
+    const filled = mergeLookupIntoForm({ ...emptyForm(), notes: 'Portão azul' }, mistyped, 'auto_cnpj');
+    const found = { legalName: 'Haras Alfa Ltda', tradeName: '', complement: '' };
+    expect(mergeLookupIntoForm({ ...filled, complement: 'Baia 3' }, found, 'auto_cnpj')).toMatchObject({
+      ...found,
+      complement: 'Baia 3',
+      notes: 'Portão azul',
+    });
+  });
+
   it('replaces what an earlier one filled in, and nothing that was typed', async () => {
     const found = mapCnpjLookupToProfile(await ask(`/api/cnpj/v1/${CNPJ}`));
     const typed = { ...emptyForm(), legalName: 'Haras Alfa' };

@@ -37,7 +37,10 @@ export function mapCepLookupToProfile(reply: PlainObject): FoundTexts {
   };
 }
 
-/** Fills what is empty or was filled in before. What the user typed stays, also while the answer was awaited. */
+/**
+ * Fills what is empty or was filled in before. What the user typed stays, also while the answer was awaited; nothing does
+ * of the company, or the place, that a mistyped number had filled in.
+ */
 export function mergeLookupIntoForm(
   form: CompanyForm,
   found: FoundTexts,
@@ -46,7 +49,8 @@ export function mergeLookupIntoForm(
   let merged = form;
   for (const field of COMPANY_TEXTS) {
     const text = found[field];
-    if (!text || isTyped(merged, field)) continue;
+    const isOfEarlier = merged.filled[field]?.origin === origin;
+    if (text === undefined || isTyped(merged, field) || (text === '' && !isOfEarlier)) continue;
     merged = { ...merged, [field]: text, filled: { ...merged.filled, [field]: { text, origin } } };
   }
   return { ...merged, ...changeStateCode(merged, merged.stateCode) };

@@ -5,7 +5,7 @@ import { readFields } from '@/lib/stored-values.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { CLIENT_ADDRESS_FIELDS } from '@/patients/model/client.ts';
 import type { ClientForm } from '@/patients/model/client-form.ts';
-import { fillAddress, type PostalAddress } from '@/patients/model/postal-address.ts';
+import { fillAddress, mapCepReply, type PostalAddress } from '@/patients/model/postal-address.ts';
 import { fillFields } from '@/ui/index.ts';
 
 export interface AddressLookup {
@@ -38,9 +38,10 @@ export function useAddressLookup({ form, changes, update }: RecordForm<ClientFor
     clientsUseCases.lookupAddressByCep.execute(code, request.signal).then((result) => {
       if (result.status === 'aborted') return;
       setLookup({ status: result.status, message: result.message });
-      if (result.status !== 'found') return;
-      const { address } = result;
       const earlier = lastFound.current;
+      if (result.status !== 'found' && !earlier) return;
+      // Without an answer the address is typed by hand, not left as that of the code before.
+      const address = result.status === 'found' ? result.address : mapCepReply({}, code);
       lastFound.current = address;
       fillFields(() =>
         update((latest) =>
