@@ -5,6 +5,7 @@ import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { sumLotsByNumber } from '@/catalog/model/batch-quantities.ts';
 import { isExpired } from '@/catalog/model/fefo.ts';
+import { resolveBatchLocationId } from '@/catalog/model/locations.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
 import type { ProductBatch } from '@/catalog/model/stock-types.ts';
@@ -35,10 +36,13 @@ const NOTHING_CHOSEN = {
 export function WriteOffDialog({ product, user, onClose }: StockDialogProps) {
   const places = useStockPlaces(product);
   const writeOffForm = useRecordForm({ createForm: () => NOTHING_CHOSEN });
-  const { form, field, saving, save } = writeOffForm;
+  const { form, field, saving, save, update } = writeOffForm;
   const quantity = parseMoneyInput(form.quantity);
   const unit = stockUnitOf(product);
-  const lots = product.batches.filter((lot) => lot.quantity > 0);
+  const listLots = (place: string) =>
+    product.batches.filter(
+      (lot) => lot.quantity > 0 && (place === '' || resolveBatchLocationId(lot) === place),
+    );
 
   async function writeOff(): Promise<void> {
     const saved = await save(
@@ -94,6 +98,15 @@ export function WriteOffDialog({ product, user, onClose }: StockDialogProps) {
             ]),
           ),
         }}
+        onChange={(locationId) =>
+          // Of a lot that isn't there, another one's goods would be written off.
+          update(({ batchNumber }) => ({
+            locationId,
+            batchNumber: listLots(locationId).some((lot) => lot.batchNumber === batchNumber)
+              ? batchNumber
+              : '',
+          }))
+        }
         helper="Vazio = todos os locais. Ao escolher um local, a baixa sai por FEFO somente dos lotes daquele local."
       />
       <OptionSelect
@@ -102,11 +115,14 @@ export function WriteOffDialog({ product, user, onClose }: StockDialogProps) {
         label="Lote"
         options={[
           { value: '', label: 'FEFO (automático — vence primeiro)' },
-          ...sumLotsByNumber(lots).map((lot) => ({ value: lot.batchNumber, label: describeLot(lot) })),
+          ...sumLotsByNumber(listLots(form.locationId)).map((lot) => ({
+            value: lot.batchNumber,
+            label: describeLot(lot),
+          })),
         ]}
         helper="Vazio = FEFO (o lote que vence primeiro sai primeiro). Se a baixa ultrapassar o saldo, o déficit entra em lote técnico negativo."
       />
-      {lots.some(hasExpired) && (
+      {listLots('').some(hasExpired) && (
         <StatusMark tone="danger" className="c12">
           Há lote(s) vencido(s) neste produto
         </StatusMark>
