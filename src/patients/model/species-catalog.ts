@@ -155,6 +155,12 @@ export const SPECIES_CATALOG: ReadonlyMap<string, SpeciesCatalogEntry> = new Map
   ],
 ]);
 
+/** A breed that only other species have goes with them: a dog would stay a "Mangalarga". */
+export function breedWithin(species: string, breed: string): string {
+  const hasBreed = ({ breeds }: SpeciesCatalogEntry) => breeds.includes(breed);
+  return hasBreed(getSpeciesCatalog(species)) || ![...SPECIES_CATALOG.values()].some(hasBreed) ? breed : '';
+}
+
 export function getSpeciesCatalog(species: string): SpeciesCatalogEntry {
   return SPECIES_CATALOG.get(foldSearchText(species)) ?? { breeds: [], coats: [] };
 }

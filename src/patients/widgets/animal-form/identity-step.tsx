@@ -5,7 +5,7 @@ import { useTenantVertical } from '@/app/vertical.ts';
 import { maskDateInput } from '@/lib/input-masks.ts';
 import { ANIMAL_STATUS_LABELS } from '@/patients/model/animal.ts';
 import { followMainOwner } from '@/patients/model/owner-share-rows.ts';
-import { getSpeciesCatalog } from '@/patients/model/species-catalog.ts';
+import { breedWithin, getSpeciesCatalog } from '@/patients/model/species-catalog.ts';
 import { FormGrid, SurfaceCard } from '@/ui/index.ts';
 import { ClientSelect } from '../client-select.tsx';
 import { CatalogOptionField } from './catalog-option-field.tsx';
@@ -39,6 +39,9 @@ export function IdentityStep({ form: state, hasCoOwners }: { form: AnimalFormSta
           className="c4"
           label="Espécie"
           suggestions={[...speciesSuggestions, ...options.species]}
+          onDone={(chosen) =>
+            state.update(({ breed }) => ({ species: chosen, breed: breedWithin(chosen, breed) }))
+          }
         />
         <CodeSelect {...state.field('sex')} className="c4" label="Sexo" labels={sexLabels} />
         <TextField
