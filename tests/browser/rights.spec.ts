@@ -106,3 +106,20 @@ test('no later edit gives anybody back what was taken away', async ({ browser })
   await synchronize(office);
   for (const name of ['Bia Souza', 'Carlos Reis']) await expect(rowOf(office, name)).toContainText('Inativo');
 });
+
+test('rights taken away at the office are gone with the next sign-in on a phone that lay idle', async ({
+  browser,
+}) => {
+  const { office, stable, carlos } = await openClinic(browser);
+  await openForm(office, 'Carlos Lima');
+  await saveForm(office, async () => {
+    await office.getByRole('dialog').getByLabel('Perfil').selectOption('Usuário');
+  });
+  await press(stable, 'Sair');
+  await stable.getByLabel('Usuário (e-mail)').fill(carlos);
+  const accounts = stable.waitForResponse(/\/auth\/users/);
+  await stable.getByLabel('Senha', { exact: true }).fill(PASSWORD);
+  await accounts;
+  await stable.keyboard.press('Enter');
+  await expect(stable.getByRole('banner')).toContainText(/Carlos Lima\s*Usuário/);
+});

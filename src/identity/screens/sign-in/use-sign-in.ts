@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useBackButton } from '@/app/back-button.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { useRecordForm } from '@/app/record-form.ts';
@@ -6,6 +6,7 @@ import { authService, companyProfileStore } from '@/container/index.ts';
 import { useAuth } from '@/identity/widgets/use-auth.ts';
 import { FULL_DISK_MESSAGE, isDiskFull } from '@/platform/full-disk.ts';
 import { logger } from '@/platform/log.ts';
+import { requestSync } from '@/platform/window-events.ts';
 import { attemptSignIn } from './sign-in-attempts.ts';
 import { EMPTY_SIGN_IN_FORM, type SignInMode } from './sign-in-form.ts';
 
@@ -50,6 +51,12 @@ export function useSignIn(bootstrapRequired: boolean) {
   const [asksForCode, setAsksForCode] = useState(false);
   const { availableUsers } = auth;
   const signInMode = availableUsers.length > 0 ? 'local' : 'existing_remote';
+
+  // Rights changed elsewhere hold from this sign-in on: they come with a whole sync, and a quiet device runs none.
+  const isPasswordBegun = form.password !== '';
+  useEffect(() => {
+    if (isPasswordBegun) requestSync({ reason: 'sign-in' });
+  }, [isPasswordBegun]);
 
   function changeMode(next: SignInMode) {
     setMode(next);
