@@ -9,7 +9,7 @@ import { applyPurchaseItemEdit } from './item-edit.ts';
 import { describeLink, unitsToForm } from './item-link.ts';
 import { createManualEntryItem } from './manual-entry-form.ts';
 import { createEmptyPurchaseOrder } from './order.ts';
-import { createPurchaseOrderLink, evaluatePurchaseOrderLink } from './order-matching.ts';
+import { changeOrderLink, evaluatePurchaseOrderLink } from './order-matching.ts';
 import { normalizePurchaseOrder } from './order-reader.ts';
 import { applyBatchOverrides, buildPendingBatchDrafts } from './pending-lots.ts';
 import { buildPriceReviewDrafts, editPriceReviewDraft } from './price-review.ts';
@@ -40,7 +40,7 @@ it.each([
   ['more than was ordered', 119.98, 'DIVERGENT', 'Soro: Cobrança 0.02 acima do pedido (tolerância 0.01).'],
 ])('compares the invoice with its order: it asks for %s', (_case, totalAmount, status, divergenceReason) => {
   const invoice = anInvoice();
-  const purchaseOrderLink = { ...createPurchaseOrderLink(invoice), purchaseOrderNumber: 'PC-1' };
+  const purchaseOrderLink = changeOrderLink(invoice, { purchaseOrderNumber: 'PC-1' });
   const ordered = {
     id: 'i',
     productId: 'soro',
@@ -51,6 +51,16 @@ it.each([
   const order = normalizePurchaseOrder({ ...createEmptyPurchaseOrder(), id: 'o', items: [ordered] });
   const link = evaluatePurchaseOrderLink({ ...invoice, purchaseOrderLink }, order);
   expect(link).toMatchObject({ status, divergenceReason });
+});
+
+it('asks again for approval of what differs once another order is named', () => {
+  const approved = { approvedOverride: true, overrideReason: 'Frete combinado' };
+  const purchaseOrderLink = changeOrderLink(anInvoice(), { purchaseOrderNumber: 'PC-1', ...approved });
+  const invoice = anInvoice({ purchaseOrderLink });
+  expect(changeOrderLink(invoice, { toleranceTotal: 1 })).toMatchObject(approved);
+  expect(changeOrderLink(invoice, { purchaseOrderNumber: 'PC-2' })).toMatchObject({
+    approvedOverride: false,
+  });
 });
 
 it.each([

@@ -52,7 +52,7 @@ export interface PurchaseOrderMatchResult {
 }
 
 /** The link as the reviewer begins it. */
-export function createPurchaseOrderLink(document: PurchaseDocument): PurchaseOrderLink {
+function createPurchaseOrderLink(document: PurchaseDocument): PurchaseOrderLink {
   return {
     purchaseOrderNumber: '',
     supplierDocumentDigits: document.supplierDocumentDigits,
@@ -65,6 +65,18 @@ export function createPurchaseOrderLink(document: PurchaseDocument): PurchaseOrd
     overrideReason: '',
     status: 'NOT_LINKED',
     divergenceReason: '',
+  };
+}
+
+export function changeOrderLink(
+  document: PurchaseDocument,
+  patch: Partial<PurchaseOrderLink>,
+): PurchaseOrderLink {
+  return {
+    ...(document.purchaseOrderLink ?? createPurchaseOrderLink(document)),
+    // Somebody accepted what differed from the order that was named before.
+    ...(patch.purchaseOrderNumber !== undefined && { approvedOverride: false, overrideReason: '' }),
+    ...patch,
   };
 }
 

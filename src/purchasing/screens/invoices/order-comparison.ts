@@ -1,17 +1,18 @@
 import { purchaseOrdersRepository } from '@/container/index.ts';
 import type { PurchaseDocument, PurchaseOrderLink } from '@/purchasing/model/document.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
-import { createPurchaseOrderLink } from '@/purchasing/model/order-matching.ts';
+import { changeOrderLink } from '@/purchasing/model/order-matching.ts';
 import { ENTRY, editDocument, showDocument } from './entry-work.ts';
 
 /** The order is looked up; the answer for a number that was typed on since is of no use. */
 export async function editOrderLink(patch: Partial<PurchaseOrderLink>): Promise<void> {
-  if (patch.purchaseOrderNumber !== undefined) ENTRY.change((work) => ({ ...work, order: undefined }));
+  const isOtherOrder = patch.purchaseOrderNumber !== undefined;
+  if (isOtherOrder) ENTRY.change((work) => ({ ...work, order: undefined }));
   editDocument((document) => ({
     ...document,
-    purchaseOrderLink: { ...(document.purchaseOrderLink ?? createPurchaseOrderLink(document)), ...patch },
+    purchaseOrderLink: changeOrderLink(document, patch),
   }));
-  if (patch.purchaseOrderNumber !== undefined) await compareWithOrder();
+  if (isOtherOrder) await compareWithOrder();
 }
 
 /** Reads the order as it now stands. */
