@@ -47,6 +47,7 @@ export function PosologyEditor({ product }: { product: ProductFormState }) {
             key={posology.id}
             number={place + 1}
             posology={posology}
+            productSpecies={form.especie.trim()}
             readOnly={readOnly}
             onChange={(changes) => change(posology.id, changes)}
             onRemove={() =>
@@ -90,6 +91,7 @@ export function PosologyEditor({ product }: { product: ProductFormState }) {
 interface PosologyLineProps {
   number: number;
   posology: Posology;
+  productSpecies: string;
   readOnly: boolean;
   onChange: (changes: Partial<Posology>) => void;
   onRemove: () => void;
@@ -97,7 +99,7 @@ interface PosologyLineProps {
 }
 
 function PosologyLine(props: PosologyLineProps) {
-  const { number, posology, readOnly, onChange, onRemove, onFindSource } = props;
+  const { number, posology, productSpecies, readOnly, onChange, onRemove, onFindSource } = props;
   const text = (field: 'species' | 'indication' | 'frequency' | 'duration' | 'sourceLabel' | 'notes') => ({
     value: posology[field],
     readOnly,
@@ -107,6 +109,8 @@ function PosologyLine(props: PosologyLineProps) {
     <NumberedFields name="Posologia" number={number} onRemove={readOnly ? undefined : onRemove}>
       <TextField
         {...text('species')}
+        // Proposed from the product's, it would become "EquinoCanino": a dog's dose for horses.
+        isReplaced={posology.species === productSpecies}
         className="c3"
         label="Espécie"
         placeholder="ex.: Equino"

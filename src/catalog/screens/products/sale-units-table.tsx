@@ -88,6 +88,7 @@ function SaleUnitRow({ unit, product }: { unit: SaleUnitForm; product: ProductFo
         <Input
           aria-label="Nome comercial"
           value={unit.displayName}
+          isReplaced={unit.displayName === form.name}
           readOnly={readOnly}
           onChange={({ target }) => changeUnit(id, { displayName: target.value })}
         />

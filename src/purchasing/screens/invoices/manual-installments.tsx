@@ -19,6 +19,7 @@ export function ManualInstallments({ installments, onChange, onAdd }: ManualInst
             <Input
               className="c2"
               label="Parcela"
+              isReplaced
               value={number}
               onChange={({ target }) => change(id, { number: target.value })}
             />

@@ -38,6 +38,7 @@ export function OrderLinkSection({ document, isOrderKnown, mayApprove }: OrderLi
       <Input
         className="c3"
         label="Doc. fornecedor do pedido"
+        inputMode="numeric"
         value={link?.supplierDocumentDigits ?? supplierDocumentDigits}
         onChange={({ target }) => editOrderLink({ supplierDocumentDigits: target.value })}
       />

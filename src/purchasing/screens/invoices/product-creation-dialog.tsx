@@ -52,7 +52,7 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
       onSave={() => onCreate((lot) => describeCreation(lot, form.form))}
       onClose={onClose}
     >
-      <TextField {...form.field('name')} className="c12" label="Nome" />
+      <TextField {...form.proposed('name')} className="c12" label="Nome" />
       <SuggestingInput
         {...form.field('category')}
         className="c8"
