@@ -1,10 +1,8 @@
-import { anAnimal } from '@tests/support/records.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ReproductionFicha } from './reproduction.ts';
 import {
   buildFicha,
   chooseExamResult,
-  chooseMare,
   createCoverForm,
   createExamForm,
   createFichaForm,
@@ -26,23 +24,6 @@ afterEach(() => {
 const empty = buildFicha({ ...createFichaForm(), animalId: 'a1', animalNome: 'Lua' }, 'f1');
 const cover = (ficha: ReproductionFicha, typed: object) =>
   withCover(ficha, { ...createCoverForm(), ...typed });
-
-it('takes neither foals nor a stranger for an owner from the mare that was chosen before', () => {
-  const [lua, sol, estrela] = [
-    anAnimal({ id: 'lua', clientId: 'ana' }),
-    anAnimal({ id: 'sol', clientId: 'ana' }),
-    anAnimal({ id: 'estrela', clientId: 'rui' }),
-  ];
-  const typed = { ...createFichaForm(), proprietarioId: 'ana', partosPrevios: '3', garanhaoNome: 'Trovão' };
-  const chosen = { ...typed, ...chooseMare(typed, lua) };
-  expect({ ...chosen, ...chooseMare(chosen, lua) }).toEqual(chosen);
-  expect({ ...chosen, ...chooseMare(chosen, sol) }).toEqual({
-    ...chosen,
-    animalId: 'sol',
-    partosPrevios: '0',
-  });
-  expect(chooseMare(chosen, estrela)).toMatchObject({ proprietarioId: '', partosPrevios: '0' });
-});
 
 it('expects the foal by the last known ovulation', () => {
   const covered = cover(empty, { dataCobertura: '2025-03-08' });

@@ -2,9 +2,8 @@ import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { createId } from '@/lib/ids.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
-import { asPlainObject, isOneOf, parseLocaleDecimal, pickFields } from '@/lib/values.ts';
+import { asPlainObject, isOneOf, parseLocaleDecimal } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
-import { isOwnedBy } from '@/patients/model/owner-shares.ts';
 import { toInstant, toLocalDateTime } from './form-times.ts';
 import {
   computeExpectedFoalingDate,
@@ -42,17 +41,6 @@ export function createFichaForm() {
     abortosPrevios: '0',
     ultimoPartoData: '',
     observacoes: '',
-  };
-}
-
-/** Another mare had none of the foals that were typed for the one before, and often another owner. */
-export function chooseMare(form: FichaForm, mare: Animal): Partial<FichaForm> {
-  const chosen = { animalId: mare.id, animalNome: mare.name };
-  if (form.animalId === '' || form.animalId === mare.id) return chosen;
-  return {
-    ...chosen,
-    ...pickFields(createFichaForm(), ['partosPrevios', 'abortosPrevios', 'ultimoPartoData']),
-    ...(!isOwnedBy(mare, form.proprietarioId) && { proprietarioId: '', proprietarioNome: '' }),
   };
 }
 

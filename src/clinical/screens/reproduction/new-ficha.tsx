@@ -6,7 +6,7 @@ import { useLiveRecords } from '@/app/live-records.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import { RecordPage } from '@/app/record-page.tsx';
 import { REPRODUCTION_STATUS_LABELS } from '@/clinical/model/reproduction.ts';
-import { chooseMare, createFichaForm, mayBeMare } from '@/clinical/model/reproduction-forms.ts';
+import { createFichaForm, mayBeMare } from '@/clinical/model/reproduction-forms.ts';
 import { reproductionFichas } from '@/container/clinical.ts';
 import { clientDisplayName } from '@/patients/model/client.ts';
 import { AnimalSelect } from '@/patients/widgets/animal-select.tsx';
@@ -33,7 +33,7 @@ export function NewFicha({ screen, typed }: { screen: ReproductionState; typed: 
 
   function selectMare(animalId: string) {
     const mare = mares?.find(({ id }) => id === animalId);
-    if (mare) form.update((typed) => chooseMare(typed, mare));
+    form.update({ animalId, animalNome: mare?.name ?? '' });
   }
 
   function selectOwner(proprietarioId: string) {
