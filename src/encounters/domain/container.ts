@@ -5,6 +5,7 @@ import type { Foundation } from '@/store/types.ts';
 import { ApplyEncounterItemInventoryUseCase } from './use-cases/apply-encounter-item-inventory.ts';
 import { BatchCloseUseCase } from './use-cases/batch-close.ts';
 import { CancelEncounterUseCase } from './use-cases/cancel-encounter.ts';
+import { CheckMarginUseCase } from './use-cases/check-margin.ts';
 import { CreateEncounterUseCase } from './use-cases/create-encounter.ts';
 import { EncounterCharges } from './use-cases/encounter-charges.ts';
 import { EncounterInventoryReconciler } from './use-cases/encounter-inventory.ts';
@@ -23,7 +24,7 @@ export function buildEncountersUseCases({ stores, createRecordWriters }: Foundat
   const records = createRecordWriters();
   const tables = [
     ...(['encounters', 'encounterItems', 'charges', 'installments', 'payments', 'clientCredits'] as const),
-    ...(['batchCloses', 'products', 'inventoryMovements', 'vaccineRecords'] as const),
+    ...(['batchCloses', 'products', 'exams', 'inventoryMovements', 'vaccineRecords'] as const),
   ];
   const transaction = writingTo(...tables);
   const shared: EncounterSurroundings = {
@@ -47,6 +48,7 @@ export function buildEncountersUseCases({ stores, createRecordWriters }: Foundat
       }),
       applyEncounterItemInventory: new ApplyEncounterItemInventoryUseCase(shared),
       mutateEncounterItem: new MutateEncounterItemUseCase(shared),
+      checkMargin: new CheckMarginUseCase(stores),
       finalizeEncounter: new FinalizeEncounterUseCase(shared),
       loadAlreadyPaid: new LoadAlreadyPaidUseCase(shared),
       transitionEncounterStatus: new TransitionEncounterStatusUseCase(shared),

@@ -319,7 +319,8 @@ it('refuses to sell below cost, and says when the bill could not be stored', asy
   const line = anEncounterItem({ encounterId: 'visit', referenceCost: 120 });
   await clinic.encounterItems.upsert(line);
   expect(await finalize(100)).toMatchObject({ code: 'MARGIN_PROTECTION_VIOLATION' });
-  await clinic.encounterItems.upsert({ ...line, referenceCost: null });
+  // The R$ 120 were mistyped, and corrected in the catalog.
+  await clinic.products.upsert(aProduct({ id: line.catalogItemId, realCost: 12 }));
   vi.spyOn(clinic.payments, 'upsert').mockRejectedValueOnce(new Error('Disco cheio'));
   expect(await finalize(100, paidNow)).toMatchObject({
     code: 'PERSISTENCE_ERROR',

@@ -6,12 +6,12 @@ import type { Encounter } from '../model/encounter.ts';
 import type { FinalizeFinancialsInput } from '../model/finalize-financials.ts';
 import type { EncounterItem } from '../model/item.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
-import { checkMarginProtection } from '../model/margin-protection.ts';
 import { buildOwnerSplitFinancialGroups } from '../model/owner-billing.ts';
 import { buildRefinalization, type RefinalizationInput } from '../model/refinalization.ts';
 import { targetStockModeForStatus } from '../model/status.ts';
 import { describeBilledDeficit, describeStatusDeficit } from '../model/stock-alert-texts.ts';
 import { summarizeAlerts } from '../model/stock-reconciliation.ts';
+import { CheckMarginUseCase } from './check-margin.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
 type RepeatedBill = Omit<RefinalizationInput, 'kept'>;
@@ -33,7 +33,11 @@ export class EncounterBilling {
     const { encounter, now, actor } = bill;
     const items = await stores.encounterItems.listByEncounter(encounter.id);
     const { discountAmount, discountType } = encounter;
-    const violation = checkMarginProtection({ items, discountAmount, discountType });
+    const violation = await new CheckMarginUseCase(stores).execute({
+      items,
+      discountAmount,
+      discountType,
+    });
     if (violation) {
       const message = `Proteção de custo violada: ${violation.message}`;
       refuse(message, { code: 'MARGIN_PROTECTION_VIOLATION' });

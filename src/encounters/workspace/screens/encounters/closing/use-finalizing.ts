@@ -8,7 +8,6 @@ import { encounterWorkspace } from '@/container/encounter-workspace.ts';
 import { encountersUseCases } from '@/container/encounters.ts';
 import { describeReceipt } from '@/encounters/domain/model/installment-schedule.ts';
 import { isReopenedForBatchEdit } from '@/encounters/domain/model/inventory-state.ts';
-import { findMarginRefusal } from '@/encounters/workspace/model/editor-margin.ts';
 import {
   buildFinalizePlan,
   changeFinalizeForm,
@@ -23,6 +22,7 @@ import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { requestSync } from '@/platform/window-events.ts';
 import { showToast } from '@/ui/index.ts';
+import { findMarginRefusal } from '../margin-refusal.ts';
 import { type Closing, type ClosingMode, describePending, tellDone } from './use-closing.ts';
 
 /** Lines as somebody edited them, for as long as the terms hold that they were made for. */
@@ -34,7 +34,7 @@ interface EditedPlan {
 /** The terms of a visit's bill, the one plan that follows from them, and the closing itself. */
 export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
   const { open, pendingStep } = closing;
-  const { encounter, items, totals } = open;
+  const { encounter, totals } = open;
   const { userId, user, permissions: userPermissions } = useCurrentUser();
   const kmRate = resolveCompanyKmRate(useAppField('companyProfile'));
   const by = { actor: { id: userId, login: user?.login }, userPermissions };
@@ -64,10 +64,10 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
   const lines = edited?.identity === identity ? edited.lines : splitIntoLines(form, bill);
   const plan = buildFinalizePlan(form, bill, lines, new Date().toISOString());
 
-  function findRefusal(): string | undefined {
+  async function findRefusal(): Promise<string | undefined> {
     if (mode === 'normal' && pendingStep) return describePending(pendingStep);
     if (!open.form.form.clientId) return 'Selecione um cliente para salvar o atendimento.';
-    return findMarginRefusal(items, open.form.form) ?? (mode === 'normal' ? plan.error : undefined);
+    return (await findMarginRefusal(open)) ?? (mode === 'normal' ? plan.error : undefined);
   }
 
   async function close() {
@@ -133,8 +133,8 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
     plan,
     refusal,
     confirmation,
-    review() {
-      const found = findRefusal();
+    async review() {
+      const found = await findRefusal();
       refuse(found ?? '');
       if (!found) confirmation.ask(mode === 'batch' ? SEND_TO_BATCH : describeFinalizing(total, plan), close);
     },

@@ -3,16 +3,16 @@ import { useConfirmation } from '@/app/confirmation.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { encounterWorkspace } from '@/container/encounter-workspace.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
-import { findMarginRefusal } from '@/encounters/workspace/model/editor-margin.ts';
 import { hasClinicalContent, listFiles } from '@/encounters/workspace/model/encounter-form.ts';
 import { findBoosterError, type Vaccination } from '@/encounters/workspace/model/vaccinations.ts';
 import { Button, ConfirmDialog, showToast } from '@/ui/index.ts';
+import { findMarginRefusal } from '../margin-refusal.ts';
 import { BoosterDialog } from './booster-dialog.tsx';
 import type { OpenEncounter } from './open-encounter.ts';
 
 /** Stores the visit after asking what a finished note needs: its client, its animals, the next vaccinations. */
 export function SaveButton({ open }: { open: OpenEncounter }) {
-  const { form, items, encounter } = open;
+  const { form, encounter } = open;
   const withoutAnimal = useConfirmation();
   const [isChecking, setIsChecking] = useState(false);
   const [vaccinations, setVaccinations] = useState<readonly Vaccination[]>([]);
@@ -25,9 +25,12 @@ export function SaveButton({ open }: { open: OpenEncounter }) {
   }
 
   async function check() {
-    const refusal = findMarginRefusal(items, form.form);
-    if (refusal) return showRefusal(refusal);
     setIsChecking(true);
+    const refusal = await findMarginRefusal(open);
+    if (refusal) {
+      setIsChecking(false);
+      return showRefusal(refusal);
+    }
     const edited = { opened: form.opened, typed: form.form };
     const given = await attempt(
       () => encounterWorkspace.saveEncounter.listVaccinations({ encounterId: encounter.id, edited }),

@@ -1,0 +1,51 @@
+import { pricePerBaseUnit, resolveProductUnitCost } from '@/catalog/model/sale-units.ts';
+import type { Stores } from '@/store/types.ts';
+import type { EncounterItem } from '../model/item.ts';
+import {
+  checkMarginProtection,
+  type MarginProtectionInput,
+  type MarginProtectionViolation,
+} from '../model/margin-protection.ts';
+
+interface VisitMargin extends MarginProtectionInput {
+  items: readonly EncounterItem[];
+}
+
+/** Tells whether a visit sells below what its lines cost. */
+export class CheckMarginUseCase {
+  private readonly stores: Pick<Stores, 'products' | 'exams'>;
+
+  constructor(stores: Pick<Stores, 'products' | 'exams'>) {
+    this.stores = stores;
+  }
+
+  async execute({ items, ...discount }: VisitMargin): Promise<MarginProtectionViolation | undefined> {
+    const costs = await this.listCosts(items);
+    return checkMarginProtection({
+      ...discount,
+      // A cost that was mistyped when the line was entered, and corrected since, would hold up the visit for good.
+      items: items.map((item) => ({
+        ...item,
+        referenceCost: Math.min(item.referenceCost ?? 0, costs.get(item.id) ?? Number.POSITIVE_INFINITY),
+      })),
+    });
+  }
+
+  /** What one sale unit of each line costs by the catalog of now. */
+  private async listCosts(items: readonly EncounterItem[]): Promise<Map<string, number>> {
+    const ids = items.map(({ catalogItemId }) => catalogItemId);
+    const [products, exams] = await Promise.all([
+      this.stores.products.getMany(ids),
+      this.stores.exams.getMany(ids),
+    ]);
+    return new Map(
+      items.flatMap(({ id, catalogItemId, saleUnitConversionFactorToBase: factor }) => {
+        const product = products.get(catalogItemId);
+        const cost = product
+          ? pricePerBaseUnit(resolveProductUnitCost(product), { conversionFactorToBase: factor || 1 })
+          : exams.get(catalogItemId)?.baseCost;
+        return cost === undefined ? [] : [[id, cost]];
+      }),
+    );
+  }
+}
