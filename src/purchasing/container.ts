@@ -20,7 +20,9 @@ export function buildPurchasingUseCases(
   company: { reloadCompanyProfile(): Promise<CompanyProfile> },
 ) {
   return {
-    fornecedoresUseCases: { persistSupplier: new PersistSupplierUseCase(foundation.createRecordWriters()) },
+    fornecedoresUseCases: {
+      persistSupplier: new PersistSupplierUseCase(foundation.createRecordWriters(), foundation.stores),
+    },
     comprasUseCases: {
       ...buildOrderUseCases(foundation),
       documents: new PurchaseOrderDocumentService(() => company.reloadCompanyProfile()),

@@ -44,6 +44,14 @@ it('saves what was typed and keeps what another window, or an invoice, knows of 
   expect((await outbox.listAll()).map(({ type }) => type)).toContain('sync.suppliers.create');
 });
 
+it('registers a CNPJ once, and leaves a supplier its own', async () => {
+  const { save } = await openSuppliers();
+  const { id } = await save({ legalName: 'Campo Alto', document: '11.222.333/0001-81' });
+  const again = save({ legalName: 'Campo Alto Distribuidora', document: '11222333000181' });
+  await expect(again).rejects.toThrow('CNPJ/CPF já cadastrado: Campo Alto.');
+  expect(await save({ document: '11222333000181' }, id)).toMatchObject({ legalName: 'Campo Alto' });
+});
+
 it('lists suppliers of whom an old record or another device tells too little', async () => {
   const { suppliers } = await openSuppliers();
   await getDatabase()
