@@ -53,10 +53,17 @@ test("a farm's month is closed in one batch without a network, and another devic
 
   await office.getByRole('button', { name: 'Abrir módulo Fechamento em Lote' }).click();
   await office.context().setOffline(true);
+  const review = office.getByRole('dialog', { name: 'Revisão do fechamento' });
+  await office.getByLabel('Cliente', { exact: true }).fill('boa vista');
+  await office.getByRole('button', { name: 'Selecionar itens visíveis' }).click();
+  await office.getByRole('button', { name: 'Revisar fechamento' }).click();
+  await review.getByLabel('Desconto (R$)').fill('7');
+  await office.keyboard.press('Escape');
+  await office.getByRole('button', { name: 'Limpar seleção' }).click();
   await tickFebruary(office);
   await expect(office.getByText('2 selecionados')).toBeVisible();
   await office.getByRole('button', { name: 'Revisar fechamento' }).click();
-  const review = office.getByRole('dialog', { name: 'Revisão do fechamento' });
+  await expect(review.getByLabel('Desconto (R$)')).toHaveValue('0,00');
   await review.getByLabel('Tipo de desconto').selectOption('percent');
   await review.getByLabel('Desconto (%)').fill('10');
   await review.getByLabel('Motivo do desconto').fill('Pacote mensal');

@@ -38,11 +38,12 @@ export function useBatchClosing() {
   const selection = useBatchSelection(useState(takeTickedVisits)[0], kmRate);
   const confirmation = useConfirmation();
   const [form, setForm] = useState(createBatchCloseForm);
+  const [termsClientId, setTermsClientId] = useState<string>();
   const [edited, setEdited] = useState<EditedPlan | null>(null);
   const [isReviewed, setIsReviewed] = useState(false);
   const [refusal, setRefusal] = useState('');
   const [lastClosed, setLastClosed] = useState<LastClosed | null>(null);
-  const { selectedIds, selectedTotal } = selection;
+  const { selectedIds, selectedClientId, selectedTotal } = selection;
 
   const identity = identifyPlan(selectedIds, selectedTotal, form);
   const lines = edited?.identity === identity ? edited.lines : buildBatchInstallmentPlan(selectedTotal, form);
@@ -96,6 +97,9 @@ export function useBatchClosing() {
     isReviewed,
     openReview() {
       setRefusal('');
+      // The discount that was agreed with one client, and its reason, would go to the next one.
+      if (selectedClientId !== termsClientId) setForm(createBatchCloseForm());
+      setTermsClientId(selectedClientId);
       setIsReviewed(true);
     },
     closeReview: () => setIsReviewed(false),

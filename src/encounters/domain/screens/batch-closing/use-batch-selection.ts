@@ -42,6 +42,7 @@ export function useBatchSelection(tickedAtFirst: readonly string[], kmRate: numb
     filters,
     setFilter: (change: Partial<BatchClosingFilters>) => setFilters({ ...filters, ...change }),
     selectedIds: selected.map(({ encounter }) => encounter.id),
+    selectedClientId: selected[0]?.encounter.clientId,
     selectedTotal: sumMoney(selected.map(({ total }) => total)),
     toggle: (id: string) =>
       setTickedIds(tickedIds.includes(id) ? tickedIds.filter((ticked) => ticked !== id) : [...tickedIds, id]),
