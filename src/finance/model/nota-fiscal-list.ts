@@ -1,12 +1,11 @@
 import { listMonthsBack } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { toCents } from '@/lib/money.ts';
 import { findsWords } from '@/lib/search-text.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { NotaFiscal, NotaFiscalStatus } from './fiscal.ts';
 import { formatDueDay } from './installment-texts.ts';
-import { isNoteActive } from './nota-fiscal-rules.ts';
+import { isNoteOut } from './nota-fiscal-rules.ts';
 import { BILLING_TYPE_LABELS } from './receivable-labels.ts';
 import type { ReceivableRow } from './receivable-row.ts';
 
@@ -75,15 +74,11 @@ export function listChargesToInvoice(
   notes: readonly NotaFiscal[],
   search: string,
 ): ReceivableRow[] {
-  const standing = new Map(notes.filter(isNoteActive).map((note) => [note.chargeId, note]));
+  // A draft that nobody sent gives way to a new one.
+  const invoiced = new Set(notes.filter(isNoteOut).map(({ chargeId }) => chargeId));
   const isFound = findsWords(search);
-  // A draft of another amount may be from before a correction: then it gives way to a new one.
-  const isInvoiced = ({ id, totalAmount }: ReceivableRow) => {
-    const note = standing.get(id);
-    return note !== undefined && (note.wasSent || toCents(note.totalServicos) === toCents(totalAmount));
-  };
   return charges
-    .filter((charge) => charge.totalAmount > 0 && !isInvoiced(charge) && isFound(charge.searchText))
+    .filter((charge) => charge.totalAmount > 0 && !invoiced.has(charge.id) && isFound(charge.searchText))
     .sort((a, b) => compareCodeUnits(b.updatedAt, a.updatedAt))
     .slice(0, OFFERED_CHARGES);
 }

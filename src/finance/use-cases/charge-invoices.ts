@@ -58,9 +58,28 @@ export async function rejectOutdated(
   // One that is out may be authorised: rejected here, its charge would get a second invoice.
   const motivoRejeicao = billed && !isNoteOut(nota) && findOutdated(nota, balanceOfCharge(billed));
   if (!motivoRejeicao) return undefined;
+  await reject(nota, motivoRejeicao, records);
+  return motivoRejeicao;
+}
+
+/**
+ * Gives up what was never sent for the next note of the same charge, the only way to correct a mistyped draft. False
+ * where the note stands.
+ */
+export async function giveWay(nota: NotaFiscal, charge: Charge, writers: NoteWriters): Promise<boolean> {
+  if (await rejectOutdated(nota, writers)) return true;
+  if (nota.chargeId !== charge.id || isNoteOut(nota)) return false;
+  await reject(nota, 'Substituída por outra nota da mesma cobrança.', writers.records);
+  return true;
+}
+
+async function reject(
+  nota: NotaFiscal,
+  motivoRejeicao: string,
+  records: NoteWriters['records'],
+): Promise<void> {
   const rejected = { status: 'rejected', motivoRejeicao, codigoErro: null } as const;
   await records.notasFiscais.change(nota.id, (stored = nota) => ({ ...stored, ...rejected }));
-  return motivoRejeicao;
 }
 
 export function refuseSecondInvoice({ id }: Charge, standing: NotaFiscal): never {

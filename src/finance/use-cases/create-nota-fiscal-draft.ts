@@ -6,7 +6,7 @@ import { balanceOfCharge } from '../model/charge-balance.ts';
 import { parseFiscalRate } from '../model/fiscal-config-form.ts';
 import { buildNotaFiscalDraft, isNoteActive, type NotaFiscalDraftForm } from '../model/nota-fiscal-rules.ts';
 import { isInForce } from '../model/supersession.ts';
-import { listInvoicesOf, refuseSecondInvoice, rejectOutdated } from './charge-invoices.ts';
+import { giveWay, listInvoicesOf, refuseSecondInvoice } from './charge-invoices.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 
 export interface NotaFiscalDraftDependencies {
@@ -43,8 +43,7 @@ export class CreateNotaFiscalDraftUseCase {
     if (!billed || !isInForce(billed.charge)) return refuse('Cobrança selecionada não encontrada.');
     const { charge } = balanceOfCharge(billed);
     for (const standing of (await listInvoicesOf(charge, stores)).filter(isNoteActive)) {
-      // Nobody will ever send a draft of what was billed before: it gives way.
-      if (!(await rejectOutdated(standing, this.deps))) refuseSecondInvoice(charge, standing);
+      if (!(await giveWay(standing, charge, this.deps))) refuseSecondInvoice(charge, standing);
     }
     const client = await stores.clients.getById(charge.clientId);
     if (!client || client.deletedAt) return refuse('Cliente da cobrança não encontrado.');

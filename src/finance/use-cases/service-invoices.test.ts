@@ -62,7 +62,6 @@ const alreadyInvoiced = {
 it('gives a charge one invoice and each invoice its own number, beside those of other devices', async () => {
   const first = await draftFor('ch1');
   expect(first).toMatchObject({ number: 1, serie: '001', valorIss: 2, clientName: 'Ana Souza' });
-  expect(await draft('ch1')).toMatchObject(alreadyInvoiced);
   await clinic.notasFiscais.upsert({ ...first, id: 'elsewhere', chargeId: 'ch3', number: 7 });
   expect(await draftFor('ch2')).toMatchObject({ number: 8 });
   expect(await clinic.fiscalConfig.getConfig()).toMatchObject({ nfseNextNumber: 9 });
@@ -226,11 +225,13 @@ it.each([
   },
 );
 
-it('drafts the note of a corrected charge anew, in place of the one that nobody sent', async () => {
-  const outdated = await draftFor('ch1');
-  await clinic.charges.upsert(aCharge({ id: 'ch1', total: 150 }));
-  expect(await draft('ch1')).toMatchObject({ success: true, nota: { totalServicos: 150 } });
-  expect(await clinic.notasFiscais.getById(outdated.id)).toMatchObject({ status: 'rejected' });
+it('drafts a note anew in place of the one that nobody sent, and never of one that may be out', async () => {
+  const mistyped = await draftFor('ch1');
+  const { id } = await draftFor('ch1');
+  expect(await clinic.notasFiscais.getById(mistyped.id)).toMatchObject({ status: 'rejected' });
+  expect(await transmit(mistyped.id)).toMatchObject(alreadyInvoiced);
+  isServerReachable = false;
+  await transmit(id);
   expect(await draft('ch1')).toMatchObject(alreadyInvoiced);
 });
 

@@ -12,13 +12,25 @@ import {
   describeChargeToInvoice,
   listChargesToInvoice,
   listMonths,
+  nameNote,
 } from '@/finance/model/nota-fiscal-list.ts';
+import { isNoteActive } from '@/finance/model/nota-fiscal-rules.ts';
 import { CHARGE_STATUS_LABELS } from '@/finance/model/receivable-labels.ts';
 import type { ReceivableRow } from '@/finance/model/receivable-row.ts';
 import { RECEIVABLES } from '@/finance/widgets/live-receivables.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL, MISSING_VALUE } from '@/lib/formats.ts';
-import { Fact, Facts, Field, Input, SearchInput, Select, SurfaceCard, showToast } from '@/ui/index.ts';
+import {
+  Fact,
+  Facts,
+  Field,
+  InlineEmptyState,
+  Input,
+  SearchInput,
+  Select,
+  SurfaceCard,
+  showToast,
+} from '@/ui/index.ts';
 import type { Invoices } from './use-invoices.ts';
 
 const NO_CHARGES: readonly ReceivableRow[] = [];
@@ -46,6 +58,7 @@ export function DraftInvoiceDialog({ screen, config }: DraftInvoiceDialogProps) 
   });
   const chargeId = form.field('chargeId');
   const charge = charges.find(({ id }) => id === chargeId.value);
+  const draft = screen.notes.find((note) => note.chargeId === charge?.id && isNoteActive(note));
   const options = charge && !offered.includes(charge) ? [charge, ...offered] : offered;
 
   async function create() {
@@ -89,6 +102,11 @@ export function DraftInvoiceDialog({ screen, config }: DraftInvoiceDialogProps) 
         options={options.map((each) => ({ value: each.id, label: describeChargeToInvoice(each) }))}
         onChange={({ target }) => chargeId.onChange(target.value)}
       />
+      {draft && (
+        <InlineEmptyState className="c12" tone="warning">
+          Esta cobrança já tem o rascunho {nameNote(draft)}. A nova nota toma o lugar dele.
+        </InlineEmptyState>
+      )}
       <CodeSelect
         {...form.field('competencia')}
         className="c4"
