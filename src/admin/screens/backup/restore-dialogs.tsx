@@ -1,3 +1,4 @@
+import { isLinkedToServer } from '@/platform/device-values.ts';
 import { ConfirmDialog, Fact, Facts } from '@/ui/index.ts';
 import { describeBackup } from './describe-backup.ts';
 import { UnlockDialog } from './unlock-dialog.tsx';
@@ -52,6 +53,12 @@ export function RestoreDialogs({ backup }: { backup: BackupScreenState }) {
         <Fact label="Schema do banco">v{contents.meta.databaseVersion}</Fact>
       </Facts>
       <p>Sessões de autenticação não são restauradas. Após o restore, o sistema exigirá novo login.</p>
+      {isLinkedToServer() && (
+        <p>
+          Se o backup for desta clínica, o que ela mudou depois dele volta do servidor na sincronização. O que
+          foi excluído também some de novo.
+        </p>
+      )}
       {unsentHere > 0 && (
         <p>Alterações deste aparelho ainda não enviadas, que serão apagadas: {unsentHere}.</p>
       )}
