@@ -28,6 +28,9 @@ export function IdentificationSection({ open }: { open: OpenEncounter }) {
   const [isManaging, setIsManaging] = useState(false);
   const date = form.field('encounterDate');
   const location = form.field('location');
+  // The papers of a visit in the clinic would go on naming the farm whose field is no longer shown.
+  const chooseLocation = (chosen: string) =>
+    form.update({ location: chosen, ...(chosen !== 'outro' && { locationNote: '' }) });
   return (
     <Section title="Identificação">
       <FormGrid className="encounter-identity">
@@ -59,6 +62,7 @@ export function IdentificationSection({ open }: { open: OpenEncounter }) {
             label="Local"
             placeholder="Selecione"
             options={options.locations.options.map((value) => ({ value, label: describeLocation(value) }))}
+            onChange={chooseLocation}
           />
           {!isClosed && (
             <Button tone="ghost" title="Gerenciar locais" onClick={() => setIsManaging(true)}>
@@ -84,7 +88,7 @@ export function IdentificationSection({ open }: { open: OpenEncounter }) {
           format={describeLocation}
           selected={location.value}
           onSelect={(chosen) => {
-            location.onChange(chosen);
+            chooseLocation(chosen);
             setIsManaging(false);
           }}
           onClose={() => setIsManaging(false)}
