@@ -285,6 +285,12 @@ test('an appointment and an admission come back as they were begun, and ask only
   await choose(dialog.getByLabel('Cliente'), 'cipo haras');
   await dialog.getByLabel('Horário').fill('0930');
   await press(dialog, 'Continuar');
+  await dialog.getByRole('checkbox').first().check();
+  // Chosen once more, the client keeps the animals.
+  await press(dialog, /1\. Agenda/);
+  await choose(dialog.getByLabel('Cliente'), 'cipo haras');
+  await press(dialog, 'Continuar');
+  await expect(dialog.getByRole('checkbox').first()).toBeChecked();
   await press(dialog, 'Salvar agendamento');
 
   // Deleted in another window before its half-typed note is back.

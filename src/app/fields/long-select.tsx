@@ -11,7 +11,8 @@ export interface LongSelectProps extends Omit<ComboboxProps, 'chosen' | 'onChoos
 export function LongSelect({ value, onChange, ...combobox }: LongSelectProps) {
   const { required, readOnly, label, 'aria-label': name = label } = combobox;
   return (
-    <Combobox {...combobox} chosen={value} onChoose={onChange}>
+    // Chosen once more, a client would lose the animals that were chosen for them.
+    <Combobox {...combobox} chosen={value} onChoose={(chosen) => chosen !== value && onChange(chosen)}>
       {value !== '' && !required && !readOnly && (
         <button type="button" aria-label={`Limpar ${name}`} title="Limpar" onClick={() => onChange('')}>
           <X className="icon" aria-hidden="true" />

@@ -35,7 +35,8 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
 
   function choose(typed: string) {
     const chosen = findProductByLookup(products, typed);
-    form.update({ lookup: typed, ...(chosen && proposeUnits(item, chosen)) });
+    const isOther = chosen && chosen.id !== product?.id;
+    form.update({ lookup: typed, ...(isOther && proposeUnits(item, chosen)) });
   }
 
   return (
