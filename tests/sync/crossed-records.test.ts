@@ -9,9 +9,10 @@ import type { CrossedPair, Crossing } from './crossed-records/crossing.ts';
 import { DAYS } from './crossed-records/days.ts';
 import { NEW_ORDERS, SENT_ORDERS } from './crossed-records/orders.ts';
 import { PRODUCTS } from './crossed-records/products.ts';
-import { FICHAS, SERVICES, SUPPLIERS, VACCINATIONS } from './crossed-records/registries.ts';
+import { FICHAS, SERVICES, SUPPLIERS } from './crossed-records/registries.ts';
 import { SALES } from './crossed-records/sales.ts';
 import { ADMISSIONS, STAYS } from './crossed-records/stays.ts';
+import { VACCINATIONS } from './crossed-records/vaccinations.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
 

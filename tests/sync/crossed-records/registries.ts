@@ -9,7 +9,6 @@ import {
   withExam,
   withFoaling,
 } from '@/clinical/model/reproduction-forms.ts';
-import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { normalizeSupplier } from '@/purchasing/model/supplier.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
@@ -152,14 +151,3 @@ export const FICHAS: Crossing = {
     return parto || isFoundInFoal || coberturas.length > 0 ? [] : fichas.findWrong(program, pair);
   },
 };
-
-const vaccinations = crossRegistry({
-  writer: ({ records }) => records.vaccineRecords,
-  create: normalizeVaccineRecord,
-  find: ({ container }, id) => container.vaccineRecords.getById(id),
-  edits: { ...NOTES, lot: { batchNumber: 'L-7' }, booster: { nextBoosterAt: '2027-03-10T15:00:00.000Z' } },
-});
-
-/** Deleted, a vaccination is gone: what follows from its visit alone must not bring it back. */
-const { remove: _remove, ...corrections } = vaccinations.works;
-export const VACCINATIONS: Crossing = { ...vaccinations, works: corrections };

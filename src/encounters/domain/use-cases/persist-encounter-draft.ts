@@ -72,13 +72,24 @@ export class PersistEncounterDraftUseCase {
     return saved;
   }
 
-  /** Written once more for every word in its visit, it would come back after a colleague's removal. */
+  /**
+   * Of a vaccination that is known already only the next date is typed in the visit. All else follows from it: what a
+   * colleague corrected in the animal's history, or took out of it, stands.
+   */
   private async recordVaccination(record: VaccineRecord): Promise<void> {
     const { stores, records } = this.deps;
+    const { nextBoosterAt } = record;
     const stored = await stores.vaccineRecords.getById(record.id);
-    const saved = { ...stored, ...record, ...(stored && { responsibleUserId: stored.responsibleUserId }) };
-    const isNews = !stored || listChangedParts(stored, saved, VACCINATION_PARTS).length > 0;
-    if (isNews) await records.vaccineRecords.put(record);
+    if (!stored) {
+      await records.vaccineRecords.put(record);
+      return;
+    }
+    const { responsibleUserId } = stored;
+    const followed = { ...stored, ...record, responsibleUserId, nextBoosterAt: stored.nextBoosterAt };
+    if (listChangedParts(stored, followed, VACCINATION_PARTS).length > 0)
+      await records.vaccineRecords.carryOver(record.id, () => followed);
+    if (nextBoosterAt !== stored.nextBoosterAt)
+      await records.vaccineRecords.change(record.id, (known = record) => ({ ...known, nextBoosterAt }));
   }
 
   /** They show the visit as it was; its next change of status writes them anew. A closed visit keeps them. */

@@ -16,7 +16,7 @@ import {
 import type { RecordSyncStatus } from '@/sync/model/record-sync-status.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import { addReplaced, listReplaced, type ReplacedFields } from '@/sync/model/replaced-fields.ts';
-import { addStamp, hasSeenAllOf, hasSeenAny, keepStamps } from '@/sync/model/version-stamps.ts';
+import { addStamp, hasSeenAllOf, hasSeenAny, keepStamps, latestStamp } from '@/sync/model/version-stamps.ts';
 import { listWaitingChanges } from '../outbox/record-queue.ts';
 import type { Kind, SharedRecord } from './kind.ts';
 import { stampOfSaving } from './kind-writer.ts';
@@ -173,7 +173,7 @@ class Joining<Entity extends SharedRecord> {
     const isOfPart = this.rules.together.some((names) => names.includes('deletedAt'));
     if (isOfPart) return merged.deletedAt ?? null;
     const isKept = !this.rules.takesLaterDeletion && isDeletedBlindly(versions);
-    return isKept ? null : (laterOf(versions).deletedAt ?? null);
+    return isKept ? null : (findLastDecided(versions).deletedAt ?? null);
   }
 
   private complete(merged: Entity, versions: JoinedVersions<Entity>): Entity {
@@ -217,6 +217,16 @@ function isDeletedBlindly<Entity extends SharedRecord>({ own, servers, areStampe
 
 function laterOf<Entity extends SharedRecord>({ own, servers }: JoinedVersions<Entity>): Entity {
   return own.updatedAt > servers.updatedAt ? own : servers;
+}
+
+/** What only follows from another change may be saved later than a deletion, and yet must not undo it: its stamp is earlier. */
+function findLastDecided<Entity extends SharedRecord>(versions: JoinedVersions<Entity>): Entity {
+  const { own, servers, areStamped } = versions;
+  const [deleted, living] = own.deletedAt ? [own, servers] : [servers, own];
+  const deletion = deleted.fieldHlc?.['deletedAt'];
+  // Of a deleted appointment a device keeps only the time.
+  if (!areStamped || !deletion || living.deletedAt) return laterOf(versions);
+  return deletion > latestStamp(Object.values(living.fieldHlc ?? {})) ? deleted : living;
 }
 
 function withSyncStatus<Entity extends object>(record: Entity, syncStatus: RecordSyncStatus): Entity {

@@ -1,0 +1,87 @@
+import { type VaccineForm, vaccineFormFromRecord } from '@/clinical/model/vaccine.ts';
+import { type EncounterForm, encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
+import { isKeyOf } from '@/lib/stored-values.ts';
+import { anAnimal, anEncounter, anEncounterItem } from '../../support/records.ts';
+import { addClient, BY, type Crossing, done, findLostWords, type Program, type Work } from './crossing.ts';
+
+/** What people correct in the animal's history. */
+const CORRECTIONS = {
+  note: { notes: 'Reação local' },
+  otherNote: { notes: 'Baia 2' },
+  lot: { batchNumber: 'L-7' },
+  dose: { doseMl: '2' },
+  day: { appliedAt: '2026-03-01' },
+  booster: { nextBoosterAt: '2026-09-10' },
+} satisfies Record<string, Partial<VaccineForm>>;
+
+const lineOf = (id: string) => `dose ${id}`;
+const vaccinationOf = (id: string) => `vaccine_encounter_${id}_${lineOf(id)}_${id}`;
+
+async function find({ container }: Program, id: string) {
+  const record = await container.vaccineRecords.getById(vaccinationOf(id));
+  if (!record) throw new Error('The animal was never vaccinated.');
+  return record;
+}
+
+const correct =
+  (changes: Partial<VaccineForm>): Work =>
+  async (program, id) => {
+    const form = { ...vaccineFormFromRecord(await find(program, id)), ...changes };
+    const known = { id: vaccinationOf(id), form, changes, currentUser: null };
+    await done(program.container.vacinasUseCases.saveVaccineRecord.execute(known));
+  };
+
+const saveVisit =
+  (typed: Partial<EncounterForm>, nextBoosterAt?: string): Work =>
+  async ({ container }, encounterId) => {
+    const opened = encounterToForm((await container.encounters.getById(encounterId)) ?? anEncounter());
+    const edited = { opened, typed: Object.assign({}, opened, typed) };
+    const rights = { ...BY, actorRoleCodes: [], hasFreshReauth: false, vaccinatedBy: null, kmRate: 0 };
+    const boosters = nextBoosterAt ? { [vaccinationOf(encounterId)]: nextBoosterAt } : {};
+    const { saveEncounter } = container.encounterWorkspace;
+    await done(saveEncounter.execute({ ...rights, encounterId, edited, boosters }));
+  };
+
+/** What is done to the visit that the vaccination belongs to. */
+const OF_VISIT = {
+  write: saveVisit({ 'clinicalRecord.anamnesis': 'Mancando' }),
+  redate: saveVisit({ encounterDate: '2026-03-08T10:00' }),
+  async double({ container }, id) {
+    const line = (await container.encounterItems.getById(lineOf(id))) ?? anEncounterItem();
+    const next = { ...line, quantity: 2, totalPrice: 100 };
+    await done(container.encountersUseCases.mutateEncounterItem.updateItem({ ...BY, next }));
+  },
+  cancel: ({ container }, encounterId) =>
+    done(container.encountersUseCases.cancelEncounter.execute({ ...BY, encounterId, reason: 'Engano' })),
+} satisfies Record<string, Work>;
+
+/** One that a visit brought into the animal's history. */
+export const VACCINATIONS: Crossing = {
+  async begin(program, id) {
+    const { container, records, aProduct } = program;
+    await addClient(program, id, 'Ana');
+    await records.animals.change(id, () => anAnimal({ id, clientId: id }));
+    await records.products.change(id, () => aProduct({ id, name: 'Raiva', formaFarmaceutica: 'vacina' }));
+    await records.encounters.change(id, () => anEncounter({ id, clientId: id, animalIds: [id] }));
+    const line = { id: lineOf(id), encounterId: id, animalId: id, catalogItemId: id, saleUnit: 'mL' };
+    const item = anEncounterItem({ ...line, type: 'product', unitPrice: 50, totalPrice: 50 });
+    await done(container.encountersUseCases.mutateEncounterItem.addItem({ item }));
+    await saveVisit({}, '2027-03-10')(program, id);
+  },
+  works: {
+    ...Object.fromEntries(Object.entries(CORRECTIONS).map(([name, changes]) => [name, correct(changes)])),
+    ...OF_VISIT,
+    remove: ({ container }, id) =>
+      done(container.vacinasUseCases.removeVaccineRecord.execute(vaccinationOf(id))),
+  },
+  async findWrong(program, { id, office, stable, isAsked }) {
+    const record = await find(program, id);
+    const did = [office, stable];
+    // Whoever corrects it later, not knowing that it was removed, knows that it was given.
+    const isRemoved = did.includes('remove') && !isKeyOf(CORRECTIONS, stable);
+    const isGone = isRemoved || did.includes('cancel');
+    if (Boolean(record.deletedAt) !== isGone) return [`it is ${isGone ? 'back' : 'gone'}`];
+    const typed = did.flatMap((work) => (isKeyOf(CORRECTIONS, work) ? [CORRECTIONS[work]] : []));
+    return findLostWords(vaccineFormFromRecord(record), typed, isAsked);
+  },
+};
