@@ -65,8 +65,7 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
  * tells nothing new: the next one is read as well.
  */
 function listPackagings(item: PurchaseDocumentItem, { packagings }: Product): ProductPackaging[] {
-  // Typed from paper, a line has its codes from the catalog, not from the goods.
-  if (item.rawPayload['source'] === 'manual') return [];
+  if (isTypedFromPaper(item)) return [];
   const ean = normalizeGtin(item.ean);
   return packagings.filter((known) => {
     const gtin = normalizeGtin(known.gtin);
@@ -85,16 +84,25 @@ function isOtherBox({ ean }: PurchaseDocumentItem, product: Product): boolean {
 }
 
 /** A box with a barcode of its own is that box, whatever the supplier calls it. */
-function countByBarcode({ ean }: PurchaseDocumentItem, product: Product): number | undefined {
+function countByBarcode(item: PurchaseDocumentItem, product: Product): number | undefined {
   const { eanAliases, packagings } = product;
-  const isLines = (code: string) => normalizeGtin(code) === normalizeGtin(ean);
-  const isPieces = isLines(product.ean) || packagings.some(({ gtinTributary }) => isLines(gtinTributary));
-  if (normalizeGtin(ean) === '' || isPieces) return undefined;
-  const known = [
-    ...packagings.filter(({ gtin, active }) => active && isLines(gtin)),
-    ...eanAliases.filter(({ code }) => isLines(code)),
-  ];
+  const isLines = (code: string) => normalizeGtin(code) === normalizeGtin(item.ean);
+  const boxes = packagings.filter(({ gtin, active }) => active && isLines(gtin));
+  // A product that was made of an invoice's box bears the box's code, and its pieces have another.
+  const isMadeOfBox =
+    isPiece(item.purchaseUnit) &&
+    !isTypedFromPaper(item) &&
+    boxes.some(({ gtinTributary }) => gtinTributary !== '' && !isLines(gtinTributary));
+  const isPieces =
+    (isLines(product.ean) && !isMadeOfBox) || packagings.some(({ gtinTributary }) => isLines(gtinTributary));
+  if (normalizeGtin(item.ean) === '' || isPieces) return undefined;
+  const known = [...boxes, ...eanAliases.filter(({ code }) => isLines(code))];
   return known.find(({ conversionFactorToBase = 1 }) => conversionFactorToBase > 1)?.conversionFactorToBase;
+}
+
+/** Its codes come from the catalog, not from the goods. */
+function isTypedFromPaper({ rawPayload }: PurchaseDocumentItem): boolean {
+  return rawPayload['source'] === 'manual';
 }
 
 /** "1 CX = 12 UN" */

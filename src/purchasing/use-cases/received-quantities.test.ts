@@ -146,6 +146,12 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
     [boxes('CX', BOX, PIECE), { ...pieces(2, BOX), code: 'B' }, { ...pieces(2, BOX), code: 'B', unit: 'CX' }],
     [24, 48, 72],
   ],
+  [
+    'boxes of a product that was made of one, also where the next supplier calls them "UN"',
+    undefined,
+    [boxes('CX', BOX, PIECE), { ...pieces(2, BOX), code: 'B' }, pieces(5, PIECE)],
+    [24, 48, 53],
+  ],
   // 3. The catalog.
   [
     'a box of ampoules, and then loose ones',
