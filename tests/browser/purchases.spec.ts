@@ -21,7 +21,8 @@ test('what runs out is ordered, corrected, approved, received in two parts and c
   await enterNewClinic(page);
   await press(page, 'Abrir módulo Produtos');
   const price = { 'Preço de venda atual': '50', 'Custo inicial': '20' };
-  await registerProduct(page, 'Flunixin', { ...price, 'Ponto de reposição': '10' });
+  const supplied = { Fornecedor: 'Equivet do Sul', 'Ponto de reposição': '10' };
+  await registerProduct(page, 'Flunixin', { ...price, ...supplied });
   await registerProduct(page, 'Dipirona', price);
 
   await press(page, 'Abrir módulo Compras');
@@ -29,7 +30,10 @@ test('what runs out is ordered, corrected, approved, received in two parts and c
   await page.getByRole('checkbox', { name: 'Selecionar Flunixin' }).press('Space');
   await press(page, 'Gerar pedido');
   const order = page.getByRole('dialog', { name: /^Pedido PC-/ });
-  await order.getByLabel('Fornecedor', { exact: true }).fill('Campo Alto');
+  // Another has answered with a better price: its name takes the place of the proposed one.
+  await order.getByLabel('Fornecedor', { exact: true }).click();
+  await page.keyboard.type('Campo Alto');
+  await expect(order.getByLabel('Fornecedor', { exact: true })).toHaveValue('Campo Alto');
   await order.getByLabel('Quantidade de Flunixin').fill('12,5');
   await expect(order.getByRole('button', { name: 'Aprovar' })).toBeDisabled();
 

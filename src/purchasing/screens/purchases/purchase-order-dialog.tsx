@@ -88,7 +88,7 @@ function OrderHeader({
   if (!isEditable) return <OrderFacts order={order} />;
   return (
     <FormSection title="Dados do pedido">
-      <TextField {...field('supplierName')} readOnly={readOnly} className="c6" label="Fornecedor" />
+      <TextField {...form.proposed('supplierName')} readOnly={readOnly} className="c6" label="Fornecedor" />
       <TextField
         {...field('supplierDocumentDigits')}
         readOnly={readOnly}
