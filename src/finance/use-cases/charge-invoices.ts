@@ -14,7 +14,7 @@ type InvoicedStores = Pick<Stores, 'notasFiscais' | 'charges' | 'batchCloses'>;
 /** The service invoices of what a charge bills, on whichever charge: a batch that is closed anew has a new one. */
 export async function listInvoicesOf(charge: Charge, stores: InvoicedStores): Promise<NotaFiscal[]> {
   const others = (await listChargesOfSameVisits(charge, stores)).filter(
-    (other) => other.id !== charge.id && !isShareOfAnotherOwner(other, charge),
+    (other) => other.id !== charge.id && !isOtherShare(other, charge),
   );
   const [own, ...notes] = await Promise.all(
     [charge, ...others].map(({ id }) => stores.notasFiscais.listByCharge(id)),
@@ -40,8 +40,9 @@ async function listChargesOfSameVisits(charge: Charge, stores: InvoicedStores): 
   return [...ofBatches.values(), ...(await stores.charges.listByEncounters([...visits]))];
 }
 
-function isShareOfAnotherOwner(other: Charge, charge: Charge): boolean {
-  return Boolean(other.ownerSplitGroupId) && other.clientId !== charge.clientId && isInForce(other);
+/** Both shares may be one client's by now: somebody entered an owner twice, and merged the two. */
+function isOtherShare(other: Charge, { ownerSplitGroupId }: Charge): boolean {
+  return Boolean(ownerSplitGroupId) && other.ownerSplitGroupId === ownerSplitGroupId && isInForce(other);
 }
 
 interface NoteWriters {

@@ -194,13 +194,16 @@ it('gives visits no second invoice when their batch is closed anew', async () =>
   expect(await draft('ch2')).toMatchObject({ success: true });
 });
 
-it('gives each owner an invoice of their share', async () => {
+it('gives each owner an invoice of their share, and of the one that came with a merged client', async () => {
   const share = { encounterId: 'visit', ownerSplitGroupId: 'owners' };
   await clinic.clients.upsert(aClient({ id: 'client_bia' }));
   await clinic.charges.upsert(aCharge({ id: 'ch1', ...share }));
   await clinic.charges.upsert(aCharge({ id: 'ch2', ...share, clientId: 'client_bia' }));
-  await clinic.notasFiscais.upsert({ ...(await draftFor('ch1')), status: 'authorized', wasSent: true });
-  expect(await draft('ch2')).toMatchObject({ success: true });
+  await clinic.charges.upsert(aCharge({ id: 'ch3', ...share, clientId: 'client_bia' }));
+  for (const id of ['ch1', 'ch2', 'ch3']) {
+    await clinic.notasFiscais.upsert({ ...(await draftFor(id)), status: 'authorized', wasSent: true });
+  }
+  expect(await clinic.notasFiscais.list()).toHaveLength(3);
 });
 
 it.each([
