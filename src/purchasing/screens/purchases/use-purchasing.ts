@@ -24,6 +24,9 @@ const NO_ORDERS: readonly PurchaseOrder[] = [];
 
 const recommend = () => comprasUseCases.replenishment.execute();
 
+/** A colleague may have made one a moment ago: approved without it, the supplier gets the mistake. */
+const askForCorrections = (orderId: string) => requestSync({ reason: `purchase-order:${orderId}` });
+
 interface OpenOrder {
   /** As it was opened or last changed here. */
   order: PurchaseOrder;
@@ -47,8 +50,7 @@ export function usePurchasing() {
   // Cancelled elsewhere it leaves the list, and the supplier must not get it from a window that still shows it.
   const stored = useLiveQuery(useCallback(() => PURCHASE_ORDERS.getById(openId), [openId])).result;
 
-  // A colleague may have corrected it a moment ago: approved without that, the supplier gets the mistake.
-  useEffect(() => requestSync({ reason: `purchase-order:${openId}` }), [openId]);
+  useEffect(() => askForCorrections(openId), [openId]);
 
   useFormLeftBehind('purchase-order', open ? undefined : PURCHASE_ORDERS.getById, (order, typed) => {
     if (order) setOpen({ order, typed });
@@ -141,6 +143,7 @@ export function usePurchasing() {
     showChanged,
     async takeStep(step: OrderStep, { id: orderId, updatedAt }: PurchaseOrder): Promise<void> {
       const { passwordFor, done, failed } = ORDER_STEPS[step];
+      askForCorrections(orderId);
       if (passwordFor && !(await requireStepUp(passwordFor))) return;
       const order = await PURCHASE_ORDERS.getById(orderId);
       if (order && order.updatedAt !== updatedAt) {
