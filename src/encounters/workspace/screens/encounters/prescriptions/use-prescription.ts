@@ -8,6 +8,7 @@ import { encounterWorkspace } from '@/container/encounter-workspace.ts';
 import { encountersRepository } from '@/container/index.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Prescription } from '@/encounters/domain/model/prescription.ts';
+import { prescribeFor } from '@/encounters/workspace/model/drug-suggestions.ts';
 import { withWeightOfVisit } from '@/encounters/workspace/model/encounter-form.ts';
 import { withLastWeight } from '@/encounters/workspace/model/last-weighing.ts';
 import { listPastEncounters } from '@/encounters/workspace/model/past-encounters.ts';
@@ -54,7 +55,11 @@ export function usePrescription({ open, typed, onIssued }: PrescriptionOptions) 
     createForm: () => createPrescriptionForm(animals[0]?.id),
     typed,
   });
-  const animal = animals.find(({ id }) => id === form.form.animalId) ?? animals[0];
+  const { animalId } = form.form;
+  const animal = animals.find(({ id }) => id === animalId) ?? animals[0];
+  // A colleague took out the horse that it is being written for: the dog beside it would get its 20 mL.
+  if (animal && animalId && !visit.animalIds.includes(animalId))
+    form.update(({ items }) => prescribeFor(animal, items));
 
   async function issue() {
     if (!animal || !client) return;
