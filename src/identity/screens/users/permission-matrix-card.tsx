@@ -21,7 +21,10 @@ function PermissionMatrix() {
   const { roles, message, canUpdate, toggle } = usePermissionMatrix();
   const Matrix = useIsPhone() ? RolePermissionList : MatrixTable;
   return (
-    <Section title="Matriz de permissões">
+    <Section
+      title="Matriz de permissões"
+      description="Referência dos perfis: o que se marca aqui não muda o acesso de ninguém. Para isso, troque o perfil da pessoa ou registre uma exceção."
+    >
       <div role="status">{message && <InlineEmptyState tone="info">{message}</InlineEmptyState>}</div>
       {!roles && <LoadingWorklist />}
       {roles?.length === 0 && (

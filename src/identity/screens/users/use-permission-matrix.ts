@@ -57,5 +57,7 @@ async function togglePermission(roleCode: string, permissionCode: PermissionCode
   const codes = await readCodes(roleCode);
   if (!codes.delete(permissionCode)) codes.add(permissionCode);
   const updated = await permissionService.updateRolePermissions(roleCode, [...codes]);
-  return updated.ok ? 'Matriz de permissões atualizada.' : updated.message;
+  return updated.ok
+    ? 'Matriz de permissões atualizada. O acesso das pessoas continua como estava.'
+    : updated.message;
 }
