@@ -152,6 +152,11 @@ export function createPurchaseInstallment(known: Partial<PurchaseInstallment> = 
   };
 }
 
+/** Free goods are no debt: one of R$ 0 can't be paid, and would be overdue for good. */
+export function owedAtOnce(owed: Pick<PurchaseInstallment, 'dueAt' | 'amount' | 'source'>) {
+  return owed.amount > 0 ? [createPurchaseInstallment(owed)] : [];
+}
+
 export function createEmptyPurchaseDocument(origin: PurchaseDocumentOrigin = 'xml_nfe'): PurchaseDocument {
   const id = createId('purchase-draft');
   const now = new Date().toISOString();

@@ -4,6 +4,7 @@ import {
   createEmptyPurchaseDocument,
   createEmptyPurchaseTotals,
   createPurchaseInstallment,
+  owedAtOnce,
   type PurchaseDocument,
   type PurchaseInstallment,
   purchaseCorrelationKey,
@@ -121,5 +122,5 @@ function normalizePurchaseInstallments(
     .filter(({ amount }) => amount > 0);
   if (installments.length > 0) return installments;
   const dueAt = typed.find(({ isDated }) => isDated)?.dueAt || issuedAt;
-  return [createPurchaseInstallment({ dueAt, amount: total })];
+  return owedAtOnce({ dueAt, amount: total, source: 'manual' });
 }

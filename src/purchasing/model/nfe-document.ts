@@ -7,6 +7,7 @@ import {
   createEmptyPurchaseDocument,
   createEmptyPurchaseTotals,
   createPurchaseInstallment,
+  owedAtOnce,
   type PurchaseDocument,
   type PurchaseInstallment,
   type PurchaseTotals,
@@ -49,7 +50,7 @@ export function readNfe(file: XmlElement | null): PurchaseDocument {
     supplierDocumentDigits: supplierPayload.documentDigits,
     supplierPayload,
     totals,
-    installments: isGiven ? [] : readInstallments(invoice, issuedAt, totals.totalAmount),
+    installments: readInstallments(invoice, issuedAt, totals.totalAmount),
     items: allocatePurchaseCosts(lines, totals).flatMap((line, place) =>
       divideLots(line, read[place]?.lots ?? []),
     ),
@@ -92,7 +93,7 @@ function readInstallments(invoice: XmlElement, issuedAt: string, total: number):
     });
   });
   if (installments.length > 0) return installments;
-  return [createPurchaseInstallment({ dueAt: issuedAt, amount: total, source: 'xml' })];
+  return owedAtOnce({ dueAt: issuedAt, amount: total, source: 'xml' });
 }
 
 /** None for what is no date: the reviewer is asked for the day, where any other would be taken for the supplier's. */

@@ -353,7 +353,7 @@ it('counts free goods as free: on the shelf, in the profit of their month, and b
 });
 
 it('owes nothing for gifts, and takes neither their full price nor their symbolic one for the cost', async () => {
-  const { clinic, finalized, reverse, soro, titles } = await openClinic();
+  const { clinic, prepareManualEntry, finalized, reverse, soro, titles } = await openClinic();
   const paid = { name: 'SORO', ean: SORO, quantity: 10, unitCost: 9 };
   const gift = { ...paid, quantity: 1, cfop: '5910' };
   const lines = [paid, { ...gift, unitCost: 0.01 }];
@@ -362,7 +362,10 @@ it('owes nothing for gifts, and takes neither their full price nor their symboli
   const given = await finalized(
     await analyzeNfe(clinic, { number: '2', lines: [{ ...gift, unitCost: 40 }] }),
   );
-  expect(await titles(given)).toEqual([]);
+  const typed = await prepareManualEntry.execute(
+    typeEntry([{ description: 'AGULHA', quantity: '100', unitCost: '0' }]),
+  );
+  expect([await titles(given), done(typed).installments]).toEqual([[], []]);
   expect(assessProduct(await soro()).stockValue).toEqual({ value: 90.01, missingCost: false });
   const dear = { ...paid, unitCost: 90 };
   await reverse(await finalized(await analyzeNfe(clinic, { number: '3', lines: [dear] })));
