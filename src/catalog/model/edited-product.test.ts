@@ -133,6 +133,21 @@ describe('the default sale unit', () => {
     expect(read(typeInRow(millilitres, { price: '0,20' }))).toEqual(['15', '0,20']);
   });
 
+  it('begins with its share of the price, until somebody types another', () => {
+    const added = createSaleUnitForm(open(soro).typed, false);
+    const begun = { ...open(soro), typed: { ...open(soro).typed, saleUnits: [unit, added] } };
+    const typeInNew = (edited: EditedProduct, changes: object) => ({
+      ...edited,
+      typed: { ...edited.typed, ...changeSaleUnit(edited, added.id, changes) },
+    });
+    const ofTen = typeInNew(typeInNew(begun, { conversionFactorToBase: '1' }), {
+      conversionFactorToBase: '10',
+    });
+    expect(ofTen.typed.saleUnits[1]?.price).toBe('1,50');
+    const priced = typeInNew(typeInNew(ofTen, { price: '2' }), { conversionFactorToBase: '100' });
+    expect(priced.typed.saleUnits.map(({ price }) => price)).toEqual([unit.price, '2']);
+  });
+
   it('sold by the dose, takes the price of a dose that is typed for the product', () => {
     const saleUnits = soro.saleUnits.map((each) => ({ ...each, conversionFactorToBase: 10 }));
     expect(read(type(open({ ...soro, saleUnits }), { salePrice: '20' }))).toEqual(['20', '20']);

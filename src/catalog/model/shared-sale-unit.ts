@@ -1,3 +1,4 @@
+import { formatMoneyInput, parseMoneyInput } from '@/lib/money-input.ts';
 import type { EditedProduct } from './edited-product.ts';
 import type { ProductForm } from './product-form.ts';
 import { readFactor, type SaleUnitForm } from './sale-unit-form.ts';
@@ -41,11 +42,28 @@ export function changeSaleUnit(
   changes: Partial<SaleUnitForm>,
 ): Partial<ProductForm> {
   const priced = edited.typed.saleUnits.filter((unit) => isShared(edited, unit, 'salePrice'));
+  const price = followFactor(edited, id, changes);
   const sold = priced.find(({ isDefault }) => isDefault) ?? priced[0];
   return {
-    saleUnits: changeEntry(edited.typed.saleUnits, id, changes),
+    saleUnits: changeEntry(edited.typed.saleUnits, id, { ...changes, ...(price !== undefined && { price }) }),
     ...(sold?.id === id && changes.price !== undefined && { salePrice: changes.price }),
   };
+}
+
+/** A new row begins with the product's price: left so, a millilitre would be sold for that of its bottle. */
+function followFactor(
+  { opened, typed }: EditedProduct,
+  id: string,
+  { conversionFactorToBase }: Partial<SaleUnitForm>,
+): string | undefined {
+  const unit = typed.saleUnits.find((each) => each.id === id);
+  const sold = typed.saleUnits.find(({ isDefault }) => isDefault);
+  if (!unit || !sold || sold === unit || conversionFactorToBase === undefined) return undefined;
+  const propose = (factor: number) =>
+    formatMoneyInput((parseMoneyInput(sold.price) * readFactor(sold)) / factor);
+  const isProposed = [typed.salePrice, propose(readFactor(unit))].includes(unit.price);
+  const isNew = !opened.saleUnits.some((each) => each.id === id);
+  return isNew && isProposed ? propose(readFactor({ conversionFactorToBase })) : undefined;
 }
 
 export function changeEntry<Entry extends { readonly id: string }>(
