@@ -1,7 +1,7 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity } from '@/catalog/model/quantity.ts';
 import type { PurchaseOrder } from './order.ts';
-import { isStockUnit, meansSameUnit } from './purchase-units.ts';
+import { isMeasure, isPiece, isStockUnit, meansSameUnit } from './purchase-units.ts';
 import { countedFactor } from './values.ts';
 
 /** How much of each product is still to arrive, counted as its stock is. */
@@ -16,19 +16,22 @@ export function sumOpenPurchases(
   )) {
     const product = productsById.get(productId);
     if (status === 'cancelled' || !product) continue;
-    const expected = Math.max(0, quantityOrdered - quantityReceived) * stockedPer(unit, product);
+    const expected = Math.max(0, quantityOrdered - quantityReceived) * (stockedPer(unit, product) ?? 1);
     quantities.set(productId, roundQuantity((quantities.get(productId) ?? 0) + expected));
   }
   return quantities;
 }
 
-/** Ten boxes of a hundred, counted as ten, would be ordered a second time. */
-function stockedPer(
+/** Ten boxes of a hundred, counted as ten, would be ordered a second time. Nothing where nobody has counted a box yet. */
+export function stockedPer(
   unit: string,
   { stockUnit, purchaseUnit, conversionFactor, packagings }: Product,
-): number {
+): number | undefined {
   if (isStockUnit(unit, stockUnit)) return 1;
-  if (meansSameUnit(unit, purchaseUnit)) return countedFactor(conversionFactor);
+  // What is stocked by the millilitre is ordered by the bottle, also as "UN".
+  const isBoughtSo = meansSameUnit(unit, purchaseUnit) || (isPiece(unit) && isMeasure(stockUnit));
+  // A product has a 1 before anybody says how much its box holds.
+  if (isBoughtSo && conversionFactor > 1) return conversionFactor;
   const packaging = packagings.find(({ packagingUnit }) => meansSameUnit(packagingUnit, unit));
-  return countedFactor(packaging?.conversionFactorToBase ?? 1);
+  return packaging && countedFactor(packaging.conversionFactorToBase);
 }

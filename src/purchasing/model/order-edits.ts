@@ -217,6 +217,6 @@ export function buildPurchaseOrderItem(given: NewPurchaseOrderItem, now: string)
   });
 }
 
-function normalizeUnit(unit: string): string {
+export function normalizeUnit(unit: string): string {
   return unit.trim().toUpperCase() || 'UN';
 }

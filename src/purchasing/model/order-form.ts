@@ -1,6 +1,7 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { formatQuantityPtBr } from '@/catalog/model/quantity.ts';
 import { createId } from '@/lib/ids.ts';
+import { roundMoney } from '@/lib/money.ts';
 import {
   findNoNumber,
   formatCostInput,
@@ -11,9 +12,11 @@ import {
 import { refuseErrors } from '@/lib/refusal.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import { isNonBlankText } from '@/lib/values.ts';
+import { stockedPer } from './open-purchases.ts';
 import type { PurchaseOrder, PurchaseOrderItem } from './order.ts';
 import {
   buildPurchaseOrderItem,
+  normalizeUnit,
   PURCHASE_ORDER_HEADER_TEXTS,
   PURCHASE_ORDER_ITEM_FIGURES,
   type PurchaseOrderEdits,
@@ -21,7 +24,7 @@ import {
   type PurchaseOrderItemChanges,
 } from './order-edits.ts';
 import { type PurchaseReceipt, recalculatePurchaseOrderTotals } from './order-totals.ts';
-import { orderUnitOf } from './purchase-suggestion.ts';
+import { orderUnitOf, resolveSuggestedUnitCost } from './purchase-suggestion.ts';
 
 /** A line of an order as it is typed. */
 export interface PurchaseOrderLineForm extends Record<(typeof PURCHASE_ORDER_ITEM_FIGURES)[number], string> {
@@ -124,6 +127,23 @@ function listLineChanges(
   for (const field of PURCHASE_ORDER_ITEM_FIGURES)
     if (before[field] !== after[field]) changes[field] = after[field];
   return changes;
+}
+
+/** A proposed price goes with its unit: left to a box, that of one piece went to the supplier. What was typed stays. */
+export function changeLineUnit(
+  { unit: before, unitCost }: Pick<PurchaseOrderLineForm, 'unit' | 'unitCost'>,
+  unit: string,
+  product: Product,
+): Pick<PurchaseOrderLineForm, 'unit' | 'unitCost'> {
+  const isProposed = unitCost === proposeCost(product, before);
+  return { unit, unitCost: isProposed ? proposeCost(product, unit) : unitCost };
+}
+
+/** Nothing for a box of which nobody knows how much it holds. */
+function proposeCost(product: Product, unit: string): string {
+  const cost = resolveSuggestedUnitCost(product);
+  const count = stockedPer(normalizeUnit(unit), product) ?? 0;
+  return formatCostInput(count === 1 ? cost : roundMoney(cost * count));
 }
 
 function readFigures(line: Pick<PurchaseOrderLineForm, (typeof PURCHASE_ORDER_ITEM_FIGURES)[number]>) {

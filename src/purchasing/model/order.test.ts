@@ -1,5 +1,7 @@
+import { aProduct } from '@tests/support/records.ts';
 import { describe, expect, it } from 'vitest';
 import {
+  changeLineUnit,
   describeFewerReceived,
   layEditsOver,
   listPurchaseOrderEdits,
@@ -79,6 +81,24 @@ it.each([
   const form = purchaseOrderToForm(order({ id: 'a', productName: 'Gaze', quantityOrdered: 10 }));
   const lines = form.lines.map((line) => ({ ...line, ...typed }));
   expect(() => refuseWrongFigures({ ...form, lines })).toThrow(message);
+});
+
+describe('the price of a line whose unit is typed anew', () => {
+  const box = { purchaseUnit: 'CX', conversionFactor: 10 };
+  const bottle = { stockUnit: 'ML', purchaseUnit: 'FR', conversionFactor: 50, lastCost: 0.77 };
+  it.each([
+    ['goes from a piece to the box', box, '38,50', ['CX'], '385'],
+    ['and back', box, '385', ['UN'], '38,50', 'CX'],
+    ['whatever is half typed meanwhile', box, '38,50', ['C', 'CX'], '385'],
+    ['waits for somebody who knows how much a box holds', {}, '38,50', ['CX'], '0'],
+    ['also where the catalog has a box and no count', { purchaseUnit: 'CX' }, '38,50', ['CX'], '0'],
+    ['is that of a bottle for what is stocked by the millilitre', bottle, '0,77', ['UN'], '38,50', 'ML'],
+    ['stays as it was typed', box, '370', ['', 'C', 'CX'], '370'],
+  ])('%s', (_, known, unitCost, typed, expected, unit = 'UN') => {
+    const product = aProduct({ stockUnit: 'UN', purchaseUnit: 'UN', lastCost: 38.5, ...known });
+    const changed = typed.reduce((line, next) => changeLineUnit(line, next, product), { unit, unitCost });
+    expect(changed).toEqual({ unit: typed.at(-1), unitCost: expected });
+  });
 });
 
 it('saves the rest of an edit whose line somebody else has taken out', () => {

@@ -67,7 +67,7 @@ export function OrderLines({ opened, onAdd }: OrderLinesProps) {
 }
 
 function OrderLine({ line, opened }: { line: PurchaseOrderLineForm; opened: OpenPurchaseOrder }) {
-  const { order, preview, isEditable, isBusy, changeLine, removeLine } = opened;
+  const { order, preview, isEditable, isBusy, changeLine, changeUnit, removeLine } = opened;
   const { id, productName } = line;
   const { quantityReceived: received = 0, status = 'open' } =
     order.items.find((item) => item.id === id) ?? {};
@@ -92,7 +92,7 @@ function OrderLine({ line, opened }: { line: PurchaseOrderLineForm; opened: Open
           aria-label={`Unidade de ${productName}`}
           value={line.unit}
           readOnly={readOnly}
-          onChange={(unit) => changeLine(id, { unit })}
+          onChange={(unit) => changeUnit(line, unit)}
         />
       </td>
       <td data-title="Qtd." className="right">

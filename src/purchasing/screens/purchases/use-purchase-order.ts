@@ -1,12 +1,15 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { type Question, useConfirmation } from '@/app/confirmation.ts';
+import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { textsIn, useRecordForm } from '@/app/record-form.ts';
+import { PRODUCTS } from '@/catalog/widgets/live-catalog.ts';
 import { comprasUseCases } from '@/container/purchasing.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { LAST_ITEM_MESSAGE } from '@/purchasing/model/order-edits.ts';
 import {
+  changeLineUnit,
   describeFewerReceived,
   layEditsOver,
   listPurchaseOrderEdits,
@@ -46,6 +49,7 @@ export function usePurchaseOrder(
     typed,
   });
   const confirmation = useConfirmation();
+  const { records: products } = useLiveRecords(PRODUCTS);
   const edits = listPurchaseOrderEdits(form.opened, form.form);
   const [shownVersion, setShownVersion] = useState(order.updatedAt);
   // Another window, or a step, changed it. An edit that has begun is laid over the order when it is saved.
@@ -94,6 +98,11 @@ export function usePurchaseOrder(
     if (result) showToast(result.message, result.done ? 'success' : 'warning');
   }
 
+  const changeLine = (id: string, change: Partial<PurchaseOrderLineForm>) =>
+    form.update(({ lines }) => ({
+      lines: lines.map((line) => (line.id === id ? { ...line, ...change } : line)),
+    }));
+
   return {
     order,
     form,
@@ -107,10 +116,11 @@ export function usePurchaseOrder(
     isBusy: form.saving || screen.isWorking,
 
     addLine: (line: PurchaseOrderLineForm) => form.update(({ lines }) => ({ lines: [...lines, line] })),
-    changeLine: (id: string, change: Partial<PurchaseOrderLineForm>) =>
-      form.update(({ lines }) => ({
-        lines: lines.map((line) => (line.id === id ? { ...line, ...change } : line)),
-      })),
+    changeLine,
+    changeUnit(line: PurchaseOrderLineForm, unit: string) {
+      const product = products?.find(({ id }) => id === line.productId);
+      changeLine(line.id, product ? changeLineUnit(line, unit, product) : { unit });
+    },
     removeLine({ id, productName }: PurchaseOrderLineForm) {
       if (form.form.lines.length === 1) return showRefusal(LAST_ITEM_MESSAGE);
       confirmation.ask(
