@@ -11,6 +11,7 @@ import { NEW_ORDERS, SENT_ORDERS } from './crossed-records/orders.ts';
 import { PRODUCTS } from './crossed-records/products.ts';
 import { FICHAS, SERVICES, SUPPLIERS } from './crossed-records/registries.ts';
 import { SALES } from './crossed-records/sales.ts';
+import { COVERED_MARES, FOALED_MARES, MARES_IN_FOAL, NEW_SEASONS } from './crossed-records/seasons.ts';
 import { ADMISSIONS, STAYS } from './crossed-records/stays.ts';
 import { VACCINATIONS } from './crossed-records/vaccinations.ts';
 import type { Device } from './installation/device.ts';
@@ -40,6 +41,10 @@ const CROSSINGS: Readonly<Record<string, Crossing>> = {
   supplier: SUPPLIERS,
   service: SERVICES,
   ficha: FICHAS,
+  'new season': NEW_SEASONS,
+  'covered mare': COVERED_MARES,
+  'mare in foal': MARES_IN_FOAL,
+  'foaled mare': FOALED_MARES,
   vaccination: VACCINATIONS,
 };
 

@@ -51,6 +51,13 @@ it.each([
   expect(again.coberturas).toHaveLength(2);
 });
 
+it('counts from the last heat, in whatever order its covers are entered', () => {
+  const ovulation = { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2025-03-10' };
+  const again = cover(empty, { dataCobertura: '2025-03-31' });
+  const both = cover(again, { dataCobertura: '2025-03-09', ...ovulation });
+  expect(both).toMatchObject({ dataCoberturaPrincipal: '2025-03-31', dataPrevistaParto: '' });
+});
+
 it.each([
   [{ presencaEmbriao: true, gemelar: true }, 'gestante_gemelar'],
   [{ presencaEmbriao: true, ovulacao: true }, 'gestante'],

@@ -108,22 +108,49 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
     motilidade: parseLocaleDecimal(form.motilidade),
     dataOvulacaoConfirmada: form.ovulacaoConfirmada ? form.dataOvulacaoConfirmada : '',
   };
-  const coberturas = putEntry(ficha.coberturas, cover);
-  const covered = { ...ficha, coberturas };
-  if (recorded) {
-    return { ...covered, ...correctStart(ficha, recorded, cover), status: correctStatus(ficha, covered) };
-  }
-  // The foal would be expected by a pregnancy that the mare has lost, or by an ovulation that brought none.
-  const isNewStart =
-    isOneOf(NOT_IN_FOAL, ficha.status) ||
-    gestationDays(ficha.dataOvulacao, cover.dataCobertura) > COVERED_AFTER_OVULATION_DAYS;
+  const covered = { ...ficha, coberturas: putEntry(ficha.coberturas, cover) };
+  if (!recorded) return { ...covered, ...seasonAfterCover(ficha, covered, cover) };
+  const since = findAttempt(ficha);
+  // The first cover of the last attempt was on an earlier day.
+  const isEarlier = recorded.dataCobertura === since && cover.dataCobertura < since;
+  const counted = countFromCovers(covered, isEarlier ? cover.dataCobertura : since);
+  return { ...covered, ...counted, status: correctStatus(ficha, covered) };
+}
+
+/** What a new cover makes of the season as it was `before`. */
+export function seasonAfterCover(
+  before: ReproductionFicha,
+  covered: ReproductionFicha,
+  cover: ReproductionCover,
+) {
+  const since = isOneOf(NOT_IN_FOAL, before.status) ? cover.dataCobertura : findAttempt(before);
   return {
-    ...covered,
-    status: isRegisteredInFoal(ficha, cover) ? ficha.status : statusWithEntry(ficha, covered, cover),
-    dataCoberturaPrincipal: (!isNewStart && ficha.dataCoberturaPrincipal) || cover.dataCobertura,
-    ...(isNewStart && countFromOvulation('')),
+    status: isRegisteredInFoal(before, cover) ? before.status : statusWithEntry(before, covered, cover),
+    ...countFromCovers(covered, since),
+  };
+}
+
+/** From which cover on the season counts, where somebody noted that the earlier ones had come to nothing. */
+export function findAttempt(ficha: ReproductionFicha): string {
+  const { dataCoberturaPrincipal } = ficha;
+  const isSaidByCovers = countFromCovers(ficha, '').dataCoberturaPrincipal === dataCoberturaPrincipal;
+  return isSaidByCovers ? '' : dataCoberturaPrincipal;
+}
+
+/** By which cover and ovulation the mare carries, in whatever order they were entered. */
+export function countFromCovers({ coberturas }: ReproductionFicha, since: string) {
+  let [dataCoberturaPrincipal, dataOvulacao] = ['', ''];
+  const counted = coberturas.filter(({ dataCobertura }) => dataCobertura >= since);
+  for (const cover of counted.sort((a, b) => compareCodeUnits(a.dataCobertura, b.dataCobertura))) {
+    const isNextHeat = gestationDays(dataOvulacao, cover.dataCobertura) > COVERED_AFTER_OVULATION_DAYS;
+    if (!dataCoberturaPrincipal || isNextHeat)
+      [dataCoberturaPrincipal, dataOvulacao] = [cover.dataCobertura, ''];
     // Confirmed without a date, it says nothing new about when the mare foals.
-    ...(cover.dataOvulacaoConfirmada && countFromOvulation(cover.dataOvulacaoConfirmada)),
+    dataOvulacao = cover.dataOvulacaoConfirmada || dataOvulacao;
+  }
+  return {
+    ...{ dataCoberturaPrincipal, dataOvulacao },
+    dataPrevistaParto: computeExpectedFoalingDate(dataOvulacao),
   };
 }
 
@@ -131,31 +158,6 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
 function isRegisteredInFoal({ status, exames, dataInicio }: ReproductionFicha, cover: ReproductionCover) {
   const isScanned = exames.some(({ presencaEmbriao }) => presencaEmbriao);
   return isOneOf(IN_FOAL, status) && !isScanned && cover.dataCobertura < localDateOf(dataInicio);
-}
-
-/** What the season took from a cover follows its correction; an ovulation is often confirmed only days later. */
-function correctStart(ficha: ReproductionFicha, recorded: ReproductionCover, cover: ReproductionCover) {
-  const { dataCoberturaPrincipal, dataOvulacao, coberturas } = ficha;
-  const isPrincipal = dataCoberturaPrincipal === recorded.dataCobertura;
-  // Covered twice on one day, she still was when one of them turns out to be of another.
-  const isOtherPrincipal = coberturas.some(
-    ({ id, dataCobertura }) => id !== recorded.id && dataCobertura === dataCoberturaPrincipal,
-  );
-  const isMoved = isPrincipal && (!isOtherPrincipal || cover.dataCobertura < dataCoberturaPrincipal);
-  const start = isMoved ? cover.dataCobertura : dataCoberturaPrincipal;
-  const ovulation = cover.dataOvulacaoConfirmada;
-  const isNewOvulation = dataOvulacao === recorded.dataOvulacaoConfirmada && dataOvulacao !== ovulation;
-  return {
-    dataCoberturaPrincipal: start,
-    // Of an earlier heat, it says nothing about this foal.
-    ...(isNewOvulation &&
-      gestationDays(ovulation, start) <= COVERED_AFTER_OVULATION_DAYS &&
-      countFromOvulation(ovulation)),
-  };
-}
-
-function countFromOvulation(dataOvulacao: string) {
-  return { dataOvulacao, dataPrevistaParto: computeExpectedFoalingDate(dataOvulacao) };
 }
 
 export type ExamForm = ReturnType<typeof createExamForm>;
@@ -239,12 +241,17 @@ function correctStatus(ficha: ReproductionFicha, corrected: ReproductionFicha): 
 /** What happened last decides; of one day, what was recorded last. */
 export function lastFinding({ coberturas, exames, parto }: ReproductionFicha) {
   const findings = [
-    ...coberturas.map((cover) => ({ ...cover, day: cover.dataCobertura, status: 'coberta' as const })),
+    ...coberturas.map((cover) => {
+      const found = { part: `coberturas.${cover.id}`, day: cover.dataCobertura, status: 'coberta' as const };
+      return { ...cover, ...found };
+    }),
     ...exames.flatMap((exam) => {
       const status = statusAfterExam(exam);
-      return status ? [{ ...exam, day: exam.dataExame, status }] : [];
+      return status ? [{ ...exam, part: `exames.${exam.id}`, day: exam.dataExame, status }] : [];
     }),
-    ...(parto ? [{ ...parto, day: localDateOf(parto.dataHoraParto), status: 'parida' as const }] : []),
+    ...(parto
+      ? [{ ...parto, part: 'parto', day: localDateOf(parto.dataHoraParto), status: 'parida' as const }]
+      : []),
   ];
   return findings
     .sort((a, b) => compareCodeUnits(a.day, b.day) || compareCodeUnits(a.createdAt, b.createdAt))
@@ -252,7 +259,9 @@ export function lastFinding({ coberturas, exames, parto }: ReproductionFicha) {
 }
 
 /** The findings decide, not the chosen result. */
-function statusAfterExam(exam: ReproductionExam): ReproductionFichaStatus | undefined {
+function statusAfterExam(
+  exam: ReproductionExam,
+): 'gestante' | 'gestante_gemelar' | 'diagnostico_pendente' | undefined {
   const { presencaEmbriao, gemelar, ovulacao } = exam;
   if (presencaEmbriao) return gemelar ? 'gestante_gemelar' : 'gestante';
   return ovulacao ? 'diagnostico_pendente' : undefined;

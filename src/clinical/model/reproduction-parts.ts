@@ -1,7 +1,14 @@
-import { joinTexts, keepEveryEntry, listCrossedTexts, type RecordParts } from '@/sync/model/record-parts.ts';
-import { stampJoinedPart } from '@/sync/model/version-stamps.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
+import {
+  joinTexts,
+  keepEveryEntry,
+  listCrossedTexts,
+  type RecordParts,
+  readPart,
+} from '@/sync/model/record-parts.ts';
+import { hasSeenAllOf, stampJoinedPart } from '@/sync/model/version-stamps.ts';
 import type { ReproductionFicha } from './reproduction.ts';
-import { lastFinding } from './reproduction-forms.ts';
+import { countFromCovers, findAttempt, lastFinding, seasonAfterCover } from './reproduction-forms.ts';
 
 /** What two vets can write about one mare without getting in each other's way. */
 export const FICHA_PARTS: RecordParts = {
@@ -35,11 +42,30 @@ export function keepWhatWasRecorded(merged: ReproductionFicha, versions: FichaVe
 
 /** Found in foal in the stable while the office entered the cover of last month, a mare is in foal. */
 function joinFindings(merged: ReproductionFicha, { own, servers }: FichaVersions): ReproductionFicha {
-  const status = lastFinding(merged)?.status;
-  // A status that somebody chose stands.
-  const isFound = [own, servers].every((version) => version.status === lastFinding(version)?.status);
-  if (!status || !isFound || status === merged.status) return merged;
-  return { ...merged, status, fieldHlc: stampJoinedPart(merged.fieldHlc ?? {}, 'status') };
+  if (hasSeenAllOf(own, servers) || hasSeenAllOf(servers, own)) return merged;
+  const season = readSeason(merged, [own, servers]);
+  const changed = Object.entries(season).filter(([part, value]) => readPart(merged, part) !== value);
+  const fieldHlc = changed.reduce((stamps, [part]) => stampJoinedPart(stamps, part), merged.fieldHlc ?? {});
+  return { ...merged, ...season, fieldHlc };
+}
+
+/** What all that was entered says about the mare. A status that somebody chose stands until something else is found. */
+function readSeason(merged: ReproductionFicha, versions: readonly ReproductionFicha[]) {
+  const last = lastFinding(merged);
+  const [chosen] = versions
+    .filter((version) => version.status !== (lastFinding(version)?.status ?? 'vazia'))
+    .sort((a, b) => compareCodeUnits(chosenAt(b), chosenAt(a)));
+  const isFoundSince =
+    last && chosen && !readPart(chosen, last.part) && (merged.fieldHlc?.[last.part] ?? '') > chosenAt(chosen);
+  if (isFoundSince && last.status === 'coberta') return seasonAfterCover(chosen, merged, last);
+  const status = (isFoundSince ? undefined : chosen?.status) ?? last?.status ?? merged.status;
+  const since = versions.map(findAttempt).sort(compareCodeUnits).at(-1) ?? '';
+  // Without a cover, its dates came from elsewhere.
+  return { status, ...(merged.coberturas.length > 0 && countFromCovers(merged, since)) };
+}
+
+function chosenAt({ fieldHlc }: ReproductionFicha): string {
+  return fieldHlc?.['status'] ?? '';
 }
 
 /** Two people wrote something into one cover, scan or protocol. */

@@ -1,11 +1,9 @@
 import { normalizeServiceRecord } from '@/catalog/model/billables.ts';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
 import {
-  createCoverForm,
   createExamForm,
   createFoalingForm,
   type ExamForm,
-  withCover,
   withExam,
   withFoaling,
 } from '@/clinical/model/reproduction-forms.ts';
@@ -104,17 +102,6 @@ const correctScan =
       return withExam(ficha, { ...createExamForm(ficha.exames[0]), ...typed }, typed);
     });
 
-/** Of last month; entered only now. */
-const cover: Work = ({ records }, id) =>
-  records.reproductionFichas.change(id, (ficha = normalizeReproductionFicha({ id })) =>
-    withCover(ficha, { ...createCoverForm(), dataCobertura: '2020-03-10' }),
-  );
-
-const findInFoal: Work = ({ records }, id) =>
-  records.reproductionFichas.change(id, (ficha = normalizeReproductionFicha({ id })) =>
-    withExam(ficha, { ...createExamForm(), presencaEmbriao: true }),
-  );
-
 const TROUBLES = { foal: 'Placenta retida', foalToo: 'Distocia' };
 
 /** Both may have been there when the foal was born. */
@@ -129,16 +116,12 @@ export const FICHAS: Crossing = {
     remarkScan: correctScan(FINDINGS.remarkScan),
     remarkScanToo: correctScan(FINDINGS.remarkScanToo),
     measureScan: correctScan(FINDINGS.measureScan),
-    cover,
-    findInFoal,
     foal: foal(TROUBLES.foal),
     foalToo: foal(TROUBLES.foalToo),
   },
   async findWrong(program, pair) {
     const ficha = normalizeReproductionFicha(await program.container.reproducaoKV.get(pair.id));
-    const { parto, exames, coberturas, status } = ficha;
-    const isFoundInFoal = exames.some(({ presencaEmbriao }) => presencaEmbriao);
-    if (isFoundInFoal && status === 'coberta') return ['she is found in foal, and counts as covered'];
+    const { parto, exames } = ficha;
     const lost = Object.entries(TROUBLES).filter(
       ([work, trouble]) =>
         [pair.office, pair.stable].includes(work) && !parto?.intercorrencias.includes(trouble),
@@ -148,6 +131,6 @@ export const FICHAS: Crossing = {
       isKeyOf(FINDINGS, work) ? [FINDINGS[work]] : [],
     );
     if (typed.length > 0) return findLostWords(createExamForm(exames[0]), typed, pair.isAsked);
-    return parto || isFoundInFoal || coberturas.length > 0 ? [] : fichas.findWrong(program, pair);
+    return parto ? [] : fichas.findWrong(program, pair);
   },
 };

@@ -1,0 +1,101 @@
+import { normalizeReproductionFicha, type ReproductionFicha } from '@/clinical/model/reproduction.ts';
+import {
+  type CoverForm,
+  createCoverForm,
+  createExamForm,
+  createFoalingForm,
+  type ExamForm,
+  NOT_IN_FOAL,
+  withCover,
+  withExam,
+  withFoaling,
+} from '@/clinical/model/reproduction-forms.ts';
+import { isOneOf } from '@/lib/values.ts';
+import { type Crossing, done } from './crossing.ts';
+
+type Act = (ficha: ReproductionFicha) => ReproductionFicha;
+
+const cover =
+  (typed: Partial<CoverForm>): Act =>
+  (ficha) =>
+    withCover(ficha, { ...createCoverForm(), ...typed });
+
+const correctCover =
+  (typed: Partial<CoverForm>): Act =>
+  (ficha) =>
+    withCover(ficha, { ...createCoverForm(ficha.coberturas[0]), ...typed });
+
+const scan =
+  (typed: Partial<ExamForm>): Act =>
+  (ficha) =>
+    withExam(ficha, { ...createExamForm(), ...typed });
+
+const correctScan =
+  (typed: Partial<ExamForm>): Act =>
+  (ficha) =>
+    withExam(ficha, { ...createExamForm(ficha.exames[0]), ...typed });
+
+const mark =
+  (status: ReproductionFicha['status']): Act =>
+  (ficha) => ({ ...ficha, status });
+
+const OVULATION = { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2026-02-03' };
+
+const OF_ANY = {
+  cover: cover({ dataCobertura: '2026-02-01' }),
+  coverBefore: cover({ dataCobertura: '2026-01-10' }),
+  coverAgain: cover({ dataCobertura: '2026-02-02', ...OVULATION }),
+  coverNextHeat: cover({ dataCobertura: '2026-03-02' }),
+  findInFoal: scan({ dataExame: '2026-02-20', presencaEmbriao: true }),
+  findOvulation: scan({ dataExame: '2026-03-04', ovulacao: true }),
+  markHeat: mark('em_estro'),
+};
+
+const OF_COVERED = {
+  ...OF_ANY,
+  markEmpty: mark('vazia'),
+  moveCover: correctCover({ dataCobertura: '2026-01-30' }),
+  confirmOvulation: correctCover(OVULATION),
+};
+
+const OF_SCANNED = {
+  ...OF_COVERED,
+  findTwins: correctScan({ gemelar: true }),
+  findNoFoal: correctScan({ presencaEmbriao: false }),
+  foal: (ficha: ReproductionFicha) =>
+    withFoaling(ficha, { ...createFoalingForm(ficha.parto), dataHoraParto: '2026-03-09T04:30' }),
+};
+
+/** Whatever two people enter about a mare, she is as if one of them had known of the other's entry. */
+function crossSeason(begin: readonly Act[], acts: Readonly<Record<string, Act>>): Crossing {
+  const start = (id: string) =>
+    begin.reduce((ficha, act) => act(ficha), normalizeReproductionFicha({ id, dataInicio: '2026-01-01' }));
+  return {
+    begin: ({ records }, id) => records.reproductionFichas.change(id, () => start(id)),
+    works: Object.fromEntries(
+      Object.entries(acts).map(([name, act]) => [
+        name,
+        ({ container }, id) => done(container.reproductionFichas.change(id, act)),
+      ]),
+    ),
+    async findWrong({ container }, { id, office, stable }) {
+      const inTurn = [office, stable].reduce((ficha, work) => acts[work]?.(ficha) ?? ficha, start(id));
+      const expected = describe(inTurn);
+      const found = describe(normalizeReproductionFicha(await container.reproducaoKV.get(id)));
+      return found === expected ? [] : [`${found} instead of ${expected}`];
+    },
+  };
+}
+
+function describe(ficha: ReproductionFicha): string {
+  const { status, dataCoberturaPrincipal, dataPrevistaParto, coberturas, exames } = ficha;
+  const carries = isOneOf(NOT_IN_FOAL, status)
+    ? ''
+    : ` since ${dataCoberturaPrincipal}, due ${dataPrevistaParto}`;
+  return `${status}${carries}, with ${coberturas.length} covers and ${exames.length} scans`;
+}
+
+export const NEW_SEASONS = crossSeason([], OF_ANY);
+export const COVERED_MARES = crossSeason([OF_ANY.cover], OF_COVERED);
+export const MARES_IN_FOAL = crossSeason([OF_ANY.cover, OF_ANY.findInFoal], OF_SCANNED);
+export const FOALED_MARES = crossSeason([OF_ANY.cover, OF_ANY.findInFoal, OF_SCANNED.foal], OF_SCANNED);
