@@ -2,6 +2,7 @@ import type { Product } from '@/catalog/model/product-record.ts';
 import {
   buildVaccineEncounterRecordId,
   buildVaccineRecordFromEncounterItem,
+  doseOf,
   isVaccineProduct,
   type VaccinatingUser,
 } from '@/clinical/model/vaccine.ts';
@@ -15,8 +16,8 @@ import type { Animal } from '@/patients/model/animal.ts';
 export interface VaccinatingVisit {
   encounter: Encounter;
   items: readonly EncounterItem[];
-  /** When the visit was before it was edited. */
-  storedDate: string;
+  /** As it was before it was edited. */
+  stored: Pick<Encounter, 'encounterDate' | 'animalIds'>;
   /** Those of the visit. */
   animals: readonly Animal[];
   /** Those of the lines, also if they are no longer sold. */
@@ -38,10 +39,16 @@ export interface Vaccination {
 }
 
 export function listVaccinations(visit: VaccinatingVisit): Vaccination[] {
-  const { encounter, storedDate, items, animals, products, records } = visit;
-  // A day that somebody corrected in the animal's history stays.
+  const { encounter, stored, items, animals, products, records } = visit;
+  // A day or a dose that somebody corrected in the animal's history stays.
   const isDatedByVisit = ({ appliedAt }: VaccineRecord) =>
-    encounter.encounterDate !== '' && localDateOf(appliedAt) === localDateOf(storedDate);
+    encounter.encounterDate !== '' && localDateOf(appliedAt) === localDateOf(stored.encounterDate);
+  const withoutVisit = (record: VaccineRecord, item: EncounterItem): VaccineRecord => ({
+    ...record,
+    appliedAt: isDatedByVisit(record) ? '' : record.appliedAt,
+    // A third horse gets its share of the line, and leaves the two others less.
+    doseMl: record.doseMl === doseOf(item, stored) ? null : record.doseMl,
+  });
   // Nobody is vaccinated by an offer.
   if (encounter.status === 'quote') return [];
   return items.flatMap((item) => {
@@ -51,8 +58,8 @@ export function listVaccinations(visit: VaccinatingVisit): Vaccination[] {
       const animal = animals.find(({ id }) => id === animalId);
       if (!animal) return [];
       const recordId = buildVaccineEncounterRecordId(encounter.id, item.id, animalId);
-      const record = records.find(({ id }) => id === recordId) ?? null;
-      const original = record && isDatedByVisit(record) ? { ...record, appliedAt: '' } : record;
+      const record = records.find(({ id }) => id === recordId);
+      const original = record ? withoutVisit(record, item) : null;
       const appliedAt = localDateOf(original?.appliedAt || encounter.encounterDate);
       const nextBoosterAt = localDateOf(original?.nextBoosterAt ?? '');
       return [{ recordId, item, animal, product, original, appliedAt, nextBoosterAt }];

@@ -136,6 +136,18 @@ it('corrects the dose with the quantity it came of, unless somebody typed anothe
   expect(await dose()).toBe(0.5);
 });
 
+it('shares a line anew once another horse is vaccinated from it', async () => {
+  const { line } = await inject();
+  await clinic.encounterItems.upsert({ ...line, quantity: 6 });
+  await clinic.animals.upsert(anAnimal({ id: 'b', name: 'Jurema' }));
+  const doses = async () =>
+    (await clinic.vaccineRecords.listByEncounter('visit')).map(({ doseMl }) => doseMl);
+  await save({}, { vaccine_encounter_visit_line_a: booster });
+  expect(await doses()).toEqual([6]);
+  await save({ animalIds: ['a', 'b'], animalNames: ['Estrela', 'Jurema'] });
+  expect(await doses()).toEqual([3, 3]);
+});
+
 it('vaccinates nobody by an offer', async () => {
   await inject();
   await clinic.encounters.upsert({ ...draft, status: 'quote' });

@@ -157,7 +157,7 @@ export class SaveEncounterUseCase {
     ]);
     return {
       encounter,
-      storedDate: stored.encounterDate,
+      stored,
       items,
       records,
       products: products.filter((product) => product !== undefined),
