@@ -120,7 +120,7 @@ export function titleOf(changed: Titled, before: readonly Titled[]): string {
 
 type Titled = Pick<AppointmentDetails, 'title' | 'type' | 'animalNames'>;
 
-function titleFromTypeAndAnimals({ type, animalNames }: Omit<Titled, 'title'>): string {
+export function titleFromTypeAndAnimals({ type, animalNames }: Omit<Titled, 'title'>): string {
   const label = AGENDA_TYPE_LABELS[type];
   return animalNames.length === 0 ? label : `${label} — ${animalNames.join(', ')}`;
 }

@@ -2,6 +2,7 @@ import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { TimeField } from '@/app/fields/time-field.tsx';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
+import { titleFromTypeAndAnimals } from '@/clinical/model/agenda.ts';
 import { AGENDA_DURATION_LABELS } from '@/clinical/model/agenda-view.ts';
 import { AGENDA_STATUS_LABELS, AGENDA_TYPE_LABELS } from '@/clinical/model/appointment.ts';
 import { ClientSelect } from '@/patients/widgets/client-select.tsx';
@@ -45,6 +46,8 @@ function AgendaStep({ form }: { form: AppointmentFormState }) {
     <FormGrid>
       <TextField
         {...form.field('title')}
+        // Made of type and animals, nobody has written it.
+        isReplaced={form.form.title === titleFromTypeAndAnimals(form.opened)}
         className="c6"
         label="Título"
         placeholder="Ex.: Retorno clínico no haras"
