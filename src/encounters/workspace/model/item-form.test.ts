@@ -71,6 +71,7 @@ describe('a billed line', () => {
     const typed = { quantity: '10', unitPrice: '3', discountAmount: '5', notes: 'IV', animalId: 'star' };
     const chosen = { ml, bottle, 'other ml': { ...ml, id: 'other', salePrice: 9 } }[id] ?? ml;
     expect({ ...typed, ...chooseItem(typed, chosen, ml) }).toMatchObject({ ...expected, animalId: 'star' });
+    expect(chooseItem(createItemForm(ml), { ...ml, salePrice: 4 }, ml)).toEqual({ unitPrice: '4' });
   });
 
   it('keeps exact numbers through its form', () => {

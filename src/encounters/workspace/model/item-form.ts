@@ -32,9 +32,13 @@ export function chooseItem(
   chosen: CatalogOption,
   before: CatalogOption | null,
 ): Partial<ItemForm> {
-  if (chosen.id === before?.id) return {};
-  const isCountedAlike = before?.saleUnit?.saleUnit === chosen.saleUnit?.saleUnit;
   const { quantity, ...others } = createItemForm(chosen);
+  if (chosen.id === before?.id) {
+    // Its price may have changed since, and stands beside it in the list.
+    const isPriceTyped = form.unitPrice !== createItemForm(before).unitPrice;
+    return isPriceTyped ? {} : { unitPrice: others.unitPrice };
+  }
+  const isCountedAlike = before?.saleUnit?.saleUnit === chosen.saleUnit?.saleUnit;
   return { ...others, animalId: form.animalId, ...(!isCountedAlike && { quantity }) };
 }
 
