@@ -35,7 +35,7 @@ export function buildCatalogUseCases(
   const auditService = foundation.createAuditService();
   const records = foundation.createRecordWriters(auditService);
   const ledger = new StockLedger(stores, records);
-  const transaction = writingTo('products', 'inventoryMovements', 'encounterItems');
+  const transaction = writingTo('products', 'inventoryMovements', 'encounterItems', 'encounters');
   const products = new ProductWriter({ stores, records, ledger, auditService, transaction });
   return {
     catalogUseCases: {

@@ -1,4 +1,5 @@
 import type { AuditCaptureInput, AuditWriter } from '@/audit/model/event.ts';
+import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import type { MovementLedger } from '../model/movement-ledger.ts';
@@ -7,8 +8,8 @@ import { roundQuantity } from '../model/quantity.ts';
 import type { InventoryMovement } from '../model/stock-types.ts';
 
 export interface ProductWriterDependencies {
-  stores: Pick<Stores, 'products'>;
-  records: Pick<RecordWriters, 'products'>;
+  stores: Pick<Stores, 'products' | 'inventoryMovements' | 'encounters'>;
+  records: Pick<RecordWriters, 'products' | 'inventoryMovements'>;
   ledger: MovementLedger;
   auditService: AuditWriter;
   transaction: TransactionRunner;
@@ -19,6 +20,8 @@ export interface ProductChange {
   product: Product;
   /** They explain each change of the stock. */
   movements?: readonly InventoryMovement[];
+  /** Of one stock unit, typed over a mistyped one. */
+  correctedCost?: number;
   /** For stock that somebody changed by hand: why, and how much there was before. */
   stockAudit?: { reason: string; previousStock: number };
   identityAudit?: { before: Partial<Product>; after: Partial<Product>; reason: string };
@@ -51,9 +54,22 @@ export class ProductWriter {
         return changed;
       });
       await ledger.record(change.movements ?? [], product.updatedAt);
+      if (change.correctedCost) await this.correctOpenVisits(id, change.correctedCost);
       await this.audit(product, user, change);
       return product;
     });
+  }
+
+  /** What they have taken already bears the mistyped cost, and would be sold at a loss. Closed visits keep their profit. */
+  private async correctOpenVisits(productId: string, unitCost: number) {
+    const { stores, records } = this.deps;
+    const moved = await stores.inventoryMovements.listByProductId(productId);
+    const visits = await stores.encounters.getMany(moved.map(({ encounterId }) => encounterId));
+    for (const movement of moved) {
+      const visit = visits.get(movement.encounterId);
+      if (visit && isOpenEncounterStatus(visit.status))
+        await records.inventoryMovements.put({ ...movement, unitCost });
+    }
   }
 
   private async audit(product: Product, user: ActingUser, change: Omit<ProductChange, 'product'>) {

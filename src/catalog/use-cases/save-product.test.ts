@@ -1,6 +1,6 @@
 import { CATALOG_MASTER, typeInto, without } from '@tests/support/catalog-at-work.ts';
 import type { ClinicContainer } from '@tests/support/clinic-container.ts';
-import { anEncounterItem, aProduct } from '@tests/support/records.ts';
+import { anEncounter, anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { createEmptyPosology } from '../model/posology.ts';
@@ -47,6 +47,25 @@ it('registers a product with what lies on the shelf, the movement that explains 
   expect(await clinic.audit.listByType('catalog.product.stock.adjusted')).toMatchObject([
     { actorId: 'user_master', payload: { reason: 'Primeira contagem', direction: 'increase' } },
   ]);
+});
+
+it('corrects a mistyped cost also for what open visits took, and leaves closed ones their profit', async () => {
+  const typed = { name: 'Flunixin', category: 'AINE´s', baseCost: '450', stockQuantity: '12' };
+  const saved = await save(undefined, { ...typed, stockAdjustmentReason: 'Primeira contagem' });
+  if (!saved.success) throw new Error(saved.message);
+  const { mutateEncounterItem } = clinic.encountersUseCases;
+  for (const encounterId of ['closed', 'open']) {
+    await clinic.encounters.upsert(anEncounter({ id: encounterId }));
+    const line = { id: `line of ${encounterId}`, encounterId, catalogItemId: saved.record.id };
+    await mutateEncounterItem.addItem({ item: anEncounterItem({ ...line, type: 'product' }) });
+  }
+  await clinic.encounters.upsert(anEncounter({ id: 'closed', status: 'completed' }));
+  await save(await clinic.products.getById(saved.record.id), { realCost: '45' });
+  const taken = (await clinic.inventoryMovements.list()).filter(({ movementType }) => movementType === 'OUT');
+  expect(Object.fromEntries(taken.map((each) => [each.encounterId, each.unitCost]))).toEqual({
+    closed: 450,
+    open: 45,
+  });
 });
 
 it('lets nobody give a barcode twice, and edits two products that have one already', async () => {
