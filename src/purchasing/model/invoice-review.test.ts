@@ -7,7 +7,7 @@ import { findSameNumber, toHistoryEntry } from './entry-history.ts';
 import { collectFinalizeBlockers } from './finalize-blockers.ts';
 import { applyPurchaseItemEdit } from './item-edit.ts';
 import { describeLink, unitsToForm } from './item-link.ts';
-import { createManualEntryItem } from './manual-entry-form.ts';
+import { createManualEntryItem, type ManualEntryItemInput } from './manual-entry-form.ts';
 import { createEmptyPurchaseOrder } from './order.ts';
 import { changeOrderLink, evaluatePurchaseOrderLink } from './order-matching.ts';
 import { normalizePurchaseOrder } from './order-reader.ts';
@@ -15,6 +15,7 @@ import { applyBatchOverrides, buildPendingBatchDrafts } from './pending-lots.ts'
 import { buildPriceReviewDrafts, editPriceReviewDraft } from './price-review.ts';
 import {
   applyProductToManualItem,
+  changeManualUnit,
   findProductByAnyKey,
   findProductByLookup,
   forgetProduct,
@@ -193,6 +194,19 @@ it('lets go what a product filled in once something else is typed over it, and k
   });
   const luva = aProduct({ name: 'Luva', purchaseUnit: 'PCT', lastCost: 8 });
   expect(applyProductToManualItem(typed, luva)).toMatchObject({ purchaseUnit: 'PCT', unitCost: '35' });
+});
+
+it('fills in the cost of the unit that the paper names, and none where nobody knows what it holds', () => {
+  const soro = aProduct({ name: 'Soro', purchaseUnit: 'CX', conversionFactor: 12, lastCost: 10 });
+  const row = applyProductToManualItem(createManualEntryItem(), soro);
+  const retype = (typed: ManualEntryItemInput, unit: string) => changeManualUnit(typed, unit, [soro]);
+  const asFardo = retype(row, 'FD');
+  expect([row, retype(row, 'UN'), asFardo, retype(asFardo, 'CX')].map(({ unitCost }) => unitCost)).toEqual([
+    ...['120', '10', '0', '120'],
+  ]);
+  const typed = { ...row, unitCost: '9,50', filled: [] };
+  expect(retype(typed, 'UN').unitCost).toBe('9,50');
+  expect(applyProductToManualItem(retype(createManualEntryItem(), 'FR'), soro).unitCost).toBe('10');
 });
 
 it('leaves no barcode or code of the product that a row was filled with before', () => {

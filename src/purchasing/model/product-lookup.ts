@@ -2,6 +2,8 @@ import type { Product } from '@/catalog/model/product-record.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { pickFields, roundTo } from '@/lib/values.ts';
 import { createManualEntryItem, type ManualEntryItemInput } from './manual-entry-form.ts';
+import { stockedPer } from './open-purchases.ts';
+import { meansSameUnit } from './purchase-units.ts';
 import { countedFactor, foldKey } from './values.ts';
 
 /** "Flunixina meglumina — Vetnil · 7896017919317 · PRD-104" */
@@ -67,7 +69,7 @@ export const findProductBySupplierCode = findByKeys(productCodeCandidates);
 
 const FILLED = ['supplierItemCode', 'description', 'ean', 'purchaseUnit', 'unitCost', 'ncm', 'cfop'] as const;
 
-/** The row of a paper invoice, filled from the catalog. Its cost is that of one purchase unit, a box of twelve. */
+/** The row of a paper invoice, filled from the catalog. Its cost is that of its unit, a box of twelve. */
 export function applyProductToManualItem(
   typedRow: ManualEntryItemInput,
   product: Product,
@@ -76,15 +78,16 @@ export function applyProductToManualItem(
   const row = forgetProduct(typedRow);
   const { name, canonicalName, code, ean, purchaseUnit, unit, ncm, cfop } = product;
   const first = (...texts: readonly (string | undefined)[]) => trimmed(texts)[0] ?? '';
-  const cost = manualItemUnitCost(product);
   const blank = createManualEntryItem();
+  // Typed from the paper, unit and cost stand when another product is picked: the debt is what the paper says.
+  const boughtAs =
+    row.purchaseUnit === blank.purchaseUnit ? first(purchaseUnit, unit, 'UN') : row.purchaseUnit;
+  const cost = manualItemUnitCost(product, boughtAs);
   const known = {
     supplierItemCode: first(typedCode, productCodeCandidates(product)[0], row.supplierItemCode),
     description: first(name, canonicalName, code, row.description),
     ean: first(ean, row.ean),
-    // Typed from the paper, they stand when another product is picked: the debt is what the paper says.
-    purchaseUnit:
-      row.purchaseUnit === blank.purchaseUnit ? first(purchaseUnit, unit, 'UN') : row.purchaseUnit,
+    purchaseUnit: boughtAs,
     unitCost: row.unitCost === blank.unitCost && cost > 0 ? formatNumberInput(cost) : row.unitCost,
     ncm: first(ncm, row.ncm),
     cfop: first(cfop, row.cfop),
@@ -97,6 +100,18 @@ export function applyProductToManualItem(
 /** What a product filled in goes with it: by its barcode or code, other goods would enter its stock. */
 export function forgetProduct(row: ManualEntryItemInput): ManualEntryItemInput {
   return { ...row, ...pickFields(createManualEntryItem(), row.filled ?? []), filled: [] };
+}
+
+/** A cost that the product filled in goes with its unit: a box would enter at the price of one bottle. */
+export function changeManualUnit(
+  row: ManualEntryItemInput,
+  purchaseUnit: string,
+  products: readonly Product[],
+): ManualEntryItemInput {
+  const filled = (row.filled ?? []).filter((field) => field !== 'purchaseUnit');
+  const product = filled.includes('unitCost') ? findProductByAnyKey(products, row.description) : undefined;
+  const unitCost = product ? formatNumberInput(manualItemUnitCost(product, purchaseUnit)) : row.unitCost;
+  return { ...row, purchaseUnit, unitCost, filled };
 }
 
 /** Typed or scanned of another product: with its barcode or code, the goods would go into its stock. */
@@ -113,9 +128,13 @@ export function withoutOthersCodes(
   };
 }
 
-function manualItemUnitCost({ lastCost, realCost, avgCost, baseCost, conversionFactor }: Product): number {
+/** 0 for a box of which nobody knows how much it holds. As it was last bought, one counts as it did then. */
+function manualItemUnitCost(product: Product, unit: string): number {
+  const { lastCost, realCost, avgCost, baseCost, purchaseUnit, conversionFactor } = product;
   const cost = [lastCost, realCost, avgCost].find((each) => each > 0) ?? baseCost;
-  return roundTo(cost * countedFactor(conversionFactor), 4);
+  const isBoughtSo = unit.trim() === '' || meansSameUnit(unit, purchaseUnit);
+  const count = isBoughtSo ? countedFactor(conversionFactor) : (stockedPer(unit, product) ?? 0);
+  return roundTo(cost * count, 4);
 }
 
 /** The catalog's keys are gathered once, not at every letter typed. */

@@ -16,6 +16,7 @@ import {
 } from '@/purchasing/model/manual-entry-form.ts';
 import {
   applyProductToManualItem,
+  changeManualUnit,
   findProductByAnyKey,
   findProductBySupplierCode,
   forgetProduct,
@@ -173,9 +174,7 @@ interface ManualItemRowProps {
 }
 
 function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRowProps) {
-  const typed = (
-    name: 'supplierItemCode' | 'description' | 'ean' | 'purchaseUnit' | 'quantity' | 'unitCost',
-  ) => ({
+  const typed = (name: 'supplierItemCode' | 'description' | 'ean' | 'quantity' | 'unitCost') => ({
     value: item[name],
     onChange: (text: string) =>
       onChange({ ...item, [name]: text, filled: item.filled?.filter((field) => field !== name) ?? [] }),
@@ -216,7 +215,11 @@ function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRo
       />
       <BarcodeField label="EAN" inputMode="numeric" {...typed('ean')} />
       <NumberField label="Quantidade" {...typed('quantity')} />
-      <UnitField label="Unidade" {...typed('purchaseUnit')} />
+      <UnitField
+        label="Unidade"
+        value={item.purchaseUnit}
+        onChange={(unit) => onChange(changeManualUnit(item, unit, products))}
+      />
       <NumberField label="Custo unitário" {...typed('unitCost')} />
     </div>
   );
