@@ -109,25 +109,16 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
     dataOvulacaoConfirmada: form.ovulacaoConfirmada ? form.dataOvulacaoConfirmada : '',
   };
   const covered = { ...ficha, coberturas: putEntry(ficha.coberturas, cover) };
-  if (!recorded) return { ...covered, ...seasonAfterCover(ficha, covered, cover) };
+  if (!recorded) {
+    const since = isOneOf(NOT_IN_FOAL, ficha.status) ? cover.dataCobertura : findAttempt(ficha);
+    const status = isRegisteredInFoal(ficha, cover) ? ficha.status : statusWithEntry(ficha, covered, cover);
+    return { ...covered, ...countFromCovers(covered, since), status };
+  }
   const since = findAttempt(ficha);
   // The first cover of the last attempt was on an earlier day.
   const isEarlier = recorded.dataCobertura === since && cover.dataCobertura < since;
   const counted = countFromCovers(covered, isEarlier ? cover.dataCobertura : since);
   return { ...covered, ...counted, status: correctStatus(ficha, covered) };
-}
-
-/** What a new cover makes of the season as it was `before`. */
-export function seasonAfterCover(
-  before: ReproductionFicha,
-  covered: ReproductionFicha,
-  cover: ReproductionCover,
-) {
-  const since = isOneOf(NOT_IN_FOAL, before.status) ? cover.dataCobertura : findAttempt(before);
-  return {
-    status: isRegisteredInFoal(before, cover) ? before.status : statusWithEntry(before, covered, cover),
-    ...countFromCovers(covered, since),
-  };
 }
 
 /** From which cover on the season counts, where somebody noted that the earlier ones had come to nothing. */
@@ -155,7 +146,10 @@ export function countFromCovers({ coberturas }: ReproductionFicha, since: string
 }
 
 /** Of a mare that was in foal when her ficha was begun, the cover that she carries by is entered afterwards. */
-function isRegisteredInFoal({ status, exames, dataInicio }: ReproductionFicha, cover: ReproductionCover) {
+export function isRegisteredInFoal(
+  { status, exames, dataInicio }: ReproductionFicha,
+  cover: ReproductionCover,
+) {
   const isScanned = exames.some(({ presencaEmbriao }) => presencaEmbriao);
   return isOneOf(IN_FOAL, status) && !isScanned && cover.dataCobertura < localDateOf(dataInicio);
 }

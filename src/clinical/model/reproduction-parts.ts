@@ -1,4 +1,5 @@
 import { compareCodeUnits } from '@/lib/sorting.ts';
+import { isOneOf } from '@/lib/values.ts';
 import {
   joinTexts,
   keepEveryEntry,
@@ -8,7 +9,13 @@ import {
 } from '@/sync/model/record-parts.ts';
 import { hasSeenAllOf, stampJoinedPart } from '@/sync/model/version-stamps.ts';
 import type { ReproductionFicha } from './reproduction.ts';
-import { countFromCovers, findAttempt, lastFinding, seasonAfterCover } from './reproduction-forms.ts';
+import {
+  countFromCovers,
+  findAttempt,
+  isRegisteredInFoal,
+  lastFinding,
+  NOT_IN_FOAL,
+} from './reproduction-forms.ts';
 
 /** What two vets can write about one mare without getting in each other's way. */
 export const FICHA_PARTS: RecordParts = {
@@ -52,16 +59,21 @@ function joinFindings(merged: ReproductionFicha, { own, servers }: FichaVersions
 /** What all that was entered says about the mare. A status that somebody chose stands until something else is found. */
 function readSeason(merged: ReproductionFicha, versions: readonly ReproductionFicha[]) {
   const last = lastFinding(merged);
-  const [chosen] = versions
+  const [chosen = merged] = versions
     .filter((version) => version.status !== (lastFinding(version)?.status ?? 'vazia'))
     .sort((a, b) => compareCodeUnits(chosenAt(b), chosenAt(a)));
-  const isFoundSince =
-    last && chosen && !readPart(chosen, last.part) && (merged.fieldHlc?.[last.part] ?? '') > chosenAt(chosen);
-  if (isFoundSince && last.status === 'coberta') return seasonAfterCover(chosen, merged, last);
-  const status = (isFoundSince ? undefined : chosen?.status) ?? last?.status ?? merged.status;
-  const since = versions.map(findAttempt).sort(compareCodeUnits).at(-1) ?? '';
+  const isEnteredSince = (part: string) =>
+    !readPart(chosen, part) && (merged.fieldHlc?.[part] ?? '') > chosenAt(chosen);
+  const isFound = last && (chosen === merged || isEnteredSince(last.part));
+  const isOfBefore = last?.status === 'coberta' && isRegisteredInFoal(chosen, last);
+  const status = isFound && !isOfBefore ? last.status : chosen.status;
   // Without a cover, its dates came from elsewhere.
-  return { status, ...(merged.coberturas.length > 0 && countFromCovers(merged, since)) };
+  if (merged.coberturas.length === 0) return { status };
+  const attempts = versions.map(findAttempt).sort(compareCodeUnits);
+  const next = isOneOf(NOT_IN_FOAL, chosen.status)
+    ? merged.coberturas.find(({ id }) => isEnteredSince(`coberturas.${id}`))
+    : undefined;
+  return { status, ...countFromCovers(merged, next?.dataCobertura ?? attempts.at(-1) ?? '') };
 }
 
 function chosenAt({ fieldHlc }: ReproductionFicha): string {

@@ -41,13 +41,16 @@ const mark =
 
 const OVULATION = { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2026-02-03' };
 
+const coverNextHeat = cover({ dataCobertura: '2026-03-02' });
+const findOvulation = scan({ dataExame: '2026-03-04', ovulacao: true });
+
 const OF_ANY = {
   cover: cover({ dataCobertura: '2026-02-01' }),
   coverBefore: cover({ dataCobertura: '2026-01-10' }),
   coverAgain: cover({ dataCobertura: '2026-02-02', ...OVULATION }),
-  coverNextHeat: cover({ dataCobertura: '2026-03-02' }),
+  ...{ coverNextHeat, findOvulation },
+  coverAndScan: (ficha: ReproductionFicha) => findOvulation(coverNextHeat(ficha)),
   findInFoal: scan({ dataExame: '2026-02-20', presencaEmbriao: true }),
-  findOvulation: scan({ dataExame: '2026-03-04', ovulacao: true }),
   markHeat: mark('em_estro'),
 };
 
