@@ -356,6 +356,12 @@ test('a vaccination follows its visit and its horse: the corrected day, the new 
   const row = page.getByRole('table', { name: 'Registros vacinais' }).getByRole('row', { name: /Influenza/ });
   await press(page, 'Abrir módulo Vacinas');
   await expect(row).toContainText('09/03/2026');
+  await row.getByRole('button', { name: /^Editar/ }).click();
+  await press(dialog, 'Continuar');
+  const origin = dialog.getByLabel('Atendimento de origem');
+  await expect(origin).toHaveValue(/^ATD-/);
+  await expect(origin).not.toBeEditable();
+  await press(dialog, 'Cancelar');
 
   await press(page, 'Abrir módulo Animais');
   await press(page, 'Abrir ficha de Relâmpago');

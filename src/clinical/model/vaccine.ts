@@ -119,9 +119,15 @@ export function isVaccineProduct(
   return product?.formaFarmaceutica === 'vacina' || isOfCategory;
 }
 
+const GIVEN_IN_VISIT = 'vaccine_encounter_';
+
 /** The same for the same vaccine, animal and encounter, so that saving the encounter again finds the record. */
 export function buildVaccineEncounterRecordId(encounterId: string, itemId: string, animalId: string): string {
-  return `vaccine_encounter_${encounterId}_${itemId}_${animalId}`;
+  return `${GIVEN_IN_VISIT}${encounterId}_${itemId}_${animalId}`;
+}
+
+export function isGivenInVisit(recordId: string): boolean {
+  return recordId.startsWith(GIVEN_IN_VISIT);
 }
 
 export interface EncounterVaccination {

@@ -7,6 +7,7 @@ import { type RecordForm, textsIn, useRecordForm } from '@/app/record-form.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
 import {
   createEmptyVaccineForm,
+  isGivenInVisit,
   SUGGESTED_VACCINE_NAMES,
   VACCINE_ROUTES,
   type VaccineForm,
@@ -19,6 +20,7 @@ import { vacinasUseCases } from '@/container/clinical.ts';
 import { AnimalSelect } from '@/patients/widgets/animal-select.tsx';
 import { ANIMALS } from '@/patients/widgets/live-patients.ts';
 import { DateField, FormGrid, Select, showToast } from '@/ui/index.ts';
+import { useEncounterNumber } from './use-vaccines-state.ts';
 
 type Step = 'application' | 'details';
 
@@ -140,10 +142,14 @@ function ApplicationStep({ form }: { form: RecordForm<VaccineForm> }) {
 }
 
 function DetailsStep({ form }: { form: RecordForm<VaccineForm> }) {
+  const { id, encounterId } = form.form;
+  const encounterNumber = useEncounterNumber(encounterId);
   return (
     <FormGrid>
       <TextField
         {...form.field('encounterId')}
+        // Typed over, its visit would no longer know it: the next save would write it anew, without its lot.
+        {...(isGivenInVisit(id) && { value: encounterNumber, readOnly: true })}
         className="c6"
         label="Atendimento de origem"
         placeholder="Opcional — referência do atendimento"
