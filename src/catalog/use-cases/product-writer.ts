@@ -21,7 +21,7 @@ export interface ProductChange {
   /** They explain each change of the stock. */
   movements?: readonly InventoryMovement[];
   /** Of one stock unit, typed over a mistyped one. */
-  correctedCost?: number;
+  correctedCost?: { mistyped: number; unitCost: number };
   /** For stock that somebody changed by hand: why, and how much there was before. */
   stockAudit?: { reason: string; previousStock: number };
   identityAudit?: { before: Partial<Product>; after: Partial<Product>; reason: string };
@@ -61,9 +61,13 @@ export class ProductWriter {
   }
 
   /** What they have taken already bears the mistyped cost, and would be sold at a loss. Closed visits keep their profit. */
-  private async correctOpenVisits(productId: string, unitCost: number) {
+  private async correctOpenVisits(
+    productId: string,
+    { mistyped, unitCost }: NonNullable<ProductChange['correctedCost']>,
+  ) {
     const { stores, records } = this.deps;
-    const moved = await stores.inventoryMovements.listByProductId(productId);
+    const ofProduct = await stores.inventoryMovements.listByProductId(productId);
+    const moved = ofProduct.filter((movement) => movement.unitCost === mistyped);
     const visits = await stores.encounters.getMany(moved.map(({ encounterId }) => encounterId));
     for (const movement of moved) {
       const visit = visits.get(movement.encounterId);

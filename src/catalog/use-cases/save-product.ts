@@ -52,7 +52,10 @@ export class SaveProductUseCase {
         const counted = countStock(stored, product, edited, user, now);
         return {
           ...counted,
-          ...(stored && product.lastCost !== stored.lastCost && { correctedCost: product.lastCost }),
+          ...(stored?.lastCost &&
+            product.lastCost !== stored.lastCost && {
+              correctedCost: { mistyped: stored.lastCost, unitCost: product.lastCost },
+            }),
           ...(stored && isSold && guardIdentity(stored, product, user, isIdentityConfirmed)),
           product: guardPrices(stored, counted.product, user),
         };
