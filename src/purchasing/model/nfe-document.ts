@@ -5,7 +5,6 @@ import { roundTo } from '@/lib/values.ts';
 import { findElement, findElements, readText, type XmlElement } from '@/lib/xml-elements.ts';
 import {
   createEmptyPurchaseDocument,
-  createEmptyPurchaseTotals,
   createPurchaseInstallment,
   owedAtOnce,
   type PurchaseDocument,
@@ -33,9 +32,10 @@ export function readNfe(file: XmlElement | null): PurchaseDocument {
   const issuedAt = toIsoDateTimeOrNow(issued);
   const supplierPayload = readSupplier(findElement(invoice, 'emit'));
   const read = findElements(invoice, 'det').map((det, place) => readLine(det, place, accessKey, issued));
-  const lines = read.map(({ line }) => line);
-  const isGiven = lines.every(isGift) && !findElement(findElement(invoice, 'cobr'), 'dup');
-  const totals = isGiven ? totalsOfGifts(lines) : readTotals(invoice, lines);
+  const { lines, totals } = readPrices(
+    invoice,
+    read.map(({ line }) => line),
+  );
   return {
     ...createEmptyPurchaseDocument('xml_nfe'),
     id: createId('purchase-doc'),
@@ -101,10 +101,31 @@ function readDueDay(text: string): string {
   return beginsWithDate(text) ? toIsoDateTimeOrNow(text) : '';
 }
 
-/** What a supplier gives away is priced on its invoice too. That was owed from then on, and no payment could end it. */
-function totalsOfGifts(lines: readonly PurchaseDocumentItem[]): PurchaseTotals {
-  const productsAmount = sumProducts(lines);
-  return { ...createEmptyPurchaseTotals(), productsAmount, discountAmount: productsAmount };
+/**
+ * What a supplier gives away is priced on its invoice too, and counts in the total, but in no bill. Owed from then on, it
+ * could neither be paid nor taken back.
+ */
+function readPrices(invoice: XmlElement, priced: readonly PurchaseDocumentItem[]) {
+  const totals = readTotals(invoice, priced);
+  const gifts = priced.filter(isGift);
+  const discount = sumMoney(gifts.map(({ itemDiscountAmount }) => itemDiscountAmount));
+  const value = sumMoney([sumProducts(gifts), -discount]);
+  const bills = findElements(findElement(invoice, 'cobr'), 'dup').map((bill) => readNumber(bill, 'vDup'));
+  // Paid at once, an invoice has no bills.
+  const isBilled = bills.length > 0 || gifts.length === priced.length;
+  const unbilled = isBilled ? sumMoney([totals.totalAmount, -sumMoney(bills)]) : 0;
+  if (value > unbilled) return { lines: priced, totals };
+  const free = { xmlUnitCost: 0, grossTotal: 0, itemDiscountAmount: 0 };
+  const lines = priced.map((line) => (isGift(line) ? { ...line, ...free } : line));
+  return {
+    lines,
+    totals: {
+      ...totals,
+      productsAmount: sumProducts(lines),
+      discountAmount: sumMoney([totals.discountAmount, -discount]),
+      totalAmount: sumMoney([totals.totalAmount, -value]),
+    },
+  };
 }
 
 function sumProducts(lines: readonly PurchaseDocumentItem[]): number {

@@ -50,6 +50,17 @@ it('reads the supplier, the bills on their days and what each unit cost with the
   });
 });
 
+it('asks for no more than the bills where gifts are priced on the invoice of the goods', async () => {
+  const clinic = await openTestClinic();
+  const paid = { name: 'VACINA', quantity: 10, unitCost: 30 };
+  const lines = [paid, { ...paid, quantity: 2, cfop: '5910' }];
+  const analyze = (amount: number) =>
+    analyzeNfe(clinic, { lines, installments: [{ due: '2026-04-05', amount }] });
+  const costs = { items: [{ realUnitCost: 30 }, { realUnitCost: 0 }] };
+  expect(await analyze(300)).toMatchObject({ totals: { totalAmount: 300 }, ...costs });
+  expect(await analyze(360)).toMatchObject({ totals: { totalAmount: 360 } });
+});
+
 it.each<[string, Partial<NfeLine>, Partial<Product> | undefined, number, string]>([
   ['boxes of a product bought by the piece', {}, { ean: BOTTLE }, 24, 'UN'],
   [
