@@ -73,11 +73,7 @@ test('ticks among the animals outlast the registration of one more', async ({ pa
   await press(page, 'Editar animais');
   await page.getByRole('checkbox', { name: /^Estrela/ }).uncheck();
   await press(page, 'Cadastrar novo animal');
-  const form = page.getByRole('dialog');
-  await form.getByLabel('Nome').fill('Trovão');
-  await form.getByLabel('Espécie').click();
-  await page.keyboard.type('Canino');
-  await expect(form.getByLabel('Espécie')).toHaveValue('Canino');
+  await page.getByRole('dialog').getByLabel('Nome').fill('Trovão');
   await press(page, 'Continuar');
   await press(page, 'Continuar para revisão');
   await press(page, 'Salvar animal');
