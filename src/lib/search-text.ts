@@ -13,12 +13,6 @@ export function findsWords(search: string): (foldedText: string) => boolean {
   return (foldedText) => words.every((word) => foldedText.includes(word));
 }
 
-/** Whether what somebody wrote means the thing of these names: "Flunixina" is still "Flunixina 50 mg/mL". */
-export function isCalled(written: string, names: readonly string[]): boolean {
-  const [firstWord = ''] = written.trim().split(/\s+/);
-  return findsWords(firstWord)(foldSearchText(names.join('\n')));
-}
-
 type TextsOf<Entity> = (record: Entity) => readonly (string | null)[];
 
 /**

@@ -1,6 +1,6 @@
+import { isCalled } from '@/catalog/model/medicine-name.ts';
 import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
 import { type FieldErrors, refuse, refuseErrors } from '@/lib/refusal.ts';
-import { isCalled } from '@/lib/search-text.ts';
 import { isNonBlankText, parseLocaleDecimal } from '@/lib/values.ts';
 import { layChangesOver, WHOLE_FIELDS } from '@/sync/model/record-parts.ts';
 import type { CatalogChoice } from './catalog-choices.ts';

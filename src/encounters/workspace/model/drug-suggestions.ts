@@ -1,3 +1,4 @@
+import { isCalled } from '@/catalog/model/medicine-name.ts';
 import {
   ADMINISTRATION_ROUTE_LABELS,
   filterPosologiesBySpecies,
@@ -7,7 +8,7 @@ import {
 import type { Posology, Product } from '@/catalog/model/product-record.ts';
 import { PHARMACEUTICAL_FORM_LABELS } from '@/catalog/model/product-vocabulary.ts';
 import { joinPresent } from '@/lib/formats.ts';
-import { isCalled, putNamedFirst, searchedBy } from '@/lib/search-text.ts';
+import { putNamedFirst, searchedBy } from '@/lib/search-text.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { createEmptyPrescriptionItem, type PrescribedMedicine } from './prescription-form.ts';
