@@ -14,7 +14,10 @@ const EDITS = {
   otherNote: { notes: 'Portão dos fundos' },
 } satisfies Record<string, Partial<AppointmentForm>>;
 
-const STATUS = { confirm: 'confirmed', cancel: 'cancelled' } as const;
+const STATUS = { confirm: 'confirmed', cancel: 'cancelled', finish: 'done', miss: 'no_show' } as const;
+
+/** Each animal's name stands in the place of its id. */
+const NAMES = 'a1 Lua, a2 Sol, a3 Trovão, a4 Nuvem';
 
 const find = async ({ container }: Program, id: string) =>
   (await container.agenda.loadAgendaAppointments()).find((appointment) => appointment.id === id);
@@ -73,6 +76,8 @@ export const APPOINTMENTS: Crossing = {
     const names = new Set(expected.flatMap((edit) => edit.animalNames ?? []));
     if (String([...names].sort()) !== String(animalNames.toSorted()))
       found.push(`${animalNames} are expected`);
+    const named = appointment.animalIds.map((animalId, at) => `${animalId} ${animalNames[at]}`);
+    if (!named.every((animal) => NAMES.includes(animal))) found.push(`${named} are other animals`);
     const minutes = (Date.parse(endAt ?? '') - Date.parse(startAt)) / 60_000;
     if (minutes !== durationMinutes) found.push(`${durationMinutes} minutes that end after ${minutes}`);
     return found;

@@ -54,16 +54,19 @@ const give =
     if (task) await stayBilling.postTask(after, task);
   };
 
-/** Changes what is to be given in the evening. */
-const order =
-  (change: Partial<TreatmentTask>): Work =>
+type Stays = Program['container']['hospitalizations'];
+
+/** To what is to be given in the evening. */
+const inTheEvening =
+  (act: (stays: Stays, stayId: string, taskId: string) => Promise<{ success: boolean }>): Work =>
   async (program, id) => {
     const stay = await findStay(program, id);
     const taskId = stay.treatmentTasks.find(({ title }) => title === 'evening')?.id ?? '';
-    await done(
-      program.container.hospitalizations.updateTask(stay.id, taskId, (task) => ({ ...task, ...change })),
-    );
+    await done(act(program.container.hospitalizations, stay.id, taskId));
   };
+
+const order = (change: Partial<TreatmentTask>) =>
+  inTheEvening((stays, ...ids) => stays.updateTask(...ids, (task) => ({ ...task, ...change })));
 
 const bill: Work = async ({ container }, encounterId) => {
   const items = await container.encounterItems.listByEncounter(encounterId);
@@ -98,6 +101,10 @@ export const STAYS: Crossing = {
       await done(program.container.hospitalizations.discharge(stayId, 'Bem'));
     },
     ...{ reduce: order({ doseText: '5 ml' }), postpone: order({ instructions: 'Só depois da radiografia' }) },
+    callOff: inTheEvening((stays, ...ids) => stays.cancelTask(...ids)),
+    measure: inTheEvening((stays, stayId) =>
+      stays.recordReading(stayId, { recordedBy: 'Ana', temperatureC: 39.5 }),
+    ),
     async note(program, id) {
       const { id: stayId } = await findStay(program, id);
       await done(program.container.hospitalizations.addNote(stayId, { author: 'Ana', text: 'Comeu' }));
@@ -116,6 +123,10 @@ export const STAYS: Crossing = {
     const words = JSON.stringify([stay.treatmentTasks, stay.clinicalNotes]);
     if (did.includes('reduce') && !words.includes('5 ml')) found.push('nobody knows of the smaller dose');
     if (did.includes('postpone') && !words.includes('radiografia')) found.push('nobody knows of the X-ray');
+    if (did.includes('callOff') && !/cancelled|cancelada/.test(words))
+      found.push('nobody knows it was called off');
+    if (stay.vitalSigns.length !== did.filter((work) => work === 'measure').length)
+      found.push(`${stay.vitalSigns.length} readings`);
     if (stay.chargeCaptures.length !== given.length)
       found.push(`${stay.chargeCaptures.length} doses captured instead of ${given.length}`);
     if (did.includes('discharge') && stay.status !== 'discharged') found.push('it is back in its stall');
