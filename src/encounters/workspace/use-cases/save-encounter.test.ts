@@ -3,6 +3,8 @@ import { anAnimal, anEncounter, anEncounterItem, aProduct } from '@tests/support
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { createUser } from '@/identity/model/new-user.ts';
+import { PASSWORD_HASH_ALGORITHM } from '@/identity/model/password-fields.ts';
 import { getBlob, putBlob } from '@/store/blob-store.ts';
 import { type EncounterForm, encounterToForm } from '../model/encounter-form.ts';
 
@@ -134,6 +136,20 @@ it('corrects the dose with the quantity it came of, unless somebody typed anothe
   await clinic.vaccineRecords.upsert({ ...record, doseMl: 0.5 });
   await correct(2);
   expect(await dose()).toBe(0.5);
+});
+
+it("certifies a vaccination with the visit's veterinarian, whoever types it in", async () => {
+  await inject();
+  const password = { passwordHash: '', passwordSalt: '', passwordIterations: 1 };
+  const rui = createUser(
+    { fullName: 'Rui Lima', login: 'rui', role: 'user', roleCodes: [] },
+    { ...password, passwordHashAlgorithm: PASSWORD_HASH_ALGORITHM },
+  );
+  await clinic.users.upsert(rui);
+  await save({ responsibleUserId: rui.id }, { vaccine_encounter_visit_line_a: booster });
+  expect(await clinic.vaccineRecords.listByEncounter('visit')).toMatchObject([
+    { responsibleName: 'Rui Lima' },
+  ]);
 });
 
 it('shares a line anew once another horse is vaccinated from it', async () => {

@@ -3,6 +3,7 @@ import type { VaccinatingUser } from '@/clinical/model/vaccine.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { ResponsibleChangeRights } from '@/encounters/domain/model/responsible-change.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
+import { userDisplayName } from '@/identity/model/user.ts';
 import { isBeyondNextYear } from '@/lib/dates.ts';
 import { answer, orRefuse, refuse } from '@/lib/refusal.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
@@ -28,11 +29,12 @@ export interface SaveEncounterInput extends EditedEncounter, ResponsibleChangeRi
   /** Of the company, for a visit without a rate of its own. */
   kmRate: number;
   actor: { id: string; login?: string | undefined };
+  /** Who saves it. The certificate names the visit's veterinarian, where that is somebody else. */
   vaccinatedBy: VaccinatingUser | null;
 }
 
 interface SaveEncounterDependencies {
-  stores: Pick<Stores, 'encounters' | 'encounterItems' | 'animals' | 'products' | 'vaccineRecords'>;
+  stores: Pick<Stores, 'encounters' | 'encounterItems' | 'animals' | 'products' | 'vaccineRecords' | 'users'>;
   visits: VisitOperations;
   audit: AuditWriter;
   files: VisitFileStore;
@@ -54,7 +56,13 @@ export class SaveEncounterUseCase {
     const before = await this.deps.stores.encounters.getById(input.encounterId);
     // A file is stored before the transaction: waiting for it inside would end that early.
     const fileKeys = before ? await this.files.storeInlineFiles(before) : new Map<string, string>();
-    const saved = await answer(() => this.deps.transaction.run(() => this.save(input, fileKeys)));
+    const veterinarian = await this.deps.stores.users.getById(input.edited.typed.responsibleUserId);
+    const vaccinatedBy = veterinarian
+      ? { id: veterinarian.id, fullName: userDisplayName(veterinarian) }
+      : input.vaccinatedBy;
+    const saved = await answer(() =>
+      this.deps.transaction.run(() => this.save({ ...input, vaccinatedBy }, fileKeys)),
+    );
     if (saved.success && before) await this.files.deleteUnused(before, saved.encounter);
     return saved;
   }
