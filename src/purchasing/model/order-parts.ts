@@ -5,6 +5,7 @@ import {
   listChangedParts,
   listCrossedTexts,
   type RecordParts,
+  takeFrom,
   takeParts,
 } from '@/sync/model/record-parts.ts';
 import { stampJoinedPart } from '@/sync/model/version-stamps.ts';
@@ -16,23 +17,22 @@ import {
 } from './order-status.ts';
 import { recalculatePurchaseOrderTotals } from './order-totals.ts';
 
+const STATUS_FIELDS = [
+  'status',
+  'approvedByUserId',
+  'approvedAt',
+  'cancelledByUserId',
+  'cancelledAt',
+  'cancellationReason',
+  'closedAt',
+] as const satisfies readonly (keyof PurchaseOrder)[];
+
 /** Goods may arrive in the stable while the office writes to the supplier. */
 export const ORDER_PARTS: RecordParts = {
   entries: ['items', 'auditTrail'],
   lines: ['items'],
   texts: ['notes', 'internalNotes'],
-  together: [
-    ['supplierId', 'supplierName', 'supplierDocumentDigits'],
-    [
-      'status',
-      'approvedByUserId',
-      'approvedAt',
-      'cancelledByUserId',
-      'cancelledAt',
-      'cancellationReason',
-      'closedAt',
-    ],
-  ],
+  together: [['supplierId', 'supplierName', 'supplierDocumentDigits'], STATUS_FIELDS],
 };
 
 /** What the supplier is to deliver, and for how much. */
@@ -50,7 +50,7 @@ interface OrderVersions {
 
 /** Totals and the state of the delivery follow from the lines, which may have come from either. */
 export function addUpLines(joined: PurchaseOrder, versions: OrderVersions): PurchaseOrder {
-  const merged = keepDeliveries(keepApproved(joined, versions), versions);
+  const merged = keepDeliveries(keepApproved(keepStep(joined, versions), versions), versions);
   const isCancelled = merged.status === 'cancelled' && !merged.items.every(isReceived);
   const items = merged.items.map((item) => withStatus(item, isCancelled));
   const isEnded = isCancelled || merged.status === 'closed';
@@ -63,6 +63,14 @@ export function addUpLines(joined: PurchaseOrder, versions: OrderVersions): Purc
       versions.own.auditTrail,
     ).toSorted((a, b) => compareCodeUnits(a.occurredAt, b.occurredAt)),
   };
+}
+
+/** Approved once more by somebody who didn't know that it was sent, it would be sent twice; cancelled, it would go out. */
+function keepStep(merged: PurchaseOrder, { own, servers }: OrderVersions): PurchaseOrder {
+  const further = [own, servers].find(
+    ({ status }) => !isOneOf([...EDITABLE_PURCHASE_ORDER_STATUSES, 'approved'], status),
+  );
+  return merged.status === 'approved' && further ? takeFrom(further, merged, STATUS_FIELDS) : merged;
 }
 
 /** The supplier has the order as it was approved. Whoever went on typing elsewhere didn't know, as the trail then says. */

@@ -117,6 +117,11 @@ export const NEW_ORDERS: Crossing = {
     const cost = did.includes('correctCost') && !isApproved ? 18 : 20;
     if (line?.quantityOrdered !== quantity) found.push(`${line?.quantityOrdered} ordered`);
     if (line?.unitCost !== cost) found.push(`${line?.unitCost} for each`);
+    // Whoever approved it too didn't know.
+    const further = { send: 'sent', cancel: 'cancelled' } as const;
+    for (const work of ['send', 'cancel'] as const)
+      if (did.includes('approve') && did.includes(work) && stored.status !== further[work])
+        found.push(`${further[work]} by one, it is ${stored.status}`);
     const edits = stored.auditTrail.filter(({ eventType }) => eventType === 'purchase-order.draft-updated');
     if (isApproved && edits.some(({ reason }) => !reason?.startsWith('Sem efeito')))
       found.push('its trail tells of an edit that it lacks');
