@@ -58,7 +58,8 @@ function buildClientsUseCases(foundation: Foundation, surroundings: PatientsSurr
   };
   const countClientLinks = new CountClientLinksUseCase(stores);
   const persistClient = new PersistClientUseCase(records);
-  const clientRenames = new ClientRenames(new RefreshClientNamesUseCase({ ...unaudited, agenda }));
+  const names = new RefreshClientNamesUseCase({ ...unaudited, agenda });
+  const clientRenames = new ClientRenames(names);
   return {
     persistClient,
     clientRenames,
@@ -81,7 +82,7 @@ function buildClientsUseCases(foundation: Foundation, surroundings: PatientsSurr
     loadClientDataExport: new LoadClientDataExportUseCase(stores),
     anonymizeClient: new AnonymizeClientUseCase({
       records: unaudited.records,
-      agenda,
+      names,
       erasedNames: new ErasedNames(unaudited),
       waitingCopies: new WaitingCopies(stores.outbox, conflicts),
       transaction: writingTo('clients', 'animals', 'encounters', 'appState'),

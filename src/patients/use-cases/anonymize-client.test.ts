@@ -1,5 +1,5 @@
 import { EDITOR, openPatients } from '@tests/support/patients-at-work.ts';
-import { aClient, anAnimal, anEncounter } from '@tests/support/records.ts';
+import { aCharge, aClient, anAnimal, anEncounter } from '@tests/support/records.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 
 const SECRETS = /Ana Souza|ana souza|52998224725|Rua Secreta/;
@@ -28,6 +28,7 @@ beforeEach(async () => {
     anAnimal({ id: 'shared', clientId: 'beto', clientName: 'Beto', ownerShares: shares }),
   ]);
   await stores.encounters.saveMany([visit, anEncounter({ ...of, id: 'draft', encounterNumber: '' })]);
+  await stores.charges.upsert(aCharge({ ...of, id: 'bill' }));
   await clinic.holdConflict('clients', client);
   await clinic.holdConflict('encounters', visit);
 });
@@ -44,6 +45,7 @@ it('leaves no trace of the client in records, waiting changes and undecided conf
     await stores.clients.list(),
     await stores.animals.list(),
     await stores.encounters.listByClient('ana'),
+    await stores.charges.list(),
     await stores.outbox.listAll(),
     await conflicts.list(),
   ];
@@ -53,6 +55,7 @@ it('leaves no trace of the client in records, waiting changes and undecided conf
   expect(sent.sort()).toEqual([
     ['ana', 'create', 'pending'],
     ['ana', 'upsert', 'pending'],
+    ['bill', 'upsert', 'pending'],
     ['draft', 'upsert', 'pending'],
     ['estrela', 'upsert', 'pending'],
     ['shared', 'upsert', 'pending'],

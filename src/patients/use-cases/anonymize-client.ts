@@ -1,17 +1,18 @@
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters, TransactionRunner } from '@/store/types.ts';
-import { ANONYMIZED_CLIENT_NAME, anonymizeClientRecord } from '../model/anonymized-client.ts';
-import type { AppointmentMover } from '../model/appointment-mover.ts';
+import { anonymizeClientRecord } from '../model/anonymized-client.ts';
 import type { Client } from '../model/client.ts';
 import { canEditClients, type UserPermissions } from '../model/edit-permissions.ts';
 import type { ErasedNames } from './erased-names.ts';
+import type { RefreshClientNamesUseCase } from './refresh-client-names.ts';
 import type { WaitingCopies } from './waiting-copies.ts';
 
 export interface AnonymizeClientDependencies {
   records: Pick<RecordWriters, 'clients'>;
   waitingCopies: WaitingCopies;
   erasedNames: ErasedNames;
-  agenda: AppointmentMover;
+  /** For bills and appointments. */
+  names: RefreshClientNamesUseCase;
   /** Over all that is read and written here: half an erasure is none. */
   transaction: TransactionRunner;
 }
@@ -32,8 +33,11 @@ export class AnonymizeClientUseCase {
   execute({ clientId, userPermissions }: AnonymizeClientInput) {
     return answer(async () => {
       if (!canEditClients(userPermissions)) refuse('Permissão insuficiente para anonimizar cliente.');
-      const client = await this.deps.transaction.run(() => this.anonymize(clientId));
-      await this.deps.agenda.moveAppointments(clientId, { id: clientId, name: ANONYMIZED_CLIENT_NAME });
+      const { transaction, names, waitingCopies } = this.deps;
+      const client = await transaction.run(() => this.anonymize(clientId));
+      await names.execute(clientId);
+      // Bills and appointments remember the name until they are sent.
+      await transaction.run(() => waitingCopies.forget(clientId));
       return { client };
     });
   }
