@@ -181,19 +181,22 @@ export function readReceipts(receipts: PurchaseOrderForm['receipts']): PurchaseR
     .map(([itemId, typed]) => ({ itemId, receivedQuantity: parseMoneyInput(typed) }));
 }
 
-/** Three more boxes, typed where six had arrived, would leave three. */
-export function describeFewerReceived(
+/** Three more boxes, typed where six had arrived, would leave three; one more, typed over the first, would be none. */
+export function describeDoubtfulReceipts(
   { items }: Pick<PurchaseOrder, 'items'>,
   receipts: readonly PurchaseReceipt[],
 ): string {
   const write = formatQuantityPtBr;
   const counts = new Map(receipts.map(({ itemId, receivedQuantity }) => [itemId, receivedQuantity]));
   return items
-    .flatMap(({ id, productName, quantityReceived: before, status }) => {
-      const count = counts.get(id) ?? before;
-      if (count >= before || status === 'cancelled') return [];
+    .flatMap(({ id, productName, quantityOrdered, quantityReceived: before, status }) => {
+      const count = counts.get(id) ?? Infinity;
+      const isSame = count === before;
+      if (count > before || status === 'cancelled' || (isSame && (count === 0 || count >= quantityOrdered)))
+        return [];
+      const total = isSame ? `continua ${write(count)}` : `passará de ${write(before)} para ${write(count)}`;
       const sum = count > 0 ? ` Se chegaram mais ${write(count)}, informe ${write(before + count)}.` : '';
-      return [`${productName}: o total recebido passará de ${write(before)} para ${write(count)}.${sum}`];
+      return [`${productName}: o total recebido ${total}.${sum}`];
     })
     .join(' ');
 }

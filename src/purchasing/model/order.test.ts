@@ -2,7 +2,7 @@ import { aProduct } from '@tests/support/records.ts';
 import { describe, expect, it } from 'vitest';
 import {
   changeLineUnit,
-  describeFewerReceived,
+  describeDoubtfulReceipts,
   layEditsOver,
   listPurchaseOrderEdits,
   type PurchaseOrderForm,
@@ -67,10 +67,15 @@ describe('receiving goods', () => {
 it('asks about a second delivery that was typed over the first, not added to it', () => {
   const stored = order(
     { id: 'a', productName: 'Seringa', quantityOrdered: 10, quantityReceived: 6 },
-    { id: 'b', productName: 'Gaze', quantityOrdered: 5, quantityReceived: 2 },
+    { id: 'b', productName: 'Gaze', quantityOrdered: 5, quantityReceived: 5 },
   );
-  const type = (a: number) => describeFewerReceived(stored, [{ itemId: 'a', receivedQuantity: a }]);
+  const type = (a: number) =>
+    describeDoubtfulReceipts(stored, [
+      { itemId: 'a', receivedQuantity: a },
+      { itemId: 'b', receivedQuantity: 5 },
+    ]);
   expect(type(3)).toBe('Seringa: o total recebido passará de 6 para 3. Se chegaram mais 3, informe 9.');
+  expect(type(6)).toBe('Seringa: o total recebido continua 6. Se chegaram mais 6, informe 12.');
   expect(type(9)).toBe('');
 });
 

@@ -63,6 +63,8 @@ function ReceiptLine({ item, opened }: { item: PurchaseOrderItem; opened: OpenPu
   const total = isNonBlankText(typed) ? parseMoneyInput(typed) : quantityReceived;
   const situation = isCancelled ? 'cancelled' : resolvePurchaseItemReceiptStatus(quantityOrdered, total);
   const [label, tone] = LINE_SITUATIONS[situation];
+  const receive = (received: string) =>
+    form.update(({ receipts }) => ({ receipts: { ...receipts, [id]: received } }));
   return (
     <tr>
       <th scope="row">{productName}</th>
@@ -77,9 +79,9 @@ function ReceiptLine({ item, opened }: { item: PurchaseOrderItem; opened: OpenPu
           aria-label={`Quantidade recebida de ${productName}`}
           value={typed ?? formatNumberInput(quantityReceived)}
           readOnly={isBusy || isCancelled}
-          onChange={(received) =>
-            form.update(({ receipts }) => ({ receipts: { ...receipts, [id]: received } }))
-          }
+          onChange={receive}
+          // A "1" typed over the "1" that stood there is no change, but somebody has counted.
+          onInput={({ currentTarget }) => receive(currentTarget.value)}
         />
       </td>
       <td data-title="Situação">

@@ -10,7 +10,7 @@ import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { LAST_ITEM_MESSAGE } from '@/purchasing/model/order-edits.ts';
 import {
   changeLineUnit,
-  describeFewerReceived,
+  describeDoubtfulReceipts,
   layEditsOver,
   listPurchaseOrderEdits,
   type PurchaseOrderForm,
@@ -144,10 +144,9 @@ export function usePurchaseOrder(
     },
     receive(): unknown {
       const receipts = readReceipts(form.form.receipts);
-      const description = describeFewerReceived(order, receipts);
+      const description = describeDoubtfulReceipts(order, receipts);
       if (!description) return receive(receipts);
-      const confirmLabel = 'Diminuir';
-      const question = { title: 'Diminuir o total recebido?', description, confirmLabel };
+      const question = { title: 'O total recebido está certo?', description, confirmLabel: 'Registrar' };
       return confirmation.ask(question, () => receive(receipts));
     },
     async cancel(): Promise<void> {
