@@ -38,13 +38,15 @@ export class VisitVaccinations {
 
   /** A corrected quantity corrects the doses that came of it; one that was typed into the history stays. */
   async correctDoses(visit: Encounter, before: EncounterItem, after: EncounterItem): Promise<void> {
-    const [earlier, doseMl] = [doseOf(before, visit), doseOf(after, visit)];
-    if (earlier === doseMl) return;
-    const ids = visit.animalIds.map((animalId) =>
-      buildVaccineEncounterRecordId(visit.id, after.id, animalId),
-    );
-    for (const record of (await this.stores.vaccineRecords.getMany(ids)).values())
-      if (record.doseMl === earlier)
+    if (doseOf(before, visit) === doseOf(after, visit)) return;
+    const idOf = (animalId: string) => buildVaccineEncounterRecordId(visit.id, after.id, animalId);
+    const records = await this.stores.vaccineRecords.getMany(visit.animalIds.map(idOf));
+    // A horse that got away was taken out of its history, and then its millilitre out of the line.
+    const animalIds = visit.animalIds.filter((animalId) => !records.get(idOf(animalId))?.deletedAt);
+    const earlier = [doseOf(before, visit), doseOf(before, { animalIds })];
+    const doseMl = doseOf(after, { animalIds });
+    for (const record of records.values())
+      if (earlier.includes(record.doseMl))
         await this.records.vaccineRecords.carryOver(record.id, (stored) => ({ ...stored, doseMl }));
   }
 

@@ -152,7 +152,7 @@ it("certifies a vaccination with the visit's veterinarian, whoever types it in",
   ]);
 });
 
-it('shares a line anew once another horse is vaccinated from it', async () => {
+it('shares a line among the horses that are vaccinated from it', async () => {
   const { line } = await inject();
   await clinic.encounterItems.upsert({ ...line, quantity: 6 });
   await clinic.animals.upsert(anAnimal({ id: 'b', name: 'Jurema' }));
@@ -162,6 +162,15 @@ it('shares a line anew once another horse is vaccinated from it', async () => {
   expect(await doses()).toEqual([6]);
   await save({ animalIds: ['a', 'b'], animalNames: ['Estrela', 'Jurema'] });
   expect(await doses()).toEqual([3, 3]);
+  // The other one got away.
+  await clinicContainer.vacinasUseCases.removeVaccineRecord.execute('vaccine_encounter_visit_line_b');
+  expect(await doses()).toEqual([3]);
+  await clinic.encountersUseCases.mutateEncounterItem.updateItem({
+    next: { ...line, quantity: 3 },
+    actor,
+    userPermissions: [],
+  });
+  expect(await doses()).toEqual([3]);
 });
 
 it('vaccinates nobody by an offer', async () => {
