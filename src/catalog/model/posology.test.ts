@@ -17,6 +17,8 @@ it.each([
   ['22000', 22000],
   ['22.000', Number.NaN],
   ['22.000,5', Number.NaN],
+  ['1,1 mg/kg', Number.NaN],
+  [' 1,1 ', 1.1],
   ['', null],
 ])('takes "%s" as a dose of %s', (typed, dose) => {
   expect(parseDoseInput(typed)).toBe(dose);

@@ -1,5 +1,5 @@
 import { createId } from '@/lib/ids.ts';
-import { formatNumberInput, isNumberText } from '@/lib/money-input.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 import { presentFields, textOrAbsent } from '@/lib/stored-values.ts';
 import { isFiniteNumber, storedFields } from '@/lib/values.ts';
 import type { Posology } from './product-record.ts';
@@ -52,13 +52,17 @@ export function createEmptyPosology(species: string): Posology {
   return { ...normalizePosology({ species: species.trim() }), id: createId('poso') };
 }
 
+/** A "10 mcg/kg" beside the unit "mg/kg" would be a thousand times the dose. */
+const ONE_NUMBER = /^(\d+[.,]?\d*|[.,]\d+)?$/;
+
 /** "22.000" is 22 or a thousand times as much, by whoever typed it; "0.125" can only be an eighth. */
-const MAY_HAVE_THOUSANDS = /(^|\D)[1-9]\d{0,2}\.\d{3}(?!\d)|[.,]\d*[.,]/;
+const MAY_BE_THOUSANDS = /^[1-9]\d{0,2}\.\d{3}$/;
 
 /** Null for no dose: there is none of 0. NaN for what can't be read, or in two ways, which can't be saved. */
 export function parseDoseInput(typed: string): number | null {
-  if (!isNumberText(typed) || MAY_HAVE_THOUSANDS.test(typed)) return Number.NaN;
-  return positiveNumberOrNull(typed);
+  const text = typed.trim();
+  if (!ONE_NUMBER.test(text) || MAY_BE_THOUSANDS.test(text)) return Number.NaN;
+  return positiveNumberOrNull(text);
 }
 
 export function formatDoseInput(dose: number | null): string {
