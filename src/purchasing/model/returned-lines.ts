@@ -28,18 +28,23 @@ export function returnPurchaseLines(reversal: PurchaseReversal) {
   const { document, now } = reversal;
   const products = new Map<string, Product>();
   const movements: InventoryMovement[] = [];
-  for (const item of document.items) {
+  const lotOf = (item: PurchaseDocumentItem) => {
+    const key = purchaseMovementKey(document, item, item.productId);
+    const entry = reversal.movements.find(({ idempotencyKey }) => idempotencyKey === key);
+    return entry?.batchNumber ?? buildPurchaseBatch(document, item, now).batchNumber;
+  };
+  for (const [place, item] of document.items.entries()) {
     const stored = products.get(item.productId) ?? reversal.products.get(item.productId);
     if (!stored || !(item.quantityStock > 0)) continue;
-    const key = purchaseMovementKey(document, item, stored.id);
-    const batchNumber =
-      reversal.movements.find(({ idempotencyKey }) => idempotencyKey === key)?.batchNumber ??
-      buildPurchaseBatch(document, item, now).batchNumber;
+    const batchNumber = lotOf(item);
+    const ofLot = document.items
+      .slice(place)
+      .filter((other) => other.productId === item.productId && lotOf(other) === batchNumber);
     const others = reversal.others.filter(
       (movement) => movement.productId === stored.id && movement.batchNumber === batchNumber,
     );
     const product = ensureLegacyBaselineBatch(stored, now, 'purchase-document');
-    products.set(product.id, takeBack(product, { document, item, batchNumber, others, now }));
+    products.set(product.id, takeBack(product, { document, item, ofLot, batchNumber, others, now }));
     movements.push(buildPurchaseReversalMovement({ document, item, product, batchNumber, now }));
   }
   const returned = [...products.values()].map((product) => {
@@ -52,6 +57,8 @@ export function returnPurchaseLines(reversal: PurchaseReversal) {
 interface ReturnedLine {
   document: PurchaseDocument;
   item: PurchaseDocumentItem;
+  /** With those that are still to be taken back of the same lot: asked for line by line, its goods are never enough. */
+  ofLot: readonly PurchaseDocumentItem[];
   batchNumber: string;
   /** Of the same lot. */
   others: readonly InventoryMovement[];
@@ -60,10 +67,10 @@ interface ReturnedLine {
 
 function takeBack(product: Product, line: ReturnedLine): Product {
   const { document, item, batchNumber, now } = line;
-  const covered = numberOr(item.rawPayload['coveredDeficit'], 0);
+  const covered = coveredBy(item);
   const quantity = roundQuantity(item.quantityStock - covered);
   const lots = findLots(product.batches, document, batchNumber);
-  if (quantity > STOCK_QUANTITY_EPSILON) requireGoods(product, line, lots, quantity);
+  requireGoods(product, line, lots);
   const restCost = costOfEntries(listOthersIn(lots, product.batches, line.others));
   let missing = quantity;
   const kept = product.batches.flatMap((lot) => {
@@ -83,12 +90,18 @@ function takeBack(product: Product, line: ReturnedLine): Product {
   return withLots(product, covered === 0 ? kept : reopenDeficit(product, kept, covered, now));
 }
 
+/** How much of a line's goods had been used before it was entered. */
+function coveredBy({ rawPayload }: PurchaseDocumentItem): number {
+  return numberOr(rawPayload['coveredDeficit'], 0);
+}
+
 function requireGoods(
   { name, stockUnit }: Product,
-  { item, batchNumber }: ReturnedLine,
+  { item, ofLot, batchNumber }: ReturnedLine,
   lots: readonly ProductBatch[],
-  quantity: number,
 ): void {
+  const quantity = sumQuantities(ofLot.map((line) => line.quantityStock - coveredBy(line)));
+  if (quantity <= STOCK_QUANTITY_EPSILON) return;
   const refused = `Não foi possível estornar o item ${invoiceLineNumber(item)}:`;
   if (lots.length === 0) refuse(`${refused} lote de origem não encontrado no produto "${name}".`);
   const held = sumQuantities(lots.map((lot) => lot.quantity));

@@ -225,6 +225,15 @@ it('leaves alone what another invoice brought of the same lot when one is revers
   ]);
 });
 
+it('asks at once for all that is missing of a lot that came on two lines', async () => {
+  const { clinic, finalized, reverse, use } = await openClinic();
+  const line = { name: 'SORO', ean: SORO, quantity: 10, unitCost: 9, lots: [{ number: 'L1', quantity: 10 }] };
+  const gift = { ...line, quantity: 2, lots: [{ number: 'L1', quantity: 2 }] };
+  const document = await finalized(await analyzeNfe(clinic, { lines: [line, gift] }));
+  await use(3);
+  expect(await reverse(document)).toMatchObject({ message: expect.stringContaining('acrescente 3 ') });
+});
+
 it('brings nothing back with the number of a lot of which more was used than came', async () => {
   const { clinic, finalized, reopened, use, soro } = await openClinic();
   const first = await finalized(await analyzeNfe(clinic, tenOfLot('1')));
