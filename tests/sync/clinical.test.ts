@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest';
+import { createEmptyAppointmentForm } from '@/clinical/model/agenda.ts';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { buildStayChange } from '@/clinical/model/stay-changes.ts';
 import { findDisagreements } from './agreement.ts';
+import { done } from './crossed-records/crossing.ts';
 import type { Device } from './installation/device.ts';
 import { LATER_EVENTS, Story } from './story.ts';
 import { meetThreeDevices } from './three-devices.ts';
@@ -88,6 +90,37 @@ it('a device with an earlier program, which sends a stay as it last saw it, take
     });
   }
 });
+
+it.each(['office', 'stable'])(
+  'still expects a horse for its next return while somebody else ticks off the last one, the %s sending first',
+  async (first) => {
+    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    const form = { ...createEmptyAppointmentForm(), clientId: 'ana', startTime: '09:00' };
+    const proposal = { encounterId: 'visit', form, serviceIds: [] };
+    const schedule = (startDate: string) =>
+      office.run(({ container }) =>
+        done(container.encounterWorkspace.returnVisits.schedule(proposal, { ...form, startDate })),
+      );
+    const finish = (device: Device) =>
+      device.run(async ({ container: { agenda, agendaUseCases } }) => {
+        const [made] = await agenda.loadAgendaAppointments();
+        await done(agendaUseCases.changeAppointmentStatus.execute(made?.id ?? '', 'done'));
+      });
+    await schedule('2026-04-09');
+    await syncAll(office, stable);
+    await finish(office);
+    await schedule('2026-05-12');
+    await finish(stable);
+    await syncAll(...(first === 'office' ? [office, stable] : [stable, office]));
+    for (const device of [office, stable]) {
+      const listed = await device.run(({ container }) => container.agenda.loadAgendaAppointments());
+      expect(listed?.map(({ startAt, status }) => `${startAt.slice(0, 10)} ${status}`)).toEqual([
+        '2026-04-09 done',
+        '2026-05-12 scheduled',
+      ]);
+    }
+  },
+);
 
 it.each([
   ['keepLocal', 'Repetir a ultrassonografia'],

@@ -124,12 +124,24 @@ export function normalizeAgendaAppointments(value: unknown): AgendaAppointment[]
     .sort((a, b) => compareCodeUnits(a.startAt, b.startAt));
 }
 
-/** An encounter has one return visit: earlier versions gave each device's own id to it. */
+/** The same on every device: of two that schedule it offline, neither could delete the other's. */
+export function returnIdOf(encounterId: string): string {
+  return `appt_return_${encounterId}`;
+}
+
+/**
+ * An encounter has one return visit: earlier versions gave each device's own id to it. By ids of today the next return is
+ * told from the one that is over, also where nobody has heard of that yet.
+ */
 export function findEarlierVersion(
   stored: readonly AgendaAppointment[],
   { id, originEncounterId }: AgendaAppointment,
 ): AgendaAppointment | undefined {
-  const isSameReturn = (appointment: AgendaAppointment) =>
-    Boolean(originEncounterId) && appointment.originEncounterId === originEncounterId;
-  return stored.find(isSameReturn) ?? stored.find((appointment) => appointment.id === id);
+  const known = stored.find((appointment) => appointment.id === id);
+  if (known || !originEncounterId) return known;
+  const isOfToday = (appointmentId: string) => appointmentId.startsWith(returnIdOf(originEncounterId));
+  return stored.find(
+    (appointment) =>
+      appointment.originEncounterId === originEncounterId && !(isOfToday(id) && isOfToday(appointment.id)),
+  );
 }

@@ -3,7 +3,7 @@ import {
   buildAgendaAppointment,
   validateAppointmentForm,
 } from '@/clinical/model/agenda.ts';
-import type { AgendaAppointment } from '@/clinical/model/appointment.ts';
+import { type AgendaAppointment, returnIdOf } from '@/clinical/model/appointment.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { answer, refuseErrors } from '@/lib/refusal.ts';
 import type { Stores } from '@/store/types.ts';
@@ -56,10 +56,9 @@ export class ReturnVisits {
     });
   }
 
-  /** The same on every device: of two that schedule it offline, neither could delete the other's. */
   private async findFreeId(encounterId: string): Promise<string> {
     const taken = new Set((await this.agenda.loadAgendaAppointments()).map(({ id }) => id));
-    const first = `appt_return_${encounterId}`;
+    const first = returnIdOf(encounterId);
     let id = first;
     for (let next = 2; taken.has(id); next += 1) id = `${first}_${next}`;
     return id;
