@@ -19,8 +19,32 @@ export interface TextFieldProps extends Omit<InputProps, 'value' | 'onChange'> {
 export const TextField = memo(function TextField(props: TextFieldProps) {
   const { mask, rows, isNumber = props.inputMode === 'decimal', onChange, ...input } = props;
   if (rows) {
-    const { id, label, helper, error, className, value, required, readOnly, placeholder, autoFocus } = input;
-    const area = { id, label, helper, error, className, value, required, readOnly, placeholder, autoFocus };
+    const {
+      id,
+      label,
+      helper,
+      error,
+      className,
+      value,
+      required,
+      readOnly,
+      placeholder,
+      autoFocus,
+      isReplaced,
+    } = input;
+    const area = {
+      id,
+      label,
+      helper,
+      error,
+      className,
+      value,
+      required,
+      readOnly,
+      placeholder,
+      autoFocus,
+      isReplaced,
+    };
     const name = input['aria-label'];
     return (
       <Textarea {...area} aria-label={name} rows={rows} onChange={({ target }) => onChange(target.value)} />

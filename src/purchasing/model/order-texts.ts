@@ -5,6 +5,12 @@ import type { PurchaseOrder } from './order.ts';
 
 /* What an order is called wherever it leaves the system: on paper and in a message. */
 
+/** What the system writes into an order that it proposed; whoever types there has something else to say. */
+export const PROPOSED_NOTES = {
+  notes: 'Pedido gerado a partir de recomendação automática de reposição.',
+  internalNotes: 'Gerado por sugestão auditável de reposição.',
+};
+
 const quantity = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 4 });
 
 /** Suppliers get all decimals, unlike the screen. */

@@ -23,6 +23,7 @@ import {
 import { buildPurchaseOrderNumber } from '../model/order-number.ts';
 import { normalizeRecommendationSnapshot } from '../model/order-reader.ts';
 import { isPurchaseOrderEditable } from '../model/order-status.ts';
+import { PROPOSED_NOTES } from '../model/order-texts.ts';
 import {
   applyPurchaseReceipts,
   type PurchaseReceipt,
@@ -94,7 +95,7 @@ export class PurchaseOrderService {
         number: buildPurchaseOrderNumber(now),
         status: 'suggested',
         source: 'replenishment',
-        internalNotes: 'Gerado por sugestão auditável de reposição.',
+        internalNotes: PROPOSED_NOTES.internalNotes,
         items: recommendations.map((recommendation) =>
           buildPurchaseOrderItem(
             {

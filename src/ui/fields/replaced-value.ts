@@ -1,22 +1,24 @@
 import type { FocusEvent, MouseEvent } from 'react';
 
+type TextControl = HTMLInputElement | HTMLTextAreaElement;
+
 /** The field that has the focus, until it is clicked or typed into. */
-let entered: HTMLInputElement | null = null;
+let entered: TextControl | null = null;
 /** The field that a press gives the focus: the press places its cursor afterwards. */
-let pressed: HTMLInputElement | null = null;
+let pressed: TextControl | null = null;
 
 /**
  * What is typed into such a field replaces what `select` marks: beside the "0" that stood there, "12" would become 120.
  * Another click places the cursor, to mend a digit.
  */
-function replacing(select: (input: HTMLInputElement) => void) {
+function replacing(select: (input: TextControl) => void) {
   return {
-    onMouseDown({ currentTarget, detail }: MouseEvent<HTMLInputElement>) {
+    onMouseDown({ currentTarget, detail }: MouseEvent<TextControl>) {
       if (document.activeElement !== currentTarget) pressed = currentTarget;
       // Pressed upon, a selection would be given up only after the click, and on phones with the next one.
       else if (detail === 1) currentTarget.setSelectionRange(0, 0);
     },
-    onFocus({ currentTarget }: FocusEvent<HTMLInputElement>) {
+    onFocus({ currentTarget }: FocusEvent<TextControl>) {
       entered = currentTarget;
       if (pressed !== currentTarget) select(currentTarget);
       // A field that a dialog was opened over comes back with its selection, and the press would end it after the click.
@@ -27,7 +29,7 @@ function replacing(select: (input: HTMLInputElement) => void) {
       entered = null;
     },
     // Only now it shows whether a mouse drew over a part, which is then replaced alone.
-    onClick({ currentTarget }: MouseEvent<HTMLInputElement>) {
+    onClick({ currentTarget }: MouseEvent<TextControl>) {
       const { selectionStart, selectionEnd, value } = currentTarget;
       const isMeant = entered === currentTarget || value === '0';
       if (isMeant && selectionStart === selectionEnd) select(currentTarget);

@@ -1,10 +1,13 @@
 import type { ComponentProps } from 'react';
 import { LabelledControl, type LabelledControlProps } from './labelled-control.tsx';
+import { replacedText } from './replaced-value.ts';
 
 export interface TextareaProps
   extends Omit<ComponentProps<'textarea'>, keyof LabelledControlProps>,
     LabelledControlProps {
   textareaClassName?: string | undefined;
+  /** What is typed takes the place of what stands there. */
+  isReplaced?: boolean | undefined;
 }
 
 export function Textarea(props: TextareaProps) {
@@ -18,6 +21,7 @@ export function Textarea(props: TextareaProps) {
     required,
     readOnly,
     rows = 4,
+    isReplaced,
     ...rest
   } = props;
   return (
@@ -25,7 +29,7 @@ export function Textarea(props: TextareaProps) {
       {...{ label, helper, error, id, className, required, readOnly }}
       controlClassName={textareaClassName}
     >
-      {(attributes) => <textarea {...rest} {...attributes} rows={rows} />}
+      {(attributes) => <textarea {...(isReplaced && replacedText)} {...rest} {...attributes} rows={rows} />}
     </LabelledControl>
   );
 }

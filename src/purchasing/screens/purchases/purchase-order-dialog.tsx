@@ -4,6 +4,7 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import { formatDateBR, pluralize } from '@/lib/formats.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { PURCHASE_ORDER_STATUS_LABELS } from '@/purchasing/model/order-status.ts';
+import { PROPOSED_NOTES } from '@/purchasing/model/order-texts.ts';
 import { TextChoice } from '@/sync/widgets/sync-centre/text-choice.tsx';
 import {
   Badge,
@@ -85,6 +86,10 @@ function OrderHeader({
   opened: OpenPurchaseOrder;
 }) {
   const { field } = form;
+  const notes = (name: keyof typeof PROPOSED_NOTES) => ({
+    ...field(name),
+    isReplaced: form.form[name] === PROPOSED_NOTES[name],
+  });
   if (!isEditable) return <OrderFacts order={order} />;
   return (
     <FormSection title="Dados do pedido">
@@ -110,9 +115,9 @@ function OrderHeader({
         inputMode="numeric"
         isNumber
       />
-      <TextField {...field('notes')} readOnly={readOnly} className="c6" label="Observações" rows={2} />
+      <TextField {...notes('notes')} readOnly={readOnly} className="c6" label="Observações" rows={2} />
       <TextField
-        {...field('internalNotes')}
+        {...notes('internalNotes')}
         readOnly={readOnly}
         className="c12"
         label="Observações internas"

@@ -8,6 +8,7 @@ import { comprasUseCases } from '@/container/purchasing.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { requestSync } from '@/platform/window-events.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
+import { PROPOSED_NOTES } from '@/purchasing/model/order-texts.ts';
 import { orderUnitOf, resolveSuggestedUnitCost } from '@/purchasing/model/purchase-suggestion.ts';
 import {
   filterOrders,
@@ -125,7 +126,7 @@ export function usePurchasing() {
             })),
             supplierId,
             supplierName,
-            notes: 'Pedido gerado a partir de recomendação automática de reposição.',
+            notes: PROPOSED_NOTES.notes,
             user,
           }),
         'Falha ao criar pedido.',
