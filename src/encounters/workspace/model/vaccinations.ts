@@ -18,6 +18,8 @@ export interface VaccinatingVisit {
   items: readonly EncounterItem[];
   /** As it was before it was edited. */
   stored: Pick<Encounter, 'encounterDate' | 'animalIds'>;
+  /** The name of who was responsible for it then. */
+  storedVeterinarian: string;
   /** Those of the visit. */
   animals: readonly Animal[];
   /** Those of the lines, also if they are no longer sold. */
@@ -39,8 +41,8 @@ export interface Vaccination {
 }
 
 export function listVaccinations(visit: VaccinatingVisit): Vaccination[] {
-  const { encounter, stored, items, animals, products, records } = visit;
-  // A day or a dose that somebody corrected in the animal's history stays.
+  const { encounter, stored, storedVeterinarian, items, animals, products, records } = visit;
+  // A day, a dose or a name that somebody corrected in the animal's history stays.
   const isDatedByVisit = ({ appliedAt }: VaccineRecord) =>
     encounter.encounterDate !== '' && localDateOf(appliedAt) === localDateOf(stored.encounterDate);
   const withoutVisit = (record: VaccineRecord, item: EncounterItem): VaccineRecord => ({
@@ -48,6 +50,8 @@ export function listVaccinations(visit: VaccinatingVisit): Vaccination[] {
     appliedAt: isDatedByVisit(record) ? '' : record.appliedAt,
     // A third horse gets its share of the line, and leaves the two others less.
     doseMl: record.doseMl === doseOf(item, stored) ? null : record.doseMl,
+    // Begun at the desk, a visit gets its veterinarian only later.
+    responsibleName: record.responsibleName === storedVeterinarian ? '' : record.responsibleName,
   });
   // Nobody is vaccinated by an offer.
   if (encounter.status === 'quote') return [];

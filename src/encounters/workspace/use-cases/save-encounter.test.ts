@@ -138,18 +138,22 @@ it('corrects the dose with the quantity it came of, unless somebody typed anothe
   expect(await dose()).toBe(0.5);
 });
 
-it("certifies a vaccination with the visit's veterinarian, whoever types it in", async () => {
+it("certifies a vaccination with the visit's veterinarian, also if the desk began the visit", async () => {
   await inject();
   const password = { passwordHash: '', passwordSalt: '', passwordIterations: 1 };
-  const rui = createUser(
-    { fullName: 'Rui Lima', login: 'rui', role: 'user', roleCodes: [] },
-    { ...password, passwordHashAlgorithm: PASSWORD_HASH_ALGORITHM },
+  const [desk, rui] = ['Sônia Reis', 'Rui Lima'].map((fullName) =>
+    createUser(
+      { fullName, login: fullName, role: 'master', roleCodes: [] },
+      { ...password, passwordHashAlgorithm: PASSWORD_HASH_ALGORITHM },
+    ),
   );
-  await clinic.users.upsert(rui);
-  await save({ responsibleUserId: rui.id }, { vaccine_encounter_visit_line_a: booster });
-  expect(await clinic.vaccineRecords.listByEncounter('visit')).toMatchObject([
-    { responsibleName: 'Rui Lima' },
-  ]);
+  if (!desk || !rui) return expect.fail();
+  await Promise.all([desk, rui].map((user) => clinic.users.upsert(user)));
+  const signer = async () => (await clinic.vaccineRecords.listByEncounter('visit'))[0]?.responsibleName;
+  await save({ responsibleUserId: desk.id }, { vaccine_encounter_visit_line_a: booster });
+  expect(await signer()).toBe('Sônia Reis');
+  await save({ responsibleUserId: rui.id });
+  expect(await signer()).toBe('Rui Lima');
 });
 
 it('shares a line among the horses that are vaccinated from it', async () => {

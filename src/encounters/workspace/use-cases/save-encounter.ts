@@ -56,13 +56,7 @@ export class SaveEncounterUseCase {
     const before = await this.deps.stores.encounters.getById(input.encounterId);
     // A file is stored before the transaction: waiting for it inside would end that early.
     const fileKeys = before ? await this.files.storeInlineFiles(before) : new Map<string, string>();
-    const veterinarian = await this.deps.stores.users.getById(input.edited.typed.responsibleUserId);
-    const vaccinatedBy = veterinarian
-      ? { id: veterinarian.id, fullName: userDisplayName(veterinarian) }
-      : input.vaccinatedBy;
-    const saved = await answer(() =>
-      this.deps.transaction.run(() => this.save({ ...input, vaccinatedBy }, fileKeys)),
-    );
+    const saved = await answer(() => this.deps.transaction.run(() => this.save(input, fileKeys)));
     if (saved.success && before) await this.files.deleteUnused(before, saved.encounter);
     return saved;
   }
@@ -118,10 +112,11 @@ export class SaveEncounterUseCase {
     // Where the device's own clock is years behind, others' visits can still be written.
     if (encounter.encounterDate !== stored.encounterDate && isBeyondNextYear(encounter.encounterDate))
       refuse('Confira o ano em “Data e Hora”.');
+    const veterinarian = await this.findVeterinarian(encounter);
     const vaccinations = await this.listGiven(encounter, stored);
     const vaccineRecordsToUpsert = vaccinations.map((vaccination) => {
       const nextBoosterAt = boosters[vaccination.recordId] ?? vaccination.nextBoosterAt;
-      return toVaccineRecord({ ...vaccination, nextBoosterAt }, encounter, vaccinatedBy);
+      return toVaccineRecord({ ...vaccination, nextBoosterAt }, encounter, veterinarian ?? vaccinatedBy);
     });
     const saved = orRefuse(
       await persistEncounterDraft.execute({
@@ -142,6 +137,11 @@ export class SaveEncounterUseCase {
 
   private async find(encounterId: string): Promise<Encounter> {
     return (await this.deps.stores.encounters.getById(encounterId)) ?? refuse('Atendimento não encontrado.');
+  }
+
+  private async findVeterinarian({ responsibleUserId }: Encounter): Promise<VaccinatingUser | null> {
+    const user = await this.deps.stores.users.getById(responsibleUserId);
+    return user ? { id: user.id, fullName: userDisplayName(user) } : null;
   }
 
   /** Not those that somebody took out of an animal's history: the next save would vaccinate it after all. */
@@ -166,6 +166,7 @@ export class SaveEncounterUseCase {
     return {
       encounter,
       stored,
+      storedVeterinarian: (await this.findVeterinarian(stored))?.fullName ?? '',
       items,
       records,
       products: products.filter((product) => product !== undefined),
