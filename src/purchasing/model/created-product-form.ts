@@ -3,6 +3,7 @@ import { formatMoneyInput, formatNumberInput, parseMoneyInput } from '@/lib/mone
 import { pickFields, roundTo } from '@/lib/values.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { asInvoiced } from './invoiced-line.ts';
+import { invoicedUnitCost } from './item-costs.ts';
 import type { PurchaseItemEdit } from './item-edit.ts';
 import { computeRealUnitCost, proposePrice, resolveEditedConversionFactor } from './values.ts';
 
@@ -32,7 +33,9 @@ export function createdProductToForm(line: PurchaseDocumentItem): CreatedProduct
     purchaseUnit: item.purchaseUnit,
     stockUnit: item.stockUnit,
     conversionFactor: formatNumberInput(item.conversionFactor),
-    salePrice: formatMoneyInput(salePriceSuggestion || proposePrice(item.realUnitCost)),
+    salePrice: formatMoneyInput(
+      salePriceSuggestion || proposePrice(item.realUnitCost || invoicedUnitCost(item)),
+    ),
     isFractional: fractionalSale !== undefined,
     fractionUnit: fractionalSale?.saleUnit ?? '',
     fractionsPerStock: written(fractionalSale?.unitsPerStock),
@@ -55,7 +58,12 @@ export function changeCreation(
 }
 
 function proposedPrice(line: PurchaseDocumentItem, form: CreatedProductForm): string {
-  return formatMoneyInput(proposePrice(computeRealUnitCost(line, resolveEditedConversionFactor(form, 1))));
+  const { xmlUnitCost } = line;
+  const conversionFactor = resolveEditedConversionFactor(form, 1);
+  // What a supplier gave is sold for a price as well.
+  const cost =
+    computeRealUnitCost(line, conversionFactor) || invoicedUnitCost({ xmlUnitCost, conversionFactor });
+  return formatMoneyInput(proposePrice(cost));
 }
 
 function changeFraction(

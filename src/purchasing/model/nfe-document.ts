@@ -115,7 +115,7 @@ function readPrices(invoice: XmlElement, priced: readonly PurchaseDocumentItem[]
   const isBilled = bills.length > 0 || gifts.length === priced.length;
   const unbilled = isBilled ? sumMoney([totals.totalAmount, -sumMoney(bills)]) : 0;
   if (value > unbilled) return { lines: priced, totals };
-  const free = { xmlUnitCost: 0, grossTotal: 0, itemDiscountAmount: 0 };
+  const free = { grossTotal: 0, itemDiscountAmount: 0 };
   const lines = priced.map((line) => (isGift(line) ? { ...line, ...free } : line));
   return {
     lines,

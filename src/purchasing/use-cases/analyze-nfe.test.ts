@@ -6,6 +6,7 @@ import { readXml } from '@tests/support/xml.ts';
 import { expect, it } from 'vitest';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { sumMoney } from '@/lib/money.ts';
+import { changeCreation, createdProductToForm } from '../model/created-product-form.ts';
 import { NFE_XML_MAX_BYTES, NfeXmlAnalyzer } from './analyze-nfe.ts';
 
 const BOTTLE = '7891000100103';
@@ -59,6 +60,14 @@ it('asks for no more than the bills where gifts are priced on the invoice of the
   const costs = { items: [{ realUnitCost: 30 }, { realUnitCost: 0 }] };
   expect(await analyze(300)).toMatchObject({ totals: { totalAmount: 300 }, ...costs });
   expect(await analyze(360)).toMatchObject({ totals: { totalAmount: 360 } });
+});
+
+it('proposes a price for what a new product is sold at, though its first box was given', async () => {
+  const line = await analyzeLine({ ...BOX, cfop: '5910' });
+  if (!line) throw new Error('The invoice has no line.');
+  const form = createdProductToForm(line);
+  expect(form).toMatchObject({ conversionFactor: '12', salePrice: '13' });
+  expect(changeCreation(line, form, { conversionFactor: '24' })).toMatchObject({ salePrice: '6,50' });
 });
 
 it.each<[string, Partial<NfeLine>, Partial<Product> | undefined, number, string]>([
