@@ -35,5 +35,5 @@ async function findOrder(number: string): Promise<PurchaseOrder | undefined> {
 }
 
 function orderNumberOf(document: PurchaseDocument | null): string {
-  return document?.purchaseOrderLink?.purchaseOrderNumber.trim() ?? '';
+  return document?.purchaseOrderLink?.purchaseOrderNumber.trim().toUpperCase() ?? '';
 }
