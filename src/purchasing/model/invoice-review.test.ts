@@ -6,7 +6,7 @@ import { createEmptyPurchaseDocumentItem } from './document-item.ts';
 import { findSameNumber, toHistoryEntry } from './entry-history.ts';
 import { collectFinalizeBlockers } from './finalize-blockers.ts';
 import { applyPurchaseItemEdit } from './item-edit.ts';
-import { describeLink, unitsToForm } from './item-link.ts';
+import { changeStockUnit, describeLink, unitsToForm } from './item-link.ts';
 import { createManualEntryItem, type ManualEntryItemInput } from './manual-entry-form.ts';
 import { createEmptyPurchaseOrder } from './order.ts';
 import { changeOrderLink, evaluatePurchaseOrderLink } from './order-matching.ts';
@@ -137,6 +137,22 @@ it('proposes for a piece the price of a piece, wherever its count is typed', () 
   expect(createdProductToForm(applyPurchaseItemEdit(box, { conversionFactor: '10' })).salePrice).toBe('1,56');
   const priced = { ...typed, ...changeCreation(box, typed, { salePrice: '2,50' }) };
   expect(changeCreation(box, priced, { conversionFactor: '10' })).toEqual({ conversionFactor: '10' });
+});
+
+it('stocks two boxes as two boxes, and as their bottles again, wherever the unit is typed', () => {
+  const taxed = { tributaryUnit: 'FR', quantityPurchase: 2, quantityTributary: 24, grossTotal: 1080 };
+  const units = { purchaseUnit: 'CX', stockUnit: 'FR', conversionFactor: 12 };
+  const line = createEmptyPurchaseDocumentItem({ ...LINE, ...taxed, ...units });
+  const boxes = applyPurchaseItemEdit(line, { stockUnit: 'CX' });
+  const bottles = applyPurchaseItemEdit(boxes, { stockUnit: 'UN' });
+  const typed = changeStockUnit(line, unitsToForm(line), 'cx');
+  expect([boxes.quantityStock, boxes.realUnitCost, bottles.quantityStock]).toEqual([2, 540, 24]);
+  expect([typed, changeStockUnit(line, typed, 'FR')]).toMatchObject([
+    { stockUnit: 'cx', conversionFactor: '1' },
+    { conversionFactor: '12' },
+  ]);
+  // Some boxes hold boxes: whoever types that is believed.
+  expect(applyPurchaseItemEdit(boxes, { conversionFactor: '10' }).quantityStock).toBe(20);
 });
 
 it('keeps the expiry that was typed for a lot without a number, and asks for that number again', () => {

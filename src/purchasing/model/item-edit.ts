@@ -1,5 +1,6 @@
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { keepInvoiced, keepTypedUnits } from './invoiced-line.ts';
+import { recountFactor } from './operational-profile.ts';
 import { describeFactor } from './purchase-units.ts';
 import {
   computeMarkupPercent,
@@ -18,11 +19,13 @@ export function applyPurchaseItemEdit(
   item: PurchaseDocumentItem,
   edit: PurchaseItemEdit,
 ): PurchaseDocumentItem {
-  const edited = {
+  const typed = {
     ...item,
     ...edit,
     conversionFactor: resolveEditedConversionFactor(edit, item.conversionFactor),
   };
+  const isRecounted = edit.conversionFactor === undefined && typed.stockUnit !== item.stockUnit;
+  const edited = isRecounted ? { ...typed, conversionFactor: recountFactor(typed) } : typed;
   const { conversionFactor } = edited;
   // Also as it was proposed: somebody has confirmed it.
   const isConvertedByHand =

@@ -4,7 +4,7 @@ import type { PurchaseDocumentItem } from './document-item.ts';
 import { asInvoiced } from './invoiced-line.ts';
 import type { PurchaseItemEdit } from './item-edit.ts';
 import { countAsProduct } from './item-resolution.ts';
-import { resolveOperationalProfile } from './operational-profile.ts';
+import { recountFactor, resolveOperationalProfile } from './operational-profile.ts';
 import { countedFactor, resolveEditedConversionFactor, trimmedOr } from './values.ts';
 
 /** How a line is to be counted as the product that it is linked to, as it is typed. */
@@ -19,6 +19,18 @@ type Units = Pick<PurchaseDocumentItem, 'purchaseUnit' | 'stockUnit' | 'conversi
 
 export function unitsToForm({ purchaseUnit, stockUnit, conversionFactor }: Units) {
   return { purchaseUnit, stockUnit, conversionFactor: formatNumberInput(countedFactor(conversionFactor)) };
+}
+
+/** What somebody types for the stock unit, with how many of it come in one that was bought. */
+export function changeStockUnit(
+  item: PurchaseDocumentItem,
+  typed: Pick<ItemLinkForm, 'purchaseUnit' | 'conversionFactor'>,
+  stockUnit: string,
+) {
+  const { purchaseUnit } = typed;
+  const conversionFactor = resolveEditedConversionFactor(typed, 1);
+  const line = { ...item, purchaseUnit, stockUnit, conversionFactor };
+  return unitsToForm({ ...line, conversionFactor: recountFactor(line) });
 }
 
 /** Ten bottles must not join a stock that is counted in millilitres. */

@@ -117,12 +117,25 @@ function countByCatalog(item: PurchaseDocumentItem, product: Product): number | 
   return isPiece(purchaseUnit) && isOwnCode && eanTributary !== '' && eanTributary !== ean ? 1 : undefined;
 }
 
+/**
+ * How much one brings once somebody stocks the line by another unit. Boxes that are to be stocked as boxes kept what is in
+ * each: two of twelve bottles came in as 24 boxes.
+ */
+export function recountFactor(line: PurchaseDocumentItem): number {
+  if (isStockedAsBought(line)) return 1;
+  return line.conversionFactor > 1 ? line.conversionFactor : (countByInvoice(line) ?? line.conversionFactor);
+}
+
+/** Not of a "UN", which may be a box of what is stocked as "UN". */
+function isStockedAsBought({ purchaseUnit, stockUnit }: PurchaseDocumentItem): boolean {
+  return !isPiece(purchaseUnit) && meansSameUnit(purchaseUnit, stockUnit);
+}
+
 /** The taxes count pieces where the supplier sells boxes: 2 CX are 24 UN, unless the clinic stocks them by the CX. */
 function countByInvoice(item: PurchaseDocumentItem): number | undefined {
-  const { purchaseUnit, stockUnit, tributaryUnit, quantityPurchase, quantityTributary } = item;
+  const { stockUnit, tributaryUnit, quantityPurchase, quantityTributary } = item;
   const factor = computeTributaryConversionFactor(quantityPurchase, quantityTributary);
-  const isStockedSo = !isPiece(purchaseUnit) && meansSameUnit(purchaseUnit, stockUnit);
-  return factor > 1 && isStockUnit(tributaryUnit, stockUnit) && !isStockedSo ? factor : undefined;
+  return factor > 1 && isStockUnit(tributaryUnit, stockUnit) && !isStockedAsBought(item) ? factor : undefined;
 }
 
 /** One is one, also of boxes that nobody has counted yet. But a "UN" of doses is a vial, which may hold ten. */

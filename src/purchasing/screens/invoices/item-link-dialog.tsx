@@ -5,7 +5,7 @@ import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
-import { describeLink, proposeUnits, unitsToForm } from '@/purchasing/model/item-link.ts';
+import { changeStockUnit, describeLink, proposeUnits, unitsToForm } from '@/purchasing/model/item-link.ts';
 import { findProductByLookup, offerProduct, productOptionLabel } from '@/purchasing/model/product-lookup.ts';
 import type { DescribeLot } from './entry-work.ts';
 import { UnitFields } from './unit-fields.tsx';
@@ -39,6 +39,11 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
     form.update({ lookup: typed, ...(isOther && proposeUnits(item, chosen)) });
   }
 
+  const stockUnit = {
+    ...form.field('stockUnit'),
+    onChange: (text: string) => form.update(changeStockUnit(item, typed, text)),
+  };
+
   return (
     <FormDialog
       form={form}
@@ -58,7 +63,10 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
         value={lookup}
         onChange={choose}
       />
-      <UnitFields field={form.field} mayConvert={mayConvert} />
+      <UnitFields
+        field={(name) => (name === 'stockUnit' ? stockUnit : form.field(name))}
+        mayConvert={mayConvert}
+      />
       <BarcodeField {...form.field('ean')} className="c4" label="EAN adicional" inputMode="numeric" />
     </FormDialog>
   );

@@ -15,6 +15,7 @@ import {
   describeCreation,
 } from '@/purchasing/model/created-product-form.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
+import { changeStockUnit } from '@/purchasing/model/item-link.ts';
 import { MoneyField } from '@/ui/index.ts';
 import type { DescribeLot } from './entry-work.ts';
 import { UnitFields } from './unit-fields.tsx';
@@ -44,6 +45,15 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
         wrong ? { [name]: wrong } : undefined,
       ),
   });
+  const stockUnit = {
+    ...form.field('stockUnit'),
+    onChange: (text: string) =>
+      form.update((typed) => changeCreation(item, typed, changeStockUnit(item, typed, text))),
+  };
+  const unitField = (name: 'purchaseUnit' | 'stockUnit' | 'conversionFactor') => {
+    if (name === 'stockUnit') return stockUnit;
+    return name === 'conversionFactor' ? priced(name) : form.field(name);
+  };
   return (
     <FormDialog
       form={form}
@@ -61,10 +71,7 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
         suggestions={categories}
       />
       <BarcodeField {...form.field('ean')} className="c4" label="EAN" inputMode="numeric" />
-      <UnitFields
-        field={(name) => (name === 'conversionFactor' ? priced(name) : form.field(name))}
-        mayConvert={mayConvert}
-      />
+      <UnitFields field={unitField} mayConvert={mayConvert} />
       <MoneyField {...priced('salePrice')} className="c4" label="Preço de venda (R$)" />
       <CheckboxField {...form.field('isFractional')} className="c12">
         Venda fracionada (vender também por fração, ex.: ml)
