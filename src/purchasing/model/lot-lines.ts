@@ -71,9 +71,14 @@ export function resolvePurchaseItems(
   );
 }
 
-/** A supplier's free box has a line of its own. Left a box, it joined the 300 syringes of the paid ones as one more. */
-function isSameGoods(item: PurchaseDocumentItem, other: PurchaseDocumentItem): boolean {
+/**
+ * A supplier's free box has a line of its own, and so may each lot. Left a box, it joined the 300 syringes of the paid
+ * ones as one more; without a barcode, it became a second product of the same name.
+ */
+export function isSameGoods(item: PurchaseDocumentItem, other: PurchaseDocumentItem): boolean {
   if (invoiceLineNumber(item) === invoiceLineNumber(other)) return true;
-  const isSame = (field: 'ean' | 'supplierItemCode' | 'purchaseUnit') => item[field] === other[field];
-  return item.ean !== '' && isSame('ean') && isSame('supplierItemCode') && isSame('purchaseUnit');
+  const isSame = (field: 'ean' | 'supplierItemCode' | 'purchaseUnit' | 'rawDescription') =>
+    item[field] === other[field];
+  const isNamed = item.ean !== '' || (item.supplierItemCode !== '' && isSame('rawDescription'));
+  return isNamed && isSame('ean') && isSame('supplierItemCode') && isSame('purchaseUnit');
 }

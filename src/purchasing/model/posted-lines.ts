@@ -9,7 +9,7 @@ import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { learnFromCorrection, learnFromPurchase } from './learned-terms.ts';
 import { correctPostedLine } from './line-correction.ts';
-import { invoiceLineNumber } from './lot-lines.ts';
+import { invoiceLineNumber, isSameGoods } from './lot-lines.ts';
 import {
   buildPurchaseCorrectionMovement,
   buildPurchaseInMovement,
@@ -104,8 +104,9 @@ function findOrCreateProduct(work: Work, item: PurchaseDocumentItem): Product {
     refuse(`Item ${item.lineNumber} ainda não possui produto resolvido.`);
   }
   const takenCodes = new Set([...catalog.values()].map(({ code }) => code));
+  const first = document.items.find((other) => isSameGoods(other, item)) ?? item;
   return (
-    catalog.get(createdProductId(document, item)) ??
+    catalog.get(createdProductId(document, first)) ??
     createProductFromPurchaseItem({ ...work, item, takenCodes, now })
   );
 }

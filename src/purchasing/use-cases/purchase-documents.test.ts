@@ -322,6 +322,17 @@ it('counts the free box of a new product as its paid ones', async () => {
   expect(product).toMatchObject({ stockUnit: 'UN', stockQuantity: 400, realCost: 0.6 });
 });
 
+it('makes one product of two lines of the same goods, also without a barcode', async () => {
+  const { clinic, finalized } = await openClinic();
+  const line = { name: 'SORO 500ML', code: 'SF500', quantity: 12, unitCost: 6.5 };
+  const analyzed = await analyzeNfe(clinic, { lines: [line, { ...line, quantity: 2, cfop: '5910' }] });
+  const items = resolvePurchaseItems(analyzed.items, 1, (each) =>
+    describeCreation(each, createdProductToForm(each)),
+  );
+  const { items: posted } = await finalized({ ...analyzed, items });
+  expect(await clinic.products.getById(posted[0]?.productId ?? '')).toMatchObject({ stockQuantity: 14 });
+});
+
 it('finds goods no dearer because the last ones were free', async () => {
   const { clinic, finalized, soro } = await openClinic();
   await finalized(await analyzeNfe(clinic, nfe(10)));
