@@ -111,7 +111,7 @@ test('a booklet that fills its sheet leaves no signatures alone on the next', as
     records: withBoosterStatuses(records, []),
     animalName: 'Estrela',
     company: createDefaultCompanyProfile(),
-    responsibleProfessional: null,
+    responsibleProfessional: { fullName: '', crmv: '' },
   });
   await page.setContent(html.replace('print()', ''));
   const sheets = await readPdfPages(await page.pdf({ preferCSSPageSize: true }));

@@ -17,8 +17,8 @@ export interface VaccinationDocument {
   records: readonly VaccineWithBooster[];
   animalName: string;
   company: CompanyProfile;
-  /** Who is signed in. */
-  responsibleProfessional: { fullName: string; crmv: string } | null;
+  /** Who is signed in; without a name where that is no veterinarian. */
+  responsibleProfessional: { fullName: string; crmv: string };
 }
 
 export function buildVaccinationDocument(vaccination: VaccinationDocument): string {
@@ -53,7 +53,7 @@ function writeBooklet({ records, responsibleProfessional }: VaccinationDocument)
 <td>${lotOf(record) || MISSING_VALUE}</td>
 <td>${showDate(record.appliedAt)}</td>
 <td>${writeBooster(record)}</td>
-<td>${record.responsibleName || responsibleProfessional?.fullName || MISSING_VALUE}</td>
+<td>${record.responsibleName || responsibleProfessional.fullName || MISSING_VALUE}</td>
 </tr>`,
   )}</tbody>
 </table>`;
@@ -63,9 +63,9 @@ function writeCertificate(
   record: VaccineWithBooster,
   { responsibleProfessional: professional }: VaccinationDocument,
 ): Markup {
-  const signer = record.responsibleName || professional?.fullName || MISSING_VALUE;
+  const signer = record.responsibleName || professional.fullName || MISSING_VALUE;
   // Behind anybody else's name it would certify what that person never signed.
-  const crmv = signer === professional?.fullName && professional.crmv;
+  const crmv = signer === professional.fullName && professional.crmv;
   const fields = [
     ['Fabricante', record.manufacturer],
     ['Lote / Partida', lotOf(record)],

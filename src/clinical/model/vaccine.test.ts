@@ -1,3 +1,4 @@
+import { aUserWho } from '@tests/support/records.ts';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { normalizeProductBatch } from '@/catalog/model/batches.ts';
 import {
@@ -29,7 +30,7 @@ function vaccination(changes: Partial<EncounterVaccination> = {}): EncounterVacc
     product: { manufacturer: 'Lab', viaAdministracao: 'IM', batches: [] },
     nextBoosterAt: '',
     original: null,
-    currentUser: { id: 'u1', fullName: 'Ana Vet' },
+    currentUser: aUserWho(),
     ...changes,
   };
 }
@@ -132,10 +133,21 @@ describe('a vaccine registered by hand', () => {
 
   it('belongs to whoever saved it last, under the name that was typed', () => {
     const form = { ...createEmptyVaccineForm(), responsibleName: 'Rui' };
-    const first = buildVaccineRecord(form, null, 'v1', { id: 'u1', fullName: 'Ana' });
-    expect(first).toMatchObject({ responsibleUserId: 'u1', responsibleName: 'Rui' });
+    const first = buildVaccineRecord(form, null, 'v1', aUserWho());
+    expect(first).toMatchObject({ responsibleUserId: 'user_ana', responsibleName: 'Rui' });
     const later = buildVaccineRecord({ ...form, responsibleName: '' }, first, 'v1', null);
-    expect(later).toMatchObject({ responsibleUserId: 'u1', responsibleName: 'Rui' });
+    expect(later).toMatchObject({ responsibleUserId: 'user_ana', responsibleName: 'Rui' });
+  });
+
+  it.each([
+    ['veterinario', '', 'Ana Souza'],
+    ['system_master', '', 'Ana Souza'],
+    ['recepcao', 'CRMV-SP 1', 'Ana Souza'],
+    ['recepcao', '', ''],
+    ['administrador', '', ''],
+  ])('typed in by a %s with the CRMV %j is signed by %j', (role, crmv, signer) => {
+    const typist = { ...aUserWho(), roleCodes: [role], crmv };
+    expect(buildVaccineRecord(createEmptyVaccineForm(), null, 'v1', typist).responsibleName).toBe(signer);
   });
 });
 

@@ -3,6 +3,7 @@ import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity } from '@/catalog/model/quantity.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { type Colleague, veterinarianName } from '@/identity/model/veterinarian.ts';
 import { isCalendarDate, localDateOf, localNoonIso, todayLocalDate } from '@/lib/dates.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
@@ -29,11 +30,6 @@ export const SUGGESTED_VACCINE_NAMES = [
   'Rotavírus',
   'Botulismo',
 ] as const;
-
-export interface VaccinatingUser {
-  id: string;
-  fullName: string;
-}
 
 /** The record as typed; the two dates are calendar dates. */
 export type VaccineForm = ReturnType<typeof createEmptyVaccineForm>;
@@ -87,7 +83,7 @@ export function buildVaccineRecord(
   form: VaccineForm,
   original: VaccineRecord | null,
   id: string,
-  currentUser: VaccinatingUser | null,
+  currentUser: Colleague | null,
 ): VaccineRecord {
   const now = new Date().toISOString();
   return {
@@ -104,7 +100,8 @@ export function buildVaccineRecord(
     appliedAt: noonOf(form.appliedAt) ?? (form.appliedAt || now),
     nextBoosterAt: noonOf(form.nextBoosterAt) ?? (form.nextBoosterAt || null),
     responsibleUserId: currentUser?.id || original?.responsibleUserId || 'system.local',
-    responsibleName: form.responsibleName.trim() || currentUser?.fullName || original?.responsibleName || '',
+    responsibleName:
+      form.responsibleName.trim() || veterinarianName(currentUser) || original?.responsibleName || '',
     notes: form.notes.trim(),
     createdAt: original?.createdAt || now,
     updatedAt: now,
@@ -139,7 +136,7 @@ export interface EncounterVaccination {
   nextBoosterAt: string;
   /** The record that an earlier save of the encounter left; what it says about the application stays. */
   original: VaccineRecord | null;
-  currentUser: VaccinatingUser | null;
+  currentUser: Colleague | null;
 }
 
 export function buildVaccineRecordFromEncounterItem(vaccination: EncounterVaccination): VaccineRecord {
@@ -161,7 +158,7 @@ export function buildVaccineRecordFromEncounterItem(vaccination: EncounterVaccin
     appliedAt: original?.appliedAt || (noonOf(encounter.encounterDate) ?? now),
     nextBoosterAt: noonOf(vaccination.nextBoosterAt),
     responsibleUserId: currentUser?.id || original?.responsibleUserId || 'system.local',
-    responsibleName: original?.responsibleName || currentUser?.fullName || '',
+    responsibleName: original?.responsibleName || veterinarianName(currentUser),
     notes: original?.notes || item.notes.trim(),
     createdAt: original?.createdAt || now,
     updatedAt: now,

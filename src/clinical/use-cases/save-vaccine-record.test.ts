@@ -1,8 +1,9 @@
+import { aUserWho } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
 import { createEmptyVaccineForm, vaccineFormFromRecord } from '../model/vaccine.ts';
 
-const currentUser = { id: 'u1', fullName: 'Ana Vet' };
+const currentUser = aUserWho();
 
 it('keeps what was changed elsewhere, also over a removal and its undo', async () => {
   const { vacinasUseCases, vaccineRecords, outbox } = await openTestClinic();

@@ -1,9 +1,9 @@
+import type { Colleague } from '@/identity/model/veterinarian.ts';
 import { createId } from '@/lib/ids.ts';
 import { answer, refuseErrors } from '@/lib/refusal.ts';
 import type { RecordWriters } from '@/store/types.ts';
 import {
   buildVaccineRecord,
-  type VaccinatingUser,
   type VaccineForm,
   vaccineFormFromRecord,
   validateVaccineForm,
@@ -16,7 +16,7 @@ export interface SaveVaccineRecordInput {
   form: VaccineForm;
   /** What was typed. */
   changes: Partial<VaccineForm>;
-  currentUser: VaccinatingUser | null;
+  currentUser: Colleague | null;
 }
 
 export class SaveVaccineRecordUseCase {

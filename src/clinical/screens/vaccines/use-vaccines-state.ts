@@ -21,6 +21,7 @@ import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { VACCINES } from '@/clinical/widgets/live-vaccines.ts';
 import { vacinasUseCases } from '@/container/clinical.ts';
 import { encountersRepository } from '@/container/index.ts';
+import { veterinarianName } from '@/identity/model/veterinarian.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { ANIMALS } from '@/patients/widgets/live-patients.ts';
 import { printHtml } from '@/platform/printing.ts';
@@ -58,7 +59,8 @@ export function useVaccinesState() {
   const selected = filtered.find(({ id }) => id === selectedId) ?? filtered[0];
 
   function print(document: Pick<VaccinationDocument, 'mode' | 'records' | 'animalName'>) {
-    const page = buildVaccinationDocument({ ...document, company, responsibleProfessional: user });
+    const responsibleProfessional = { fullName: veterinarianName(user), crmv: user?.crmv ?? '' };
+    const page = buildVaccinationDocument({ ...document, company, responsibleProfessional });
     if (!printHtml(page, 'width=820,height=700,scrollbars=yes')) {
       showRefusal('Popup bloqueado. Permita popups para imprimir.');
     }

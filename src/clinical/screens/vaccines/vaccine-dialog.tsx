@@ -17,6 +17,7 @@ import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { VACCINATION_PARTS } from '@/clinical/model/vaccine-record.ts';
 import { VACCINES } from '@/clinical/widgets/live-vaccines.ts';
 import { vacinasUseCases } from '@/container/clinical.ts';
+import { veterinarianName } from '@/identity/model/veterinarian.ts';
 import { AnimalSelect } from '@/patients/widgets/animal-select.tsx';
 import { ANIMALS } from '@/patients/widgets/live-patients.ts';
 import { DateField, FormGrid, Select, showToast } from '@/ui/index.ts';
@@ -46,7 +47,7 @@ export function VaccineDialog({ record, typed, onClose }: VaccineDialogProps) {
     createForm: () =>
       record
         ? vaccineFormFromRecord(record)
-        : { ...createEmptyVaccineForm(), responsibleName: user?.fullName ?? '' },
+        : { ...createEmptyVaccineForm(), responsibleName: veterinarianName(user) },
     typed,
   });
 

@@ -4,11 +4,11 @@ import {
   buildVaccineRecordFromEncounterItem,
   doseOf,
   isVaccineProduct,
-  type VaccinatingUser,
 } from '@/clinical/model/vaccine.ts';
 import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import type { Colleague } from '@/identity/model/veterinarian.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 
@@ -18,7 +18,7 @@ export interface VaccinatingVisit {
   items: readonly EncounterItem[];
   /** As it was before it was edited. */
   stored: Pick<Encounter, 'encounterDate' | 'animalIds'>;
-  /** The name of who was responsible for it then. */
+  /** As whom its vaccinations were signed then. */
   storedVeterinarian: string;
   /** Those of the visit. */
   animals: readonly Animal[];
@@ -86,7 +86,7 @@ export function findBoosterError(vaccinations: readonly Vaccination[]): string |
 export function toVaccineRecord(
   vaccination: Vaccination,
   encounter: Encounter,
-  currentUser: VaccinatingUser | null,
+  currentUser: Colleague | null,
 ): VaccineRecord {
   return buildVaccineRecordFromEncounterItem({ ...vaccination, encounter, currentUser });
 }

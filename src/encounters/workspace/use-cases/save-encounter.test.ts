@@ -1,5 +1,5 @@
 import { clinicContainer } from '@tests/support/clinic-container.ts';
-import { anAnimal, anEncounter, anEncounterItem, aProduct } from '@tests/support/records.ts';
+import { anAnimal, anEncounter, anEncounterItem, aProduct, aUserWho } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
@@ -20,6 +20,9 @@ beforeEach(async () => {
   await clinic.animals.upsert(anAnimal({ id: 'a', name: 'Estrela' }));
 });
 
+const ana = { ...aUserWho(), fullName: 'Ana Prado', crmv: 'CRMV-MG 4321' };
+let vaccinatedBy = ana;
+
 async function save(typed: Partial<EncounterForm> = {}, boosters?: Record<string, string>, seen?: Encounter) {
   const opened = encounterToForm(seen ?? (await clinic.encounters.getById('visit')) ?? draft);
   return saveEncounter.execute({
@@ -28,7 +31,7 @@ async function save(typed: Partial<EncounterForm> = {}, boosters?: Record<string
     boosters,
     kmRate: 2,
     actor,
-    vaccinatedBy: { id: 'user_vet', fullName: 'Ana Prado' },
+    vaccinatedBy,
     userPermissions: [],
     actorRoleCodes: [],
     hasFreshReauth: false,
@@ -143,15 +146,19 @@ it("certifies a vaccination with the visit's veterinarian, also if the desk bega
   const password = { passwordHash: '', passwordSalt: '', passwordIterations: 1 };
   const [desk, rui] = ['Sônia Reis', 'Rui Lima'].map((fullName) =>
     createUser(
-      { fullName, login: fullName, role: 'master', roleCodes: [] },
+      { fullName, login: fullName, role: fullName === 'Rui Lima' ? 'master' : 'user', roleCodes: [] },
       { ...password, passwordHashAlgorithm: PASSWORD_HASH_ALGORITHM },
     ),
   );
   if (!desk || !rui) return expect.fail();
   await Promise.all([desk, rui].map((user) => clinic.users.upsert(user)));
   const signer = async () => (await clinic.vaccineRecords.listByEncounter('visit'))[0]?.responsibleName;
+  vaccinatedBy = { ...aUserWho(), fullName: 'Sônia Reis' };
   await save({ responsibleUserId: desk.id }, { vaccine_encounter_visit_line_a: booster });
-  expect(await signer()).toBe('Sônia Reis');
+  expect(await signer()).toBe('');
+  vaccinatedBy = ana;
+  await save();
+  expect(await signer()).toBe('Ana Prado');
   await save({ responsibleUserId: rui.id });
   expect(await signer()).toBe('Rui Lima');
 });

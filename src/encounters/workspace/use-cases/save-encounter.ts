@@ -1,9 +1,8 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
-import type { VaccinatingUser } from '@/clinical/model/vaccine.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { ResponsibleChangeRights } from '@/encounters/domain/model/responsible-change.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
-import { userDisplayName } from '@/identity/model/user.ts';
+import { type Colleague, veterinarianName } from '@/identity/model/veterinarian.ts';
 import { isBeyondNextYear } from '@/lib/dates.ts';
 import { answer, orRefuse, refuse } from '@/lib/refusal.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
@@ -30,7 +29,7 @@ export interface SaveEncounterInput extends EditedEncounter, ResponsibleChangeRi
   kmRate: number;
   actor: { id: string; login?: string | undefined };
   /** Who saves it. The certificate names the visit's veterinarian, where that is somebody else. */
-  vaccinatedBy: VaccinatingUser | null;
+  vaccinatedBy: Colleague | null;
 }
 
 interface SaveEncounterDependencies {
@@ -112,11 +111,11 @@ export class SaveEncounterUseCase {
     // Where the device's own clock is years behind, others' visits can still be written.
     if (encounter.encounterDate !== stored.encounterDate && isBeyondNextYear(encounter.encounterDate))
       refuse('Confira o ano em “Data e Hora”.');
-    const veterinarian = await this.findVeterinarian(encounter);
-    const vaccinations = await this.listGiven(encounter, stored);
+    const veterinarian = await this.findVeterinarian(encounter, vaccinatedBy);
+    const vaccinations = await this.listGiven(encounter, stored, vaccinatedBy);
     const vaccineRecordsToUpsert = vaccinations.map((vaccination) => {
       const nextBoosterAt = boosters[vaccination.recordId] ?? vaccination.nextBoosterAt;
-      return toVaccineRecord({ ...vaccination, nextBoosterAt }, encounter, veterinarian ?? vaccinatedBy);
+      return toVaccineRecord({ ...vaccination, nextBoosterAt }, encounter, veterinarian);
     });
     const saved = orRefuse(
       await persistEncounterDraft.execute({
@@ -139,14 +138,15 @@ export class SaveEncounterUseCase {
     return (await this.deps.stores.encounters.getById(encounterId)) ?? refuse('Atendimento não encontrado.');
   }
 
-  private async findVeterinarian({ responsibleUserId }: Encounter): Promise<VaccinatingUser | null> {
-    const user = await this.deps.stores.users.getById(responsibleUserId);
-    return user ? { id: user.id, fullName: userDisplayName(user) } : null;
+  /** Begun at the desk, a visit has none yet: then it is who writes the vaccination into it. */
+  private async findVeterinarian({ responsibleUserId }: Encounter, savedBy: Colleague | null) {
+    const responsible = (await this.deps.stores.users.getById(responsibleUserId)) ?? null;
+    return veterinarianName(responsible) ? responsible : savedBy;
   }
 
   /** Not those that somebody took out of an animal's history: the next save would vaccinate it after all. */
-  private async listGiven(encounter: Encounter, stored: Encounter): Promise<Vaccination[]> {
-    const listed = listVaccinations(await this.readSurroundings(encounter, stored));
+  private async listGiven(encounter: Encounter, stored: Encounter, savedBy: Colleague | null = null) {
+    const listed = listVaccinations(await this.readSurroundings(encounter, stored, savedBy));
     const records = await this.deps.stores.vaccineRecords.getMany(listed.map(({ recordId }) => recordId));
     return listed.filter(({ recordId }) => {
       const record = records.get(recordId);
@@ -154,7 +154,11 @@ export class SaveEncounterUseCase {
     });
   }
 
-  private async readSurroundings(encounter: Encounter, stored: Encounter): Promise<VaccinatingVisit> {
+  private async readSurroundings(
+    encounter: Encounter,
+    stored: Encounter,
+    savedBy: Colleague | null,
+  ): Promise<VaccinatingVisit> {
     const { stores } = this.deps;
     const items = await stores.encounterItems.listByEncounter(encounter.id);
     const productIds = items.filter(({ type }) => type === 'product').map((item) => item.catalogItemId);
@@ -166,7 +170,7 @@ export class SaveEncounterUseCase {
     return {
       encounter,
       stored,
-      storedVeterinarian: (await this.findVeterinarian(stored))?.fullName ?? '',
+      storedVeterinarian: veterinarianName(await this.findVeterinarian(stored, savedBy)),
       items,
       records,
       products: products.filter((product) => product !== undefined),
