@@ -1,11 +1,14 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
-import { useCurrentUser } from '@/app/app-state.tsx';
+import { useAppStateOperations, useCurrentUser } from '@/app/app-state.tsx';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
+import { syncEngine } from '@/container/index.ts';
 import { comprasUseCases } from '@/container/purchasing.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
+import { refuse } from '@/lib/refusal.ts';
+import { withTimeout } from '@/platform/time-limit.ts';
 import { requestSync } from '@/platform/window-events.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { PROPOSED_NOTES } from '@/purchasing/model/order-texts.ts';
@@ -25,8 +28,8 @@ const NO_ORDERS: readonly PurchaseOrder[] = [];
 
 const recommend = () => comprasUseCases.replenishment.execute();
 
-/** A colleague may have made one a moment ago: approved without it, the supplier gets the mistake. */
-const askForCorrections = (orderId: string) => requestSync({ reason: `purchase-order:${orderId}` });
+/** On a bad line, nobody waits longer for what colleagues changed. */
+const NEWS_PATIENCE_MS = 3_000;
 
 interface OpenOrder {
   /** As it was opened or last changed here. */
@@ -38,6 +41,7 @@ interface OpenOrder {
 export function usePurchasing() {
   const { user } = useCurrentUser();
   const requireStepUp = useStepUp();
+  const { patchState } = useAppStateOperations();
   const replenishment = useLiveQuery(recommend);
   const live = useLiveRecords(PURCHASE_ORDERS);
   const recommendations = replenishment.result ?? NO_RECOMMENDATIONS;
@@ -51,7 +55,7 @@ export function usePurchasing() {
   // Cancelled elsewhere it leaves the list, and the supplier must not get it from a window that still shows it.
   const stored = useLiveQuery(useCallback(() => PURCHASE_ORDERS.getById(openId), [openId])).result;
 
-  useEffect(() => askForCorrections(openId), [openId]);
+  useEffect(() => requestSync({ reason: `purchase-order:${openId}` }), [openId]);
 
   useFormLeftBehind('purchase-order', open ? undefined : PURCHASE_ORDERS.getById, (order, typed) => {
     if (order) setOpen({ order, typed });
@@ -144,15 +148,23 @@ export function usePurchasing() {
     showChanged,
     async takeStep(step: OrderStep, { id: orderId, updatedAt }: PurchaseOrder): Promise<void> {
       const { passwordFor, done, failed } = ORDER_STEPS[step];
-      askForCorrections(orderId);
+      // A colleague may have corrected it a moment ago: approved without that, the supplier gets the mistake.
+      const news = withTimeout(
+        syncEngine.runRemoteSyncCycle(patchState, `purchase-order:${orderId}`),
+        NEWS_PATIENCE_MS,
+        'As alterações de outros aparelhos demoram.',
+      ).catch(() => undefined);
       if (passwordFor && !(await requireStepUp(passwordFor))) return;
-      const order = await PURCHASE_ORDERS.getById(orderId);
-      if (order && order.updatedAt !== updatedAt) {
-        // Changed while the password was typed, it would be approved unread.
-        setOpen({ order });
-        return showRefusal('O pedido acabou de ser alterado. Confira antes de continuar.');
-      }
-      const taken = await work(() => comprasUseCases.mutations[step]({ orderId, user }), failed);
+      const taken = await work(async () => {
+        await news;
+        const order = await PURCHASE_ORDERS.getById(orderId);
+        if (order && order.updatedAt !== updatedAt) {
+          // It would be approved unread.
+          setOpen({ order });
+          refuse('O pedido acabou de ser alterado. Confira antes de continuar.');
+        }
+        return comprasUseCases.mutations[step]({ orderId, user });
+      }, failed);
       if (taken) showChanged(taken.order, `Pedido ${taken.order.number} ${done}.`);
     },
     user,
