@@ -102,3 +102,29 @@ test('two windows that close the same visits make one batch', async ({ browser, 
   const batches = (await colleague.pullAll()).filter(({ aggregateType }) => aggregateType === 'batchCloses');
   expect(new Set(batches.map(({ record }) => record['id'])).size).toBe(1);
 });
+
+test('what a colleague adds to a visit while its batch is reviewed is billed with it', async ({
+  browser,
+  baseURL,
+}) => {
+  const office = await openDevice(browser);
+  const colleague = await joinClinic(String(baseURL), await registerClinic(office));
+  await sendWaitingVisits(colleague);
+  await synchronize(office);
+  await office.getByRole('button', { name: 'Abrir módulo Fechamento em Lote' }).click();
+  await tickFebruary(office);
+  const asked = office.waitForResponse('**/sync/pull');
+  await office.getByRole('button', { name: 'Revisar fechamento' }).click();
+  const review = office.getByRole('dialog', { name: 'Revisão do fechamento' });
+  await expect(review.getByLabel('Valor da parcela 1')).toHaveValue('900,00');
+  await asked;
+  const omeprazole = { id: 'forgotten', encounterId: 'visit_0', unitPrice: 45.5, totalPrice: 45.5 };
+  await colleague.push('encounterItems', { ...anEncounterItem(omeprazole) });
+  await office.getByRole('button', { name: 'Continuar para confirmação' }).click();
+  await expect(review.getByLabel('Valor da parcela 1')).toHaveValue('945,50');
+  await office.getByRole('button', { name: 'Confirmar fechamento' }).click();
+  // It was confirmed for less.
+  await expect(review.getByText(/A soma das parcelas/)).toBeVisible();
+  await confirmClosing(office);
+  await expect(office.getByText('2 atendimentos fechados com sucesso.')).toBeVisible();
+});

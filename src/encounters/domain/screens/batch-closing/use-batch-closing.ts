@@ -18,6 +18,7 @@ import { describeReceipt, type InstallmentLine } from '@/encounters/domain/model
 import { takeTickedVisits } from '@/encounters/domain/widgets/batch-closing-link.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { formatCurrencyBRL, pluralize } from '@/lib/formats.ts';
+import { requestSync } from '@/platform/window-events.ts';
 import { useBatchSelection } from './use-batch-selection.ts';
 
 /** Installments as somebody edited them, for as long as the plan that they were made from holds. */
@@ -30,6 +31,9 @@ interface LastClosed {
   batchCloseId: string;
   closedCount: number;
 }
+
+/** A colleague may just have added what was forgotten in one of the visits: billed without it, nobody pays for it. */
+const askForAdditions = () => requestSync({ reason: 'batch-closing' });
 
 /** Selection, terms and closing of the batch screen. */
 export function useBatchClosing() {
@@ -101,9 +105,13 @@ export function useBatchClosing() {
       if (selectedClientId !== termsClientId) setForm(createBatchCloseForm());
       setTermsClientId(selectedClientId);
       setIsReviewed(true);
+      askForAdditions();
     },
     closeReview: () => setIsReviewed(false),
-    confirm: () => confirmation.ask(describeClosing(selectedIds.length, review), close),
+    confirm() {
+      askForAdditions();
+      confirmation.ask(describeClosing(selectedIds.length, review), close);
+    },
   };
 }
 

@@ -44,8 +44,7 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
   const [form, setForm] = useState(createFinalizeForm);
   const [edited, setEdited] = useState<EditedPlan | null>(null);
 
-  // A colleague may have closed it a moment ago: of two bills one gives way, with what was received on it.
-  useEffect(() => requestSync({ reason: 'encounter-closing' }), []);
+  useEffect(askForNews, []);
 
   const { total } = totals;
   const earlier = useLiveQuery(
@@ -134,11 +133,20 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
     refusal,
     confirmation,
     async review() {
+      askForNews();
       const found = await findRefusal();
       refuse(found ?? '');
       if (!found) confirmation.ask(mode === 'batch' ? SEND_TO_BATCH : describeFinalizing(total, plan), close);
     },
   };
+}
+
+/**
+ * A colleague may have closed it a moment ago: of two bills one gives way, with what was received on it. Or have gone on
+ * adding lines, which nobody would pay for.
+ */
+function askForNews(): void {
+  requestSync({ reason: 'encounter-closing' });
 }
 
 export type Finalizing = ReturnType<typeof useFinalizing>;
