@@ -174,6 +174,7 @@ function TaskFields({ form, isNew = false }: { form: RecordForm<TaskFormFields>;
               {...form.field('doseText')}
               className="c7"
               label="Dose"
+              isReplaced
               placeholder="ex.: 1,1 mg/kg · 500 mg · 2 mL"
             />
             <CodeSelect {...form.field('route')} className="c5" label="Via" labels={ROUTES} />

@@ -58,6 +58,7 @@ function ProtocolFields({ form }: { form: RecordForm<ProtocolForm> }) {
         {...form.field('dose')}
         className="c6"
         label="Dose"
+        isReplaced
         placeholder="Ex.: 2.500 UI, 1 implante"
       />
       <CodeSelect {...form.field('via')} className="c6" label="Via" labels={PROTOCOL_ROUTES} />

@@ -118,6 +118,7 @@ export function MedicineFields(props: MedicineFieldsProps) {
         className="c6"
         label="Dose de referência (por peso)"
         required
+        isReplaced
         placeholder="1,1 mg/kg"
         helper="Base do cálculo, exigida pela norma. Não é o que o proprietário mede."
       />
@@ -126,6 +127,7 @@ export function MedicineFields(props: MedicineFieldsProps) {
           {...field('amountPerAdministration', amountOf(medicine, animal))}
           label="Quantidade a administrar por vez"
           required
+          isReplaced={medicine.isAmountComputed}
           placeholder="10 mL"
           helper="O que o proprietário mede. É esta linha que sai em destaque na receita."
           onChange={(typed) =>
