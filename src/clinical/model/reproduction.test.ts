@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import {
   computeExpectedFoalingDate,
   createEmptyReproductionFicha,
@@ -20,11 +20,17 @@ it.each([
   expect(gestationDays(start, foaling)).toBe(days);
 });
 
-it('starts a record with the season and the mare', () => {
+it.each([
+  ['2026-11-20T12:00:00.000Z', '2026/2027'],
+  ['2027-01-02T12:00:00.000Z', '2026/2027'],
+  ['2027-07-01T12:00:00.000Z', '2027/2028'],
+])('starts a record on %s with the mare and the season %s', (now, temporada) => {
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({ now: new Date(now), toFake: ['Date'] });
   expect(createEmptyReproductionFicha('a1', 'Lua')).toMatchObject({
     animalId: 'a1',
     animalNome: 'Lua',
-    temporada: expect.stringMatching(/^\d{4}\/\d{4}$/),
+    temporada,
     status: 'vazia',
     syncStatus: 'pending_create',
     coberturas: [],

@@ -106,10 +106,12 @@ export interface ReproductionFicha {
 
 export function createEmptyReproductionFicha(animalId = '', animalNome = ''): ReproductionFicha {
   const now = new Date();
+  // Mares are covered from spring on, over the turn of the year: in January that season is still on.
+  const firstYear = now.getMonth() < 6 ? now.getFullYear() - 1 : now.getFullYear();
   return normalizeReproductionFicha({
     animalId,
     animalNome,
-    temporada: `${now.getFullYear()}/${now.getFullYear() + 1}`,
+    temporada: `${firstYear}/${firstYear + 1}`,
     dataInicio: now.toISOString(),
     syncStatus: 'pending_create',
     createdAt: now.toISOString(),
