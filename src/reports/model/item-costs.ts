@@ -118,7 +118,7 @@ export function computeAllocationCost(
   return {
     quantity: roundCents(quantity),
     totalCost: roundCents(totalCost),
-    unitCost: roundUnitCost(unitCost, saleUnitsPerStockUnit(item)),
+    unitCost: roundQuantity(unitCost),
   };
 }
 
@@ -151,8 +151,9 @@ function costOfGoods(evidence: CostEvidence): ItemCostResolution | undefined {
   ]
     .map((key) => inventoryCostTraces.get(key))
     .find((each) => each !== undefined);
+  // Not to the cent: 100 needles of R$ 0,034 cost R$ 3,40.
   const amount = trace
-    ? roundUnitCost(trace.unitCost / factor, factor)
+    ? roundQuantity(trace.unitCost / factor)
     : (computeAllocationCost(item, products.get(item.catalogItemId)) ?? computeAllocationCost(item, product))
         ?.unitCost;
   return amount === undefined ? undefined : { amount, source: 'inventory' };
@@ -162,7 +163,7 @@ function costOfGoods(evidence: CostEvidence): ItemCostResolution | undefined {
 function costByRecords({ item, products, ...evidence }: CostEvidence): ItemCostResolution {
   const product = evidence.product ?? products.get(item.catalogItemId);
   const factor = saleUnitsPerStockUnit(item);
-  const perSaleUnit = (cost: number) => (factor === 1 ? cost : roundUnitCost(cost / factor, factor));
+  const perSaleUnit = (cost: number) => roundQuantity(cost / factor);
   const entered = positiveOrZero(item.referenceCost);
   const ofLots = perSaleUnit(product ? computeLotWeightedUnitCost(product) : 0);
   const real = perSaleUnit(positiveOrZero(product?.realCost));
@@ -175,11 +176,6 @@ function costByRecords({ item, products, ...evidence }: CostEvidence): ItemCostR
   if (ofLots > 0) return { amount: ofLots, source: 'inventory' };
   const listed = perSaleUnit(catalogCostOf(product));
   return listed > 0 ? { amount: listed, source: 'catalog' } : { amount: 0, source: 'none' };
-}
-
-/** A millilitre may cost a fraction of a cent. */
-function roundUnitCost(cost: number, factor: number): number {
-  return factor === 1 ? roundCents(cost) : roundQuantity(cost);
 }
 
 /** To the last place that is kept, give or take one. */

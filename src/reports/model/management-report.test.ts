@@ -284,6 +284,12 @@ it.each([
   expect(rows).toMatchObject([{ quantity: 10, netRevenue: 30, costAmount: 16, [source]: 1 }]);
 });
 
+it('costs a hundred needles what they cost, though one is worth no whole cent', () => {
+  const needles = { ...sold, quantity: 100, unitPrice: 0.5, saleUnitConversionFactorToBase: 1 };
+  const { rows } = report({ encounterItems: [needles], inventoryMovements: [moved('OUT', 100, 0.034)] });
+  expect(rows).toMatchObject([{ costAmount: 3.4 }]);
+});
+
 it('reports on everything else, though one line names its lots in no list', () => {
   const odd = normalizeEncounterItem({ ...sold, inventoryBatchAllocations: { L1: 0.2 } });
   const { rows } = report({ encounterItems: [odd], products: [bottle] });
