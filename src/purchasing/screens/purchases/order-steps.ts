@@ -20,7 +20,12 @@ export const ORDER_STEPS: Readonly<Record<OrderStep, StepTexts>> = {
     done: 'aprovado',
     failed: 'Falha ao aprovar pedido.',
   },
-  send: { label: 'Enviar', done: 'enviado ao fornecedor', failed: 'Falha ao enviar pedido.' },
+  send: {
+    label: 'Enviar',
+    // Said to be sent, goods would be waited for of which no supplier has heard.
+    done: 'marcado como enviado: a mensagem ao fornecedor vai à parte',
+    failed: 'Falha ao enviar pedido.',
+  },
   close: { label: 'Fechar pedido', done: 'fechado', failed: 'Falha ao fechar pedido.' },
 };
 
