@@ -146,7 +146,7 @@ export function usePurchasing() {
     openOrder: (order: PurchaseOrder) => setOpen({ order }),
     closeOrder: () => setOpen(null),
     showChanged,
-    async takeStep(step: OrderStep, { id: orderId, updatedAt }: PurchaseOrder): Promise<void> {
+    async takeStep(step: OrderStep, { id: orderId, auditTrail }: PurchaseOrder): Promise<void> {
       const { passwordFor, done, failed } = ORDER_STEPS[step];
       // A colleague may have corrected it a moment ago: approved without that, the supplier gets the mistake.
       const news = withTimeout(
@@ -158,8 +158,8 @@ export function usePurchasing() {
       const taken = await work(async () => {
         await news;
         const order = await PURCHASE_ORDERS.getById(orderId);
-        if (order && order.updatedAt !== updatedAt) {
-          // It would be approved unread.
+        // Approved all the same, it would be unread. The sync dates an order anew without any change.
+        if (order && order.auditTrail.length !== auditTrail.length) {
           setOpen({ order });
           refuse('O pedido acabou de ser alterado. Confira antes de continuar.');
         }
