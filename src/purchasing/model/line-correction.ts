@@ -121,15 +121,20 @@ function describeGoods(batches: readonly ProductBatch[], line: CorrectedGoods): 
   return taken > 0 ? putInLot(left, named, now) : left;
 }
 
-/** What others brought into these lots. Goods of the same number that have a lot of their own lie apart. */
+/**
+ * What others brought into these lots. Goods of the same number that have a lot of their own lie apart; what was taken
+ * along in the car is still of this one.
+ */
 export function listOthersIn(
   lots: readonly ProductBatch[],
   batches: readonly ProductBatch[],
   others: readonly InventoryMovement[],
 ): InventoryMovement[] {
-  const apart = batches.filter((lot) => lot.batchNumber === lots[0]?.batchNumber && !lots.includes(lot));
-  const sources = apart.map(({ sourceReferenceId }) => sourceReferenceId);
-  return others.filter(({ sourceId }) => !sources.includes(sourceId));
+  const own = lots.map(({ sourceReferenceId }) => sourceReferenceId);
+  const sources = batches
+    .filter(({ batchNumber }) => batchNumber === lots[0]?.batchNumber)
+    .map(({ sourceReferenceId }) => sourceReferenceId);
+  return others.filter(({ sourceId }) => own.includes(sourceId) || !sources.includes(sourceId));
 }
 
 function describeLot(

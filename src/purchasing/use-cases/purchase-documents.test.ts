@@ -4,6 +4,7 @@ import { anEncounter, anEncounterItem, aProduct } from '@tests/support/records.t
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { describe, expect, it } from 'vitest';
 import { assessProduct } from '@/catalog/model/assessed-product.ts';
+import { DEFAULT_STOCK_LOCATION_ID } from '@/catalog/model/locations.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { buildManagementReport } from '@/reports/model/management-report.ts';
@@ -14,6 +15,7 @@ import { describeLink, proposeUnits } from '../model/item-link.ts';
 import { editPurchaseItems, resolvePurchaseItems } from '../model/lot-lines.ts';
 import { buildPriceReviewDrafts } from '../model/price-review.ts';
 import { mergeReanalyzedTraceability } from '../model/reanalysis.ts';
+import { settlePurchaseLines } from '../model/settled-lines.ts';
 
 const SORO = '7891000100103';
 const user = BUYER;
@@ -232,6 +234,23 @@ it('asks at once for all that is missing of a lot that came on two lines', async
   const document = await finalized(await analyzeNfe(clinic, { lines: [line, gift] }));
   await use(3);
   expect(await reverse(document)).toMatchObject({ message: expect.stringContaining('acrescente 3 ') });
+});
+
+it('leaves two deliveries of one lot at what both cost, also once a part of it lies in the car', async () => {
+  const { clinic, finalized, soro } = await openClinic();
+  const first = await finalized(await analyzeNfe(clinic, tenOfLot('1')));
+  const places = { fromLocationId: DEFAULT_STOCK_LOCATION_ID, toLocationId: 'stock-location-carro' };
+  const transfer = { ...places, productId: 'soro', quantity: 4, user };
+  expect(await clinic.catalogUseCases.transferStock.execute(transfer)).toMatchObject({ success: true });
+  const dearer = tenOfLot('2');
+  const lines = dearer.lines.map((line) => ({ ...line, unitCost: 20 }));
+  const document = await finalized(await analyzeNfe(clinic, { ...dearer, lines }));
+  const movements = await clinic.inventoryMovements.listByPurchase(document.documentKey);
+  const others = await clinic.inventoryMovements.listByPurchase(first.documentKey);
+  const { deviceId = '' } = movements[0] ?? {};
+  const stock = { products: new Map([['soro', await soro()]]), movements, others };
+  const settled = settlePurchaseLines({ ...stock, document, deviceId, now: new Date().toISOString() });
+  expect(settled.products).toEqual([]);
 });
 
 it('brings nothing back with the number of a lot of which more was used than came', async () => {
