@@ -158,7 +158,7 @@ it("certifies a vaccination with the visit's veterinarian, also if the desk bega
   expect(await signer()).toBe('');
   vaccinatedBy = ana;
   await save();
-  expect(await signer()).toBe('Ana Prado');
+  expect(await signer()).toBe('');
   await save({ responsibleUserId: rui.id });
   expect(await signer()).toBe('Rui Lima');
 });

@@ -111,11 +111,13 @@ export class SaveEncounterUseCase {
     // Where the device's own clock is years behind, others' visits can still be written.
     if (encounter.encounterDate !== stored.encounterDate && isBeyondNextYear(encounter.encounterDate))
       refuse('Confira o ano em “Data e Hora”.');
-    const veterinarian = await this.findVeterinarian(encounter, vaccinatedBy);
-    const vaccinations = await this.listGiven(encounter, stored, vaccinatedBy);
+    const veterinarian = await this.findVeterinarian(encounter);
+    const vaccinations = await this.listGiven(encounter, stored);
     const vaccineRecordsToUpsert = vaccinations.map((vaccination) => {
       const nextBoosterAt = boosters[vaccination.recordId] ?? vaccination.nextBoosterAt;
-      return toVaccineRecord({ ...vaccination, nextBoosterAt }, encounter, veterinarian);
+      // Begun at the desk, a visit has none yet. Who only bills it later vaccinated nobody.
+      const signer = veterinarian ?? (vaccination.original ? null : vaccinatedBy);
+      return toVaccineRecord({ ...vaccination, nextBoosterAt }, encounter, signer);
     });
     const saved = orRefuse(
       await persistEncounterDraft.execute({
@@ -138,15 +140,14 @@ export class SaveEncounterUseCase {
     return (await this.deps.stores.encounters.getById(encounterId)) ?? refuse('Atendimento não encontrado.');
   }
 
-  /** Begun at the desk, a visit has none yet: then it is who writes the vaccination into it. */
-  private async findVeterinarian({ responsibleUserId }: Encounter, savedBy: Colleague | null) {
+  private async findVeterinarian({ responsibleUserId }: Encounter): Promise<Colleague | null> {
     const responsible = (await this.deps.stores.users.getById(responsibleUserId)) ?? null;
-    return veterinarianName(responsible) ? responsible : savedBy;
+    return veterinarianName(responsible) ? responsible : null;
   }
 
   /** Not those that somebody took out of an animal's history: the next save would vaccinate it after all. */
-  private async listGiven(encounter: Encounter, stored: Encounter, savedBy: Colleague | null = null) {
-    const listed = listVaccinations(await this.readSurroundings(encounter, stored, savedBy));
+  private async listGiven(encounter: Encounter, stored: Encounter): Promise<Vaccination[]> {
+    const listed = listVaccinations(await this.readSurroundings(encounter, stored));
     const records = await this.deps.stores.vaccineRecords.getMany(listed.map(({ recordId }) => recordId));
     return listed.filter(({ recordId }) => {
       const record = records.get(recordId);
@@ -154,11 +155,7 @@ export class SaveEncounterUseCase {
     });
   }
 
-  private async readSurroundings(
-    encounter: Encounter,
-    stored: Encounter,
-    savedBy: Colleague | null,
-  ): Promise<VaccinatingVisit> {
+  private async readSurroundings(encounter: Encounter, stored: Encounter): Promise<VaccinatingVisit> {
     const { stores } = this.deps;
     const items = await stores.encounterItems.listByEncounter(encounter.id);
     const productIds = items.filter(({ type }) => type === 'product').map((item) => item.catalogItemId);
@@ -170,7 +167,7 @@ export class SaveEncounterUseCase {
     return {
       encounter,
       stored,
-      storedVeterinarian: veterinarianName(await this.findVeterinarian(stored, savedBy)),
+      storedVeterinarian: veterinarianName(await this.findVeterinarian(stored)),
       items,
       records,
       products: products.filter((product) => product !== undefined),
