@@ -151,6 +151,16 @@ test('two devices take payments on one charge, one of them offline, and show the
   await synchronize(stable);
   await synchronize(office);
   for (const device of [office, stable]) await expect(rowOf(device, '00001')).toContainText('R$ 120,00');
+
+  // Both see one transfer arrive, and the office hasn't heard of the other's entry.
+  await office.route('**/sync/pull', (route) => route.abort());
+  await rowOf(stable, '00001').getByRole('button', { name: 'Baixar' }).click();
+  await pay(stable, '120');
+  await declineReceipt(stable);
+  await synchronize(stable);
+  await office.unroute('**/sync/pull');
+  await rowOf(office, '00001').getByRole('button', { name: 'Baixar' }).click();
+  await expect(office.getByText('O valor excede o saldo em R$ 120,00.')).toBeVisible();
 });
 
 test('a half-typed payment is there again after the browser was closed', async ({ browser, baseURL }) => {

@@ -13,6 +13,7 @@ import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { formatCurrencyBRL, formatTwoDecimals } from '@/lib/formats.ts';
 import { isNativePlatform } from '@/platform/native/bridge.ts';
 import { openPrintWindow } from '@/platform/printing.ts';
+import { requestSync } from '@/platform/window-events.ts';
 import { type AlertTone, showToast } from '@/ui/index.ts';
 
 const RECEIPT_WINDOW = 'width=820,height=680,scrollbars=yes';
@@ -59,6 +60,8 @@ export function useChargeWork(show: (row: ReceivableRow) => void) {
 
   /** False when it takes no payment; a message says why. */
   async function openPayment(id: string, typed?: unknown): Promise<boolean> {
+    // Two people see one transfer arrive: entered by both, it would be the client's credit.
+    requestSync({ reason: 'charge-payment' });
     const refusal = await findPaymentRefusal(id);
     if (refusal) showToast(...refusal, 8000);
     else setOpen((shown) => ({ ...(shown?.chargeId === id && shown), chargeId: id, payment: { typed } }));
