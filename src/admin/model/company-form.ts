@@ -1,10 +1,11 @@
 import { resolveStateName } from '@/lib/brazilian-states.ts';
+import { isEmail } from '@/lib/email.ts';
 import { formatMoneyInput, parseMoneyInput } from '@/lib/money-input.ts';
 import { type FieldErrors, refuseErrors } from '@/lib/refusal.ts';
 import { isValidCnpj, isValidCpf, onlyDigits } from '@/lib/tax-numbers.ts';
 import { isNonBlankText, pickFields } from '@/lib/values.ts';
 import { type CompanyProfile, type ProfileFieldOrigin, resolveCompanyKmRate } from './company-profile.ts';
-import { findPixKeyError, isEmail } from './pix-key.ts';
+import { findPixKeyError } from './pix-key.ts';
 
 export const COMPANY_TEXTS = [
   'cnpj',

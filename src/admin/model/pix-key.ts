@@ -1,3 +1,4 @@
+import { isEmail } from '@/lib/email.ts';
 import { isValidCnpj, isValidCpf, onlyDigits } from '@/lib/tax-numbers.ts';
 import type { CompanyProfile } from './company-profile.ts';
 
@@ -20,8 +21,4 @@ export function findPixKeyError({
   const isOfType = PIX_KEYS[pixKeyType];
   const key = pixKey.trim();
   return !key || !isOfType || isOfType(key) ? null : `A chave Pix não é do tipo ${pixKeyType}.`;
-}
-
-export function isEmail(text: string): boolean {
-  return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 }

@@ -69,6 +69,8 @@ describe('the form of a client', () => {
   it.each([
     [{ name: ' ' }, { name: 'Informe o nome ou nome fantasia.' }],
     [{ email: 'ana@exemplo' }, { email: 'Informe um e-mail válido.' }],
+    [{ email: 'ana@haras.comana.lima@haras.com' }, { email: 'Informe um e-mail válido.' }],
+    [{ email: 'ana@haras.com;contas@haras.com' }, {}],
     [{ stateCode: 'S' }, { stateCode: 'UF deve conter 2 letras.' }],
     [{ defaultTermDays: '-1' }, { defaultTermDays: 'Prazo padrão inválido.' }],
     [{ type: 'PJ', document: '529.982.247-24' }, { document: 'CPF inválido — confira os dígitos.' }],

@@ -1,3 +1,4 @@
+import { isEmail } from '@/lib/email.ts';
 import { createId } from '@/lib/ids.ts';
 import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
 import { refuseErrors } from '@/lib/refusal.ts';
@@ -110,7 +111,8 @@ export function validateClientForm(form: ClientForm): ClientFormErrors {
   return presentFields({
     name: firstNonBlankText(form.name, form.tradeName) ? null : 'Informe o nome ou nome fantasia.',
     document: findDocumentError(document),
-    email: email === '' || /^\S+@\S+\.\S+$/.test(email) ? null : 'Informe um e-mail válido.',
+    // A client may have several, "ana@haras.com;contas@haras.com".
+    email: email === '' || email.split(/[;,/](?=.)/).every(isEmail) ? null : 'Informe um e-mail válido.',
     stateCode: stateCode === '' || stateCode.length === 2 ? null : 'UF deve conter 2 letras.',
     defaultTermDays: readTermDays(form) >= 0 ? null : 'Prazo padrão inválido.',
   });

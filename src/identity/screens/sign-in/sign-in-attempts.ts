@@ -2,6 +2,7 @@ import type { Refusal } from '@/identity/model/outcome.ts';
 import { LOCKED_MESSAGE } from '@/identity/model/sign-in-lock.ts';
 import { findCrmvUfError, normalizeLogin } from '@/identity/model/user.ts';
 import type { useAuth } from '@/identity/widgets/use-auth.ts';
+import { isEmail } from '@/lib/email.ts';
 import { readPlatformOnline } from '@/platform/network-status.ts';
 import { normalizeAccountCode, type SignInForm, type SignInMode } from './sign-in-form.ts';
 
@@ -95,7 +96,7 @@ async function registerClinic({ auth, form, report, nameClinic }: Attempt): Prom
   }
   if (/\s/.test(tenantSlug)) return 'Código da conta inválido: use um código sem espaços.';
   // A forgotten password is only ever sent there.
-  if (!/^\S+@\S+\.\S+$/.test(login.trim())) return 'E-mail inválido: confira o endereço do master.';
+  if (!isEmail(login.trim())) return 'E-mail inválido: confira o endereço do master.';
   const crmvUfError = findCrmvUfError(crmvUf);
   if (crmvUfError) return crmvUfError;
   report('Criando conta remota e usuário master...');

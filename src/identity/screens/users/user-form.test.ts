@@ -6,6 +6,12 @@ const bia = { ...userToForm(), fullName: 'Bia Souza', login: 'bia@haras.com.br',
 it.each([
   ['only the first problem', { fullName: ' ', login: '' }, { fullName: 'Nome obrigatório.' }],
   [
+    'an address typed after the one that stood there',
+    { login: 'bia@haras.com.brbia.souza@haras.com.br' },
+    { login: 'E-mail inválido: confira o endereço.' },
+  ],
+  ['a login that is a word', { login: 'recepcao' }, null],
+  [
     'a new account without a password',
     { password: '  ' },
     { password: 'Senha obrigatória para novo usuário.' },

@@ -2,6 +2,7 @@ import type { ManagedUserChange, ManagedUserCreation } from '@/identity/model/ma
 import { MINIMUM_PASSWORD_LENGTH } from '@/identity/model/password-fields.ts';
 import { type LegacyRole, roleCodesForLegacyRole } from '@/identity/model/permissions.ts';
 import { findCrmvUfError, normalizeLogin, type User, type UserSignature } from '@/identity/model/user.ts';
+import { isEmail } from '@/lib/email.ts';
 
 export interface UserForm {
   /** Empty for a new account. */
@@ -47,7 +48,7 @@ export function userToForm(user?: User): UserForm {
   };
 }
 
-/** The first problem only, by the field that has to change. An old account may bear a state that nobody has `typed`. */
+/** The first problem only, by the field that has to change. An old account may bear a login or state that nobody has `typed`. */
 export function validateUserForm(
   form: UserForm,
   typed: Partial<UserForm> = form,
@@ -55,6 +56,8 @@ export function validateUserForm(
   const password = form.password.trim();
   if (!form.fullName.trim()) return { fullName: 'Nome obrigatório.' };
   if (!form.login.trim()) return { login: 'Login obrigatório.' };
+  const login = typed.login?.trim() ?? '';
+  if (login.includes('@') && !isEmail(login)) return { login: 'E-mail inválido: confira o endereço.' };
   const crmvUf = findCrmvUfError(typed.crmvUf ?? '');
   if (crmvUf) return { crmvUf };
   if (!form.id && !password) return { password: 'Senha obrigatória para novo usuário.' };
