@@ -298,8 +298,9 @@ it('reports on everything else, though one line names its lots in no list', () =
 
 it('counts bottles and millilitres of one product together as bottles', () => {
   const whole = { ...sold, id: 'whole', quantity: 2, saleUnitConversionFactorToBase: 1, unitPrice: 120 };
-  const { rows } = report({ encounterItems: [sold, whole], products: [bottle] });
-  expect(rows).toMatchObject([{ quantity: 2.2, costAmount: 176 }]);
+  const millilitres = { ...sold, catalogItemName: 'Flunixin (ML)' };
+  const { rows } = report({ encounterItems: [millilitres, whole], products: [bottle] });
+  expect(rows).toMatchObject([{ itemName: 'Flunixin', quantity: 2.2, costAmount: 176 }]);
 });
 
 it('puts duplicates of a product together: by link, else by barcode', () => {

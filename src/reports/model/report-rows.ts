@@ -27,7 +27,9 @@ export function aggregateItemRows(metrics: readonly ReportItemMetric[]): ReportI
 function toRow(metrics: readonly ReportItemMetric[]): ReportItemRow[] {
   const [first] = metrics;
   if (!first) return [];
-  const { itemKey, itemId, itemName, itemCode } = first.itemIdentity;
+  // Counted as bottles, millilitres under their own name read "1,2 Flunixin (ML)", at the price of a bottle.
+  const whole = metrics.find(({ item }) => saleUnitsPerStockUnit(item) === 1) ?? first;
+  const { itemKey, itemId, itemName, itemCode } = whole.itemIdentity;
   const amounts = addUp(metrics);
   const count = (isCounted: (metric: ReportItemMetric) => boolean) => metrics.filter(isCounted).length;
   return [
