@@ -2,7 +2,7 @@ import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { createId } from '@/lib/ids.ts';
 import { toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
-import type { Client } from '@/patients/model/client.ts';
+import { type Client, clientDisplayName } from '@/patients/model/client.ts';
 import type { Charge } from './charge.ts';
 import type { ChargeBalance } from './charge-balance.ts';
 import {
@@ -74,6 +74,14 @@ export function findOutdated(
   return `A cobrança foi corrigida: agora é de ${now}, e esta nota é de ${then}. Emita outra nota.`;
 }
 
+/** Whom the municipality invoices: the CPF or CNPJ decides, whatever the name. */
+export function takerOf(client: Pick<Client, 'name' | 'tradeName' | 'documentDigits' | 'document'>) {
+  return {
+    clientName: clientDisplayName(client),
+    clientDocument: client.documentDigits || client.document,
+  };
+}
+
 /** What a person chooses for a new note. */
 export interface NotaFiscalDraftForm {
   chargeId: string;
@@ -86,7 +94,7 @@ export interface NotaFiscalDraftForm {
 
 export interface NotaFiscalDraft {
   charge: Charge;
-  client: Pick<Client, 'documentDigits' | 'document'>;
+  client: Client;
   config: FiscalConfig;
   form: NotaFiscalDraftForm;
   aliquotaIss: number;
@@ -105,8 +113,7 @@ export function buildNotaFiscalDraft(draft: NotaFiscalDraft): { nota: NotaFiscal
     chargeId: charge.id,
     encounterId: charge.encounterId,
     clientId: charge.clientId,
-    clientName: charge.clientName,
-    clientDocument: client.documentDigits || client.document,
+    ...takerOf(client),
     serie: config.nfseSerie,
     number,
     competencia: form.competencia,

@@ -4,13 +4,16 @@ import type { UserSnapshot } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import type { NotaFiscal } from '../model/fiscal.ts';
-import { canTransmitNote, findStandingNote, isNoteOut } from '../model/nota-fiscal-rules.ts';
+import { canTransmitNote, findStandingNote, isNoteOut, takerOf } from '../model/nota-fiscal-rules.ts';
 import { listInvoicesOf, refuseSecondInvoice, rejectOutdated } from './charge-invoices.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
 import type { NfseService, TransmitResult } from './nfse-service.ts';
 
 export interface NotaFiscalTransmissionDependencies {
-  stores: Pick<Stores, 'notasFiscais' | 'notasFiscaisItems' | 'fiscalConfig' | 'charges' | 'batchCloses'>;
+  stores: Pick<
+    Stores,
+    'notasFiscais' | 'notasFiscaisItems' | 'fiscalConfig' | 'charges' | 'batchCloses' | 'clients'
+  >;
   records: Pick<RecordWriters, 'notasFiscais'>;
   /** Its transaction goes over the notes as well. */
   ledger: ChargeLedger;
@@ -97,8 +100,11 @@ export class NotaFiscalTransmission {
       const billed = await ledger.read(nota.chargeId);
       const standing = billed && findStandingNote(nota, await listInvoicesOf(billed.charge, stores));
       if (standing) refuseSecondInvoice(billed.charge, standing);
+      const client = await stores.clients.getById(nota.clientId);
       const sent = {
         ...nota,
+        // A CPF that was corrected since the draft: the mistyped one may be somebody else's.
+        ...(client && !client.deletedAt && !isNoteOut(nota) && takerOf(client)),
         status: 'pending_transmission',
         wasSent: goesOut || isNoteOut(nota),
         updatedAt: new Date().toISOString(),

@@ -228,6 +228,20 @@ it.each([
   },
 );
 
+it('invoices the CPF that was corrected after the draft, and changes nothing in a note that may be out', async () => {
+  const { id } = await draftFor('ch1');
+  const correct = (documentDigits: string) =>
+    clinic.clients.upsert(aClient({ id: 'client_ana', name: 'Ana Lima', documentDigits }));
+  await correct('52998224725');
+  isServerReachable = false;
+  await transmit(id);
+  const sent = { clientName: 'Ana Lima', clientDocument: '52998224725' };
+  expect(await clinic.notasFiscais.getById(id)).toMatchObject(sent);
+  await correct('11144477735');
+  await transmit(id);
+  expect(await clinic.notasFiscais.getById(id)).toMatchObject(sent);
+});
+
 it('drafts a note anew in place of the one that nobody sent, and never of one that may be out', async () => {
   const mistyped = await draftFor('ch1');
   const { id } = await draftFor('ch1');
