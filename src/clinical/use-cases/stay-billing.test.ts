@@ -79,6 +79,22 @@ it('says at the discharge what could not be billed, and why', async () => {
   });
 });
 
+it('bills with the reopened visit what was given while it was closed', async () => {
+  const { stayBilling, encounters, encounterItems } = await openHospital();
+  const visit = anEncounter({ id: 'v1', status: 'completed' });
+  await encounters.upsert(visit);
+  const reopen = async () => {
+    async function* pages() {
+      yield [stayIn('v1'), { ...stayIn('v2', [{ ...dose, id: 't2' }]), id: 'h2', clientId: 'another' }];
+    }
+    return stayBilling.recoverReopened(visit, pages());
+  };
+  expect(await reopen()).toEqual({ recovered: 0 });
+  await encounters.upsert({ ...visit, status: 'in_progress' });
+  expect(await reopen()).toEqual({ recovered: 1 });
+  expect(await encounterItems.listByEncounter('v1')).toHaveLength(1);
+});
+
 it('says at the discharge that a dose came to its visit after the bill', async () => {
   const { stayBilling, encounters } = await openHospital();
   await stayBilling.postTask(stayIn('v1'), dose);

@@ -113,6 +113,21 @@ export class StayBilling {
     return { recovered, failures: [...failures], encounterNumber };
   }
 
+  /** For a visit that takes lines again, alone or with its client's batch: what was given meanwhile is on no bill. */
+  async recoverReopened(
+    { id, clientId }: Pick<Encounter, 'id' | 'clientId'>,
+    pages: AsyncIterable<readonly Hospitalization[]>,
+  ): Promise<{ recovered: number }> {
+    let recovered = 0;
+    for await (const stays of pages) {
+      for (const stay of stays) {
+        if (stay.encounterId === id || stay.clientId === clientId)
+          recovered += (await this.recoverCharges(stay)).recovered;
+      }
+    }
+    return { recovered };
+  }
+
   /** Why doses of the stay are on no bill although its visit is closed: whoever closed it didn't know of them. */
   async findUnbilled(stay: Hospitalization): Promise<string> {
     const given = stay.treatmentTasks.filter((task) => task.status === 'completed' && isBillableTask(task));

@@ -1,20 +1,22 @@
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
+import { hospitalizations, stayBilling } from '@/container/clinical.ts';
 import { encountersUseCases } from '@/container/encounters.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { mayReopen } from '@/encounters/domain/model/status-rights.ts';
 import { showToast } from '@/ui/index.ts';
 
-type ClosedVisit = Pick<Encounter, 'id' | 'encounterNumber' | 'status'>;
+type ClosedVisit = Pick<Encounter, 'id' | 'encounterNumber' | 'status' | 'clientId'>;
 
 /** Opens a billed visit for corrections, from the list or from the visit itself. */
 export function useReopen(onReopened: (encounterId: string) => void) {
   const { userId, user, permissions: userPermissions } = useCurrentUser();
   const confirmation = useConfirmation();
 
-  async function reopen({ id, encounterNumber, status }: ClosedVisit): Promise<boolean> {
+  async function reopen(visit: ClosedVisit): Promise<boolean> {
+    const { id, encounterNumber, status } = visit;
     const target = status === 'batch_finalized' ? 'batch_pending' : 'in_progress';
     const reopened = await attempt(
       () =>
@@ -28,8 +30,13 @@ export function useReopen(onReopened: (encounterId: string) => void) {
       'Não foi possível reabrir o atendimento.',
     );
     if (!reopened) return false;
+    const missed = await attempt(
+      () => stayBilling.recoverReopened(visit, hospitalizations.pages()),
+      'Não foi possível conferir as cobranças da internação.',
+    );
     const where = target === 'batch_pending' ? 'em lote' : 'em atendimento';
-    showToast(`Atendimento ${encounterNumber} reaberto ${where} para edição.`, 'success');
+    const given = missed?.recovered ? ` ${missed.recovered} cobrança(s) da internação foram lançadas.` : '';
+    showToast(`Atendimento ${encounterNumber} reaberto ${where} para edição.${given}`, 'success');
     onReopened(id);
     return true;
   }
