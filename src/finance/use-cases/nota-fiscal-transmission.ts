@@ -2,6 +2,7 @@ import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
+import { isAnonymizedClient } from '@/patients/model/anonymized-client.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import type { NotaFiscal } from '../model/fiscal.ts';
 import { canTransmitNote, findStandingNote, isNoteOut, takerOf } from '../model/nota-fiscal-rules.ts';
@@ -101,10 +102,12 @@ export class NotaFiscalTransmission {
       const standing = billed && findStandingNote(nota, await listInvoicesOf(billed.charge, stores));
       if (standing) refuseSecondInvoice(billed.charge, standing);
       const client = await stores.clients.getById(nota.clientId);
+      // What the law has the clinic keep of a forgotten client stands in the note alone.
+      const isKnown = client && !client.deletedAt && !isAnonymizedClient(client);
       const sent = {
         ...nota,
         // A CPF that was corrected since the draft: the mistyped one may be somebody else's.
-        ...(client && !client.deletedAt && !isNoteOut(nota) && takerOf(client)),
+        ...(isKnown && !isNoteOut(nota) && takerOf(client)),
         status: 'pending_transmission',
         wasSent: goesOut || isNoteOut(nota),
         updatedAt: new Date().toISOString(),

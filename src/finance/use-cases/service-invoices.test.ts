@@ -3,6 +3,7 @@ import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aCharge, aClient, anInstallment, aUserWho } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { anonymizeClientRecord } from '@/patients/model/anonymized-client.ts';
 import { getDatabase } from '@/store/database.ts';
 import { createCentralServer } from '../../../server/central/server.ts';
 import { type BatchClose, createBatchClose } from '../model/batch-close.ts';
@@ -228,7 +229,7 @@ it.each([
   },
 );
 
-it('invoices the CPF that was corrected after the draft, and changes nothing in a note that may be out', async () => {
+it('invoices the CPF that was corrected after the draft, unless the note may be out or its client was forgotten', async () => {
   const { id } = await draftFor('ch1');
   const correct = (documentDigits: string) =>
     clinic.clients.upsert(aClient({ id: 'client_ana', name: 'Ana Lima', documentDigits }));
@@ -240,6 +241,10 @@ it('invoices the CPF that was corrected after the draft, and changes nothing in 
   await correct('11144477735');
   await transmit(id);
   expect(await clinic.notasFiscais.getById(id)).toMatchObject(sent);
+  const other = await draftFor('ch2');
+  await clinic.clients.upsert(anonymizeClientRecord(aClient({ id: 'client_ana' })));
+  await transmit(other.id);
+  expect(await clinic.notasFiscais.getById(other.id)).toMatchObject({ clientDocument: '11144477735' });
 });
 
 it('drafts a note anew in place of the one that nobody sent, and never of one that may be out', async () => {
