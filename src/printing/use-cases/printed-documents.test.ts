@@ -165,12 +165,15 @@ it('says why less was received than the visit costs', async () => {
   expect(printedBeside('Total')).toBe('R$ 300,00');
 });
 
-it('adds up also where a colleague went on adding lines to the closed visit', async () => {
+it.each([
+  [90, 'R$ 360,00'],
+  [20, 'R$ 290,00'],
+])('adds up also where a colleague added a line of R$ %d to the closed visit', async (added, subtotal) => {
   const visit = await aBilledVisit({ kmRidden: 10, kmRateApplied: 3 });
-  const items = [270, 90].map((totalPrice) => anEncounterItem({ totalPrice }));
+  const items = [270, added].map((totalPrice) => anEncounterItem({ totalPrice }));
   await print(visit, { items });
   const rows = ['Subtotal', 'Deslocamento', 'Ainda sem cobrança', 'Total'];
-  expect(rows.map(printedBeside)).toEqual(['R$ 360,00', 'R$ 30,00', '− R$ 90,00', 'R$ 300,00']);
+  expect(rows.map(printedBeside)).toEqual([subtotal, 'R$ 30,00', `− R$ ${added},00`, 'R$ 300,00']);
 });
 
 it('names each owner who still has a charge, with what it lacks', async () => {

@@ -74,9 +74,9 @@ function summarize(
     rate,
   );
   const goods = Math.max(0, subtotal - discount);
-  // A colleague went on adding lines while the visit was closed: the paper would ask for less than it lists.
-  const isBeyondBill = billedTotal > 0 && goods - billedTotal >= SMALLEST_UNBILLED_AMOUNT;
-  const unbilled = isBeyondBill ? findUnbilledAmount(encounter, items) : 0;
+  // A colleague went on adding lines while the visit was closed: the paper would ask for less than it lists, or name
+  // fewer kilometres.
+  const unbilled = Math.max(0, findUnbilledAmount(encounter, items));
   // Once billed, the rate may have changed: whatever the goods don't explain was the road.
   const travelBilled = encounter.kmRidden > 0 ? roundTo(Math.max(0, billedTotal + unbilled - goods), 2) : 0;
   const travel = billed ? travelBilled : kmCharge;
