@@ -39,9 +39,12 @@ export function allocatePurchaseCosts(
   });
 }
 
-/** By its tax code ("remessa em bonificação"): suppliers write a cent for it, or the full price that nobody pays. */
+/**
+ * By its tax code ("remessa em bonificação", "amostra grátis"): suppliers write a cent for it, or the full price that
+ * nobody pays.
+ */
 export function isGift({ cfop }: Pick<PurchaseDocumentItem, 'cfop'>): boolean {
-  return ['5910', '6910'].includes(digitsOnly(cfop));
+  return ['5910', '6910', '5911', '6911'].includes(digitsOnly(cfop));
 }
 
 /**

@@ -399,7 +399,7 @@ it('owes nothing for gifts, and takes neither their full price nor their symboli
   await finalized(await analyzeNfe(clinic, { number: '1', lines }));
   expect(await soro()).toMatchObject({ stockQuantity: 11, realCost: 9, lastCost: 9 });
   const given = await finalized(
-    await analyzeNfe(clinic, { number: '2', lines: [{ ...gift, unitCost: 40 }] }),
+    await analyzeNfe(clinic, { number: '2', lines: [{ ...gift, cfop: '5911', unitCost: 40 }] }),
   );
   const typed = await prepareManualEntry.execute(
     typeEntry([{ description: 'AGULHA', quantity: '100', unitCost: '0' }]),
