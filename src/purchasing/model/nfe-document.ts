@@ -111,10 +111,8 @@ function readPrices(invoice: XmlElement, priced: readonly PurchaseDocumentItem[]
   const discount = sumMoney(gifts.map(({ itemDiscountAmount }) => itemDiscountAmount));
   const value = sumMoney([sumProducts(gifts), -discount]);
   const bills = findElements(findElement(invoice, 'cobr'), 'dup').map((bill) => readNumber(bill, 'vDup'));
-  // Paid at once, an invoice has no bills.
-  const isBilled = bills.length > 0 || gifts.length === priced.length;
-  const unbilled = isBilled ? sumMoney([totals.totalAmount, -sumMoney(bills)]) : 0;
-  if (value > unbilled) return { lines: priced, totals };
+  // Some suppliers do bill them. Paid at once, an invoice has no bills, and its gifts are none the less free.
+  if (value > sumMoney([totals.totalAmount, -sumMoney(bills)])) return { lines: priced, totals };
   const free = { grossTotal: 0, itemDiscountAmount: 0 };
   const lines = priced.map((line) => (isGift(line) ? { ...line, ...free } : line));
   return {

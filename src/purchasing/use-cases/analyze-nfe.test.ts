@@ -55,11 +55,12 @@ it('asks for no more than the bills where gifts are priced on the invoice of the
   const clinic = await openTestClinic();
   const paid = { name: 'VACINA', quantity: 10, unitCost: 30 };
   const lines = [paid, { ...paid, quantity: 2, cfop: '5910' }];
-  const analyze = (amount: number) =>
-    analyzeNfe(clinic, { lines, installments: [{ due: '2026-04-05', amount }] });
+  const analyze = (...bills: number[]) =>
+    analyzeNfe(clinic, { lines, installments: bills.map((amount) => ({ due: '2026-04-05', amount })) });
   const costs = { items: [{ realUnitCost: 30 }, { realUnitCost: 0 }] };
   expect(await analyze(300)).toMatchObject({ totals: { totalAmount: 300 }, ...costs });
   expect(await analyze(360)).toMatchObject({ totals: { totalAmount: 360 } });
+  expect(await analyze()).toMatchObject({ installments: [{ amount: 300 }], ...costs });
 });
 
 it('proposes a price for what a new product is sold at, though its first box was given', async () => {

@@ -405,7 +405,7 @@ it('owes nothing for gifts, and takes neither their full price nor their symboli
     typeEntry([{ description: 'AGULHA', quantity: '100', unitCost: '0' }]),
   );
   expect([await titles(given), done(typed).installments]).toEqual([[], []]);
-  expect(assessProduct(await soro()).stockValue).toEqual({ value: 90.01, missingCost: false });
+  expect(assessProduct(await soro()).stockValue).toEqual({ value: 90, missingCost: false });
   const dear = { ...paid, unitCost: 90 };
   await reverse(await finalized(await analyzeNfe(clinic, { number: '3', lines: [dear] })));
   expect(await soro()).toMatchObject({ stockQuantity: 12, realCost: 9, lastCost: 9 });
