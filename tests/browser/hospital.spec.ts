@@ -54,6 +54,13 @@ async function admitFromVisit(page: Page): Promise<void> {
   await page.reload();
   await expect(dialog).toContainText('Atendimento vinculado: ATD-2026-00041');
   await dialog.getByLabel('Veterinário responsável').fill('Ana Prado');
+  const until = dialog.getByLabel('Previsão de alta');
+  const [, time] = (await until.inputValue()).split(' ');
+  // A finger meets the end of it, where the time is.
+  await until.click();
+  await page.keyboard.type('05012090');
+  await dialog.getByRole('button', { name: 'Admitir' }).focus();
+  await expect(until).toHaveValue(`05/01/2090 ${time}`);
   await dialog.getByRole('button', { name: 'Admitir' }).click();
   await expect(page.getByText('Internação registrada no atendimento ATD-2026-00041.')).toBeVisible();
 }

@@ -5,7 +5,7 @@ import type { InputProps } from './input.tsx';
 import { LabelledControl } from './labelled-control.tsx';
 import { type DateDraft, LeftDates } from './left-dates.ts';
 import { replacedDate } from './replaced-value.ts';
-import { addDateSeparators, readTypedDate, writeTypedDate } from './typed-date.ts';
+import { addDateSeparators, keepTime, readTypedDate, writeTypedDate } from './typed-date.ts';
 import { useRepeatedWarning } from './unreadable-text.ts';
 
 export interface DateFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'inputMode'> {
@@ -31,6 +31,8 @@ export function DateField(props: DateFieldProps) {
   const left = useContext(LeftDates);
   const [draft, setDraft] = useState<DateDraft | null>(() => left?.get(onChange) ?? null);
   const calendar = useRef<HTMLInputElement>(null);
+  /** What stood there before somebody began to type: on its way to a date, "0501" was a time. */
+  const moment = useRef('');
   const shown = draft?.value === value ? draft : { text: writeTypedDate(value), isLeft: true };
   const isUnreadable = shown.isLeft && shown.text !== '' && value === '';
 
@@ -46,13 +48,15 @@ export function DateField(props: DateFieldProps) {
   }
 
   function type(text: string) {
+    if (value && shown.isLeft) moment.current = value;
     const completed = text.startsWith(shown.text) ? addDateSeparators(text, withTime) : text;
     report(completed, readTypedDate(completed, withTime), false);
   }
 
   function finish() {
-    if (!shown.isLeft)
-      report(shown.text, readTypedDate(shown.text, withTime, new Date().getFullYear()), true);
+    if (shown.isLeft) return;
+    const text = withTime ? keepTime(shown.text, moment.current) : shown.text;
+    report(text, readTypedDate(text, withTime, new Date().getFullYear()), true);
   }
 
   return (

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { addDateSeparators, readTypedDate, writeTypedDate } from './typed-date.ts';
+import { addDateSeparators, keepTime, readTypedDate, writeTypedDate } from './typed-date.ts';
 
 describe('readTypedDate', () => {
   it.each([
@@ -46,6 +46,18 @@ it('writes a stored date the Brazilian way', () => {
     '12/03/2026 07:30',
     '',
   ]);
+});
+
+it('keeps the time of a moment whose date alone is typed anew', () => {
+  const keep = (typed: string) => keepTime(typed, '2026-03-12T07:30');
+  expect(['14/03/2026', '14/03/26', '14/03/2026 18:00', '14/03', ''].map(keep)).toEqual([
+    '14/03/2026 07:30',
+    '14/03/26 07:30',
+    '14/03/2026 18:00',
+    '14/03',
+    '',
+  ]);
+  expect(keepTime('14/03/2026', '')).toBe('14/03/2026');
 });
 
 it('lets a date be typed on a number pad, and with the slashes', () => {

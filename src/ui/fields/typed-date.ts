@@ -45,6 +45,14 @@ export function readTypedDate(typed: string, withTime: boolean, currentYear?: nu
   return withTime ? `${calendarDate}T${twoDigits(clock?.['hour'])}:${clock?.['minute']}` : calendarDate;
 }
 
+/** A date that was typed over a moment keeps its time, though a click at its end had marked the time alone. */
+export function keepTime(typed: string, moment: string): string {
+  const [, time] = moment.split('T');
+  const isDateAlone =
+    readTypedDate(typed, false, new Date().getFullYear()) !== '' && !/\s/.test(typed.trim());
+  return time && isDateAlone ? `${typed.trim()} ${time.slice(0, 5)}` : typed;
+}
+
 function wholeYear(year: string, currentYear: number | undefined): string {
   if (year.length === 4 || currentYear === undefined) return year;
   const century = Math.floor(currentYear / 100) * 100;
