@@ -46,7 +46,11 @@ test('the clinic gets its address from the postal code, and its logo into the to
   await expect(page.getByLabel('Logradouro')).toHaveValue('Rua dos Haras');
   // What came while somebody stood there is replaced.
   await page.keyboard.type('Rua Nova');
-  await page.getByLabel('Número').fill('77');
+  await page.getByLabel('Número').fill('1500');
+  await page.getByLabel('Bairro').focus();
+  await page.getByLabel('Número').click();
+  await page.keyboard.type('77');
+  await expect(page.getByLabel('Número')).toHaveValue('77');
   await expect(page.getByLabel('Estado', { exact: true })).toHaveValue('São Paulo');
 
   // Half a form survives a look at another screen.

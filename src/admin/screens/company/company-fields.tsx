@@ -27,8 +27,13 @@ export function IdentificationFields({ form, cnpj }: FieldsProps & { cnpj: Looku
       <TextField {...cnpj} className="c5" label="CNPJ" inputMode="numeric" mask={formatCnpj} />
       <TextField {...form.field('legalName')} className="c7" label="Razão Social" required />
       <TextField {...form.field('tradeName')} className="c6" label="Nome Fantasia" />
-      <TextField {...form.field('stateRegistration')} className="c3" label="Inscrição Estadual" />
-      <TextField {...form.field('municipalRegistration')} className="c3" label="Inscrição Municipal" />
+      <TextField {...form.field('stateRegistration')} className="c3" label="Inscrição Estadual" isReplaced />
+      <TextField
+        {...form.field('municipalRegistration')}
+        className="c3"
+        label="Inscrição Municipal"
+        isReplaced
+      />
       <OptionSelect
         {...form.field('taxRegime')}
         className="c4"
@@ -36,7 +41,7 @@ export function IdentificationFields({ form, cnpj }: FieldsProps & { cnpj: Looku
         placeholder="Selecione"
         options={TAX_REGIMES}
       />
-      <TextField {...form.field('mainCnae')} className="c4" label="CNAE Principal" />
+      <TextField {...form.field('mainCnae')} className="c4" label="CNAE Principal" isReplaced />
       <TextField
         {...form.field('openingDate')}
         className="c4"
@@ -72,7 +77,7 @@ export function BillingFields({ form }: FieldsProps) {
         placeholder="Selecione"
         options={asOptions(PIX_KEY_TYPES)}
       />
-      <TextField {...form.field('pixKey')} className="c7" label="Chave Pix" />
+      <TextField {...form.field('pixKey')} className="c7" label="Chave Pix" isReplaced />
       <TextField {...form.field('technicalResponsibleName')} className="c6" label="Responsável técnico" />
       <TextField {...form.field('technicalResponsibleNote')} className="c6" label="Observação técnica" />
       <MoneyField
@@ -102,10 +107,11 @@ export function AddressFields({ form, zipCode }: FieldsProps & { zipCode: Lookup
         className="c2"
         label="UF"
         maxLength={2}
+        isReplaced
         onChange={(typed) => form.update((current) => changeStateCode(current, typed))}
       />
       <TextField {...form.field('street')} className="c5" label="Logradouro" />
-      <TextField {...form.field('streetNumber')} className="c2" label="Número" />
+      <TextField {...form.field('streetNumber')} className="c2" label="Número" isReplaced />
       <TextField {...form.field('district')} className="c4" label="Bairro" />
       <TextField {...form.field('city')} className="c6" label="Cidade" />
       <TextField {...form.field('complement')} className="c5" label="Complemento" />

@@ -28,8 +28,8 @@ export function FiscalConfigPanel({ stored }: { stored: FiscalConfig | null }) {
   return (
     <Section title="Configuração fiscal" description="Parâmetros oficiais de emissão da clínica.">
       <FormGrid>
-        <TextField {...form.field('ie')} className="c3" label="IE" />
-        <TextField {...form.field('im')} className="c3" label="IM" />
+        <TextField {...form.field('ie')} className="c3" label="IE" isReplaced />
+        <TextField {...form.field('im')} className="c3" label="IM" isReplaced />
         <CodeSelect {...form.field('crt')} label="CRT" labels={TAX_REGIME_LABELS} />
         <CodeSelect
           {...form.field('nfseAmbiente')}

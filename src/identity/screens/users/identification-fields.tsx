@@ -30,6 +30,7 @@ export function IdentificationFields({ form }: UserFieldsProps) {
         className="c8"
         label="CRMV"
         placeholder="Número do CRMV"
+        isReplaced
         autoComplete="off"
       />
       <TextField

@@ -37,7 +37,7 @@ export function AddressFields({ form, lookup }: AddressFieldsProps) {
         helper={lookup.message && <LookupStatus {...lookup} />}
       />
       <TextField {...form.field('street')} className="c7" label="Logradouro" />
-      <TextField {...form.field('streetNumber')} className="c2" label="Número" />
+      <TextField {...form.field('streetNumber')} className="c2" label="Número" isReplaced />
       <TextField {...form.field('complement')} className="c3" label="Complemento" />
       <TextField {...form.field('district')} className="c3" label="Bairro" />
       <TextField {...form.field('city')} className="c3" label="Cidade" />

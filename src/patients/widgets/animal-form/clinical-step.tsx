@@ -19,7 +19,7 @@ export function ClinicalStep({ form: { field } }: { form: AnimalFormState }) {
           inputMode="numeric"
           mask={maskMicrochipInput}
         />
-        <TextField {...field('passport')} {...typed} label="Passaporte" />
+        <TextField {...field('passport')} {...typed} label="Passaporte" isReplaced />
         <TextField {...field('weightKg')} {...typed} className="c3" label="Peso (kg)" inputMode="decimal" />
         <TextField {...field('clinicalStatus')} {...typed} className="c9" label="Condição clínica" />
         <TextField {...field('notes')} label="Observações" rows={5} />

@@ -82,7 +82,7 @@ export function AddressStep({ form: { field } }: StepProps) {
           label="Logradouro"
           placeholder="Rua, avenida, estrada…"
         />
-        <TextField {...field('streetNumber')} className="c3" label="Número" placeholder="Número" />
+        <TextField {...field('streetNumber')} className="c3" label="Número" placeholder="Número" isReplaced />
         <TextField {...field('city')} className="c9" label="Cidade" placeholder="Cidade" />
         <TextField
           {...field('stateCode')}

@@ -91,7 +91,13 @@ function FiscalFields({ form: { field } }: FieldsProps) {
         placeholder="00.000.000/0001-00"
         inputMode="numeric"
       />
-      <TextField {...field('stateRegistration')} className="c6" label="Inscrição estadual" placeholder="IE" />
+      <TextField
+        {...field('stateRegistration')}
+        className="c6"
+        label="Inscrição estadual"
+        placeholder="IE"
+        isReplaced
+      />
     </>
   );
 }
@@ -117,7 +123,7 @@ function AddressFields({ form: { field } }: FieldsProps) {
       />
       <TextField {...field('city')} className="c6" label="Cidade" />
       <TextField {...field('street')} className="c9" label="Logradouro" placeholder="Rua ou avenida" />
-      <TextField {...field('streetNumber')} className="c3" label="Número" />
+      <TextField {...field('streetNumber')} className="c3" label="Número" isReplaced />
       <TextField {...field('district')} className="c12" label="Bairro" />
     </>
   );
