@@ -94,7 +94,8 @@ test('a vaccination is registered, printed, removed and brought back', async ({ 
   const booster = form.getByLabel('Próximo reforço');
   await booster.fill('31/02/2020');
   await press(form, 'Continuar');
-  await form.getByLabel('Lote').fill('LT-77');
+  const lot = form.getByLabel('Lote');
+  await lot.fill('TL-77');
   await press(form, 'Registrar vacina');
   // Stored without its date, nobody would be reminded of the booster.
   await expect(booster).toHaveAccessibleDescription('Próximo reforço: data inválida.');
@@ -106,6 +107,9 @@ test('a vaccination is registered, printed, removed and brought back', async ({ 
   await expect(booster).toHaveAccessibleDescription('Próximo reforço: data inválida.');
   await booster.fill('01/02/2020');
   await press(form, 'Continuar');
+  await lot.click();
+  await lot.pressSequentially('LT-77');
+  await expect(lot).toHaveValue('LT-77');
   await press(form, 'Registrar vacina');
   const row = page.getByRole('table', { name: 'Registros vacinais' }).getByRole('row', { name: /Tétano/ });
   await expect(row).toContainText('Estrela');

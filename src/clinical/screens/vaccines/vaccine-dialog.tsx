@@ -163,6 +163,8 @@ function DetailsStep({ form }: { form: RecordForm<VaccineForm> }) {
       />
       <TextField
         {...form.field('batchNumber')}
+        // Beside the mistyped one, the certificate would name a lot that no maker ever had.
+        isReplaced
         className="c6"
         label="Lote"
         placeholder="Número do lote"
