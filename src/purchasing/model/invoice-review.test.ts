@@ -151,6 +151,11 @@ it('stocks two boxes as two boxes, and as their bottles again, wherever the unit
     { stockUnit: 'cx', conversionFactor: '1' },
     { conversionFactor: '12' },
   ]);
+  const feed = { purchaseUnit: 'UN', stockUnit: 'KG', tributaryUnit: 'KG', quantityTributary: 50 };
+  const kilos = createEmptyPurchaseDocumentItem({ ...line, ...feed, conversionFactor: 25 });
+  const bags = applyPurchaseItemEdit(kilos, { stockUnit: 'UN' });
+  const weighed = applyPurchaseItemEdit(bags, { stockUnit: 'KG' });
+  expect([bags.quantityStock, weighed.quantityStock]).toEqual([2, 50]);
   // Some boxes hold boxes: whoever types that is believed.
   expect(applyPurchaseItemEdit(boxes, { conversionFactor: '10' }).quantityStock).toBe(20);
 });

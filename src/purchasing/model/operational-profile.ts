@@ -122,8 +122,12 @@ function countByCatalog(item: PurchaseDocumentItem, product: Product): number | 
  * each: two of twelve bottles came in as 24 boxes.
  */
 export function recountFactor(line: PurchaseDocumentItem): number {
-  if (isStockedAsBought(line)) return 1;
-  return line.conversionFactor > 1 ? line.conversionFactor : (countByInvoice(line) ?? line.conversionFactor);
+  const { conversionFactor, stockUnit, tributaryUnit, quantityPurchase, quantityTributary } = line;
+  const taxed = computeTributaryConversionFactor(quantityPurchase, quantityTributary);
+  // Taxed by the kilo, a bag of 25 is one bag.
+  const isWeight = conversionFactor === taxed && isMeasure(tributaryUnit) && !isMeasure(stockUnit);
+  if (isWeight || isStockedAsBought(line)) return 1;
+  return conversionFactor > 1 ? conversionFactor : (countByInvoice(line) ?? conversionFactor);
 }
 
 /** Not of a "UN", which may be a box of what is stocked as "UN". */
