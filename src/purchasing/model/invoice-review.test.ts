@@ -155,7 +155,9 @@ it('stocks two boxes as two boxes, and as their bottles again, wherever the unit
   const kilos = createEmptyPurchaseDocumentItem({ ...line, ...feed, conversionFactor: 25 });
   const bags = applyPurchaseItemEdit(kilos, { stockUnit: 'UN' });
   const weighed = applyPurchaseItemEdit(bags, { stockUnit: 'KG' });
-  expect([bags.quantityStock, weighed.quantityStock]).toEqual([2, 50]);
+  const litres = { ...kilos, purchaseUnit: 'CX', stockUnit: 'L', tributaryUnit: 'L' };
+  const bottled = applyPurchaseItemEdit(litres, { stockUnit: 'FR' });
+  expect([bags, weighed, bottled].map(({ quantityStock }) => quantityStock)).toEqual([2, 50, 50]);
   // Some boxes hold boxes: whoever types that is believed.
   expect(applyPurchaseItemEdit(boxes, { conversionFactor: '10' }).quantityStock).toBe(20);
 });

@@ -122,10 +122,11 @@ function countByCatalog(item: PurchaseDocumentItem, product: Product): number | 
  * each: two of twelve bottles came in as 24 boxes.
  */
 export function recountFactor(line: PurchaseDocumentItem): number {
-  const { conversionFactor, stockUnit, tributaryUnit, quantityPurchase, quantityTributary } = line;
-  const taxed = computeTributaryConversionFactor(quantityPurchase, quantityTributary);
-  // Taxed by the kilo, a bag of 25 is one bag.
-  const isWeight = conversionFactor === taxed && isMeasure(tributaryUnit) && !isMeasure(stockUnit);
+  const { conversionFactor, purchaseUnit, stockUnit, tributaryUnit } = line;
+  const taxed = computeTributaryConversionFactor(line.quantityPurchase, line.quantityTributary);
+  // Taxed by the kilo, a bag of 25 is one bag. Of a box taxed by the litre, nobody knows how many bottles it holds.
+  const isWeight =
+    conversionFactor === taxed && isMeasure(tributaryUnit) && isStockUnit(purchaseUnit, stockUnit);
   if (isWeight || isStockedAsBought(line)) return 1;
   return conversionFactor > 1 ? conversionFactor : (countByInvoice(line) ?? conversionFactor);
 }
