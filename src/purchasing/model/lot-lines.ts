@@ -77,8 +77,10 @@ export function resolvePurchaseItems(
  */
 export function isSameGoods(item: PurchaseDocumentItem, other: PurchaseDocumentItem): boolean {
   if (invoiceLineNumber(item) === invoiceLineNumber(other)) return true;
-  const isSame = (field: 'ean' | 'supplierItemCode' | 'purchaseUnit' | 'rawDescription') =>
-    item[field] === other[field];
-  const isNamed = item.ean !== '' || (item.supplierItemCode !== '' && isSame('rawDescription'));
-  return isNamed && isSame('ean') && isSame('supplierItemCode') && isSame('purchaseUnit');
+  const isSame = (...fields: readonly (keyof PurchaseDocumentItem)[]) =>
+    fields.every((field) => item[field] === other[field]);
+  // Small shops call all that they sell "Diversos", but ask another price for each.
+  const isNamed =
+    item.ean !== '' || (item.supplierItemCode !== '' && isSame('rawDescription', 'xmlUnitCost'));
+  return isNamed && isSame('ean', 'supplierItemCode', 'purchaseUnit');
 }

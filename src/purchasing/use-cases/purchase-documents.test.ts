@@ -343,13 +343,15 @@ it('counts the free box of a new product as its paid ones', async () => {
 
 it('makes one product of two lines of the same goods, also without a barcode', async () => {
   const { clinic, finalized } = await openClinic();
-  const line = { name: 'SORO 500ML', code: 'SF500', quantity: 12, unitCost: 6.5 };
-  const analyzed = await analyzeNfe(clinic, { lines: [line, { ...line, quantity: 2, cfop: '5910' }] });
-  const items = resolvePurchaseItems(analyzed.items, 1, (each) =>
-    describeCreation(each, createdProductToForm(each)),
-  );
+  const line = { name: 'DIVERSOS', code: '1', quantity: 12, unitCost: 6.5 };
+  const lines = [line, { ...line, quantity: 2, cfop: '5910' }, { ...line, unitCost: 80 }];
+  const analyzed = await analyzeNfe(clinic, { lines });
+  const create = (items: PurchaseDocument['items'], place: number) =>
+    resolvePurchaseItems(items, place, (each) => describeCreation(each, createdProductToForm(each)));
+  const items = create(create(analyzed.items, 1), 2);
   const { items: posted } = await finalized({ ...analyzed, items });
-  expect(await clinic.products.getById(posted[0]?.productId ?? '')).toMatchObject({ stockQuantity: 14 });
+  const products = await clinic.products.getMany(posted.map(({ productId }) => productId));
+  expect([...products.values()].map(({ stockQuantity }) => stockQuantity)).toEqual([14, 12]);
 });
 
 it('finds goods no dearer because the last ones were free', async () => {
