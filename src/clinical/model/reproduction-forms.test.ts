@@ -146,6 +146,9 @@ it('leaves a mare as she is by now when an old scan is corrected, and undoes wha
   // Covered again since, she carries another foal.
   const again = cover(foaled, { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2026-03-01' });
   expect(withFoaling(again, createFoalingForm(again.parto)).parto).toEqual(foaled.parto);
+  vi.setSystemTime(new Date(2027, 0, 20, 8));
+  expect(gestationOf(again)).toBe(325);
+  expect(summarizeFichas([again]).foalingSoon).toBe(1);
 });
 
 it('leaves a mare in foal, or foaled, when what came before is entered only afterwards', () => {

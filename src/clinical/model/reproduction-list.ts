@@ -39,8 +39,10 @@ export function summarizeFichas(fichas: readonly ReproductionFicha[]) {
 }
 
 /** From today on, by calendar days: a mare due today is the most urgent one. */
-function isFoalingSoon({ status, parto, dataPrevistaParto }: ReproductionFicha, today: string): boolean {
-  if (parto || !dataPrevistaParto || isOneOf(NOT_IN_FOAL, status)) return false;
+function isFoalingSoon(ficha: ReproductionFicha, today: string): boolean {
+  const { status, parto, dataPrevistaParto } = ficha;
+  const hasFoaled = parto !== null && daysCarried(ficha) >= 0;
+  if (hasFoaled || !dataPrevistaParto || isOneOf(NOT_IN_FOAL, status)) return false;
   const days = gestationDays(today, expectedFoalingDay({ dataPrevistaParto }));
   return days >= 0 && days <= FOALING_SOON_DAYS;
 }
@@ -53,6 +55,12 @@ export function expectedFoalingDay({
 }
 
 /** Days since ovulation or cover, until the mare has foaled; 0 when neither is known. */
-export function gestationOf({ dataOvulacao, dataCoberturaPrincipal, parto }: ReproductionFicha): number {
+export function gestationOf(ficha: ReproductionFicha): number {
+  const days = daysCarried(ficha);
+  return days < 0 ? daysCarried({ ...ficha, parto: null }) : days;
+}
+
+/** Until the recorded birth, if there is one: below 0 once she was covered for the next foal. */
+export function daysCarried({ dataOvulacao, dataCoberturaPrincipal, parto }: ReproductionFicha): number {
   return gestationDays(dataOvulacao || dataCoberturaPrincipal, parto?.dataHoraParto);
 }

@@ -2,7 +2,7 @@ import { StaticFields } from '@/app/fields/static-fields.tsx';
 import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import type { ReproductionFoaling } from '@/clinical/model/reproduction-entries.ts';
 import { IN_FOAL } from '@/clinical/model/reproduction-forms.ts';
-import { gestationOf } from '@/clinical/model/reproduction-list.ts';
+import { daysCarried } from '@/clinical/model/reproduction-list.ts';
 import { formatDateTimeBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
 import { isOneOf } from '@/lib/values.ts';
 import { Button, InlineEmptyState, Section } from '@/ui/index.ts';
@@ -21,7 +21,7 @@ export function FoalingSection({ screen, ficha }: { screen: ReproductionState; f
       }
     >
       {ficha.parto ? (
-        <Foaling foaling={ficha.parto} days={gestationOf(ficha)} />
+        <Foaling foaling={ficha.parto} days={daysCarried(ficha)} />
       ) : (
         <InlineEmptyState>Parto ainda não registrado.</InlineEmptyState>
       )}
