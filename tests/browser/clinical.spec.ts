@@ -119,6 +119,16 @@ test('a vaccination is registered, printed, removed and brought back', async ({ 
   // With a point, it would certify more than a litre.
   expect(certificate).toContain('1,125 mL');
 
+  await press(page, 'Editar registro');
+  const correction = page.getByRole('dialog', { name: 'Editar registro vacinal' });
+  await press(correction, 'Continuar');
+  const signer = correction.getByLabel('Responsável técnico');
+  await expect(signer).not.toHaveValue('');
+  await signer.click();
+  await signer.pressSequentially('Bruno Reis');
+  await expect(signer).toHaveValue('Bruno Reis');
+  await press(correction, 'Salvar alterações');
+
   await press(page, 'Remover');
   await press(page.getByRole('alertdialog'), 'Remover registro');
   await expect(row).toBeHidden();
