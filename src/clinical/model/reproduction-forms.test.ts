@@ -96,6 +96,21 @@ it('corrects the birth of a foal, and leaves the mare as she is by then', () => 
   expect(corrected).toEqual({ ...foaled, status: 'em_estro', parto });
 });
 
+it('takes no cover for the next foal into a ficha that has its birth, but one of before it that is entered late', () => {
+  const pregnant = cover(empty, { dataCobertura: '2025-03-10' });
+  const foaled = withFoaling(pregnant, { ...createFoalingForm(), dataHoraParto: '2026-02-05T23:30' });
+  const correct = (ficha: ReproductionFicha, typed: object) =>
+    cover(ficha, { ...createCoverForm(ficha.coberturas[0]), ...typed }).coberturas;
+  const refusal = /parto de 05\/02\/2026.*nova ficha/;
+  expect(() => cover(foaled, {})).toThrow(refusal);
+  expect(() => correct(foaled, { dataCobertura: '2026-02-06' })).toThrow(refusal);
+  expect(correct(foaled, { dataCobertura: '2025-03-08' })).toMatchObject([{ dataCobertura: '2025-03-08' }]);
+  expect(cover(foaled, { dataCobertura: '2025-03-12' }).status).toBe('parida');
+  // Stored by an earlier version.
+  const again = { ...foaled, coberturas: cover(empty, {}).coberturas };
+  expect(correct(again, { garanhaoNome: 'Trovão' })).toMatchObject([{ garanhaoNome: 'Trovão' }]);
+});
+
 it('counts by the corrected day of a cover, and by an ovulation that was confirmed later', () => {
   const mistyped = cover(empty, { dataCobertura: '2024-03-09', motilidade: '62,5', observacoes: 'Baia 2' });
   const form = createCoverForm(mistyped.coberturas[0]);

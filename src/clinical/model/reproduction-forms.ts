@@ -1,6 +1,8 @@
 import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
+import { formatDateBR } from '@/lib/formats.ts';
 import { createId } from '@/lib/ids.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
+import { refuseErrors } from '@/lib/refusal.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { asPlainObject, isOneOf, parseLocaleDecimal } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
@@ -108,6 +110,7 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
     motilidade: parseLocaleDecimal(form.motilidade),
     dataOvulacaoConfirmada: form.ovulacaoConfirmada ? form.dataOvulacaoConfirmada : '',
   };
+  if (!isAfterFoal(ficha, recorded)) refuseErrors({ dataCobertura: describeNextFoal(ficha, cover) });
   const covered = { ...ficha, coberturas: putEntry(ficha.coberturas, cover) };
   if (!recorded) {
     const since = isOneOf(NOT_IN_FOAL, ficha.status) ? cover.dataCobertura : findAttempt(ficha);
@@ -119,6 +122,18 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
   const isEarlier = recorded.dataCobertura === since && cover.dataCobertura < since;
   const counted = countFromCovers(covered, isEarlier ? cover.dataCobertura : since);
   return { ...covered, ...counted, status: correctStatus(ficha, covered) };
+}
+
+/** A ficha holds one birth: that of the next foal would take the place of the first. */
+function describeNextFoal(ficha: ReproductionFicha, cover: ReproductionCover): string | undefined {
+  if (!isAfterFoal(ficha, cover)) return;
+  const born = formatDateBR(ficha.parto?.dataHoraParto);
+  return `Esta ficha termina com o parto de ${born}. Para a nova gestação, comece uma nova ficha para a égua.`;
+}
+
+/** Fichas from before that rule have such covers; so have those whose birth somebody else entered meanwhile. */
+function isAfterFoal({ parto }: ReproductionFicha, cover: ReproductionCover | undefined): boolean {
+  return Boolean(parto && cover && cover.dataCobertura > localDateOf(parto.dataHoraParto));
 }
 
 /** From which cover on the season counts, where somebody noted that the earlier ones had come to nothing. */
