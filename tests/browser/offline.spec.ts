@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { appendFileSync, cpSync, readFileSync, writeFileSync } from 'node:fs';
-import { expect, test } from '@playwright/test';
+import { expect, type Page, test } from '@playwright/test';
 import { enterNewClinic } from './first-access.ts';
 import { listBuildFiles, waitForKeptFiles } from './kept-files.ts';
 
@@ -97,15 +97,29 @@ hosted('a new version reloads no page in which somebody has typed', async ({ con
 
   appendFileSync(`${site.client}/sw.js`, '// a new version');
   await page.evaluate(async () => {
-    const taken = new Promise((resolve) => {
-      navigator.serviceWorker.addEventListener('controllerchange', resolve, { once: true });
-    });
-    await (await navigator.serviceWorker.ready).update();
-    await taken;
+    const registration = await navigator.serviceWorker.ready;
+    await registration.update();
+    while (registration.installing) await new Promise((resolve) => setTimeout(resolve, 50));
   });
+  await letOutdatedWorkerRest(page);
 
   await reloaded;
   // Longer than a page has to be at rest before it reloads.
   await page.waitForTimeout(7_000);
   await expect(field).toHaveValue('Cólica desde as 22h');
 });
+
+/** Watched by the test's debugger it never does, and the new one would wait for it. */
+async function letOutdatedWorkerRest(page: Page) {
+  const debug = await page.context().newCDPSession(page);
+  const statuses = new Map<string, string>();
+  debug.on('ServiceWorker.workerVersionUpdated', ({ versions }) => {
+    for (const { versionId, status } of versions) statuses.set(versionId, status);
+    if (![...statuses.values()].includes('installed')) return;
+    for (const { versionId, status, runningStatus } of versions) {
+      if (status === 'activated' && runningStatus === 'running')
+        void debug.send('ServiceWorker.stopWorker', { versionId });
+    }
+  });
+  await debug.send('ServiceWorker.enable');
+}

@@ -30,8 +30,10 @@ async function fetchMissingFiles(): Promise<boolean> {
     for (const file of remaining) {
       if (await caches.match(file)) continue;
       await idleTime();
-      const { ok } = await fetch(file, { priority: 'low' });
-      if (!ok) return false;
+      const reply = await fetch(file, { priority: 'low' });
+      // Left unread, a large file keeps the worker busy, and the next version waits for it.
+      await reply.blob();
+      if (!reply.ok) return false;
     }
     return true;
   };
