@@ -71,8 +71,10 @@ export function useOpenRecord<Entity extends { readonly id: string }, Form exten
   const record = stored ?? shown.record;
   const viewed = mode === 'view' ? toForm(record) : undefined;
   const id = shown.record?.id;
-  const shared = textsIn(source, id, toForm, parts);
-  const unkept = id === undefined ? [] : options.unkept;
+  const { names, read } = textsIn(source, id, toForm, parts);
+  const unkept = id === undefined ? [] : (options.unkept ?? []);
+  // Nor is a count laid over unread sales: bottles sold while the form was open would be back on the shelf.
+  const shared = { names: [...names, ...unkept.map(String)], read };
   const form = useRecordForm({ name, id, createForm: () => toForm(), viewed, unkept, shared });
   // Deleted, perhaps on another device. One that is being edited stays: nobody loses what they typed.
   if (viewed && !stored && list.isComplete) setShown({ mode: 'list' });

@@ -110,7 +110,9 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
       const theirs = stored[field];
       if (!shared.names.includes(field) || !theirs || [opened[field], form[field]].includes(theirs)) continue;
       unread[field] = theirs;
-      found[field] = `Outra pessoa escreveu aqui: ${theirs}`;
+      found[field] = unkept.includes(field)
+        ? `Mudou enquanto isso. Agora: ${theirs}. Confira antes de salvar.`
+        : `Outra pessoa escreveu aqui: ${theirs}`;
     }
     countAsLoaded(unread);
     refuseErrors(found);

@@ -127,6 +127,22 @@ test('of two windows on one product neither undoes the other', async ({ browser 
   await press(second, 'Salvar');
   await expect(first.getByLabel('Nome comercial')).toHaveValue('Flunixin frasco');
   await expect(first.getByLabel('Preço', { exact: true })).toHaveValue('70');
+
+  const count = async (page: Page, stock: string) => {
+    await page.getByLabel('Saldo estoque total').fill(stock);
+    await page.getByLabel('Motivo do ajuste manual de estoque').fill('Contagem');
+  };
+  for (const page of [first, second]) await press(page, 'Editar');
+  await count(second, '11');
+  await count(first, '10');
+  await press(first, 'Salvar');
+  await press(second, 'Salvar');
+  await expect(
+    second.getByText('Mudou enquanto isso. Agora: 10. Confira antes de salvar.').last(),
+  ).toBeVisible();
+  await count(second, '9');
+  await press(second, 'Salvar');
+  await expect(first.getByLabel('Saldo estoque total')).toHaveValue('9');
 });
 
 test('past sales follow a product that gets another name, once the password confirms it', async ({
