@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { pickFields } from '@/lib/values.ts';
 import { Input, type InputProps, NumberField, Textarea } from '@/ui/index.ts';
 import { MaskedInput } from './masked-input.tsx';
 
@@ -12,6 +13,11 @@ export interface TextFieldProps extends Omit<InputProps, 'value' | 'onChange'> {
   rows?: number;
 }
 
+const SHARED_WITH_AREA = [
+  ...(['id', 'label', 'aria-label', 'helper', 'error', 'className', 'value', 'placeholder'] as const),
+  ...(['required', 'readOnly', 'autoFocus', 'isReplaced'] as const),
+];
+
 /**
  * A text of a form: its label, the control, then its error or else its hint. A visit has a hundred of them: while one is
  * typed into, the others aren't drawn anew.
@@ -19,36 +25,8 @@ export interface TextFieldProps extends Omit<InputProps, 'value' | 'onChange'> {
 export const TextField = memo(function TextField(props: TextFieldProps) {
   const { mask, rows, isNumber = props.inputMode === 'decimal', onChange, ...input } = props;
   if (rows) {
-    const {
-      id,
-      label,
-      helper,
-      error,
-      className,
-      value,
-      required,
-      readOnly,
-      placeholder,
-      autoFocus,
-      isReplaced,
-    } = input;
-    const area = {
-      id,
-      label,
-      helper,
-      error,
-      className,
-      value,
-      required,
-      readOnly,
-      placeholder,
-      autoFocus,
-      isReplaced,
-    };
-    const name = input['aria-label'];
-    return (
-      <Textarea {...area} aria-label={name} rows={rows} onChange={({ target }) => onChange(target.value)} />
-    );
+    const area = pickFields(input, SHARED_WITH_AREA);
+    return <Textarea {...area} rows={rows} onChange={({ target }) => onChange(target.value)} />;
   }
   if (mask) return <MaskedInput {...input} mask={mask} onChange={onChange} />;
   if (isNumber) return <NumberField {...input} onChange={onChange} />;
