@@ -163,6 +163,22 @@ test('two devices take payments on one charge, one of them offline, and show the
   await expect(office.getByText('O valor excede o saldo em R$ 120,00.')).toBeVisible();
 });
 
+test('a transfer that two people enter at the same time is asked about', async ({ browser, baseURL }) => {
+  const { page: office, login } = await openClinic(browser, baseURL, { '00001': [120] });
+  const stable = await openDevice(browser);
+  await signIn(stable, login);
+  for (const device of [office, stable]) {
+    await open(device, 'Contas a Receber');
+    await rowOf(device, '00001').getByRole('button', { name: 'Baixar' }).click();
+  }
+  await pay(stable, '50');
+  await declineReceipt(stable);
+  await synchronize(stable);
+  await pay(office, '50');
+  await expect(office.getByText('O saldo desta cobrança acabou de mudar.')).toBeVisible();
+  await expect(office.getByText('Saldo atual: R$ 70,00')).toBeVisible();
+});
+
 test('a half-typed payment is there again after the browser was closed', async ({ browser, baseURL }) => {
   const { page } = await openClinic(browser, baseURL, { '00001': [100] });
   await open(page, 'Contas a Receber');

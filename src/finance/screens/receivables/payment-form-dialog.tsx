@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useColleaguesNews } from '@/app/colleagues-news.ts';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { FormDialog } from '@/app/form-dialog.tsx';
@@ -14,7 +15,7 @@ import {
 import type { ReceivableDetail } from '@/finance/model/receivable-detail.ts';
 import { MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { type Refusal, refuseErrors } from '@/lib/refusal.ts';
+import { type Refusal, refuse, refuseErrors } from '@/lib/refusal.ts';
 import { DateField, MoneyField, StatusMark, showToast } from '@/ui/index.ts';
 import { OverpaymentDecisionDialog } from './overpayment-decision-dialog.tsx';
 import type { ChargeWork } from './use-charge-work.ts';
@@ -136,6 +137,7 @@ function PaymentPreview({
 
 function usePaymentForm({ detail, typed, work }: PaymentFormDialogProps) {
   const chargeId = detail.charge.id;
+  const fetchNews = useColleaguesNews();
   /** What exceeds the balance, while the person decides on it. */
   const [excess, setExcess] = useState<number | null>(null);
   const form = useRecordForm({
@@ -148,6 +150,11 @@ function usePaymentForm({ detail, typed, work }: PaymentFormDialogProps) {
   async function register(overpaymentAction?: OverpaymentAction): Promise<Registered | Refusal> {
     const { amount, discountAmount, ...terms } = form.form;
     refuseErrors(validatePaymentForm(form.form));
+    // A colleague may have entered the same transfer while this was typed.
+    await fetchNews('charge-payment');
+    const current = await financeiroUseCases.receivables.loadDetail(chargeId);
+    if (current && current.row.remaining !== detail.row.remaining)
+      refuse('O saldo desta cobrança acabou de mudar. Confira antes de confirmar.');
     const answer = await financeiroUseCases.registerChargePayment.execute({
       ...terms,
       chargeId,

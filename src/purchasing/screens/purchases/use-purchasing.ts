@@ -1,14 +1,13 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
-import { useAppStateOperations, useCurrentUser } from '@/app/app-state.tsx';
+import { useCurrentUser } from '@/app/app-state.tsx';
+import { useColleaguesNews } from '@/app/colleagues-news.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
-import { syncEngine } from '@/container/index.ts';
 import { comprasUseCases } from '@/container/purchasing.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { refuse } from '@/lib/refusal.ts';
-import { withTimeout } from '@/platform/time-limit.ts';
 import { requestSync } from '@/platform/window-events.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { PROPOSED_NOTES } from '@/purchasing/model/order-texts.ts';
@@ -28,9 +27,6 @@ const NO_ORDERS: readonly PurchaseOrder[] = [];
 
 const recommend = () => comprasUseCases.replenishment.execute();
 
-/** On a bad line, nobody waits longer for what colleagues changed. */
-const NEWS_PATIENCE_MS = 3_000;
-
 interface OpenOrder {
   /** As it was opened or last changed here. */
   order: PurchaseOrder;
@@ -41,7 +37,7 @@ interface OpenOrder {
 export function usePurchasing() {
   const { user } = useCurrentUser();
   const requireStepUp = useStepUp();
-  const { patchState } = useAppStateOperations();
+  const fetchNews = useColleaguesNews();
   const replenishment = useLiveQuery(recommend);
   const live = useLiveRecords(PURCHASE_ORDERS);
   const recommendations = replenishment.result ?? NO_RECOMMENDATIONS;
@@ -149,11 +145,7 @@ export function usePurchasing() {
     async takeStep(step: OrderStep, { id: orderId, auditTrail }: PurchaseOrder): Promise<void> {
       const { passwordFor, done, failed } = ORDER_STEPS[step];
       // A colleague may have corrected it a moment ago: approved without that, the supplier gets the mistake.
-      const news = withTimeout(
-        syncEngine.runRemoteSyncCycle(patchState, `purchase-order:${orderId}`),
-        NEWS_PATIENCE_MS,
-        'As alterações de outros aparelhos demoram.',
-      ).catch(() => undefined);
+      const news = fetchNews(`purchase-order:${orderId}`);
       if (passwordFor && !(await requireStepUp(passwordFor))) return;
       const taken = await work(async () => {
         await news;
