@@ -1,3 +1,4 @@
+import { SMALLEST_UNBILLED_AMOUNT } from '@/encounters/domain/model/batch-amounts.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Charge, EncounterFinancialSnapshot, OwnerSplitEntry } from '@/finance/model/charge.ts';
 import type { ChargeBalance } from '@/finance/model/charge-balance.ts';
@@ -51,7 +52,9 @@ export function withBatchDebt(encounter: Encounter, share: ShareOfBatch | undefi
 }
 
 function splitReceived({ amountReceivedNow }: EncounterFinancialSnapshot, held: number) {
-  const thenCents = Math.min(toCents(amountReceivedNow), toCents(held));
+  // The bill of a batch spreads its cents in another way: the odd one would read as a later payment.
+  const isAllThen = held - amountReceivedNow < SMALLEST_UNBILLED_AMOUNT;
+  const thenCents = toCents(isAllThen ? held : amountReceivedNow);
   return {
     amountReceivedNow: fromCents(thenCents),
     amountReceivedLater: fromCents(toCents(held) - thenCents),

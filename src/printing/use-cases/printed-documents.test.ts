@@ -147,6 +147,9 @@ it('confirms no money that was given back', async () => {
   await aClosedBatch(together);
   await print(together[0] ?? visit);
   expect(printedBeside('Recebido no ato')).toBe('R$ 50,00');
+  const oddCent = { ...billed, totalAmount: 300, amountReceivedNow: 49.99 };
+  await print({ ...(together[0] ?? visit), financialSnapshot: oddCent });
+  expect(readPaper()).not.toContain('Recebido depois');
   // The other one is being corrected.
   await clinic.encounters.upsert(anEncounter({ id: together[1]?.id ?? '', status: 'in_progress' }));
   await print(together[0] ?? visit);
