@@ -77,6 +77,8 @@ test('another species takes the place of the one that was proposed, and is mende
 }) => {
   const species = (await openForm(page)).getByLabel('Espécie');
   await species.click();
+  await page.getByRole('option', { name: 'Equino' }).click();
+  await species.click();
   await page.keyboard.type('Canino');
   await expect(species).toHaveValue('Canino');
   await species.blur();

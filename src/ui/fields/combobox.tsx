@@ -16,7 +16,7 @@ import { onBackButton } from '@/platform/back-button.ts';
 import { joinClassNames } from '../class-names.ts';
 import { LabelledControl, type LabelledControlProps } from './labelled-control.tsx';
 import { makeRoomUnder, placeUnder } from './place-under.ts';
-import { replacedText } from './replaced-value.ts';
+import { countAsEntered, replacedText } from './replaced-value.ts';
 
 export interface Offer {
   /** Each is offered once. */
@@ -106,6 +106,7 @@ export function Combobox(props: ComboboxProps) {
   function choose({ value }: Offer) {
     close();
     isTyping.current = false;
+    if (field.current?.matches(':focus')) countAsEntered(field.current);
     onChoose(value);
   }
 

@@ -7,6 +7,11 @@ let entered: TextControl | null = null;
 /** The field that a press gives the focus: the press places its cursor afterwards. */
 let pressed: TextControl | null = null;
 
+/** What was chosen for the field is as little mended as what stood there before: the next click marks it, too. */
+export function countAsEntered(field: TextControl): void {
+  entered = field;
+}
+
 /**
  * What is typed into such a field replaces what `select` marks: beside the "0" that stood there, "12" would become 120.
  * Another click places the cursor, to mend a digit.
