@@ -2,7 +2,7 @@ import { type Browser, expect, type Page, test } from '@playwright/test';
 import { aClient, anAnimal, anEncounter, aProduct } from '@tests/support/records.ts';
 import type { TestDevice } from '../../server/central/test-device.ts';
 import { joinClinic, openWindow, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
-import { press } from './page-parts.ts';
+import { choose, press } from './page-parts.ts';
 import { readPrinted } from './print-windows.ts';
 
 const MARE = { animalId: 'animal_estrela', animalName: 'Estrela' };
@@ -153,4 +153,39 @@ test('two phones look after one mare, one of them without a network, and its vis
   await synchronize(night);
   await press(night, 'Voltar ao mural');
   await expect(night.getByRole('button', { name: /^Estrela/ })).toContainText('Alta');
+});
+
+test('a stall that was taken while an admission was typed is asked for again', async ({
+  browser,
+  baseURL,
+}) => {
+  const desk = await openPhone(browser);
+  const office = await joinClinic(baseURL ?? '', await registerClinic(desk));
+  for (const name of ['Estrela', 'Relâmpago']) {
+    const id = `animal_${name}`;
+    await office.push('animals', {
+      ...anAnimal({ ...OWNER, id, name, normalizedSearch: name.toLowerCase() }),
+    });
+  }
+  await synchronize(desk);
+  const ward = await openWindow(desk.context());
+  const admit = async (page: Page, name: string) => {
+    const dialog = page.getByRole('dialog', { name: 'Nova internação' });
+    await choose(dialog.getByLabel('Animal'), name);
+    await dialog.getByLabel('Veterinário responsável').fill('Ana Prado');
+    await dialog.getByLabel('Motivo da internação').fill('Cólica');
+    await press(dialog, 'Admitir');
+    return dialog;
+  };
+  for (const page of [desk, ward]) {
+    await openHospital(page);
+    await press(page, 'Nova internação');
+  }
+  await expect(await admit(ward, 'Estrela')).toBeHidden();
+  const dialog = await admit(desk, 'Relâmpago');
+  await expect(dialog.getByRole('alert').first()).toContainText('acabou de ser ocupada');
+  // Two horses that are used to each other.
+  await dialog.getByLabel('Baia/leito').selectOption('Baia H-01 (ocupada)');
+  await press(dialog, 'Admitir');
+  await expect(desk.getByRole('button', { name: /^Relâmpago Baia H-01/ })).toBeVisible();
 });

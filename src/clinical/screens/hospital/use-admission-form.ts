@@ -4,7 +4,7 @@ import { leaveForm, useConfirmation } from '@/app/confirmation.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { useRecordForm } from '@/app/record-form.ts';
 import { createAdmissionForm, readAdmission } from '@/clinical/model/admission-form.ts';
-import { validateHospitalizationAdmission } from '@/clinical/model/hospitalization.ts';
+import { isBedOccupied, validateHospitalizationAdmission } from '@/clinical/model/hospitalization.ts';
 import { hospitalizations, stayBilling } from '@/container/clinical.ts';
 import { encountersRepository } from '@/container/index.ts';
 import { isRootEncounter } from '@/encounters/domain/model/animal-group.ts';
@@ -25,7 +25,17 @@ export function useAdmissionForm(screen: HospitalState, typed: unknown) {
     typed,
   });
 
+  /** Free when it was proposed: nobody reads a field again that was filled all along. */
+  function refuseTakenBed() {
+    const { bedId } = form.form;
+    if (bedId !== form.opened.bedId || !isBedOccupied(bedId, screen.stays)) return;
+    // Chosen again, it is meant: a mare shares the stall with her foal.
+    form.countAsLoaded({ bedId: '' });
+    refuseErrors({ bedId: 'A baia proposta acabou de ser ocupada. Escolha de novo.' });
+  }
+
   async function openStay() {
+    refuseTakenBed();
     const input = readAdmission(form.form, places);
     const { ward: wardId, bed: bedId, ...errors } = validateHospitalizationAdmission(input);
     refuseErrors({ ...errors, wardId, bedId });
