@@ -1,3 +1,5 @@
+import { joinPresent } from '@/lib/formats.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
 import { isOneOf, pickFields } from '@/lib/values.ts';
 import { joinTexts } from '@/sync/model/record-parts.ts';
 import { latestStamp } from '@/sync/model/version-stamps.ts';
@@ -25,6 +27,31 @@ function withBothNotes(source: Client, target: Client): Client {
   return { ...source, notes: joinTexts(target.notes, source.notes) };
 }
 
+const ADDRESS_LINE = CLIENT_ADDRESS_FIELDS.filter((field) => field !== 'ibgeCode');
+
+/** Entered twice, often because something has changed: nobody can tell which number still rings. */
+function withOtherContacts(source: Client, target: Client): Client {
+  const other = (label: string, field: 'document' | 'phone' | 'email') =>
+    differs(source[field], target[field]) && `${label}: ${source[field]}`;
+  const address = ADDRESS_LINE.map((field) => source[field]);
+  const lines = [
+    other('Outro CPF/CNPJ', 'document'),
+    other('Outro telefone', 'phone'),
+    other('Outro e-mail', 'email'),
+    livesElsewhere(source, target) && `Outro endereço: ${joinPresent(address, ', ')}`,
+  ];
+  return { ...source, notes: joinPresent([source.notes, ...lines], '\n') };
+}
+
+function livesElsewhere(source: Client, target: Client): boolean {
+  return ADDRESS_LINE.some((field) => differs(source[field], target[field]));
+}
+
+function differs(one: unknown, other: unknown): boolean {
+  const [text, otherText] = [one, other].map((value) => foldSearchText(String(value ?? '')));
+  return text !== '' && otherText !== '' && text !== otherText;
+}
+
 /**
  * Fills what the surviving client lacks from the one that goes. Gives the names of the fields it filled, and the
  * client itself when there was nothing to fill.
@@ -34,11 +61,13 @@ export function backfillClient(
   source: Client,
 ): { client: Client; backfilledFields: BackfilledField[] } {
   const client = { ...target };
-  const offered = withBothNotes(source, target);
+  const offered = withBothNotes(withOtherContacts(source, target), target);
+  // The flat of one address doesn't belong to the street of another.
+  const foreign: readonly string[] = livesElsewhere(source, target) ? CLIENT_ADDRESS_FIELDS : [];
   const backfilledFields: BackfilledField[] = [];
   for (const field of CLIENT_MERGE_BACKFILL_FIELDS) {
-    const isOpen = isBlankValue(target[field]) || field === 'notes';
-    if (!isOpen || isBlankValue(source[field]) || offered[field] === target[field]) continue;
+    const isOpen = field === 'notes' || (isBlankValue(target[field]) && !foreign.includes(field));
+    if (!isOpen || isBlankValue(offered[field]) || offered[field] === target[field]) continue;
     client[field] = offered[field];
     backfilledFields.push(field);
   }

@@ -57,7 +57,7 @@ it('hands all that belongs to the archived client to the one that stays', async 
     success: true,
     targetClientId: 'kept',
     sourceClientId: 'double',
-    backfilledFields: ['document', 'email'],
+    backfilledFields: ['document', 'email', 'notes'],
     moved: {
       animals: 4,
       encounters: 1,
@@ -91,9 +91,26 @@ it('hands all that belongs to the archived client to the one that stays', async 
   expect(await stores.clients.getById('kept')).toMatchObject({
     document: '52998224725',
     phone: '1132520000',
+    notes: 'Outro telefone: 9',
   });
   const trail = (await stores.audit.list()).filter(({ entityName }) => entityName === 'client');
   expect(trail).toMatchObject([{ eventType: 'clientes.merge', entityId: 'kept' }]);
+});
+
+it('keeps one of two addresses whole, and the other one readable', async () => {
+  const { stores, clientsUseCases } = clinic;
+  const [kept, double] = await Promise.all(['kept', 'double'].map((id) => stores.clients.getById(id)));
+  if (!kept || !double) throw new Error('Two clients are needed.');
+  await stores.clients.saveMany([
+    { ...kept, street: 'Rua Nova', city: 'Itu', notes: 'Liga à tarde' },
+    { ...double, phone: kept.phone, street: 'Rua Velha', complement: 'Apto 12', city: 'ITU' },
+  ]);
+  await clientsUseCases.mergeClients.execute(merge);
+  expect(await stores.clients.getById('kept')).toMatchObject({
+    street: 'Rua Nova',
+    complement: '',
+    notes: 'Outro endereço: Rua Velha, Apto 12, ITU\nLiga à tarde',
+  });
 });
 
 it('leaves everything as it was when a write fails', async () => {
