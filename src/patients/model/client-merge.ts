@@ -1,4 +1,5 @@
 import { joinPresent } from '@/lib/formats.ts';
+import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
 import { isOneOf, pickFields } from '@/lib/values.ts';
 import { joinTexts } from '@/sync/model/record-parts.ts';
@@ -31,16 +32,18 @@ const ADDRESS_LINE = CLIENT_ADDRESS_FIELDS.filter((field) => field !== 'ibgeCode
 
 /** Entered twice, often because something has changed: nobody can tell which number still rings. */
 function withOtherContacts(source: Client, target: Client): Client {
-  const other = (label: string, field: 'document' | 'phone' | 'email') =>
-    differs(source[field], target[field]) && `${label}: ${source[field]}`;
+  const known = contactsOf(target);
+  const others = Object.entries(contactsOf(source)).filter(([label, text]) => differs(text, known[label]));
   const address = ADDRESS_LINE.map((field) => source[field]);
   const lines = [
-    other('Outro CPF/CNPJ', 'document'),
-    other('Outro telefone', 'phone'),
-    other('Outro e-mail', 'email'),
+    ...others.map(([label, text]) => `Outro ${label}: ${text}`),
     livesElsewhere(source, target) && `Outro endereço: ${joinPresent(address, ', ')}`,
   ];
   return { ...source, notes: joinPresent([source.notes, ...lines], '\n') };
+}
+
+function contactsOf({ document, type, phone, email }: Client): Record<string, string> {
+  return { 'CPF/CNPJ': formatDocument(document, type), telefone: formatPhone(phone), 'e-mail': email };
 }
 
 function livesElsewhere(source: Client, target: Client): boolean {

@@ -10,7 +10,13 @@ beforeEach(async () => {
   clinic = await openPatients();
   await clinic.stores.clients.saveMany([
     aClient({ id: 'kept', name: 'Ana Souza', email: ' ', phone: '1132520000' }),
-    aClient({ id: 'double', name: 'Ana S.', document: '52998224725', email: 'ana@example.com', phone: '9' }),
+    aClient({
+      id: 'double',
+      name: 'Ana S.',
+      document: '52998224725',
+      email: 'ana@example.com',
+      phone: '11965432109',
+    }),
   ]);
 });
 
@@ -91,7 +97,7 @@ it('hands all that belongs to the archived client to the one that stays', async 
   expect(await stores.clients.getById('kept')).toMatchObject({
     document: '52998224725',
     phone: '1132520000',
-    notes: 'Outro telefone: 9',
+    notes: 'Outro telefone: (11) 96543-2109',
   });
   const trail = (await stores.audit.list()).filter(({ entityName }) => entityName === 'client');
   expect(trail).toMatchObject([{ eventType: 'clientes.merge', entityId: 'kept' }]);
