@@ -90,6 +90,7 @@ test('a vaccination is registered, printed, removed and brought back', async ({ 
   await expect(animal).toHaveValue('Estrela');
   await expect(animal).toHaveAccessibleDescription(OWNER.clientName);
   await form.getByLabel('Vacina').fill('Tétano');
+  await form.getByLabel('Data de aplicação').fill('01/02/2019');
   await form.getByLabel('Dose (mL)').fill('1,125');
   const booster = form.getByLabel('Próximo reforço');
   await booster.fill('31/02/2020');
@@ -114,6 +115,17 @@ test('a vaccination is registered, printed, removed and brought back', async ({ 
   const row = page.getByRole('table', { name: 'Registros vacinais' }).getByRole('row', { name: /Tétano/ });
   await expect(row).toContainText('Estrela');
 
+  // Nobody has chosen it: it is the one that shows. A colleague's newer one comes in before it.
+  await page.reload();
+  await expect(row).toBeVisible();
+  const colleague = await openWindow(page.context());
+  await colleague.goto('/#vacinas');
+  await press(colleague, 'Registrar vacina');
+  await choose(colleague.getByLabel('Animal *'), 'lua');
+  await colleague.getByLabel('Vacina *').fill('Raiva');
+  await press(colleague, 'Continuar');
+  await press(colleague.getByRole('dialog'), 'Registrar vacina');
+  await expect(page.getByRole('table', { name: 'Registros vacinais' })).toContainText('Raiva');
   const certificate = await readPrinted(page, () => press(page, 'Certificado'));
   expect(certificate).toContain('LT-77');
   // With a point, it would certify more than a litre.

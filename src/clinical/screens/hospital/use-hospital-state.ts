@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { useCurrentMinute } from '@/app/current-minute.ts';
+import { useFirstShown } from '@/app/first-shown.ts';
 import { withBeginning } from '@/app/form-draft.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
@@ -72,6 +73,7 @@ export function useHospitalState() {
   useFormLeftBehind('admission', admission ? undefined : nowhere, (_stay, typed) => setAdmission({ typed }));
 
   const filtered = useMemo(() => filterStays(stays, filters, now), [stays, filters, now]);
+  const first = useFirstShown(filtered);
 
   /** Shows the changed stay at once, not only when the database tells of it. */
   async function act(id: string, operation: () => Promise<StayAnswer>, failed: string) {
@@ -125,7 +127,7 @@ export function useHospitalState() {
     },
 
     /** The newest admission until somebody chooses or types. */
-    shown: stays.find(({ id }) => id === selectedId) ?? filtered[0],
+    shown: stays.find(({ id }) => id === selectedId) ?? first,
     select: setSelectedId,
     /** Where board and record have no room side by side. */
     isOpened,

@@ -1,6 +1,7 @@
 import { useCallback, useMemo, useState } from 'react';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
+import { useFirstShown } from '@/app/first-shown.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
@@ -56,7 +57,8 @@ export function useVaccinesState() {
     [known, animals.records],
   );
   const filtered = useMemo(() => filterVaccineRecords(records, filters), [records, filters]);
-  const selected = filtered.find(({ id }) => id === selectedId) ?? filtered[0];
+  const first = useFirstShown(filtered);
+  const selected = filtered.find(({ id }) => id === selectedId) ?? first;
 
   function print(document: Pick<VaccinationDocument, 'mode' | 'records' | 'animalName'>) {
     const responsibleProfessional = { fullName: veterinarianName(user), crmv: user?.crmv ?? '' };
@@ -106,6 +108,11 @@ export function useVaccinesState() {
     openCreate: () => setForm({}),
     openEdit: (record: VaccineRecord) => setForm({ record }),
     closeForm: () => setForm(null),
+    handleSaved(record: VaccineRecord) {
+      live.show(record);
+      setSelectedId(record.id);
+      setForm(null);
+    },
 
     confirmation,
     askRemoval(record: VaccineRecord) {

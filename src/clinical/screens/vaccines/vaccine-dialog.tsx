@@ -34,10 +34,11 @@ interface VaccineDialogProps {
   /** The record to edit, as it stands when the form opens. */
   record?: VaccineRecord | undefined;
   typed?: unknown;
+  onSaved: (record: VaccineRecord) => void;
   onClose: () => void;
 }
 
-export function VaccineDialog({ record, typed, onClose }: VaccineDialogProps) {
+export function VaccineDialog({ record, typed, onSaved, onClose }: VaccineDialogProps) {
   const { user } = useCurrentUser();
   const [step, setStep] = useState<Step>('application');
   const form = useRecordForm({
@@ -64,7 +65,7 @@ export function VaccineDialog({ record, typed, onClose }: VaccineDialogProps) {
     );
     if (!saved) return;
     showToast(record ? 'Registro atualizado.' : 'Vacina registrada com sucesso.', 'success');
-    onClose();
+    onSaved(saved.record);
   }
 
   return (

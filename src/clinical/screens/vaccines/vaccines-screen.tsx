@@ -92,7 +92,9 @@ export function VacinasModuleScreen() {
           <VaccineDetail screen={screen} record={selected} />
         </Modal>
       )}
-      {screen.form && <VaccineDialog {...screen.form} onClose={screen.closeForm} />}
+      {screen.form && (
+        <VaccineDialog {...screen.form} onSaved={screen.handleSaved} onClose={screen.closeForm} />
+      )}
       <ConfirmDialog {...screen.confirmation.dialog} />
     </Page>
   );

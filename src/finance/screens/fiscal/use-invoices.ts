@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
+import { useFirstShown } from '@/app/first-shown.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt } from '@/app/outcomes.ts';
 import { notaFiscalUseCases } from '@/container/finance.ts';
@@ -21,6 +22,7 @@ export function useInvoices() {
   const { records: notes = NO_NOTES, ...list } = useLiveRecords(INVOICES);
   const [filters, setFilters] = useState(NO_NOTE_FILTERS);
   const [selectedId, setSelectedId] = useState<string>();
+  const first = useFirstShown(notes);
   const [isDrafting, setIsDrafting] = useState(false);
   const [cancelling, setCancelling] = useState<NotaFiscal | null>(null);
   const [busyId, setBusyId] = useState<string | null>(null);
@@ -54,7 +56,7 @@ export function useInvoices() {
     updateFilters: (changes: Partial<NotaFiscalFilters>) =>
       setFilters((current) => ({ ...current, ...changes })),
     chosen: notes.find(({ id }) => id === selectedId),
-    selected: notes.find(({ id }) => id === selectedId) ?? notes[0],
+    selected: notes.find(({ id }) => id === selectedId) ?? first,
     select: setSelectedId,
     isDrafting,
     setIsDrafting,

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { useCurrentMinute } from '@/app/current-minute.ts';
+import { useFirstShown } from '@/app/first-shown.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt } from '@/app/outcomes.ts';
@@ -34,6 +35,7 @@ export function usePayables() {
   const [filters, setFilters] = useState(NO_PAYABLE_FILTERS);
   const visibleTitles = useMemo(() => filterPayables(titles, filters, now), [titles, filters, now]);
   const [selectedId, setSelectedId] = useState<string>();
+  const first = useFirstShown(visibleTitles);
   const [form, setForm] = useState<OpenForm | null>(null);
   const confirmation = useConfirmation();
 
@@ -74,7 +76,7 @@ export function usePayables() {
     clearFilters: () => setFilters(NO_PAYABLE_FILTERS),
     /** What somebody chose; `shown` is the title beside the list, the first one until then. */
     selected: visibleTitles.find(({ id }) => id === selectedId),
-    shown: visibleTitles.find(({ id }) => id === selectedId) ?? visibleTitles[0],
+    shown: visibleTitles.find(({ id }) => id === selectedId) ?? first,
     select: (id: string | undefined) => setSelectedId(id),
     creating: form && !form.titleId ? form : null,
     settling: form?.titleId

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useBackButton } from '@/app/back-button.ts';
+import { useFirstShown } from '@/app/first-shown.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useHasRoomForBoth } from '@/app/window-width.ts';
 import { usersRepository } from '@/container/index.ts';
@@ -23,7 +24,8 @@ export function useUsersScreen() {
   const [dialog, setDialog] = useState<UsersDialog | null>(null);
   const shown = filterUsers(list.users, filters);
   const chosen = shown.find(({ id }) => id === chosenId);
-  const selected = chosen ?? shown[0];
+  const first = useFirstShown(shown);
+  const selected = chosen ?? first;
 
   useFormLeftBehind('user', dialog ? undefined : (id) => usersRepository.getById(id), (user, typed) =>
     setDialog({ kind: 'edit', user, typed }),
