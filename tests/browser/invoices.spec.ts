@@ -167,7 +167,9 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await expectBills(office, ['Cancelado', 'Cancelado', 'Cancelado']);
 });
 
-test('a paper invoice stays half typed while an earlier one is corrected', async ({ browser }) => {
+test('a paper invoice enters as it is typed, and stays half typed while an earlier one is corrected', async ({
+  browser,
+}) => {
   const office = await openDevice(browser);
   await registerClinic(office);
   await confirmPassword(office);
@@ -182,6 +184,11 @@ test('a paper invoice stays half typed while an earlier one is corrected', async
   await press(office, 'Preparar entrada manual');
   await press(office, 'Criar produto');
   await press(office, 'Confirmar criação');
+  const quantity = office.getByLabel('Quantidade', { exact: true });
+  await quantity.fill('2');
+  await press(office, 'Revisar financeiro e finalizar');
+  await expect(office.getByText('A entrada manual mudou depois de preparada.')).toBeVisible();
+  await quantity.fill('1');
   await finalize(office);
   const number = office.getByLabel('Número do documento').first();
   await expect(office.getByLabel('Descrição do item 1')).toHaveValue('');

@@ -90,3 +90,13 @@ export function createManualInstallment(number: number): ManualInstallmentInput 
     amount: '0',
   };
 }
+
+/**
+ * What its preparation takes from the form, to be compared with what stands there later. Without the instalments: they
+ * are looked at once more before the invoice is final.
+ */
+export function describeTypedInvoice(form: ManualEntryForm): string {
+  const { installments, supplierPayload, supplierFilled, items, ...head } = form;
+  const lines = items.filter(({ description }) => description.trim()).map(({ id, filled, ...line }) => line);
+  return JSON.stringify({ ...head, lines });
+}

@@ -20,6 +20,8 @@ interface EntryWork {
   document: PurchaseDocument | null;
   /** What the document said of its last change when it was shown; nothing was edited as long as it still says so. */
   shownAt: string;
+  /** What the form of a paper invoice said when this one was prepared of it; empty for all others. */
+  typed: string;
   /** The order that the invoice names; undefined when there is none of that number. */
   order: PurchaseOrder | undefined;
   /** A stored invoice that was met again; the user decides whether to open it. */
@@ -36,6 +38,7 @@ export const ENTRY = new KeptWork<EntryWork>(() => ({
   origin: 'xml_nfe',
   document: null,
   shownAt: '',
+  typed: '',
   order: undefined,
   candidate: null,
   feedback: null,
@@ -59,6 +62,7 @@ export function showDocument(document: PurchaseDocument, order: PurchaseOrder | 
     ...work,
     document,
     shownAt: document.updatedAt,
+    typed: '',
     order,
     candidate: null,
   }));

@@ -8,14 +8,14 @@ import {
   purchaseDocumentStatusTone,
 } from '@/purchasing/model/document-status.ts';
 import type { PurchaseHistoryEntry } from '@/purchasing/model/entry-history.ts';
-import { createManualEntryForm } from '@/purchasing/model/manual-entry-form.ts';
+import { createManualEntryForm, describeTypedInvoice } from '@/purchasing/model/manual-entry-form.ts';
 import { REVERSED_NFE_IS_TYPED } from '@/purchasing/model/reversal-texts.ts';
 import { Badge, Button, ConfirmDialog, FootBar, Page, PageHeader } from '@/ui/index.ts';
 import { EntryAlert } from './entry-alert.tsx';
 import { formatInvoiceAmount } from './entry-figures.ts';
 import { EntryMetrics } from './entry-metrics.tsx';
 import { EntrySource } from './entry-source.tsx';
-import { ENTRY } from './entry-work.ts';
+import { ENTRY, sayFailure } from './entry-work.ts';
 import { FinancialReviewDialog } from './financial-review-dialog.tsx';
 import { HistoryPanel } from './history-panel.tsx';
 import { InvoiceUnderReview } from './invoice-under-review.tsx';
@@ -54,6 +54,16 @@ export function ImportacaoXmlModuleScreen() {
     ENTRY.change((work) => ({ ...work, origin: 'manual' }));
     manual.open(createManualEntryForm(), typed);
   });
+
+  function beginReview() {
+    // Five bottles, corrected in the form, would enter as the four that it said before.
+    if (entry.typed && entry.typed !== describeTypedInvoice(manual.form)) {
+      return sayFailure(
+        'A entrada manual mudou depois de preparada. Prepare-a de novo para que as mudanças valham.',
+      );
+    }
+    return review.begin();
+  }
 
   async function finalize() {
     // One that was only reopened wasn't typed there: the form may hold the next paper.
@@ -119,7 +129,7 @@ export function ImportacaoXmlModuleScreen() {
         <FootBar
           className="invoice-foot"
           end={
-            <Button tone="primary" disabled={!entry.canReview} onClick={review.begin}>
+            <Button tone="primary" disabled={!entry.canReview} onClick={beginReview}>
               Revisar financeiro e finalizar
             </Button>
           }

@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { useFormLeftBehind, useKeptForm } from '@/app/kept-form.ts';
 import { useKeptWork } from '@/app/kept-work.ts';
-import { readRecords } from '@/lib/stored-values.ts';
+import { readRecords, textOr } from '@/lib/stored-values.ts';
 import { asPlainObject, storedFields } from '@/lib/values.ts';
 import { createEmptyPurchaseDocument, type PurchaseDocument } from '@/purchasing/model/document.ts';
 import { readPurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
@@ -18,14 +18,15 @@ export const KeptReview = memo(function KeptReview() {
   const work = useKeptWork(ENTRY);
   const { document } = work;
   const isKept = isEdited(work) && (document?.fileEvidence?.rawContent.length ?? 0) <= LARGEST_FILE;
-  useKeptForm('purchase-review', isKept ? { changes: { document } } : null);
-  useFormLeftBehind('purchase-review', nowhere, async (_none, typed) => {
+  useKeptForm('purchase-review', isKept ? { changes: { document, typed: work.typed } } : null);
+  useFormLeftBehind('purchase-review', nowhere, async (_none, kept) => {
     // Only the screen was left.
     if (ENTRY.read().document) return false;
-    const left = readReview(asPlainObject(typed)['document']);
+    const { document: review, typed } = asPlainObject(kept);
+    const left = readReview(review);
     await showInvoice(left);
     // Still to be kept: nothing has stored it.
-    ENTRY.change((current) => ({ ...current, shownAt: '' }));
+    ENTRY.change((current) => ({ ...current, shownAt: '', typed: textOr(typed) }));
     // A paper's form comes back beside it, and says so.
     return left.origin !== 'manual';
   });

@@ -20,7 +20,7 @@ import {
   PURCHASE_DOCUMENT_PERMISSIONS,
 } from '@/purchasing/model/document-status.ts';
 import { isEffectiveEntry, isPendingItem } from '@/purchasing/model/entry-history.ts';
-import type { ManualEntryForm } from '@/purchasing/model/manual-entry-form.ts';
+import { describeTypedInvoice, type ManualEntryForm } from '@/purchasing/model/manual-entry-form.ts';
 import { productOptionLabel } from '@/purchasing/model/product-lookup.ts';
 import { mergeReanalyzedTraceability } from '@/purchasing/model/reanalysis.ts';
 import { describeEndedInvoice } from '@/purchasing/model/reversal-texts.ts';
@@ -105,6 +105,7 @@ export function usePurchaseEntry() {
   function prepareManualEntry(form: RecordForm<ManualEntryForm>) {
     return run('analysis', async () => {
       silence();
+      const typed = describeTypedInvoice(form.form);
       const prepared = await form.save(
         (_changes, { typed }) => invoices.prepareManualEntry.execute(typed),
         'Erro ao montar entrada manual.',
@@ -114,6 +115,7 @@ export function usePurchaseEntry() {
       if (!prepared) return;
       const { document: entry, duplicate } = prepared;
       await showInvoice(entry);
+      ENTRY.change((work) => ({ ...work, typed }));
       if (duplicate) {
         offer(
           duplicate,
