@@ -145,6 +145,10 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await office.getByLabel('Motivo').fill('Caixas com dez frascos');
   await press(office, 'Confirmar reabertura');
   await office.getByLabel('Quantidade de unidades de estoque por CX do item 1').fill('10');
+  const lot = office.getByLabel('Lote do item 1');
+  await lot.click();
+  await office.keyboard.type('L2');
+  await expect(lot).toHaveValue('L2');
   await finalize(office);
   await synchronize(office);
 

@@ -31,6 +31,7 @@ export function ItemTraces({ item, place, mayLink, mayExcept }: ItemTracesProps)
             <Input
               aria-label={`Lote do item ${lineNumber}`}
               placeholder="Lote"
+              isReplaced
               inputClassName={missing.includes('lote') ? 'is-wanted' : undefined}
               value={item.lotNumber}
               onChange={({ target }) => editItem(place, { lotNumber: target.value })}
