@@ -8,7 +8,7 @@ import { presentFields } from '@/lib/stored-values.ts';
 import { pickFields, roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
-import { costOfEntries, countEntered } from './purchase-movements.ts';
+import { costOfEntries, countEntered, listEnteredSince } from './purchase-movements.ts';
 import { buildPurchaseBatch, putInLot, withLots } from './received-lots.ts';
 
 const DATES = ['manufacturingDate', 'expiryDate'] as const;
@@ -102,8 +102,9 @@ function describeGoods(batches: readonly ProductBatch[], line: CorrectedGoods): 
   const lots = findLots(batches, document, movement.batchNumber);
   const held = sumQuantities(lots.map(({ quantity }) => quantity));
   const others = listOthersIn(lots, batches, line.others);
-  const theirs = countEntered(others);
-  const own = theirs > 0 ? Math.min(line.entered, Math.max(0, held - theirs)) : held;
+  // What came first is used first: of what is missing, nothing is of the last delivery.
+  const later = countEntered(listEnteredSince(others, movement.occurredAt));
+  const own = countEntered(others) > 0 ? Math.min(line.entered, Math.max(0, held - later)) : held;
   const rest = roundQuantity(held - own);
   const restCost = costOfEntries(others) ?? computeLotWeightedUnitCost({ batches: lots });
   if (rest === 0 || batchNumber === movement.batchNumber) {

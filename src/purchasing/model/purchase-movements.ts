@@ -76,6 +76,16 @@ export function countEntered(movements: readonly InventoryMovement[]): number {
   );
 }
 
+/** Those of lines that brought their goods at this time or after it, whenever they were corrected. */
+export function listEnteredSince(
+  movements: readonly InventoryMovement[],
+  occurredAt: string,
+): InventoryMovement[] {
+  const entries = movements.filter((each) => each.movementType === 'IN' && each.occurredAt >= occurredAt);
+  const lines = entries.map(({ idempotencyKey }) => idempotencyKey.slice(0, -'IN'.length));
+  return movements.filter(({ idempotencyKey }) => lines.some((line) => idempotencyKey.startsWith(line)));
+}
+
 /** What one piece of them cost, but for those that went back; undefined where none are left. */
 export function costOfEntries(movements: readonly InventoryMovement[]): number | undefined {
   const standing = listStandingEntries(movements);

@@ -2,7 +2,7 @@ import { accessKeyOf } from '@tests/support/nfe.ts';
 import { analyzeNfe, BUYER, typeEntry, withItem } from '@tests/support/purchasing-at-work.ts';
 import { anEncounter, anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { assessProduct } from '@/catalog/model/assessed-product.ts';
 import { DEFAULT_STOCK_LOCATION_ID } from '@/catalog/model/locations.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
@@ -224,6 +224,19 @@ it('leaves alone what another invoice brought of the same lot when one is revers
   expect((await soro()).batches).toMatchObject([
     { batchNumber: 'L1', quantity: 10, expiryDate: '2026-12-31', unitCost: 10 },
     { batchNumber: 'L9', quantity: 16, expiryDate: '2028-12-31', unitCost: 5 },
+  ]);
+});
+
+it('takes what was used before a second delivery of a lot for goods of the first, when the second is corrected', async () => {
+  const { clinic, finalized, reopened, use, lots } = await openClinic();
+  await finalized(await analyzeNfe(clinic, tenOfLot('1')));
+  await use(3);
+  vi.setSystemTime(Date.now() + 60_000);
+  const second = await finalized(await analyzeNfe(clinic, tenOfLot('2')));
+  await finalized(withItem(await reopened(second), 0, { lotNumber: 'L2' }));
+  expect(await lots()).toEqual([
+    ['L1', 7],
+    ['L2', 10],
   ]);
 });
 
