@@ -4,6 +4,7 @@ import { aCharge, anEncounter, anEncounterItem, anInstallment, aPayment } from '
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { createDefaultCompanyProfile } from '@/admin/model/company-profile.ts';
 import { createAnimalClinicalSnapshot, type Encounter } from '@/encounters/domain/model/encounter.ts';
 import { createEmptyVitalSigns } from '@/encounters/domain/model/vital-signs.ts';
 import { type BatchClose, createBatchClose } from '@/finance/model/batch-close.ts';
@@ -74,6 +75,20 @@ async function aClosedBatch(visits: readonly Encounter[], known: Partial<BatchCl
   await clinic.batchCloses.upsert(batch);
   return batch;
 }
+
+it.each([
+  ['CNPJ', 'Prado Veterinária Ltda'],
+  ['CPF', 'Ana Prado'],
+])('names whoever a Pix key of type %s belongs to', async (pixKeyType, holder) => {
+  const company = {
+    ...createDefaultCompanyProfile(),
+    legalName: 'Prado Veterinária Ltda',
+    technicalResponsibleName: 'Ana Prado',
+    pixKeyType,
+  };
+  await print(anEncounter(), { type: 'receipt', company });
+  expect(printedBeside('Titular')).toBe(holder);
+});
 
 it('prints what the vet has just typed, not the copy of the last save', async () => {
   const saved = createAnimalClinicalSnapshot('animal_estrela', 'e1', '', '');

@@ -90,12 +90,14 @@ function buildItemsSection(items: readonly EncounterItem[]): Markup | null {
 }
 
 function buildPaymentMethodsSection(company: CompanyProfile): Markup | null {
-  const { technicalResponsibleName, pixKeyType, pixKey } = company;
+  const { legalName, technicalResponsibleName, pixKeyType, pixKey } = company;
   if (!(pixKey || pixKeyType)) return null;
+  // The payer's bank names whose key it is: with a person's name on the bill, a company's looks like fraud.
+  const holder = (pixKeyType === 'CNPJ' && legalName) || technicalResponsibleName;
   return html`<section class="print-section print-payment-methods">
 <h2>Formas de Pagamento</h2>
 <table class="print-info-table"><tbody>
-${infoRow('Titular', technicalResponsibleName)}${infoRow('Tipo de chave PIX', pixKeyType)}${infoRow('Chave PIX', pixKey)}
+${infoRow('Titular', holder)}${infoRow('Tipo de chave PIX', pixKeyType)}${infoRow('Chave PIX', pixKey)}
 </tbody></table>
 </section>`;
 }
