@@ -145,7 +145,7 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await office.getByLabel('Motivo').fill('Caixas com dez frascos');
   await press(office, 'Confirmar reabertura');
   await office.getByLabel('Quantidade de unidades de estoque por CX do item 1').fill('10');
-  const lot = office.getByLabel('Lote do item 1');
+  const lot = office.getByLabel('Lote do item 1', { exact: true });
   await lot.click();
   await office.keyboard.type('L2');
   await expect(lot).toHaveValue('L2');
