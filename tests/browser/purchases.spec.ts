@@ -1,5 +1,7 @@
 import { expect, type Page, test } from '@playwright/test';
-import { openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+import { aProduct } from '@tests/support/records.ts';
+import { createEmptyPurchaseOrder } from '@/purchasing/model/order.ts';
+import { joinClinic, openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { enterNewClinic } from './first-access.ts';
 import { press } from './page-parts.ts';
 import { readPrinted } from './print-windows.ts';
@@ -86,6 +88,27 @@ test('what runs out is ordered, corrected, approved, received in two parts and c
   await expect(order.getByText('Fechado', { exact: true })).toBeVisible();
   await order.getByRole('button', { name: 'Fechar', exact: true }).click();
   await expect(page.getByText('Nenhum pedido em aberto')).toBeVisible();
+});
+
+test('what a colleague has just ordered is not ordered again', async ({ browser, baseURL }) => {
+  const office = await openDevice(browser);
+  const colleague = await joinClinic(baseURL ?? '', await registerClinic(office));
+  const product = aProduct({ reorderPoint: 8 });
+  await colleague.push('products', { ...product });
+  await press(office, 'Abrir módulo Compras');
+  await synchronize(office);
+  await office.getByRole('checkbox', { name: 'Selecionar Flunixin' }).press('Space');
+  const line = {
+    id: 'line',
+    productId: product.id,
+    productName: product.name,
+    unit: 'UN',
+    quantityOrdered: 9,
+  };
+  await colleague.push('purchaseOrders', { ...createEmptyPurchaseOrder(), id: 'order', items: [line] });
+  await press(office, 'Gerar pedido');
+  await expect(office.getByText(/^Flunixin acabou de ser pedido/)).toBeVisible();
+  await expect(office.getByText('Nenhuma recomendação pendente')).toBeVisible();
 });
 
 test('a half-typed supplier waits, and reaches the other devices once it is saved', async ({ browser }) => {

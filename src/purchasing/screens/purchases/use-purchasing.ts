@@ -71,6 +71,19 @@ export function usePurchasing() {
     return done;
   }
 
+  /** A colleague may have ordered the same a moment ago: it would come twice. */
+  async function refuseOrderedMeanwhile(selected: readonly ReplenishmentRecommendation[]): Promise<void> {
+    await fetchNews('purchase-order-create');
+    const current = new Map((await recommend()).map((each) => [each.productId, each]));
+    const ordered = selected.find(
+      ({ productId, openPurchaseQuantity }) =>
+        current.get(productId)?.openPurchaseQuantity !== openPurchaseQuantity,
+    );
+    if (!ordered) return;
+    setSelectedIds([]);
+    refuse(`${ordered.productName} acabou de ser pedido ou de chegar. Confira o que ainda falta.`);
+  }
+
   return {
     recommendations,
     listedRecommendations: useMemo(
@@ -115,22 +128,21 @@ export function usePurchasing() {
       if (!selected.every((other) => isBoughtTogether(first, other))) {
         return showRefusal('Selecione recomendações do mesmo fornecedor para gerar um pedido.');
       }
-      const created = await work(
-        () =>
-          comprasUseCases.mutations.createFromRecommendations({
-            recommendations: selected.map((recommendation) => ({
-              ...recommendation,
-              productCode: recommendation.product.code,
-              unit: orderUnitOf(recommendation.product),
-              unitCost: resolveSuggestedUnitCost(recommendation.product),
-            })),
-            supplierId,
-            supplierName,
-            notes: PROPOSED_NOTES.notes,
-            user,
-          }),
-        'Falha ao criar pedido.',
-      );
+      const created = await work(async () => {
+        await refuseOrderedMeanwhile(selected);
+        return comprasUseCases.mutations.createFromRecommendations({
+          recommendations: selected.map((recommendation) => ({
+            ...recommendation,
+            productCode: recommendation.product.code,
+            unit: orderUnitOf(recommendation.product),
+            unitCost: resolveSuggestedUnitCost(recommendation.product),
+          })),
+          supplierId,
+          supplierName,
+          notes: PROPOSED_NOTES.notes,
+          user,
+        });
+      }, 'Falha ao criar pedido.');
       if (!created) return;
       setSelectedIds([]);
       setFilter('open');
