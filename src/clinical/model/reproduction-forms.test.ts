@@ -27,7 +27,8 @@ const cover = (ficha: ReproductionFicha, typed: object) =>
 
 it('expects the foal by the last known ovulation', () => {
   const covered = cover(empty, { dataCobertura: '2025-03-08' });
-  const confirmed = cover(covered, { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2025-03-10' });
+  const ovulation = { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2025-03-10' };
+  const confirmed = cover(covered, { dataCobertura: '2025-03-10', ...ovulation });
   const known = { dataOvulacao: '2025-03-10', dataPrevistaParto: '2026-02-13T00:00:00.000Z' };
   expect(confirmed).toMatchObject({ status: 'coberta', dataCoberturaPrincipal: '2025-03-08', ...known });
   const repeated = cover(confirmed, { dataCobertura: '2025-03-11', ovulacaoConfirmada: true });
@@ -56,6 +57,10 @@ it('counts from the last heat, in whatever order its covers are entered', () => 
   const again = cover(empty, { dataCobertura: '2025-03-31' });
   const both = cover(again, { dataCobertura: '2025-03-09', ...ovulation });
   expect(both).toMatchObject({ dataCoberturaPrincipal: '2025-03-31', dataPrevistaParto: '' });
+  // Nobody scanned her.
+  const first = cover(cover(empty, { dataCobertura: '2025-03-09' }), { dataCobertura: '2025-03-12' });
+  expect(first.dataCoberturaPrincipal).toBe('2025-03-09');
+  expect(cover(first, { dataCobertura: '2025-03-31' }).dataCoberturaPrincipal).toBe('2025-03-31');
 });
 
 it.each([
@@ -106,6 +111,9 @@ it('takes no cover for the next foal into a ficha that has its birth, but one of
   expect(() => correct(foaled, { dataCobertura: '2026-02-06' })).toThrow(refusal);
   expect(correct(foaled, { dataCobertura: '2025-03-08' })).toMatchObject([{ dataCobertura: '2025-03-08' }]);
   expect(cover(foaled, { dataCobertura: '2025-03-12' }).status).toBe('parida');
+  // Covered in her foal heat before anybody entered the birth, which then had no button.
+  expect(() => cover({ ...pregnant, status: 'gestante' }, {})).toThrow(/Gestante há 340 dias.*antes o parto/);
+  expect(cover({ ...pregnant, status: 'abortada' }, {}).status).toBe('coberta');
   // Stored by an earlier version.
   const again = { ...foaled, coberturas: cover(empty, {}).coberturas };
   expect(correct(again, { garanhaoNome: 'Trovão' })).toMatchObject([{ garanhaoNome: 'Trovão' }]);
@@ -175,7 +183,7 @@ it('leaves a mare in foal, or foaled, when what came before is entered only afte
     status: 'gestante',
     dataCoberturaPrincipal: '2025-03-10',
   });
-  expect(cover(registered, {}).status).toBe('coberta');
+  expect(cover({ ...registered, coberturas: [], dataCoberturaPrincipal: '' }, {}).status).toBe('coberta');
 
   const pregnant = cover(scan(empty, '2025-03-26', { presencaEmbriao: true }), late);
   expect(pregnant.status).toBe('gestante');

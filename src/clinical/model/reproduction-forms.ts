@@ -84,8 +84,11 @@ export function createCoverForm(recorded?: object) {
   return fillIn(empty, recorded);
 }
 
-/** A mare that is covered later than that has come into heat again. */
+/** A mare that is covered later than that after her ovulation, or her last cover, has come into heat again. */
 const COVERED_AFTER_OVULATION_DAYS = 10;
+
+/** A foal that is born earlier doesn't live. */
+const SHORTEST_GESTATION_DAYS = 300;
 
 export const COVER_NUMBERS: NumberLabels<CoverForm> = { motilidade: 'Motilidade (%)' };
 
@@ -110,7 +113,7 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
     motilidade: parseLocaleDecimal(form.motilidade),
     dataOvulacaoConfirmada: form.ovulacaoConfirmada ? form.dataOvulacaoConfirmada : '',
   };
-  if (!isAfterFoal(ficha, recorded)) refuseErrors({ dataCobertura: describeNextFoal(ficha, cover) });
+  refuseErrors({ dataCobertura: findOtherFoal(ficha, cover, recorded) });
   const covered = { ...ficha, coberturas: putEntry(ficha.coberturas, cover) };
   if (!recorded) {
     const since = isOneOf(NOT_IN_FOAL, ficha.status) ? cover.dataCobertura : findAttempt(ficha);
@@ -124,11 +127,19 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
   return { ...covered, ...counted, status: correctStatus(ficha, covered) };
 }
 
-/** A ficha holds one birth: that of the next foal would take the place of the first. */
-function describeNextFoal(ficha: ReproductionFicha, cover: ReproductionCover): string | undefined {
-  if (!isAfterFoal(ficha, cover)) return;
-  const born = formatDateBR(ficha.parto?.dataHoraParto);
-  return `Esta ficha termina com o parto de ${born}. Para a nova gestação, comece uma nova ficha para a égua.`;
+/** A ficha holds one birth: that of the next foal would take its place, or leave no way to enter it. */
+function findOtherFoal(
+  ficha: ReproductionFicha,
+  cover: ReproductionCover,
+  recorded: ReproductionCover | undefined,
+): string | undefined {
+  if (isAfterFoal(ficha, cover) && !isAfterFoal(ficha, recorded)) {
+    const born = formatDateBR(ficha.parto?.dataHoraParto);
+    return `Esta ficha termina com o parto de ${born}. Para a nova gestação, comece uma nova ficha para a égua.`;
+  }
+  const days = gestationDays(ficha.dataOvulacao || ficha.dataCoberturaPrincipal, cover.dataCobertura);
+  if (recorded || !isOneOf(IN_FOAL, ficha.status) || days < SHORTEST_GESTATION_DAYS) return;
+  return `Gestante há ${days} dias: registre antes o parto ou, se ela perdeu o potro, marque “Vazia”.`;
 }
 
 /** Fichas from before that rule have such covers; so have those whose birth somebody else entered meanwhile. */
@@ -145,14 +156,17 @@ export function findAttempt(ficha: ReproductionFicha): string {
 
 /** By which cover and ovulation the mare carries, in whatever order they were entered. */
 export function countFromCovers({ coberturas }: ReproductionFicha, since: string) {
-  let [dataCoberturaPrincipal, dataOvulacao] = ['', ''];
+  let [dataCoberturaPrincipal, dataOvulacao, lastCover] = ['', '', ''];
   const counted = coberturas.filter(({ dataCobertura }) => dataCobertura >= since);
   for (const cover of counted.sort((a, b) => compareCodeUnits(a.dataCobertura, b.dataCobertura))) {
-    const isNextHeat = gestationDays(dataOvulacao, cover.dataCobertura) > COVERED_AFTER_OVULATION_DAYS;
+    // Where nobody scans, only the covers tell one heat from the next.
+    const isNextHeat =
+      gestationDays(dataOvulacao || lastCover, cover.dataCobertura) > COVERED_AFTER_OVULATION_DAYS;
     if (!dataCoberturaPrincipal || isNextHeat)
       [dataCoberturaPrincipal, dataOvulacao] = [cover.dataCobertura, ''];
     // Confirmed without a date, it says nothing new about when the mare foals.
     dataOvulacao = cover.dataOvulacaoConfirmada || dataOvulacao;
+    lastCover = cover.dataCobertura;
   }
   return {
     ...{ dataCoberturaPrincipal, dataOvulacao },
