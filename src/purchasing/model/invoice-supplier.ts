@@ -24,15 +24,19 @@ const TOLD_BY_INVOICES = [
 /** Every invoice has the "Ltda" that people leave out. */
 const LEGAL_FORMS = /( (ltda|eireli|me|epp|s a|sa))+$/;
 
-/** One that was registered by its name alone: its first invoice would register it again. */
+/** One that was registered by a name alone, as people call it: its first invoice would register it again. */
 export function findWithoutDocument(
   suppliers: readonly Supplier[],
   { supplierPayload }: PurchaseDocument,
 ): Supplier | undefined {
-  const name = nameWithoutForm(supplierPayload.legalName);
+  const told = namesOf(supplierPayload);
   return suppliers.find(
-    ({ document, legalName }) => name && !document && nameWithoutForm(legalName) === name,
+    (supplier) => !supplier.document && namesOf(supplier).some((name) => told.includes(name)),
   );
+}
+
+function namesOf({ legalName, tradeName }: Pick<Supplier, 'legalName' | 'tradeName'>): string[] {
+  return [legalName, tradeName].map(nameWithoutForm).filter(Boolean);
 }
 
 function nameWithoutForm(legalName: string): string {

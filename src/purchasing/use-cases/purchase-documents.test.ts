@@ -103,13 +103,17 @@ it('turns two boxes into bottles, their cost, a supplier and bills on their days
   expect(await clinic.suppliers.getByDocumentDigits('12884310000157')).toMatchObject({ status: 'approved' });
 });
 
-it('gives a supplier that was registered by its name the CNPJ of its first invoice', async () => {
-  const { clinic, finalized } = await openClinic();
-  const changes = { legalName: 'Campo Álto distribuidora Ltda. - ME', phone: '(19) 3232-1010' };
-  await clinic.fornecedoresUseCases.persistSupplier.execute({ changes });
-  await finalized(await analyzeNfe(clinic, nfe()));
-  expect(await clinic.suppliers.list()).toMatchObject([{ ...changes, documentDigits: '12884310000157' }]);
-});
+it.each(['Campo Álto distribuidora Ltda. - ME', 'Casa Rural'])(
+  'gives a supplier that was registered as %s the CNPJ of its first invoice',
+  async (legalName) => {
+    const { clinic, finalized } = await openClinic();
+    const changes = { legalName, phone: '(19) 3232-1010' };
+    await clinic.fornecedoresUseCases.persistSupplier.execute({ changes });
+    const { supplierPayload, ...invoice } = await analyzeNfe(clinic, nfe());
+    await finalized({ ...invoice, supplierPayload: { ...supplierPayload, tradeName: 'CASA RURAL' } });
+    expect(await clinic.suppliers.list()).toMatchObject([{ ...changes, documentDigits: '12884310000157' }]);
+  },
+);
 
 it.each([
   ['Campo Alto', true],
