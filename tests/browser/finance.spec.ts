@@ -201,9 +201,9 @@ test('a half-typed payment is there again after the browser was closed', async (
   await expect(toast(reopened, 'Continue de onde parou')).toBeHidden();
 });
 
-test("a supplier's bill is entered and settled in two parts", async ({ browser }) => {
+test("a supplier's bill is entered, and settled in two parts by two people", async ({ browser }) => {
   const page = await openDevice(browser);
-  await registerClinic(page);
+  const login = await registerClinic(page);
   await open(page, 'Contas a Pagar');
   await press(page, 'Novo título manual');
   await page.getByLabel('Descrição / documento').fill('Aluguel');
@@ -214,20 +214,29 @@ test("a supplier's bill is entered and settled in two parts", async ({ browser }
   await expect(page.getByLabel('Fornecedor / favorecido')).toBeFocused();
   await page.getByLabel('Fornecedor / favorecido').fill('Imobiliária Central');
   await press(page, 'Lançar título');
-  const row = page
-    .getByRole('table', { name: 'Títulos a pagar' })
-    .getByRole('row')
-    .filter({ hasText: 'Imobiliária' });
-  await expect(row).toContainText('R$ 1.500,00');
-  for (const [amount, status] of [
-    ['500', 'Parcial'],
-    ['1000', 'Pago'],
-  ] as const) {
-    await row.getByRole('button', { name: 'Registrar baixa' }).click();
-    await page.getByLabel('Valor pago (R$)').fill(amount);
-    await press(page, 'Confirmar baixa');
-    await expect(row).toContainText(status);
+  const rowOn = (device: Page) =>
+    device
+      .getByRole('table', { name: 'Títulos a pagar' })
+      .getByRole('row')
+      .filter({ hasText: 'Imobiliária' });
+  await expect(rowOn(page)).toContainText('R$ 1.500,00');
+  await synchronize(page);
+
+  const owner = await openDevice(browser);
+  await signIn(owner, login);
+  await open(owner, 'Contas a Pagar');
+  for (const device of [page, owner]) {
+    await rowOn(device).getByRole('button', { name: 'Registrar baixa' }).click();
+    await device.getByLabel('Valor pago (R$)').fill('500');
   }
+  await press(owner, 'Confirmar baixa');
+  await expect(rowOn(owner)).toContainText('Parcial');
+  await synchronize(owner);
+  await press(page, 'Confirmar baixa');
+  await expect(page.getByText('O saldo deste título acabou de mudar.')).toBeVisible();
+  await page.getByLabel('Valor pago (R$)').fill('1000');
+  await press(page, 'Confirmar baixa');
+  await expect(rowOn(page)).toContainText('Pago');
 });
 
 test('an invoice is drafted, refused, authorised and cancelled; nothing keeps the password', async ({

@@ -1,3 +1,4 @@
+import { useColleaguesNews } from '@/app/colleagues-news.ts';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { FormDialog } from '@/app/form-dialog.tsx';
@@ -10,9 +11,11 @@ import {
   type PayablePaymentMethod,
   type PayableTitle,
 } from '@/finance/model/payable-title.ts';
+import { PAYABLES } from '@/finance/widgets/live-payables.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { formatMoneyInput } from '@/lib/money-input.ts';
+import { refuse } from '@/lib/refusal.ts';
 import { DateField, Fact, Facts, MoneyField, showToast } from '@/ui/index.ts';
 
 interface SettlePayableDialogProps {
@@ -23,6 +26,7 @@ interface SettlePayableDialogProps {
 }
 
 export function SettlePayableDialog({ title, typed, onClose }: SettlePayableDialogProps) {
+  const fetchNews = useColleaguesNews();
   const form = useRecordForm({
     name: 'payable-settlement',
     id: title.id,
@@ -36,14 +40,14 @@ export function SettlePayableDialog({ title, typed, onClose }: SettlePayableDial
   });
 
   async function settle() {
-    const settled = await form.save(
-      () =>
-        contasPagarUseCases.settlePayableTitle.execute({
-          titleId: title.id,
-          form: form.form,
-        }),
-      'Falha ao registrar a baixa.',
-    );
+    const settled = await form.save(async () => {
+      // A colleague may have entered the same payment, and none can be taken back.
+      await fetchNews('payable-settlement');
+      const current = await PAYABLES.getById(title.id);
+      if (current && payableOpenBalance(current) !== payableOpenBalance(title))
+        refuse('O saldo deste título acabou de mudar. Confira antes de confirmar.');
+      return contasPagarUseCases.settlePayableTitle.execute({ titleId: title.id, form: form.form });
+    }, 'Falha ao registrar a baixa.');
     if (!settled) return;
     showToast('Baixa registrada com sucesso.', 'success');
     onClose();
