@@ -193,6 +193,7 @@ test('a paper invoice enters as it is typed, and stays half typed while an earli
   await press(office, 'Revisar financeiro e finalizar');
   await expect(office.getByText('A entrada manual mudou depois de preparada.')).toBeVisible();
   await quantity.fill('1');
+  await office.getByLabel('Vencimento').fill('05/02/2031');
   await finalize(office);
   const number = office.getByLabel('Número do documento').first();
   await expect(office.getByLabel('Descrição do item 1')).toHaveValue('');
@@ -202,4 +203,6 @@ test('a paper invoice enters as it is typed, and stays half typed while an earli
   await press(office, 'Confirmar reabertura');
   await finalize(office);
   await expect(number).toHaveValue('999');
+  await open(office, 'Contas a Pagar');
+  await expect(office.getByRole('row', { name: /Agro Equi/ })).toContainText('05/02/2031');
 });

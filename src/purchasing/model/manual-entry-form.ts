@@ -92,8 +92,8 @@ export function createManualInstallment(number: number): ManualInstallmentInput 
 }
 
 /**
- * What its preparation takes from the form, to be compared with what stands there later. Without the instalments: they
- * are looked at once more before the invoice is final.
+ * What its preparation takes from the form, to be compared with what stands there later. Without the instalments, which
+ * reach the invoice as they are typed.
  */
 export function describeTypedInvoice(form: ManualEntryForm): string {
   const { installments, supplierPayload, supplierFilled, items, ...head } = form;

@@ -56,7 +56,7 @@ export function buildManualPurchaseDocument(form: ManualEntryForm): PurchaseDocu
   const dated = { ...document, issuedAt: documentDate, documentDate };
   return {
     ...dated,
-    installments: normalizePurchaseInstallments(form.installments, documentDate, totals.totalAmount),
+    installments: buildInstallments(form.installments, documentDate, totals.totalAmount),
     manualSemanticFingerprint: computeManualSemanticFingerprint(dated),
   };
 }
@@ -105,7 +105,7 @@ function buildManualSupplierPayload(
 }
 
 /** What was left at 0 is no instalment; without any, all is due on the day that was chosen, or on that of issue. */
-function normalizePurchaseInstallments(
+export function buildInstallments(
   typed: readonly ManualInstallmentInput[],
   issuedAt: string,
   total: number,

@@ -3,6 +3,8 @@ import type { PurchaseDocument, PurchaseDocumentOrigin } from '@/purchasing/mode
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import type { PurchaseItemEdit } from '@/purchasing/model/item-edit.ts';
 import { editPurchaseItems, resolvePurchaseItems } from '@/purchasing/model/lot-lines.ts';
+import { buildInstallments } from '@/purchasing/model/manual-entry.ts';
+import type { ManualInstallmentInput } from '@/purchasing/model/manual-entry-form.ts';
 import type { PurchaseOrder } from '@/purchasing/model/order.ts';
 import { evaluatePurchaseOrderLink } from '@/purchasing/model/order-matching.ts';
 import type { AlertTone } from '@/ui/index.ts';
@@ -79,6 +81,16 @@ export function editDocument(change: (document: PurchaseDocument) => PurchaseDoc
     const document = { ...change(work.document), updatedAt: new Date().toISOString() };
     const purchaseOrderLink = evaluatePurchaseOrderLink(document, work.order);
     return { ...work, document: { ...document, purchaseOrderLink } };
+  });
+}
+
+/** Corrected in its form, they need no second preparation, for which each line would have to be linked anew. */
+export function takeInstallments(typed: readonly ManualInstallmentInput[]): void {
+  ENTRY.change((work) => {
+    const { document } = work;
+    if (!document || !work.typed || typed.some(({ unreadableDueAt }) => unreadableDueAt)) return work;
+    const installments = buildInstallments(typed, document.documentDate, document.totals.totalAmount);
+    return { ...work, document: { ...document, installments } };
   });
 }
 

@@ -42,6 +42,7 @@ import {
   NumberField,
   type Offer,
 } from '@/ui/index.ts';
+import { takeInstallments } from './entry-work.ts';
 import { ManualInstallments } from './manual-installments.tsx';
 
 interface ManualEntryPanelProps {
@@ -136,7 +137,10 @@ export function ManualEntryPanel({ form, products, isPreparing, onPrepare }: Man
       </FormSection>
       <ManualInstallments
         installments={form.form.installments}
-        onChange={(installments) => form.update({ installments })}
+        onChange={(installments) => {
+          form.update({ installments });
+          takeInstallments(installments);
+        }}
         onAdd={() =>
           form.update(({ installments }) => ({
             installments: [...installments, createManualInstallment(installments.length + 1)],
