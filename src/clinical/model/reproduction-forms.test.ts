@@ -101,14 +101,18 @@ it('corrects the birth of a foal, and leaves the mare as she is by then', () => 
   expect(corrected).toEqual({ ...foaled, status: 'em_estro', parto });
 });
 
-it('takes no cover for the next foal into a ficha that has its birth, but one of before it that is entered late', () => {
+it('takes nothing of the next foal into a ficha that has its birth, but a cover of before it that is entered late', () => {
   const pregnant = cover(empty, { dataCobertura: '2025-03-10' });
   const foaled = withFoaling(pregnant, { ...createFoalingForm(), dataHoraParto: '2026-02-05T23:30' });
   const correct = (ficha: ReproductionFicha, typed: object) =>
     cover(ficha, { ...createCoverForm(ficha.coberturas[0]), ...typed }).coberturas;
-  const refusal = /parto de 05\/02\/2026.*nova ficha/;
+  const refusal = /parto de 05\/02\/2026.*comece uma nova/;
   expect(() => cover(foaled, {})).toThrow(refusal);
   expect(() => correct(foaled, { dataCobertura: '2026-02-06' })).toThrow(refusal);
+  const scan = (ficha: ReproductionFicha, typed: object) =>
+    withExam(ficha, { ...createExamForm(), ...typed });
+  expect(() => scan(foaled, { presencaEmbriao: true })).toThrow(refusal);
+  expect(scan(foaled, { foliculoDominante: '38' }).status).toBe('parida');
   expect(correct(foaled, { dataCobertura: '2025-03-08' })).toMatchObject([{ dataCobertura: '2025-03-08' }]);
   expect(cover(foaled, { dataCobertura: '2025-03-12' }).status).toBe('parida');
   // Covered in her foal heat before anybody entered the birth, which then had no button.
@@ -117,6 +121,7 @@ it('takes no cover for the next foal into a ficha that has its birth, but one of
   // Stored by an earlier version.
   const again = { ...foaled, coberturas: cover(empty, {}).coberturas };
   expect(correct(again, { garanhaoNome: 'Trovão' })).toMatchObject([{ garanhaoNome: 'Trovão' }]);
+  expect(scan(again, { presencaEmbriao: true }).status).toBe('gestante');
 });
 
 it('counts by the corrected day of a cover, and by an ovulation that was confirmed later', () => {

@@ -133,18 +133,21 @@ function findOtherFoal(
   cover: ReproductionCover,
   recorded: ReproductionCover | undefined,
 ): string | undefined {
-  if (isAfterFoal(ficha, cover) && !isAfterFoal(ficha, recorded)) {
-    const born = formatDateBR(ficha.parto?.dataHoraParto);
-    return `Esta ficha termina com o parto de ${born}. Para a nova gestação, comece uma nova ficha para a égua.`;
-  }
+  if (isAfterFoal(ficha, cover.dataCobertura) && !isAfterFoal(ficha, recorded?.dataCobertura))
+    return askForNewFicha(ficha);
   const days = gestationDays(ficha.dataOvulacao || ficha.dataCoberturaPrincipal, cover.dataCobertura);
   if (recorded || !isOneOf(IN_FOAL, ficha.status) || days < SHORTEST_GESTATION_DAYS) return;
   return `Gestante há ${days} dias: registre antes o parto ou, se ela perdeu o potro, marque “Vazia”.`;
 }
 
+function askForNewFicha({ parto }: ReproductionFicha): string {
+  const born = formatDateBR(parto?.dataHoraParto);
+  return `Esta ficha termina com o parto de ${born}. Para a nova gestação, abra a outra ficha da égua ou comece uma nova.`;
+}
+
 /** Fichas from before that rule have such covers; so have those whose birth somebody else entered meanwhile. */
-function isAfterFoal({ parto }: ReproductionFicha, cover: ReproductionCover | undefined): boolean {
-  return Boolean(parto && cover && cover.dataCobertura > localDateOf(parto.dataHoraParto));
+function isAfterFoal({ parto }: ReproductionFicha, day = ''): boolean {
+  return parto !== null && day > localDateOf(parto.dataHoraParto);
 }
 
 /** From which cover on the season counts, where somebody noted that the earlier ones had come to nothing. */
@@ -243,6 +246,11 @@ export function withExam(
     // Left alone, the tick says that nobody looked.
     batimentoCardiaco: touched.batimentoCardiaco ?? recorded?.batimentoCardiaco ?? null,
   };
+  const isFound = exam.presencaEmbriao && !recorded?.presencaEmbriao;
+  const isCoveredSince = ficha.coberturas.some(({ dataCobertura }) => isAfterFoal(ficha, dataCobertura));
+  // Of a mare's two fichas, the one that has ended is easily opened for a scan.
+  if (isFound && isAfterFoal(ficha, exam.dataExame) && !isCoveredSince)
+    refuseErrors({ dataExame: askForNewFicha(ficha) });
   const examined = { ...ficha, exames: putEntry(ficha.exames, exam) };
   const status = recorded ? correctStatus(ficha, examined) : statusWithEntry(ficha, examined, exam);
   return { ...examined, status };
