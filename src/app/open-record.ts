@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { Refusal } from '@/lib/refusal.ts';
 import type { RecordParts } from '@/sync/model/record-parts.ts';
 import { focusScreenFlowAnchor, showToast } from '@/ui/index.ts';
+import { useColleaguesNews } from './colleagues-news.ts';
 import type { Confirmation, Question } from './confirmation.ts';
 import { useFormLeftBehind } from './kept-form.ts';
 import { type RecordSource, useLiveRecords } from './live-records.ts';
@@ -64,6 +65,7 @@ export function useOpenRecord<Entity extends { readonly id: string }, Form exten
 ) {
   const { name, source, parts, confirmation, toForm, findRefusal, texts } = options;
   const list = useLiveRecords(source);
+  const fetchNews = useColleaguesNews();
   const [shown, setShown] = useState<Shown<Entity>>({ mode: 'list' });
   const [lastId, setLastId] = useState<string>();
   const { mode } = shown;
@@ -74,7 +76,14 @@ export function useOpenRecord<Entity extends { readonly id: string }, Form exten
   const { names, read } = textsIn(source, id, toForm, parts);
   const unkept = id === undefined ? [] : (options.unkept ?? []);
   // Nor is a count laid over unread sales: bottles sold while the form was open would be back on the shelf.
-  const shared = { names: [...names, ...unkept.map(String)], read };
+  const shared = {
+    names: [...names, ...unkept.map(String)],
+    async read(changes: Partial<Form>) {
+      // What a colleague sold a moment ago would be taken off the counted shelf once more.
+      if (unkept.some((field) => field in changes)) await fetchNews('count');
+      return read();
+    },
+  };
   const form = useRecordForm({ name, id, createForm: () => toForm(), viewed, unkept, shared });
   // Deleted, perhaps on another device. One that is being edited stays: nobody loses what they typed.
   if (viewed && !stored && list.isComplete) setShown({ mode: 'list' });

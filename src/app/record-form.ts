@@ -43,7 +43,8 @@ export interface RecordForm<Form extends object> extends FormDraft<Form> {
 /** What others may write while the form is open. */
 export interface SharedTexts<Form> {
   names: readonly string[];
-  read: () => Promise<Form | undefined>;
+  /** `changes` are about to be saved. */
+  read: (changes: Partial<Form>) => Promise<Form | undefined>;
 }
 
 export function textsIn<Entity extends { readonly id: string }, Form>(
@@ -51,7 +52,7 @@ export function textsIn<Entity extends { readonly id: string }, Form>(
   id: string | undefined,
   toForm: (stored: Entity) => Form,
   { texts, joinedTexts = [] }: Pick<RecordParts, 'texts' | 'joinedTexts'>,
-): SharedTexts<Form> {
+) {
   return {
     names: [...texts, ...joinedTexts],
     async read() {
@@ -102,7 +103,7 @@ export function useRecordForm<Form extends object>(options: RecordFormOptions<Fo
 
   /** The other person's words show at their field: what is saved next has been written in their knowledge. */
   async function refuseUnread() {
-    const stored = await shared?.read();
+    const stored = await shared?.read(changes);
     if (!shared || !stored) return;
     const unread: Partial<Form> = {};
     const found: { [Field in keyof Form]?: string } = {};

@@ -90,6 +90,24 @@ test('a vet finds what was counted, moved to the truck and broken there, on ever
   await expect(ledger).toContainText('4 lançamento(s) — 1 entrada(s), 1 saída(s), 2 ajuste(s)');
   await expect(ledger.getByRole('row').nth(1)).toContainText('2,50 un');
   await expect(ledger.getByRole('row').nth(1)).toContainText('Baixa de estoque — Quebra');
+
+  // The shelf is counted right after the office has thrown something away.
+  await stable.keyboard.press('Escape');
+  await press(stable, `Abrir ficha de ${FLUNIXIN}`);
+  await press(stable, 'Editar');
+  await press(office, `Dar baixa em estoque de ${FLUNIXIN}`);
+  await office.getByLabel('Quantidade a baixar').fill('0,5');
+  await press(office, 'Registrar baixa');
+  await expect(rowOf(office, FLUNIXIN)).toContainText('9 fís');
+  await synchronize(office);
+  await stable.getByLabel('Saldo estoque total').fill('9');
+  await stable.getByLabel('Motivo do ajuste manual de estoque').fill('Contagem');
+  await press(stable, 'Salvar');
+  await expect(stable.getByText('Produto atualizado com sucesso.')).toBeVisible();
+  await press(stable, 'Voltar lista');
+  await expect(rowOf(stable, FLUNIXIN)).toContainText('9 fís');
+  await synchronize(stable);
+  await expect(rowOf(stable, FLUNIXIN)).toContainText('9 fís');
 });
 
 test('of two windows on one product neither undoes the other', async ({ browser }) => {
@@ -136,6 +154,7 @@ test('of two windows on one product neither undoes the other', async ({ browser 
   await count(second, '11');
   await count(first, '10');
   await press(first, 'Salvar');
+  await expect(first.getByLabel('Motivo do ajuste manual de estoque')).toBeHidden();
   await press(second, 'Salvar');
   await expect(
     second.getByText('Mudou enquanto isso. Agora: 10. Confira antes de salvar.').last(),
