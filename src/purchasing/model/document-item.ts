@@ -240,6 +240,11 @@ export function createEmptyPurchaseDocumentItem(
   };
 }
 
+/** Its codes come from the catalog, not from the goods. */
+export function isTypedFromPaper({ rawPayload }: PurchaseDocumentItem): boolean {
+  return rawPayload['source'] === 'manual';
+}
+
 const EMPTY_ITEM = createEmptyPurchaseDocumentItem();
 
 /** A line as it is stored. One lot that was kept as a number would keep all invoices from showing. */

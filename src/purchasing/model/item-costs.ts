@@ -1,7 +1,7 @@
 import { groupBy } from '@/lib/group-by.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument, PurchaseTotals } from './document.ts';
-import type { PurchaseDocumentItem } from './document-item.ts';
+import { isTypedFromPaper, type PurchaseDocumentItem } from './document-item.ts';
 import { invoiceLineNumber } from './lot-lines.ts';
 import {
   applyMarkup,
@@ -43,8 +43,8 @@ export function allocatePurchaseCosts(
  * By its tax code ("remessa em bonificação", "amostra grátis"): suppliers write a cent for it, or the full price that
  * nobody pays.
  */
-export function isGift({ cfop }: Pick<PurchaseDocumentItem, 'cfop'>): boolean {
-  return ['5910', '6910', '5911', '6911'].includes(digitsOnly(cfop));
+export function isGift(item: PurchaseDocumentItem): boolean {
+  return !isTypedFromPaper(item) && ['5910', '6910', '5911', '6911'].includes(digitsOnly(item.cfop));
 }
 
 /**

@@ -1,5 +1,5 @@
 import type { Product, ProductPackaging } from '@/catalog/model/product-record.ts';
-import type { ConversionFactorSource, PurchaseDocumentItem } from './document-item.ts';
+import { type ConversionFactorSource, isTypedFromPaper, type PurchaseDocumentItem } from './document-item.ts';
 import { isMeasure, isPiece, isStockUnit, meansSameUnit } from './purchase-units.ts';
 import { computeTributaryConversionFactor, countedFactor, normalizeGtin, trimmedOr } from './values.ts';
 
@@ -98,11 +98,6 @@ function countByBarcode(item: PurchaseDocumentItem, product: Product): number | 
   if (normalizeGtin(item.ean) === '' || isPieces) return undefined;
   const known = [...boxes, ...eanAliases.filter(({ code }) => isLines(code))];
   return known.find(({ conversionFactorToBase = 1 }) => conversionFactorToBase > 1)?.conversionFactorToBase;
-}
-
-/** Its codes come from the catalog, not from the goods. */
-function isTypedFromPaper({ rawPayload }: PurchaseDocumentItem): boolean {
-  return rawPayload['source'] === 'manual';
 }
 
 /** "1 CX = 12 UN" */

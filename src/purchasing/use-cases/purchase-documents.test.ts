@@ -13,7 +13,9 @@ import type { PurchaseDocument } from '../model/document.ts';
 import { applyPurchaseItemEdit } from '../model/item-edit.ts';
 import { describeLink, proposeUnits } from '../model/item-link.ts';
 import { editPurchaseItems, resolvePurchaseItems } from '../model/lot-lines.ts';
+import { createManualEntryItem } from '../model/manual-entry-form.ts';
 import { buildPriceReviewDrafts } from '../model/price-review.ts';
+import { applyProductToManualItem } from '../model/product-lookup.ts';
 import { mergeReanalyzedTraceability } from '../model/reanalysis.ts';
 import { settlePurchaseLines } from '../model/settled-lines.ts';
 
@@ -428,6 +430,14 @@ it('owes nothing for gifts, and takes neither their full price nor their symboli
   const dear = { ...paid, unitCost: 90 };
   await reverse(await finalized(await analyzeNfe(clinic, { number: '3', lines: [dear] })));
   expect(await soro()).toMatchObject({ stockQuantity: 12, realCost: 9, lastCost: 9 });
+});
+
+it('learns what was paid on paper for a product that was first a gift', async () => {
+  const { prepareManualEntry, finalized, soro } = await openClinic({ cfop: '5910' });
+  const row = { ...createManualEntryItem(), quantity: '2', unitCost: '9' };
+  const lines = [applyProductToManualItem(row, await soro())];
+  await finalized(done(await prepareManualEntry.execute(typeEntry(lines))));
+  expect(await soro()).toMatchObject({ stockQuantity: 2, realCost: 9, lastCost: 9 });
 });
 
 it('takes goods for free only where somebody typed a price: a list of boxes without any tells no cost', async () => {
