@@ -391,6 +391,7 @@ test('a vaccination follows its visit and its horse: the corrected day, the new 
 
   await press(page, 'Abrir módulo Animais');
   await press(page, 'Abrir ficha de Relâmpago');
+  await expect(dialog).toContainText('1.050 kg');
   await press(dialog, 'Editar cadastro');
   await dialog.getByLabel('Nome').fill('Trovoada');
   await press(dialog, '3. Foto e revisão');

@@ -11,7 +11,7 @@ import { ActionBar, Button, ContentStack, FigureRow, Modal, SurfaceCard } from '
 import { nameOf } from './animals-table.tsx';
 import { ClinicalHistory } from './clinical-history.tsx';
 import { PrescriptionsTable } from './prescriptions-table.tsx';
-import { useVaccines } from './use-animal-records.ts';
+import { useLastWeight, useVaccines } from './use-animal-records.ts';
 import type { AnimalsScreenState } from './use-animals-state.ts';
 import { VaccinesTable } from './vaccines-table.tsx';
 
@@ -23,6 +23,7 @@ interface AnimalRecordProps {
 /** All that the clinic knows of an animal, to be read. */
 export function AnimalRecordDialog({ screen, animal }: AnimalRecordProps) {
   const vaccines = useVaccines(animal.id);
+  const weightKg = useLastWeight(animal);
   const { totalVaccines, lastVaccineAt } = summarizeVaccines(vaccines.result ?? [], animal);
   return (
     <Modal
@@ -38,7 +39,7 @@ export function AnimalRecordDialog({ screen, animal }: AnimalRecordProps) {
         <FigureRow
           figures={[
             { id: 'status', label: 'Status', value: ANIMAL_STATUS_LABELS[animal.status] },
-            { id: 'weight', label: 'Peso', value: formatWeightKg(animal.weightKg) },
+            { id: 'weight', label: 'Peso', value: formatWeightKg(weightKg) },
             { id: 'vaccines', label: 'Vacinas', value: totalVaccines },
             { id: 'last-dose', label: 'Última dose', value: formatAnimalDate(lastVaccineAt) },
           ]}

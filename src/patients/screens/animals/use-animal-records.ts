@@ -6,7 +6,9 @@ import {
   prescriptionsRepository,
   vaccineRecordsRepository,
 } from '@/container/index.ts';
+import { withLastWeight } from '@/encounters/workspace/model/last-weighing.ts';
 import { isNonBlankText } from '@/lib/values.ts';
+import type { Animal } from '@/patients/model/animal.ts';
 
 /** What the clinic wrote down about one animal, kept current; all newest first. */
 
@@ -21,6 +23,17 @@ export function useVaccines(animalId: string) {
 
 export function usePrescriptions(animalId: string) {
   return useLiveQuery(useCallback(() => prescriptionsRepository.listByAnimal(animalId), [animalId]));
+}
+
+/** The one that a prescription is worked out with; null until it is known. */
+export function useLastWeight(animal: Animal): number | null {
+  const { result } = useLiveQuery(
+    useCallback(
+      async () => withLastWeight(animal, await encountersRepository.listByAnimal(animal.id)).weightKg,
+      [animal],
+    ),
+  );
+  return result ?? null;
 }
 
 /** Without the drafts that nobody has saved yet. */
