@@ -86,6 +86,13 @@ test('another species takes the place of the one that was proposed, and is mende
   await species.click({ position: { x: 150, y: 18 } });
   await page.keyboard.type('s');
   await expect(species).toHaveValue('Caninos');
+  // Whoever answers a question meanwhile goes on with their own words.
+  await page.keyboard.press('Escape');
+  await button(page, 'Descartar').waitFor();
+  await page.keyboard.press('Escape');
+  await expect(species).toBeFocused();
+  await page.keyboard.type(' SRD');
+  await expect(species).toHaveValue('Caninos SRD');
 });
 
 test('the owners of a horse share its bills, and what is wrong leads back to its field', async ({ page }) => {

@@ -193,6 +193,31 @@ test.describe('a number', () => {
   });
 });
 
+test('half a number goes on after a look at another window, and a marked one is what gets pasted over', async ({
+  page,
+  context,
+}) => {
+  const limit = page.getByLabel('Limite de crédito (R$)');
+  const devTools = await context.newCDPSession(page);
+  // Tests otherwise let every page believe that it has the focus.
+  await devTools.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+  await limit.click();
+  await page.keyboard.type('15');
+  const other = await context.newPage();
+  await other.bringToFront();
+  await expect.poll(() => page.evaluate(() => document.hasFocus())).toBe(false);
+  await page.bringToFront();
+  await expect.poll(() => page.evaluate(() => document.hasFocus())).toBe(true);
+  await page.keyboard.type('00');
+  await expect(limit).toHaveValue('1500');
+
+  await limit.blur();
+  await limit.click();
+  await limit.click({ button: 'right' });
+  await page.keyboard.insertText('250');
+  await expect(limit).toHaveValue('250');
+});
+
 test.describe('a date', () => {
   test.use({ hasTouch: true });
 

@@ -16,7 +16,7 @@ import { onBackButton } from '@/platform/back-button.ts';
 import { joinClassNames } from '../class-names.ts';
 import { LabelledControl, type LabelledControlProps } from './labelled-control.tsx';
 import { makeRoomUnder, placeUnder } from './place-under.ts';
-import { countAsEntered, replacedText } from './replaced-value.ts';
+import { countAsEntered, replacing } from './replaced-value.ts';
 
 export interface Offer {
   /** Each is offered once. */
@@ -85,6 +85,11 @@ export function Combobox(props: ComboboxProps) {
   }
 
   const isOffered = () => find(text).some(({ value, name }) => value === text || name === text);
+
+  // Typed behind an "Equino" that was on offer, another species was "EquinoCanino". Somebody's own words go on.
+  const replaced = replacing((input) => {
+    if (isReplaced || isOffered()) input.select();
+  });
 
   /** One that is chosen says nothing about what else there is. */
   function openWhole() {
@@ -174,10 +179,9 @@ export function Combobox(props: ComboboxProps) {
             aria-describedby={joinClassNames(beside && `${listId}-beside`, description) || undefined}
             value={onType ? text : (search ?? text)}
             onChange={handleTyping}
-            {...((isReplaced || onType) && replacedText)}
+            {...((isReplaced || onType) && replaced)}
             onClick={(event) => {
-              // Typed behind an "Equino" that was on offer, another species was "EquinoCanino".
-              if (isReplaced || (onType && isOffered())) replacedText.onClick(event);
+              if (isReplaced || onType) replaced.onClick(event);
               openWhole();
             }}
             onBlur={finish}

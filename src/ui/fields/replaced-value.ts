@@ -6,6 +6,8 @@ type TextControl = HTMLInputElement | HTMLTextAreaElement;
 let entered: TextControl | null = null;
 /** The field that a press gives the focus: the press places its cursor afterwards. */
 let pressed: TextControl | null = null;
+/** The field that somebody was in when they went to another window, which gives it the focus again when they return. */
+let waiting: TextControl | null = null;
 
 /** What was chosen for the field is as little mended as what stood there before: the next click marks it, too. */
 export function countAsEntered(field: TextControl): void {
@@ -16,14 +18,23 @@ export function countAsEntered(field: TextControl): void {
  * What is typed into such a field replaces what `select` marks: beside the "0" that stood there, "12" would become 120.
  * Another click places the cursor, to mend a digit.
  */
-function replacing(select: (input: TextControl) => void) {
+export function replacing(select: (input: TextControl) => void) {
   return {
-    onMouseDown({ currentTarget, detail }: MouseEvent<TextControl>) {
+    onMouseDown({ currentTarget, detail, button }: MouseEvent<TextControl>) {
+      // The menu's "Colar" goes by what is marked: "250" was pasted behind the 100 that it should replace.
+      if (button !== 0) return;
       if (document.activeElement !== currentTarget) pressed = currentTarget;
       // Pressed upon, a selection would be given up only after the click, and on phones with the next one.
       else if (detail === 1) currentTarget.setSelectionRange(0, 0);
     },
+    onBlurCapture({ currentTarget }: FocusEvent<TextControl>) {
+      waiting = document.activeElement === currentTarget ? currentTarget : null;
+    },
     onFocus({ currentTarget }: FocusEvent<TextControl>) {
+      const isBack = waiting === currentTarget;
+      waiting = null;
+      // Marked after a look at another window, half a name would vanish with its next letter.
+      if (isBack) return;
       entered = currentTarget;
       if (pressed !== currentTarget) select(currentTarget);
       // A field that a dialog was opened over comes back with its selection, and the press would end it after the click.
