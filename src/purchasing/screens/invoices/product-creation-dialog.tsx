@@ -62,7 +62,13 @@ export function ProductCreationDialog(props: ProductCreationDialogProps) {
       onSave={() => onCreate((lot) => describeCreation(lot, form.form))}
       onClose={onClose}
     >
-      <TextField {...form.proposed('name')} className="c12" label="Nome" />
+      <TextField
+        {...form.proposed('name')}
+        // Opened again, it has the name that somebody gave it.
+        {...(item.resolutionStatus === 'CRIADO_DO_DOCUMENTO' && { isReplaced: false })}
+        className="c12"
+        label="Nome"
+      />
       <SuggestingInput
         {...form.field('category')}
         className="c8"
