@@ -12,7 +12,7 @@ export function useColleaguesNews(): (reason: string) => Promise<void> {
   return useCallback(
     (reason) =>
       withTimeout(
-        syncEngine.runRemoteSyncCycle(patchState, reason),
+        syncEngine.awaitNews(patchState, reason),
         NEWS_PATIENCE_MS,
         'As alterações de outros aparelhos demoram.',
       ).catch(() => undefined),

@@ -45,13 +45,14 @@ export function releaseLeaderLease(tabId: string): void {
   if (readLeaderLease()?.tabId === tabId) removePersistentString(SYNC_LEADER_KEY);
 }
 
-const LEADER_REQUESTS = ['sync-requested', 'news-requested'] as const;
-/** What a page can ask of the one that syncs: a whole cycle, or only what other devices changed. */
+const LEADER_REQUESTS = ['sync-requested', 'news-requested', 'news-awaited'] as const;
+/** What a page can ask of the one that syncs: a whole cycle, or only what other devices changed. It can wait for that. */
 export type LeaderRequest = (typeof LEADER_REQUESTS)[number];
 
 type LeaderMessage =
   | { type: 'leader-changed'; leaderId: string; expiresAt: number }
   | { type: 'leader-released'; leaderId: string }
+  | { type: 'news-fetched' }
   | { type: LeaderRequest };
 
 /** The part of a broadcast channel that is used here. */
@@ -66,6 +67,7 @@ export class SyncLeaderChannel {
   private readonly tabId: string;
   private readonly channel: LeaderAnnouncements | null;
   private readonly startTimer: StartTimer;
+  private readonly awaitingNews = new Set<() => void>();
   private cancelRenewal = () => {};
   private closed = false;
 
@@ -112,6 +114,18 @@ export class SyncLeaderChannel {
     this.broadcast({ type: request });
   }
 
+  /** Completes once the page that syncs has asked the server anew; never, when that page was killed. */
+  awaitNews(): Promise<void> {
+    return new Promise((resolve) => {
+      this.awaitingNews.add(resolve);
+      this.askLeader('news-awaited');
+    });
+  }
+
+  tellNewsFetched(): void {
+    this.broadcast({ type: 'news-fetched' });
+  }
+
   /** Calls back when another page asks this one to sync; gives the end of the subscription. */
   onAsked(callback: (request: LeaderRequest) => void): () => void {
     const { channel } = this;
@@ -119,6 +133,9 @@ export class SyncLeaderChannel {
     channel.onmessage = ({ data }) => {
       const { type } = asPlainObject(data);
       if (isOneOf(LEADER_REQUESTS, type) && this.isLeader()) callback(type);
+      if (type !== 'news-fetched') return;
+      for (const goOn of this.awaitingNews) goOn();
+      this.awaitingNews.clear();
     };
     return () => {
       channel.onmessage = null;

@@ -301,6 +301,22 @@ it('has a hidden page that leads fetch what the page in front shows', async () =
   for (const { engine } of [leading, other]) engine.destroy();
 });
 
+it('lets a page wait for what the one that leads fetches, and goes on when that fails', async () => {
+  vi.stubGlobal('window', new EventTarget());
+  const pull = vi.fn<SyncCycleSteps['pull']>(async () => {});
+  const [leading, other] = [createPage({ pull }, 'tab-1'), createPage({}, 'tab-2')];
+  for (const { engine, patchState } of [leading, other]) engine.bindLifecycle(patchState);
+  await leading.sync();
+  await other.engine.awaitNews(other.patchState, 'charge-payment');
+  expect(pull).toHaveBeenCalledTimes(2);
+
+  pull.mockRejectedValueOnce(new Error('HTTP 503 em /sync/pull'));
+  await other.engine.awaitNews(other.patchState, 'charge-payment');
+  expect(pull).toHaveBeenCalledTimes(3);
+  expect(other.log).toEqual([]);
+  for (const { engine } of [leading, other]) engine.destroy();
+});
+
 it('ends the cycle of a page that slept while another one took over', async () => {
   const gate = createGate();
   const sleeping = createPage({ push: () => gate.opened.then(() => 0) }, 'tab-1');

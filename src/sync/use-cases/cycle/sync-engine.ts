@@ -109,6 +109,12 @@ export class SyncEngine {
     return this.cycleInFlight;
   }
 
+  /** Completes once this device has what the others sent, whichever of its pages syncs. */
+  awaitNews(patchState: PatchSyncState, trigger: string): Promise<void> {
+    const { leader } = this.deps;
+    return leader?.isAnotherLeading() ? leader.awaitNews() : this.runRemoteSyncCycle(patchState, trigger);
+  }
+
   /**
    * Before the local data are wiped: what still ran would write the old clinic's records into the new one. Set
    * the restore marker first; it keeps the next cycle from starting.
@@ -143,6 +149,7 @@ export class SyncEngine {
       onPageExit(() => leader?.release()),
       leader?.onAsked((request) => {
         if (request === 'sync-requested') this.requestLifecycleSync(patchState, 'other-page');
+        else if (request === 'news-awaited') void this.fetchNewsFor(leader, patchState);
         // One that is seen asks for news by itself.
         else if (!isAppVisible()) void this.fetchNews(patchState);
       }) ?? (() => {}),
@@ -201,6 +208,12 @@ export class SyncEngine {
     );
     this.cycleInFlight = fetching.then(() => this.goOn(() => void this.sendQueued(patchState)));
     return fetching;
+  }
+
+  private async fetchNewsFor(otherPages: SyncLeaderChannel, patchState: PatchSyncState): Promise<void> {
+    // A failed cycle has told people itself, and nobody should wait for more.
+    await this.runRemoteSyncCycle(patchState, 'other-page').catch(() => undefined);
+    otherPages.tellNewsFetched();
   }
 
   /** Runs what was asked for meanwhile. Where nothing was, it is time for what follows. */
