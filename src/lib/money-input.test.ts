@@ -4,6 +4,7 @@ import {
   formatMoneyInput,
   formatNumberInput,
   isNumberText,
+  keepUnit,
   parseFormNumber,
   parseMoneyInput,
 } from './money-input.ts';
@@ -91,4 +92,15 @@ it.each([
   [12, '12'],
 ])('writes a cost of %d as %j', (cost, text) => {
   expect(formatCostInput(cost)).toBe(text);
+});
+
+it.each([
+  ['2,2', '1,1 mg/kg', '2,2 mg/kg'],
+  ['3.000', '2.500UI', '3.000UI'],
+  ['500 mg', '1,1 mg/kg', '500 mg'],
+  ['2', '1 comprimido de 500 mg', '2'],
+  ['2', '1,1 a 2,2 mg/kg', '2'],
+  ['2', '', '2'],
+])('reads a dose of %j, typed over %j, as %j', (typed, before, dose) => {
+  expect(keepUnit(typed, before)).toBe(dose);
 });

@@ -25,6 +25,12 @@ export function isNumberText(typed: string, { mayBeNegative = false, isAmount = 
   return text === '' || (/\d/.test(text) && ONE_NUMBER.test(text));
 }
 
+/** Only a number, typed over "1,1 mg/kg", is meant in that unit. Of "1 comprimido de 500 mg" nobody can tell. */
+export function keepUnit(typed: string, before: string): string {
+  const [, unit = ''] = /^[\d.,]+(\s*[^\d\s]\D*)$/.exec(before.trim()) ?? [];
+  return /^\d[\d.,]*$/.test(typed.trim()) ? typed.trim() + unit : typed;
+}
+
 /** Says which of the texts, each under its name, is no number. */
 export function findNoNumber(
   rows: readonly Readonly<Record<string, string>>[],

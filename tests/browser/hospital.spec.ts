@@ -78,7 +78,8 @@ async function leaveEditForAnotherPatient(page: Page): Promise<void> {
   await press(page, `Editar ${FLUNIXIN}`);
   const dose = page.getByLabel('Dose', { exact: true });
   await dose.click();
-  await page.keyboard.type('0,5 mg/kg');
+  await page.keyboard.type('0,5');
+  await page.keyboard.press('Tab');
   await expect(dose).toHaveValue('0,5 mg/kg');
   await page.getByLabel('Instruções').fill('Bem devagar');
   await press(page, 'Voltar ao mural');

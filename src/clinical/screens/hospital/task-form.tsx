@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { DoseField } from '@/app/fields/dose-field.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useDraftedForm } from '@/app/record-drafts.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
@@ -170,11 +171,10 @@ function TaskFields({ form, isNew = false }: { form: RecordForm<TaskFormFields>;
         {asksForItem(task) && <CatalogPicker form={form} />}
         {asksForDose(task) && (
           <>
-            <TextField
+            <DoseField
               {...form.field('doseText')}
               className="c7"
               label="Dose"
-              isReplaced
               placeholder="ex.: 1,1 mg/kg · 500 mg · 2 mL"
             />
             <CodeSelect {...form.field('route')} className="c5" label="Via" labels={ROUTES} />

@@ -1,4 +1,5 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { DoseField } from '@/app/fields/dose-field.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
 import { createProtocolForm, type ProtocolForm, withProtocol } from '@/clinical/model/reproduction-forms.ts';
@@ -54,11 +55,10 @@ function ProtocolFields({ form }: { form: RecordForm<ProtocolForm> }) {
         label="Hormônio / Produto"
         placeholder="Ex.: Ovuplant, Estrumate, Cidr"
       />
-      <TextField
+      <DoseField
         {...form.field('dose')}
         className="c6"
         label="Dose"
-        isReplaced
         placeholder="Ex.: 2.500 UI, 1 implante"
       />
       <CodeSelect {...form.field('via')} className="c6" label="Via" labels={PROTOCOL_ROUTES} />

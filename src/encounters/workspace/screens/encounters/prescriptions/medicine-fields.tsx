@@ -1,4 +1,5 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { DoseField } from '@/app/fields/dose-field.tsx';
 import { SuggestingInput } from '@/app/fields/suggesting-input.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { ADMINISTRATION_ROUTE_LABELS, getDoseUnit } from '@/catalog/model/posology.ts';
@@ -107,7 +108,7 @@ export function MedicineFields(props: MedicineFieldsProps) {
         helper="O que o proprietário compra — não a dose."
       />
       {posologies.length > 0 && <PosologyPicker {...{ medicine, posologies, readOnly, onChange }} />}
-      <TextField
+      <DoseField
         {...field('dose')}
         error={
           (posology &&
@@ -118,12 +119,11 @@ export function MedicineFields(props: MedicineFieldsProps) {
         className="c6"
         label="Dose de referência (por peso)"
         required
-        isReplaced
         placeholder="1,1 mg/kg"
         helper="Base do cálculo, exigida pela norma. Não é o que o proprietário mede."
       />
       <div className="c6">
-        <TextField
+        <DoseField
           {...field('amountPerAdministration', amountOf(medicine, animal))}
           label="Quantidade a administrar por vez"
           required
