@@ -46,6 +46,11 @@ test('the clinic gets its address from the postal code, and its logo into the to
   await expect(page.getByLabel('Logradouro')).toHaveValue('Rua dos Haras');
   // What came while somebody stood there is replaced.
   await page.keyboard.type('Rua Nova');
+  await page.getByLabel('Número').fill('Km 12');
+  await page.getByLabel('Bairro').focus();
+  await page.getByLabel('Número').click();
+  await page.keyboard.type(', fundos');
+  await expect(page.getByLabel('Número')).toHaveValue('Km 12, fundos');
   await page.getByLabel('Número').fill('1500');
   await page.getByLabel('Bairro').focus();
   await page.getByLabel('Número').click();

@@ -1,6 +1,7 @@
 import { type CompanyForm, changeStateCode } from '@/admin/model/company-form.ts';
 import { PIX_KEY_TYPES } from '@/admin/model/pix-key.ts';
 import { OptionSelect } from '@/app/fields/option-select.tsx';
+import { StreetNumberField } from '@/app/fields/street-number-field.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
 import { formatCep, formatDocument, formatPhone, maskDateInput } from '@/lib/input-masks.ts';
@@ -111,7 +112,7 @@ export function AddressFields({ form, zipCode }: FieldsProps & { zipCode: Lookup
         onChange={(typed) => form.update((current) => changeStateCode(current, typed))}
       />
       <TextField {...form.field('street')} className="c5" label="Logradouro" />
-      <TextField {...form.field('streetNumber')} className="c2" label="Número" isReplaced />
+      <StreetNumberField {...form.field('streetNumber')} className="c2" />
       <TextField {...form.field('district')} className="c4" label="Bairro" />
       <TextField {...form.field('city')} className="c6" label="Cidade" />
       <TextField {...form.field('complement')} className="c5" label="Complemento" />

@@ -1,3 +1,4 @@
+import { StreetNumberField } from '@/app/fields/street-number-field.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
 import { formatCep } from '@/lib/input-masks.ts';
@@ -37,7 +38,7 @@ export function AddressFields({ form, lookup }: AddressFieldsProps) {
         helper={lookup.message && <LookupStatus {...lookup} />}
       />
       <TextField {...form.field('street')} className="c7" label="Logradouro" />
-      <TextField {...form.field('streetNumber')} className="c2" label="Número" isReplaced />
+      <StreetNumberField {...form.field('streetNumber')} className="c2" />
       <TextField {...form.field('complement')} className="c3" label="Complemento" />
       <TextField {...form.field('district')} className="c3" label="Bairro" />
       <TextField {...form.field('city')} className="c3" label="Cidade" />

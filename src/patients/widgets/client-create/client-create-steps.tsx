@@ -1,3 +1,4 @@
+import { StreetNumberField } from '@/app/fields/street-number-field.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
 import type { ClientForm } from '@/patients/model/client-form.ts';
@@ -82,7 +83,7 @@ export function AddressStep({ form: { field } }: StepProps) {
           label="Logradouro"
           placeholder="Rua, avenida, estrada…"
         />
-        <TextField {...field('streetNumber')} className="c3" label="Número" placeholder="Número" isReplaced />
+        <StreetNumberField {...field('streetNumber')} className="c3" placeholder="Número" />
         <TextField {...field('city')} className="c9" label="Cidade" placeholder="Cidade" />
         <TextField
           {...field('stateCode')}

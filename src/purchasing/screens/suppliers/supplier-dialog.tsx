@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
+import { StreetNumberField } from '@/app/fields/street-number-field.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { type RecordForm, textsIn, useRecordForm } from '@/app/record-form.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
@@ -123,7 +124,7 @@ function AddressFields({ form: { field } }: FieldsProps) {
       />
       <TextField {...field('city')} className="c6" label="Cidade" />
       <TextField {...field('street')} className="c9" label="Logradouro" placeholder="Rua ou avenida" />
-      <TextField {...field('streetNumber')} className="c3" label="Número" isReplaced />
+      <StreetNumberField {...field('streetNumber')} className="c3" />
       <TextField {...field('district')} className="c12" label="Bairro" />
     </>
   );
