@@ -60,9 +60,14 @@ it('corrects a mistyped cost also for what open visits took, and leaves closed o
     await mutateEncounterItem.addItem({ item: anEncounterItem({ ...line, type: 'product' }) });
   }
   await clinic.encounters.upsert(anEncounter({ id: 'closed', status: 'completed' }));
-  await save(await clinic.products.getById(saved.record.id), { realCost: '45' });
-  const taken = (await clinic.inventoryMovements.list()).filter(({ movementType }) => movementType === 'OUT');
-  expect(Object.fromEntries(taken.map((each) => [each.encounterId, each.unitCost]))).toEqual({
+  const readCosts = async (changes: Partial<ProductForm>) => {
+    const stored = await clinic.products.getById(saved.record.id);
+    expect(await save(stored, changes, { isIdentityConfirmed: true })).toMatchObject({ success: true });
+    const taken = (await clinic.inventoryMovements.list()).filter((each) => each.movementType === 'OUT');
+    return Object.fromEntries(taken.map((each) => [each.encounterId, each.unitCost]));
+  };
+  expect(await readCosts({ realCost: '45' })).toEqual({ closed: 450, open: 45 });
+  expect(await readCosts({ unit: 'ML', stockUnit: 'ML', realCost: '0,9' })).toEqual({
     closed: 450,
     open: 45,
   });

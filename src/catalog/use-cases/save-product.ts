@@ -52,8 +52,10 @@ export class SaveProductUseCase {
         const counted = countStock(stored, product, edited, user, now);
         return {
           ...counted,
+          // A bottle that was taken costs no less once the others are counted in millilitres.
           ...(stored?.lastCost &&
-            product.lastCost !== stored.lastCost && {
+            product.lastCost !== stored.lastCost &&
+            product.stockUnit === stored.stockUnit && {
               correctedCost: { mistyped: stored.lastCost, unitCost: product.lastCost },
             }),
           ...(stored && isSold && guardIdentity(stored, product, user, isIdentityConfirmed)),
