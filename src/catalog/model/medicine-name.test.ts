@@ -7,7 +7,12 @@ it.each([
   ['Cloridrato de tramadol', 'Tramadol 50 mg', true],
   ['Cloridrato de cetamina', 'Cloridrato de xilazina 2%', false],
   ['Vitamina K', 'Vitamina B12', false],
+  ['Vitamina K', 'Vitamina C', false],
   ['Soro', 'Soro fisiológico', true],
+  ['Flunixina meglumina', 'Flunixin Meglumine', true],
+  ['Fenilbutazona', 'Phenylbutazone', true],
+  ['Cetamina', 'Ketamine', true],
+  ['Prednisona', 'Prednisolone', false],
 ])('"%s" written over "%s" means the same medicine: %s', (written, name, isSame) => {
   expect(isCalled(written, [name])).toBe(isSame);
 });
