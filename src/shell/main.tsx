@@ -1,4 +1,5 @@
 import '@/platform/older-browsers.ts';
+import '@/platform/other-windows.ts';
 import '@/ui/styles/index.css';
 import { StrictMode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';

@@ -6,8 +6,6 @@ type TextControl = HTMLInputElement | HTMLTextAreaElement;
 let entered: TextControl | null = null;
 /** The field that a press gives the focus: the press places its cursor afterwards. */
 let pressed: TextControl | null = null;
-/** The field that somebody was in when they went to another window, which gives it the focus again when they return. */
-let waiting: TextControl | null = null;
 
 /** What was chosen for the field is as little mended as what stood there before: the next click marks it, too. */
 export function countAsEntered(field: TextControl): void {
@@ -27,14 +25,7 @@ export function replacing(select: (input: TextControl) => void) {
       // Pressed upon, a selection would be given up only after the click, and on phones with the next one.
       else if (detail === 1) currentTarget.setSelectionRange(0, 0);
     },
-    onBlurCapture({ currentTarget }: FocusEvent<TextControl>) {
-      waiting = document.activeElement === currentTarget ? currentTarget : null;
-    },
     onFocus({ currentTarget }: FocusEvent<TextControl>) {
-      const isBack = waiting === currentTarget;
-      waiting = null;
-      // Marked after a look at another window, half a name would vanish with its next letter.
-      if (isBack) return;
       entered = currentTarget;
       if (pressed !== currentTarget) select(currentTarget);
       // A field that a dialog was opened over comes back with its selection, and the press would end it after the click.
