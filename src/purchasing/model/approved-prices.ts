@@ -12,6 +12,33 @@ export function applyApprovedPrices(product: Product, item: PurchaseDocumentItem
   return { ...product, salePrice: item.salePriceSuggestion, markupPercent };
 }
 
+/**
+ * What was raised for a cost that left with its invoice: nobody is asked when the next one is cheaper, and a bottle of
+ * R$ 41,50 that was once entered at R$ 415 would be sold for R$ 622,50.
+ */
+export function withdrawRaisedPrices(
+  product: Product,
+  returned: readonly PurchaseDocumentItem[],
+  now: string,
+): Product {
+  const prices = new Map(normalizeProductSaleUnits(product).map(({ id, price }) => [id, price]));
+  const raised = returned
+    .flatMap(({ priceReviewSaleUnits }) => priceReviewSaleUnits)
+    .filter(
+      ({ approved, saleUnitId, previousPrice, selectedPrice, newBaseUnitCost }) =>
+        approved &&
+        previousPrice < selectedPrice &&
+        newBaseUnitCost > product.lastCost &&
+        prices.get(saleUnitId) === roundTo(selectedPrice, 2),
+    )
+    .map((entry) => ({
+      ...entry,
+      selectedPrice: entry.previousPrice,
+      selectedMarkupPercent: entry.previousMarkupPercent,
+    }));
+  return raised.length > 0 ? applyToSaleUnits(product, raised, now) : product;
+}
+
 function applyToSaleUnits(product: Product, approved: readonly PriceReviewSaleUnit[], now: string): Product {
   const saleUnits = normalizeProductSaleUnits(product).map((unit) => {
     const entry = approved.find(({ saleUnitId }) => saleUnitId === unit.id);

@@ -5,6 +5,7 @@ import type { InventoryMovement, ProductBatch } from '@/catalog/model/stock-type
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { numberOr } from '@/lib/stored-values.ts';
+import { withdrawRaisedPrices } from './approved-prices.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { forgetCosts } from './learned-terms.ts';
@@ -49,7 +50,8 @@ export function returnPurchaseLines(reversal: PurchaseReversal) {
   }
   const returned = [...products.values()].map((product) => {
     const isOfProduct = ({ productId }: { productId: string }) => productId === product.id;
-    return forgetCosts(product, document.items.filter(isOfProduct), reversal.others.filter(isOfProduct));
+    const items = document.items.filter(isOfProduct);
+    return withdrawRaisedPrices(forgetCosts(product, items, reversal.others.filter(isOfProduct)), items, now);
   });
   return { products: returned, movements };
 }

@@ -14,7 +14,7 @@ import { applyPurchaseItemEdit } from '../model/item-edit.ts';
 import { describeLink, proposeUnits } from '../model/item-link.ts';
 import { editPurchaseItems, resolvePurchaseItems } from '../model/lot-lines.ts';
 import { createManualEntryItem } from '../model/manual-entry-form.ts';
-import { buildPriceReviewDrafts } from '../model/price-review.ts';
+import { applyPriceReviewDrafts, buildPriceReviewDrafts } from '../model/price-review.ts';
 import { applyProductToManualItem } from '../model/product-lookup.ts';
 import { mergeReanalyzedTraceability } from '../model/reanalysis.ts';
 import { settlePurchaseLines } from '../model/settled-lines.ts';
@@ -438,6 +438,26 @@ it('learns what was paid on paper for a product that was first a gift', async ()
   const lines = [applyProductToManualItem(row, await soro())];
   await finalized(done(await prepareManualEntry.execute(typeEntry(lines))));
   expect(await soro()).toMatchObject({ stockQuantity: 2, realCost: 9, lastCost: 9 });
+});
+
+it('takes back a price that was raised for a mistyped cost, but none that still fits', async () => {
+  const { clinic, finalized, reverse, soro } = await openClinic({ realCost: 9, lastCost: 9, salePrice: 12 });
+  const enter = async (number: string, unitCost: number) => {
+    const line = { name: 'SORO', ean: SORO, quantity: 10, unitCost };
+    const analyzed = await analyzeNfe(clinic, { number, lines: [line] });
+    const drafts = buildPriceReviewDrafts(analyzed, [await soro()]);
+    return finalized({ ...analyzed, items: applyPriceReviewDrafts(analyzed.items, drafts) });
+  };
+  const first = await enter('1', 10);
+  const { salePrice } = await soro();
+  expect(salePrice).toBeGreaterThan(12);
+  const mistyped = await enter('2', 100);
+  expect((await soro()).salePrice).toBeGreaterThan(100);
+  await enter('3', 10);
+  await reverse(mistyped);
+  expect(await soro()).toMatchObject({ lastCost: 10, salePrice, saleUnits: [{ price: salePrice }] });
+  await reverse(first);
+  expect(await soro()).toMatchObject({ lastCost: 10, salePrice });
 });
 
 it('takes goods for free only where somebody typed a price: a list of boxes without any tells no cost', async () => {
