@@ -24,6 +24,8 @@ interface ReturnDialogProps {
 export function ReturnDialog({ proposal, onClose }: ReturnDialogProps) {
   const [step, setStep] = useState<Step>('agenda');
   const form = useRecordForm({ createForm: () => proposal.form });
+  // In a return that is in the agenda already, somebody may have written them.
+  const text = proposal.form.id ? form.field : form.proposed;
 
   async function save() {
     const saved = await form.save(
@@ -50,7 +52,7 @@ export function ReturnDialog({ proposal, onClose }: ReturnDialogProps) {
     >
       {step === 'agenda' ? (
         <FormGrid>
-          <TextField {...form.proposed('title')} className="c12" label="Título" />
+          <TextField {...text('title')} className="c12" label="Título" />
           <TextField className="c3" label="Tipo" readOnly value="Retorno" onChange={() => {}} />
           <DateField {...form.field('startDate')} className="c3" label="Data" required />
           <TimeField {...form.field('startTime')} className="c3" label="Horário" required />
@@ -64,8 +66,8 @@ export function ReturnDialog({ proposal, onClose }: ReturnDialogProps) {
         </FormGrid>
       ) : (
         <FormGrid>
-          <TextField {...form.proposed('responsibleName')} className="c6" label="Responsável" />
-          <TextField {...form.proposed('location')} className="c6" label="Local" />
+          <TextField {...text('responsibleName')} className="c6" label="Responsável" />
+          <TextField {...text('location')} className="c6" label="Local" />
           <TextField {...form.field('notes')} className="c12" label="Observações" rows={3} />
         </FormGrid>
       )}
