@@ -172,7 +172,7 @@ function DetailsStep({ form }: { form: RecordForm<VaccineForm> }) {
         autoCapitalize="characters"
       />
       <TextField
-        {...(id ? form.field('responsibleName') : form.proposed('responsibleName'))}
+        {...form.proposed('responsibleName')}
         className="c6"
         label="Responsável técnico"
         placeholder="Veterinário responsável"

@@ -66,7 +66,7 @@ export function ReturnDialog({ proposal, onClose }: ReturnDialogProps) {
         </FormGrid>
       ) : (
         <FormGrid>
-          <TextField {...text('responsibleName')} className="c6" label="Responsável" />
+          <TextField {...form.proposed('responsibleName')} className="c6" label="Responsável" />
           <TextField {...text('location')} className="c6" label="Local" />
           <TextField {...form.field('notes')} className="c12" label="Observações" rows={3} />
         </FormGrid>
