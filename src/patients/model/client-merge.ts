@@ -24,7 +24,6 @@ function isBlankValue(value: unknown): boolean {
 
 /** Nobody opens the archived entry again to read there that the gate has a code. */
 function withBothNotes(source: Client, target: Client): Client {
-  if (isBlankValue(target.notes) || isBlankValue(source.notes)) return source;
   return { ...source, notes: joinTexts(target.notes, source.notes) };
 }
 
@@ -74,7 +73,8 @@ export function backfillClient(
     client[field] = offered[field];
     backfilledFields.push(field);
   }
-  if (!target.whatsapp && source.whatsapp) {
+  // A landline doesn't get it from the mobile number of the other entry.
+  if (!target.whatsapp && source.whatsapp && client.phone === source.phone) {
     client.whatsapp = true;
     backfilledFields.push('whatsapp');
   }
@@ -104,5 +104,8 @@ export function takeLaterEdits(target: Client, source: Client): Client {
   });
   if (taken.length === 0) return target;
   const completed = { ...target, ...pickFields(offered, taken.flat()) };
-  return { ...completed, normalizedSearch: clientSearchText(completed) };
+  // Whoever wrote the later number didn't see the one that it replaces here.
+  const { notes } = withBothNotes(withOtherContacts(target, completed), completed);
+  const { whatsapp } = taken.flat().includes('phone') ? source : target;
+  return { ...completed, notes, whatsapp, normalizedSearch: clientSearchText(completed) };
 }
