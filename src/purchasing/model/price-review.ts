@@ -155,7 +155,7 @@ function reviewItem(
   };
   return normalizeProductSaleUnits(product).map((unit) => ({
     ...figures,
-    ...reviewSaleUnit(unit, product, { nextUnitCost, isFall: increase < 0, maySuggest }),
+    ...reviewSaleUnit(unit, product, { previousUnitCost, nextUnitCost, maySuggest }),
     itemLineNumber: invoiceLineNumber(item),
     productId: product.id,
     productName: item.selectedProductName || product.name,
@@ -179,16 +179,20 @@ function describePurchase(item: PurchaseDocumentItem) {
 }
 
 interface UnitTerms {
+  previousUnitCost: number;
   nextUnitCost: number;
-  isFall: boolean;
   maySuggest: boolean;
 }
 
-function reviewSaleUnit(unit: SaleUnit, product: Product, { nextUnitCost, isFall, maySuggest }: UnitTerms) {
+function reviewSaleUnit(unit: SaleUnit, product: Product, terms: UnitTerms) {
+  const { previousUnitCost, nextUnitCost, maySuggest } = terms;
   const newSaleUnitCost = pricePerBaseUnit(nextUnitCost, unit);
   const suggestedSalePrice = computeSaleUnitPrice(nextUnitCost, unit);
   const rise = roundTo(suggestedSalePrice - unit.price, 4);
-  const selected = maySuggest && (isFall ? -rise : rise) > 0.009;
+  // A price below the mistyped cost was never made of it: taken down with it, the goods would be sold at cost.
+  const madeOfCost = unit.price >= pricePerBaseUnit(previousUnitCost, unit);
+  const selected =
+    maySuggest && (nextUnitCost < previousUnitCost ? madeOfCost && rise < -0.009 : rise > 0.009);
   const price = selected ? suggestedSalePrice : unit.price;
   const markup =
     computeMarkupPercent(newSaleUnitCost, price) ||

@@ -203,6 +203,15 @@ it('corrects with a factor the costs and the price that were made of it, but for
   expect(await soro()).toMatchObject({ baseCost: 10, realCost: 10, lastCost: 10, avgCost: 4 });
 });
 
+it('leaves a price alone that was never made of the mistyped cost', async () => {
+  const { clinic, finalized, reopened, soro } = await openClinic({ salePrice: 8 });
+  const document = await finalized(await analyzeNfe(clinic, nfe(2)));
+  const corrected = withItem(await reopened(document), 0, { conversionFactor: 5 });
+  expect(buildPriceReviewDrafts(corrected, [await soro()])).toMatchObject([
+    { selected: false, nextSalePrice: '8' },
+  ]);
+});
+
 it('keeps two lines of one lot apart when the number of one is corrected', async () => {
   const { clinic, finalized, reopened, lots, reverse } = await openClinic();
   const line = { name: 'SORO', ean: SORO, quantity: 5, unitCost: 10, lots: [{ number: 'L1', quantity: 5 }] };
