@@ -4,6 +4,7 @@ import { roundTo } from '@/lib/values.ts';
 import { toPlainCode } from './plain-code.ts';
 import type { SaleUnit } from './product-record.ts';
 import { positiveDecimal6Or } from './quantity.ts';
+import { stockUnitsPerSale } from './sale-units.ts';
 
 /** A way of selling a product, as its form edits it: numbers as typed. */
 export interface SaleUnitForm {
@@ -77,7 +78,7 @@ export function productFormUnitCost({ baseCost, ...costs }: FormCosts): number {
 /** What the price adds to the cost, in percent; as stored where either is missing. */
 export function deriveSaleUnitMarkup(unit: SaleUnitForm, unitCost: number): number {
   const price = parseMoneyInput(unit.price);
-  const costPerSaleUnit = unitCost / readFactor(unit);
+  const costPerSaleUnit = unitCost * stockUnitsPerSale(readFactor(unit));
   if (price <= 0 || costPerSaleUnit <= 0) return parseMoneyInput(unit.markupPercent);
   return roundTo((price / costPerSaleUnit - 1) * 100 + Number.EPSILON, 2);
 }

@@ -135,7 +135,7 @@ export function costOfLot(product: ProductCosts, lot: GoodsCost | undefined): Go
 /** The value of one sale unit, from the value of one stock unit. */
 export function valuePerSaleUnit(value: number, unit: Pick<SaleUnit, 'conversionFactorToBase'>): number {
   const factor = positiveOrZero(unit.conversionFactorToBase);
-  return factor > 0 ? roundTo(positiveOrZero(value) / factor, 4) : 0;
+  return factor > 0 ? roundTo(positiveOrZero(value) * stockUnitsPerSale(factor), 4) : 0;
 }
 
 export const pricePerBaseUnit = valuePerSaleUnit;

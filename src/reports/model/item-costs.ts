@@ -1,6 +1,6 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { positiveOrZero, roundQuantity } from '@/catalog/model/quantity.ts';
-import { computeLotWeightedUnitCost, isCostKnown } from '@/catalog/model/sale-units.ts';
+import { computeLotWeightedUnitCost, isCostKnown, stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { normalizeBatchAllocations } from '@/encounters/domain/model/item-stock-state.ts';
@@ -96,7 +96,7 @@ function lotCostOf(product: Product | undefined, batchNumber: string): number | 
 
 /** Sale units in one stock unit. */
 export function saleUnitsPerStockUnit(item: EncounterItem): number {
-  return positiveOrZero(item.saleUnitConversionFactorToBase) || 1;
+  return 1 / stockUnitsPerSale(positiveOrZero(item.saleUnitConversionFactorToBase) || 1);
 }
 
 /** What the allocated lots cost, spread over the line: units that no lot covers lower it. */

@@ -290,6 +290,12 @@ it('costs a hundred needles what they cost, though one is worth no whole cent', 
   expect(rows).toMatchObject([{ costAmount: 3.4 }]);
 });
 
+it('costs a box of sixty tablets all sixty, though its factor can only be written nearly', () => {
+  const box = { ...sold, quantity: 1, unitPrice: 170, saleUnitConversionFactorToBase: 0.0167 };
+  const { rows } = report({ encounterItems: [box], inventoryMovements: [moved('OUT', 60, 1.55)] });
+  expect(rows).toMatchObject([{ costAmount: 93 }]);
+});
+
 it('reports on everything else, though one line names its lots in no list', () => {
   const odd = normalizeEncounterItem({ ...sold, inventoryBatchAllocations: { L1: 0.2 } });
   const { rows } = report({ encounterItems: [odd], products: [bottle] });
