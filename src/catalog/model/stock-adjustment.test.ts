@@ -46,6 +46,12 @@ describe('a counted stock', () => {
     expect(counted.allocations.map(({ quantity }) => quantity)).toEqual([3, 10]);
   });
 
+  it.each([4, 0])('finds the lot of an invoice that was reversed and entered again, with %i left', (left) => {
+    const lots = [0, left].map((quantity) => ({ ...B, quantity }));
+    const { product } = applyManualStockAdjustment(aProduct(...lots), 9, NOW, 9, 'B');
+    expect(lotsOf(product)).toEqual(['B 0', 'B 9']);
+  });
+
   it('keeps the cost of a lot that has one', () => {
     const { product } = applyManualStockAdjustment(aProduct(A, { ...B, unitCost: 0 }), 11, NOW, 9, 'A');
     expect(product.batches.map(({ unitCost }) => unitCost)).toEqual([2, 0]);

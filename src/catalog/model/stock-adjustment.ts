@@ -119,7 +119,9 @@ function addToLot(
   { batchNumber, change, productId, unitCost, occurredAt }: LotChange,
 ): { batches: readonly ProductBatch[]; allocations: FefoAllocation[] } {
   if (Math.abs(change) <= STOCK_QUANTITY_EPSILON) return { batches, allocations: [] };
-  const lot = batches.find((batch) => batch.batchNumber === batchNumber);
+  const ofNumber = batches.filter((batch) => batch.batchNumber === batchNumber);
+  // Of an invoice that was reversed and entered again, the first lot lies empty beside the second.
+  const lot = ofNumber.find(({ quantity }) => quantity > STOCK_QUANTITY_EPSILON) ?? ofNumber.at(-1);
   const held = lot?.quantity ?? 0;
   // One bottle that turns up must not reprice the hundred that lie beside it.
   const keepsCost = held > STOCK_QUANTITY_EPSILON && lot !== undefined && isCostKnown(lot);
