@@ -108,7 +108,7 @@ it('takes nothing of the next foal into a ficha that has its birth, but a cover 
     cover(ficha, { ...createCoverForm(ficha.coberturas[0]), ...typed }).coberturas;
   const refusal = /parto de 05\/02\/2026.*comece uma nova/;
   expect(() => cover(foaled, {})).toThrow(refusal);
-  expect(() => correct(foaled, { dataCobertura: '2026-02-06' })).toThrow(refusal);
+  expect(() => correct(foaled, { dataCobertura: '2026-02-05' })).toThrow(refusal);
   const scan = (ficha: ReproductionFicha, typed: object) =>
     withExam(ficha, { ...createExamForm(), ...typed });
   expect(() => scan(foaled, { presencaEmbriao: true })).toThrow(refusal);
@@ -171,8 +171,9 @@ it('leaves a mare as she is by now when an old scan is corrected, and undoes wha
   expect(correct(pregnant, 1, { presencaEmbriao: false })).toBe('coberta');
   const foaled = withFoaling(pregnant, createFoalingForm());
   expect(correct(foaled, 1, { gemelar: true })).toBe('parida');
-  // Covered again since, she carries another foal.
-  const again = cover(foaled, { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2026-03-01' });
+  // Covered again before somebody else's birth came in, she carries another foal.
+  const ovulation = { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2026-03-01' };
+  const again = { ...cover({ ...foaled, parto: null }, ovulation), parto: foaled.parto };
   expect(withFoaling(again, createFoalingForm(again.parto)).parto).toEqual(foaled.parto);
   vi.setSystemTime(new Date(2027, 0, 20, 8));
   expect(gestationOf(again)).toBe(325);

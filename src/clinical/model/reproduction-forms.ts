@@ -133,8 +133,7 @@ function findOtherFoal(
   cover: ReproductionCover,
   recorded: ReproductionCover | undefined,
 ): string | undefined {
-  if (isAfterFoal(ficha, cover.dataCobertura) && !isAfterFoal(ficha, recorded?.dataCobertura))
-    return askForNewFicha(ficha);
+  if (isForNextFoal(ficha, cover) && !isForNextFoal(ficha, recorded)) return askForNewFicha(ficha);
   const days = gestationDays(ficha.dataOvulacao || ficha.dataCoberturaPrincipal, cover.dataCobertura);
   if (recorded || !isOneOf(IN_FOAL, ficha.status) || days < SHORTEST_GESTATION_DAYS) return;
   return `Gestante há ${days} dias: registre antes o parto ou, se ela perdeu o potro, marque “Vazia”.`;
@@ -145,9 +144,12 @@ function askForNewFicha({ parto }: ReproductionFicha): string {
   return `Esta ficha termina com o parto de ${born}. Para a nova gestação, abra a outra ficha da égua ou comece uma nova.`;
 }
 
-/** Fichas from before that rule have such covers; so have those whose birth somebody else entered meanwhile. */
-function isAfterFoal({ parto }: ReproductionFicha, day = ''): boolean {
-  return parto !== null && day > localDateOf(parto.dataHoraParto);
+/**
+ * Fichas from before that rule have such covers; so have those whose birth somebody else entered meanwhile. A birth
+ * and a cover whose dates were left empty are both of today.
+ */
+function isForNextFoal({ parto }: ReproductionFicha, cover: ReproductionCover | undefined): boolean {
+  return parto !== null && cover !== undefined && cover.dataCobertura >= localDateOf(parto.dataHoraParto);
 }
 
 /** From which cover on the season counts, where somebody noted that the earlier ones had come to nothing. */
@@ -247,10 +249,10 @@ export function withExam(
     batimentoCardiaco: touched.batimentoCardiaco ?? recorded?.batimentoCardiaco ?? null,
   };
   const isFound = exam.presencaEmbriao && !recorded?.presencaEmbriao;
-  const isCoveredSince = ficha.coberturas.some(({ dataCobertura }) => isAfterFoal(ficha, dataCobertura));
+  const isAfterFoal = ficha.parto !== null && exam.dataExame > localDateOf(ficha.parto.dataHoraParto);
+  const isCoveredSince = ficha.coberturas.some((cover) => isForNextFoal(ficha, cover));
   // Of a mare's two fichas, the one that has ended is easily opened for a scan.
-  if (isFound && isAfterFoal(ficha, exam.dataExame) && !isCoveredSince)
-    refuseErrors({ dataExame: askForNewFicha(ficha) });
+  if (isFound && isAfterFoal && !isCoveredSince) refuseErrors({ dataExame: askForNewFicha(ficha) });
   const examined = { ...ficha, exames: putEntry(ficha.exames, exam) };
   const status = recorded ? correctStatus(ficha, examined) : statusWithEntry(ficha, examined, exam);
   return { ...examined, status };
