@@ -66,6 +66,26 @@ describe('a transfer', () => {
     expect(batches.map((batch) => batch.quantity)).toEqual([4, 3, 1]);
   });
 
+  it('takes the cost of the goods along, also to where the last of their lot was used', () => {
+    const priced = (quantity: number, unitCost: number, place?: string) => ({
+      ...lot('A', quantity, '', place),
+      unitCost,
+    });
+    const costsAfter = (held: number) => {
+      const places = [priced(2, 16), priced(held, 10, 'caminhao')];
+      const move = {
+        fromLocationId: DEFAULT_STOCK_LOCATION_ID,
+        toLocationId: 'caminhao',
+        quantity: 2,
+        now: NOW,
+      };
+      const result = planStockTransfer({ ...move, batches: places });
+      return result.ok && result.batches.map(({ quantity, unitCost }) => quantity * unitCost);
+    };
+    expect(costsAfter(4)).toEqual([0, 72]);
+    expect(costsAfter(0)).toEqual([0, 32]);
+  });
+
   it('brings first what was sold there already', () => {
     const result = planStockTransfer({
       batches: [lot('A', 9, ''), lot('NEGATIVE-x', -2, '', 'caminhao'), lot('NEGATIVE-x', -4, '', 'kit')],

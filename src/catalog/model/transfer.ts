@@ -3,6 +3,7 @@ import { compareBatchesFefo } from './fefo.ts';
 import { resolveBatchLocationId } from './locations.ts';
 import { coverLotsBelowZero } from './lots-below-zero.ts';
 import { positiveOrZero, roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from './quantity.ts';
+import { isCostKnown, weightedAverageCost } from './sale-units.ts';
 import type { ProductBatch } from './stock-types.ts';
 
 export interface StockTransfer {
@@ -94,6 +95,12 @@ function putDown(
       batch.expiryDate === source.expiryDate,
   );
   if (sameLot) {
+    // At the cost of those that lie there, what the goods were bought for would leave the stock's value on the way.
+    if (isCostKnown(source) && (isCostKnown(sameLot) || sameLot.quantity <= 0)) {
+      const { unitCost } = source;
+      sameLot.unitCost = weightedAverageCost(sameLot.quantity, sameLot.unitCost, quantity, unitCost);
+      if (source.isFree) sameLot.isFree = true;
+    }
     sameLot.quantity = roundQuantity(sameLot.quantity + quantity);
     sameLot.updatedAt = now;
     return;
