@@ -1,7 +1,7 @@
 import type { PayableTitle } from '@/finance/model/payable-title.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
-import { createPurchaseInstallment, type PurchaseDocument } from './document.ts';
+import { createPurchaseInstallment, type PurchaseDocument, type PurchaseInstallment } from './document.ts';
 import { pairTitles } from './invoice-titles.ts';
 
 /**
@@ -26,7 +26,7 @@ export function describeOverpaidTitle(
 
 /**
  * A reversed invoice, entered anew with other instalments than those that were paid of it: they stay as they are, and the
- * new ones ask for the rest.
+ * new ones ask for the rest, on its days: what was paid covers those that are due first.
  */
 export function keepPaidInstallments(
   document: PurchaseDocument,
@@ -37,12 +37,14 @@ export function keepPaidInstallments(
     createPurchaseInstallment({ number, dueAt, amount }),
   );
   let left = toCents(document.totals.totalAmount);
-  const installments = [...paid, ...document.installments].map((installment) => {
+  const askForRest = (installment: PurchaseInstallment) => {
     const cents = Math.min(toCents(installment.amount), left);
     left -= cents;
     return { ...installment, amount: fromCents(cents) };
-  });
-  return { ...document, installments: installments.filter(({ amount }) => amount > 0) };
+  };
+  const kept = paid.map(askForRest);
+  const open = document.installments.toReversed().map(askForRest).toReversed();
+  return { ...document, installments: [...kept, ...open].filter(({ amount }) => amount > 0) };
 }
 
 /** For whoever enters a reversed invoice anew: what was paid of it need not be paid again. */

@@ -13,7 +13,7 @@ import type { PurchaseDocument } from '../model/document.ts';
 import { applyPurchaseItemEdit } from '../model/item-edit.ts';
 import { describeLink, proposeUnits } from '../model/item-link.ts';
 import { editPurchaseItems, resolvePurchaseItems } from '../model/lot-lines.ts';
-import { createManualEntryItem } from '../model/manual-entry-form.ts';
+import { createManualEntryItem, createManualInstallment } from '../model/manual-entry-form.ts';
 import { applyPriceReviewDrafts, buildPriceReviewDrafts } from '../model/price-review.ts';
 import { applyProductToManualItem } from '../model/product-lookup.ts';
 import { mergeReanalyzedTraceability } from '../model/reanalysis.ts';
@@ -682,12 +682,16 @@ describe('what the clinic owes', () => {
     }
     await reverse(paid);
     const line = { description: 'Soro', ean: SORO, quantity: '20', unitCost: '10' };
-    const numbers = { invoiceNumber: '48213', issuedAt: '2026-06-30' };
-    const typed = await finalized(done(await prepareManualEntry.execute(typeEntry([line], numbers))));
+    const installments = [
+      { ...createManualInstallment(1), dueAt: '2026-06-30', isDated: true, amount: '150' },
+      { ...createManualInstallment(2), dueAt: '2026-07-30', isDated: true, amount: '50' },
+    ];
+    const entry = typeEntry([line], { invoiceNumber: '48213', installments });
+    const typed = await finalized(done(await prepareManualEntry.execute(entry)));
     const owed = [
       ['001', '2026-04-05', 80, 'paid'],
       ['002', '2026-05-05', 80, 'paid'],
-      ['1', '2026-06-30', 40, 'approved'],
+      ['2', '2026-07-30', 40, 'approved'],
     ];
     expect((await titles(typed)).sort()).toEqual(owed);
     await finalized(await reopened(typed));
