@@ -5,8 +5,8 @@ import { roundTo } from '@/lib/values.ts';
 const NUMBER = String.raw`(\d+(?:[.,]\d+)*)`;
 const DOSE_PER_KG = 'mg/kg';
 const MG_PER_ML = new RegExp(String.raw`${NUMBER}\s*mg\s*/\s*m\s*l`, 'i');
-/** "40 + 200 mg/mL", "200/40 mg/mL", "40 mg/mL e 200 mg/mL" */
-const SEVERAL_SUBSTANCES = /\+|\d\s*\/\s*\d|mg\s*\/\s*ml.*mg\s*\/\s*ml/i;
+/** "40 + 200 mg/mL", "200/40 mg/mL", "400 mg/80 mg/mL", "40 mg/mL e 200 mg/mL" */
+const SEVERAL_SUBSTANCES = /\+|\d\s*\/\s*\d|\d\s*mg.*\d\s*mg/i;
 const ONLY_PERCENT = new RegExp(String.raw`^${NUMBER}\s*%$`);
 const DURATION = new RegExp(String.raw`${NUMBER}\s*(dia|semana|mês|mes)`);
 /** "1.000" is one or a thousand, by whoever typed it; "0,125" can only be an eighth. */

@@ -120,6 +120,7 @@ it.each([
   ['5 mg/kg', '40 mg/mL + 200 mg/mL', 480, undefined],
   ['5 mg/kg', '40 mg/mL e 200 mg/mL', 480, undefined],
   ['5 mg/kg', '200/40 mg/mL', 480, undefined],
+  ['24 mg/kg', '400 mg/80 mg/mL', 420, undefined],
 ])('%s of %s for %s kg is %s', (dose, concentration, weightKg, label) => {
   expect(computeDoseVolumeMl(dose, concentration, weightKg)?.label).toBe(label);
 });
