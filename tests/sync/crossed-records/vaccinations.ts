@@ -11,7 +11,7 @@ const CORRECTIONS = {
   lot: { batchNumber: 'L-7' },
   dose: { doseMl: '2' },
   day: { appliedAt: '2026-03-01' },
-  booster: { nextBoosterAt: '2026-09-10' },
+  booster: { nextBoosterAt: '2027-09-10' },
 } satisfies Record<string, Partial<VaccineForm>>;
 
 const lineOf = (id: string) => `dose ${id}`;
