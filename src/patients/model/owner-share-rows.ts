@@ -1,4 +1,5 @@
-import { isFiniteNumber, roundTo } from '@/lib/values.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
+import { isFiniteNumber } from '@/lib/values.ts';
 import type { OwnerShare } from './animal.ts';
 import type { Client } from './client.ts';
 import { isWholeSplit, sumOwnerPercents, validateOwnerSplit } from './owner-split.ts';
@@ -45,7 +46,7 @@ export function passShareOn(rows: readonly OwnerShareRow[], mainOwnerId: string)
   if (!sold) return [];
   if (!held) return [{ ...sold, clientId: mainOwnerId }, ...others];
   const { total } = sumOwnerShareRows([sold, held]);
-  const joined = { ...held, percent: String(roundTo(total, 4)).replace('.', ',') };
+  const joined = { ...held, percent: formatNumberInput(total) };
   return others.length > 1 ? [joined, ...others.filter((row) => row !== held)] : [];
 }
 
