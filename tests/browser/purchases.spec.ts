@@ -105,8 +105,18 @@ test('what a colleague has just ordered is not ordered again', async ({ browser,
     unit: 'UN',
     quantityOrdered: 9,
   };
+  // Heard of before the button is pressed, the colleague's order would take the goods off the list by itself.
+  let hearNews = () => {};
+  const pressed = new Promise<void>((resolve) => {
+    hearNews = resolve;
+  });
+  await office.route('**/sync/pull', async (route) => {
+    await pressed;
+    await route.continue();
+  });
   await colleague.push('purchaseOrders', { ...createEmptyPurchaseOrder(), id: 'order', items: [line] });
   await press(office, 'Gerar pedido');
+  hearNews();
   await expect(office.getByText(/^Flunixin acabou de ser pedido/)).toBeVisible();
   await expect(office.getByText('Nenhuma recomendação pendente')).toBeVisible();
 });
