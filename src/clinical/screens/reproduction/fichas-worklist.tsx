@@ -23,7 +23,7 @@ export function FichasWorklist({ screen }: { screen: ReproductionState }) {
           <FichaFilters screen={screen} />
         </ContentStack>
       }
-      listDescription="Uma ficha por égua e temporada."
+      listDescription="Uma ficha por égua e temporada; depois do parto, uma nova."
       listed={pluralize(screen.filtered.length, 'ficha listada', 'fichas listadas')}
     >
       {screen.hasFailed ? (
