@@ -24,12 +24,15 @@ it.each([
   ['5531997314420', '(31) 99731-4420'],
   ['55 31 3222-1100', '(31) 3222-1100'],
   ['(55) 99731-44201', '(55) 99731-4420'],
+  ['034 99123-4567', '(34) 99123-4567'],
+  ['(034) 3211-5566', '(34) 3211-5566'],
+  ['08007071234', '(08) 00707-1234'],
 ])('keeps all of the phone %j', (typed, phone) => {
   expect(formatPhone(typed)).toBe(phone);
 });
 
-it('drops the country code that is typed before a phone', () => {
-  const typed = [...'+5531997314420'].reduce((text, key) => formatPhone(text + key), '');
+it.each(['+5531997314420', '031997314420'])('drops what is dialled before a phone as %j is typed', (keys) => {
+  const typed = [...keys].reduce((text, key) => formatPhone(text + key), '');
   expect(typed).toBe('(31) 99731-4420');
 });
 

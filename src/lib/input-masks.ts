@@ -24,7 +24,8 @@ export function formatPhone(text: string): string {
   const digits = onlyDigits(text);
   // Without a plus only before a whole number: 55 is also an area, and "(55)" the beginning of a phone there.
   const hasCountryCode = /^\s*\+\s*55/.test(text) || (digits.length > 11 && /^\s*55/.test(text));
-  const national = hasCountryCode ? digits.slice(2) : digits;
+  // The 0 of "034 99123-4567" is dialled, not part of the number, and took its last digit's place. "0800" keeps its own.
+  const national = (hasCountryCode ? digits.slice(2) : digits).replace(/^0(?=[1-9]{2})/, '');
   return layOutDigits(national, national.length > 10 ? '(00) 00000-0000' : '(00) 0000-0000');
 }
 
