@@ -26,12 +26,21 @@ test('what runs out is ordered, corrected, approved, received in two parts and c
   const supplied = { Fornecedor: 'Equivet do Sul', 'Ponto de reposição': '10' };
   await registerProduct(page, 'Flunixin', { ...price, ...supplied });
   await registerProduct(page, 'Dipirona', price);
+  await press(page, 'Abrir módulo Fornecedores');
+  await press(page, 'Novo fornecedor');
+  await page.getByRole('textbox', { name: 'Razão social' }).fill('Equivet do Sul');
+  await page.getByLabel('CNPJ / CPF').fill('11.222.333/0001-81');
+  await press(page, '3. Comercial');
+  await page.getByLabel('Prazo (dias)').fill('21');
+  await press(page, 'Salvar');
+  await expect(page.getByText('Fornecedor cadastrado.')).toBeVisible();
 
   await press(page, 'Abrir módulo Compras');
   // The menu, which the mouse has opened, lies over it.
   await page.getByRole('checkbox', { name: 'Selecionar Flunixin' }).press('Space');
   await press(page, 'Gerar pedido');
   const order = page.getByRole('dialog', { name: /^Pedido PC-/ });
+  await expect(order.getByLabel('Prazo de pagamento')).toHaveValue('21');
   // Another has answered with a better price: its name takes the place of the proposed one.
   await order.getByLabel('Fornecedor', { exact: true }).click();
   await page.keyboard.type('Campo Alto');

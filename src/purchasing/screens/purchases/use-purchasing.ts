@@ -18,7 +18,9 @@ import {
   type PurchaseFilter,
 } from '@/purchasing/model/purchasing-lists.ts';
 import { isBoughtTogether, type ReplenishmentRecommendation } from '@/purchasing/model/replenishment.ts';
+import { findSupplier } from '@/purchasing/model/supplier-lookup.ts';
 import { PURCHASE_ORDERS } from '@/purchasing/widgets/live-purchase-orders.ts';
+import { SUPPLIERS } from '@/purchasing/widgets/live-suppliers.ts';
 import { showToast } from '@/ui/index.ts';
 import { ORDER_STEPS, type OrderStep } from './order-steps.ts';
 
@@ -40,6 +42,7 @@ export function usePurchasing() {
   const fetchNews = useColleaguesNews();
   const replenishment = useLiveQuery(recommend);
   const live = useLiveRecords(PURCHASE_ORDERS);
+  const { records: suppliers = [] } = useLiveRecords(SUPPLIERS);
   const recommendations = replenishment.result ?? NO_RECOMMENDATIONS;
   const orders = live.records ?? NO_ORDERS;
   const [filter, setFilter] = useState<PurchaseFilter>('all');
@@ -128,6 +131,8 @@ export function usePurchasing() {
       if (!selected.every((other) => isBoughtTogether(first, other))) {
         return showRefusal('Selecione recomendações do mesmo fornecedor para gerar um pedido.');
       }
+      // Without its usual term, the paper would tell the supplier "0 dia(s)".
+      const supplier = findSupplier(suppliers, supplierId) ?? findSupplier(suppliers, supplierName);
       const created = await work(async () => {
         await refuseOrderedMeanwhile(selected);
         return comprasUseCases.mutations.createFromRecommendations({
@@ -139,6 +144,7 @@ export function usePurchasing() {
           })),
           supplierId,
           supplierName,
+          paymentTermDays: supplier?.paymentTermDays ?? 0,
           notes: PROPOSED_NOTES.notes,
           user,
         });
