@@ -27,7 +27,7 @@ function vaccination(changes: Partial<EncounterVaccination> = {}): EncounterVacc
     encounter: { id: 'e3', encounterDate: '2026-03-05T12:00:00.000Z', animalIds: ['a1'] },
     item: { id: 'i9', catalogItemName: ' Raiva ', quantity: 2, notes: '' },
     animal: { id: 'a1', name: 'Lua' },
-    product: { manufacturer: 'Lab', viaAdministracao: 'IM', batches: [] },
+    product: { name: 'Raiva', manufacturer: 'Lab', viaAdministracao: 'IM', batches: [] },
     nextBoosterAt: '',
     original: null,
     currentUser: aUserWho(),
@@ -47,6 +47,15 @@ describe('a vaccine given in an encounter', () => {
       vaccination({ encounter: { id: 'e3', encounterDate, animalIds: ['a1'] } }),
     );
     expect(vaccineFormFromRecord(record).appliedAt).toBe(day);
+  });
+
+  it.each([
+    ['Dose', 'Vanguard V10', 'Vanguard V10'],
+    ['VANGUARD V10 (Frasco)', 'Vanguard V10', 'VANGUARD V10 (Frasco)'],
+  ])('sold as %j of the product %j is the vaccine %j', (catalogItemName, name, vaccineName) => {
+    const { item, product } = vaccination();
+    const given = vaccination({ item: { ...item, catalogItemName }, product: { ...product, name } });
+    expect(buildVaccineRecordFromEncounterItem(given).vaccineName).toBe(vaccineName);
   });
 
   it('names the lot that stock took, not the one bought last', () => {

@@ -136,7 +136,7 @@ export interface EncounterVaccination {
   encounter: Pick<Encounter, 'id' | 'encounterDate' | 'animalIds'>;
   item: Pick<EncounterItem, 'id' | 'catalogItemName' | 'notes' | 'inventoryBatchAllocations'> & DosedLine;
   animal: Pick<Animal, 'id' | 'name'>;
-  product: Pick<Product, 'manufacturer' | 'viaAdministracao' | 'batches'>;
+  product: Pick<Product, 'name' | 'manufacturer' | 'viaAdministracao' | 'batches'>;
   /** A calendar date, or empty. */
   nextBoosterAt: string;
   /** The record that an earlier save of the encounter left; what it says about the application stays. */
@@ -155,7 +155,7 @@ export function buildVaccineRecordFromEncounterItem(vaccination: EncounterVaccin
     animalId: isOfAnother ? original.animalId : animal.id,
     animalName: isOfAnother ? original.animalName : animal.name,
     encounterId: encounter.id,
-    vaccineName: original?.vaccineName || item.catalogItemName.trim(),
+    vaccineName: vaccineNameOf(vaccination),
     manufacturer: original?.manufacturer || product.manufacturer.trim(),
     batchNumber: original?.batchNumber || appliedLot(item, product),
     doseMl: original?.doseMl ?? doseOf(item, encounter),
@@ -168,6 +168,20 @@ export function buildVaccineRecordFromEncounterItem(vaccination: EncounterVaccin
     createdAt: original?.createdAt || now,
     updatedAt: now,
   };
+}
+
+/**
+ * A line bears the name of its sale form, which may be "Dose" alone. By that name every vaccine was the same one: a
+ * dose against rabies counted as the booster against influenza.
+ */
+export function vaccineNameOf({
+  item,
+  product,
+  original,
+}: Pick<EncounterVaccination, 'item' | 'product' | 'original'>): string {
+  const [sold, vaccine] = [item.catalogItemName.trim(), product.name.trim()];
+  const isNamed = foldSearchText(sold).includes(foldSearchText(vaccine));
+  return original?.vaccineName || (isNamed ? sold : vaccine);
 }
 
 type DosedLine = Pick<EncounterItem, 'animalId' | 'quantity' | 'saleUnit'>;

@@ -4,6 +4,7 @@ import {
   buildVaccineRecordFromEncounterItem,
   doseOf,
   isVaccineProduct,
+  vaccineNameOf,
 } from '@/clinical/model/vaccine.ts';
 import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
@@ -73,8 +74,9 @@ export function listVaccinations(visit: VaccinatingVisit): Vaccination[] {
 
 /** Why the next dates can't be stored as they are. */
 export function findBoosterError(vaccinations: readonly Vaccination[]): string | undefined {
-  for (const { animal, item, appliedAt, nextBoosterAt } of vaccinations) {
-    const which = `${animal.name} para ${item.catalogItemName}`;
+  for (const vaccination of vaccinations) {
+    const { animal, appliedAt, nextBoosterAt } = vaccination;
+    const which = `${animal.name} para ${vaccineNameOf(vaccination)}`;
     if (!nextBoosterAt) return `Informe a próxima vacinação de ${which}.`;
     if (nextBoosterAt < appliedAt) {
       return `A próxima vacinação de ${which} não pode ser anterior à aplicação.`;

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { StaticFields } from '@/app/fields/static-fields.tsx';
+import { vaccineNameOf } from '@/clinical/model/vaccine.ts';
 import { findBoosterError, type Vaccination } from '@/encounters/workspace/model/vaccinations.ts';
 import { formatDateBR } from '@/lib/formats.ts';
 import { DateField, DialogForm, ErrorState } from '@/ui/index.ts';
@@ -47,7 +48,7 @@ export function BoosterDialog({ vaccinations, saving, onSave, onClose }: Booster
           <StaticFields
             fields={[
               ['Animal', animal.name],
-              ['Vacina', item.catalogItemName],
+              ['Vacina', vaccineNameOf({ item, product, original })],
               ['Data da aplicação', formatDateBR(appliedAt)],
               ['Fabricante', original?.manufacturer || product.manufacturer],
               ['Via', original?.route || product.viaAdministracao],
