@@ -49,6 +49,15 @@ it('values what can be used, and says when a cost is missing', () => {
   expect(computeCatalogMetrics(products)).toMatchObject({ all: 2, stockValue: 26.67, unpriced: 1 });
 });
 
+it('values no goods twice that were used where they no longer lay', () => {
+  const lots = inLots(
+    { quantity: -6, unitCost: 11 },
+    { quantity: 24, unitCost: 11 },
+    { quantity: 2, unitCost: 20 },
+  );
+  expect(assessProduct(aProduct({ ...sound, ...lots })).stockValue.value).toBe(238);
+});
+
 it('finds a product by any of its names and numbers', () => {
   const products = [
     assessProduct(aProduct({ ...sound, name: 'Água para injeção', principioAtivo: 'Água' })),

@@ -114,12 +114,15 @@ export function computeProductStockValue(product: Product, health: StockHealthRe
       ? health.batches
       : [{ quantityUsable: health.usableStock, unitCost: getProductUnitCost(product) }];
   const usable = lots.filter(({ quantityUsable }) => quantityUsable > 0);
-  return {
-    value: roundMoney(
-      usable.reduce((total, lot) => total + lot.quantityUsable * Math.max(0, lot.unitCost), 0),
-    ),
-    missingCost: !usable.every(isCostKnown),
-  };
+  // Brought to the car while six of them were being used, 24 bags were worth 24.
+  const usedElsewhere = product.batches
+    .filter(({ quantity }) => quantity < 0)
+    .map(({ quantity, unitCost }) => ({ quantityUsable: quantity, unitCost }));
+  const value = [...usable, ...usedElsewhere].reduce(
+    (total, lot) => total + lot.quantityUsable * Math.max(0, lot.unitCost),
+    0,
+  );
+  return { value: roundMoney(Math.max(0, value)), missingCost: !usable.every(isCostKnown) };
 }
 
 function findConditions(product: Product, health: StockHealthReport): Record<CatalogQuickFilter, boolean> {
