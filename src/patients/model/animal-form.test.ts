@@ -77,6 +77,9 @@ describe('the form of an animal', () => {
     ['Equino', '1.050', undefined],
     ['canino', '331', 150],
     ['Felino', '42', 30],
+    ['Gata', '2.750', 30],
+    ['Cão', '12.300', 150],
+    ['Equina', '4655', 2000],
     ['Elefante', '4655', undefined],
   ])(
     'refuses the weight of a %s whose comma was left out, for doses go by it: %s',
