@@ -49,13 +49,16 @@ it('values what can be used, and says when a cost is missing', () => {
   expect(computeCatalogMetrics(products)).toMatchObject({ all: 2, stockValue: 26.67, unpriced: 1 });
 });
 
-it('values no goods twice that were used where they no longer lay', () => {
+it.each([
+  ['of a lot that was brought elsewhere', 11, 238],
+  ['of an invoice that was reversed since, at the average', 0, 233.85],
+])('values no goods twice that were used %s', (_, unitCost, value) => {
   const lots = inLots(
-    { quantity: -6, unitCost: 11 },
+    { quantity: -6, unitCost },
     { quantity: 24, unitCost: 11 },
     { quantity: 2, unitCost: 20 },
   );
-  expect(assessProduct(aProduct({ ...sound, ...lots })).stockValue.value).toBe(238);
+  expect(assessProduct(aProduct({ ...sound, ...lots })).stockValue.value).toBe(value);
 });
 
 it('finds a product by any of its names and numbers', () => {

@@ -3,7 +3,7 @@ import { roundMoney } from '@/lib/money.ts';
 import { findsWords, foldSearchText } from '@/lib/search-text.ts';
 import type { Product } from './product-record.ts';
 import { SHOWN_STOCK_QUANTITY, STOCK_QUANTITY_EPSILON } from './quantity.ts';
-import { getProductUnitCost, isCostKnown } from './sale-units.ts';
+import { costOfLot, getProductUnitCost, isCostKnown } from './sale-units.ts';
 import { assessProductStockHealth, type StockHealthReport } from './stock-health.ts';
 
 export const CATALOG_QUICK_FILTERS = {
@@ -117,7 +117,7 @@ export function computeProductStockValue(product: Product, health: StockHealthRe
   // Brought to the car while six of them were being used, 24 bags were worth 24.
   const usedElsewhere = product.batches
     .filter(({ quantity }) => quantity < 0)
-    .map(({ quantity, unitCost }) => ({ quantityUsable: quantity, unitCost }));
+    .map((lot) => ({ quantityUsable: lot.quantity, ...costOfLot(product, lot) }));
   const value = [...usable, ...usedElsewhere].reduce(
     (total, lot) => total + lot.quantityUsable * Math.max(0, lot.unitCost),
     0,
