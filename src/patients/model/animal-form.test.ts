@@ -80,6 +80,7 @@ describe('the form of an animal', () => {
     ['Gata', '2.750', 30],
     ['Cão', '12.300', 150],
     ['Equina', '4655', 2000],
+    ['Muar', '4655', 2000],
     ['Elefante', '4655', undefined],
   ])(
     'refuses the weight of a %s whose comma was left out, for doses go by it: %s',

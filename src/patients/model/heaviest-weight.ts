@@ -2,7 +2,7 @@ import { foldSearchText } from '@/lib/search-text.ts';
 
 /** In kilograms. A horse of "4655" is one of 465,5, a dog of "331" one of 33,1: they would get ten times their dose. */
 const HEAVIEST: readonly (readonly [species: RegExp, kilograms: number])[] = [
-  [/^(equin[ao]|cavalo|egua|bovin[ao]|boi|vaca)$/, 2000],
+  [/^(equin[ao]|cavalo|egua|muar|mula|burro|asinin[ao]|jument[ao]|bovin[ao]|boi|vaca)$/, 2000],
   [/^(canin[ao]|cao|cachorr[ao]|cadela)$/, 150],
   [/^(felin[ao]|gat[ao])$/, 30],
 ];
