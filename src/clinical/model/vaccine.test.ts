@@ -50,11 +50,16 @@ describe('a vaccine given in an encounter', () => {
   });
 
   it.each([
-    ['Dose', 'Vanguard V10', 'Vanguard V10'],
-    ['VANGUARD V10 (Frasco)', 'Vanguard V10', 'VANGUARD V10 (Frasco)'],
-  ])('sold as %j of the product %j is the vaccine %j', (catalogItemName, name, vaccineName) => {
+    ['Dose', 'Rai-Vet'],
+    ['Frasco c/ 10doses', 'Rai-Vet'],
+    ['Vacina Raiva (dose)', 'Vacina Raiva (dose)'],
+    ['V10', 'V10'],
+  ])('sold as %j is the vaccine %j', (catalogItemName, vaccineName) => {
     const { item, product } = vaccination();
-    const given = vaccination({ item: { ...item, catalogItemName }, product: { ...product, name } });
+    const given = vaccination({
+      item: { ...item, catalogItemName },
+      product: { ...product, name: 'Rai-Vet' },
+    });
     expect(buildVaccineRecordFromEncounterItem(given).vaccineName).toBe(vaccineName);
   });
 

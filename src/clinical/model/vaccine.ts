@@ -170,18 +170,22 @@ export function buildVaccineRecordFromEncounterItem(vaccination: EncounterVaccin
   };
 }
 
+/** What a sale form may be called without naming the vaccine: "Dose única", "Frasco com 10 doses". */
+const PACKAGING =
+  /(?<![a-z])(vacinas?|doses?|frascos?|ampolas?|seringas?|caixas?|unidades?|aplicacao|ml|un|fr|cx|unica|avulsa|com|de|c)(?![a-z])|[^a-z]/g;
+
 /**
- * A line bears the name of its sale form, which may be "Dose" alone. By that name every vaccine was the same one: a
- * dose against rabies counted as the booster against influenza.
+ * A line bears the name of its sale form. By the name "Dose" every vaccine was the same one: a dose against rabies
+ * counted as the booster against influenza.
  */
 export function vaccineNameOf({
   item,
   product,
   original,
 }: Pick<EncounterVaccination, 'item' | 'product' | 'original'>): string {
-  const [sold, vaccine] = [item.catalogItemName.trim(), product.name.trim()];
-  const isNamed = foldSearchText(sold).includes(foldSearchText(vaccine));
-  return original?.vaccineName || (isNamed ? sold : vaccine);
+  const sold = item.catalogItemName.trim();
+  const isNamed = foldSearchText(sold).replace(PACKAGING, '') !== '';
+  return original?.vaccineName || (isNamed ? sold : product.name.trim());
 }
 
 type DosedLine = Pick<EncounterItem, 'animalId' | 'quantity' | 'saleUnit'>;
