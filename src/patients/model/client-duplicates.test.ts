@@ -21,6 +21,16 @@ it.each<[string, Client[], string[][]]>([
     [['1', '2', '3']],
   ],
   [
+    'namesakes without phones, each with a farm',
+    [ana('1', { street: 'Fazenda Rita' }), ana('2', { street: 'Sítio Ipê' }), ana('3')],
+    [['1'], ['2'], ['3']],
+  ],
+  [
+    'one phone, whose owner has moved',
+    [ana('1', { phone: '1', street: 'Rua A' }), ana('2', { phone: '1', street: 'Rua B' })],
+    [['1', '2']],
+  ],
+  [
     'one e-mail and two phones',
     [ana('1', { phone: '1', email: 'a@b.c' }), ana('2', { phone: '2', email: 'A@b.c' })],
     [['1', '2']],

@@ -19,7 +19,7 @@ export function groupSameClients(clients: readonly Client[]): Client[][] {
     .flatMap((namesakes) =>
       namesakes.length > 1 ? [...groupBy(namesakes, clientDuplicateKey).values()] : [namesakes],
     )
-    .flatMap(separateByPhone);
+    .flatMap(separateNamesakes);
   return [...groups, ...unknown.map((client) => [client])];
 }
 
@@ -37,18 +37,23 @@ function isRecognisable(client: Client): boolean {
   return hasClientName(client) && !isAnonymizedClient(client);
 }
 
-/** Without document and e-mail only the phone tells two people of the same name and city apart. */
-function separateByPhone(group: Client[]): Client[][] {
+/** Without document and e-mail, two people of the same name and city are told apart by their phones, or else their streets. */
+function separateNamesakes(group: Client[]): Client[][] {
   const [first] = group;
   if (!first || group.length === 1 || isNonBlankText(first.document) || isNonBlankText(first.email)) {
     return [group];
   }
-  const byPhone = groupBy(group, ({ phone }) => onlyDigits(phone));
-  const withoutPhone = byPhone.get('') ?? [];
-  byPhone.delete('');
-  if (byPhone.size <= 1) return [group];
-  // Which of them the ones without a phone are, nobody knows.
-  return [...byPhone.values(), ...withoutPhone.map((client) => [client])];
+  return separateBy(group, [({ phone }) => onlyDigits(phone), ({ street }) => foldSearchText(street)]);
+}
+
+function separateBy(group: Client[], [trait, ...others]: ((client: Client) => string)[]): Client[][] {
+  if (!trait) return [group];
+  const byTrait = groupBy(group, trait);
+  const unknown = byTrait.get('') ?? [];
+  byTrait.delete('');
+  // Which of several the ones without it are, nobody knows.
+  if (byTrait.size > 1) return [...byTrait.values(), ...unknown.map((client) => [client])];
+  return unknown.length === 0 ? [group] : separateBy(group, others);
 }
 
 function foldedNameOf(client: Client): string {

@@ -85,7 +85,8 @@ it('an edit keeps what came meanwhile, and brings back a client whom somebody de
 
 it('registering a known client adds to what is known and takes nothing away', async () => {
   const kept = { document: '52998224725', street: 'Rua A', whatsapp: true, creditLimit: 500 };
-  const known = aClient({ ...kept, id: 'known', name: 'Ana', phone: '1132520000', status: 'inativo' });
+  const dated = { name: 'Ana', phone: '1132520000', notes: 'Portão azul', status: 'inativo' } as const;
+  const known = aClient({ ...kept, ...dated, id: 'known' });
   await clinic.stores.clients.upsert(known);
   const changes = { name: 'ANA', document: '529.982.247-25', phone: '(11) 98765-4321', notes: 'Manhãs' };
   const input = { changes, clients: [known], userPermissions: EDITOR };
@@ -94,7 +95,7 @@ it('registering a known client adds to what is known and takes nothing away', as
     isNew: false,
   });
   expect(await clinic.stores.clients.list()).toMatchObject([
-    { ...kept, id: 'known', phone: '11987654321', notes: 'Manhãs', status: 'ativo' },
+    { ...kept, id: 'known', phone: '11987654321', notes: 'Portão azul\nManhãs', status: 'ativo' },
   ]);
 });
 

@@ -1,6 +1,7 @@
 import { createId } from '@/lib/ids.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters } from '@/store/types.ts';
+import { joinTexts } from '@/sync/model/record-parts.ts';
 import type { Client } from '../model/client.ts';
 import { findSameClient } from '../model/client-duplicates.ts';
 import { applyClientForm, type ClientForm } from '../model/client-form.ts';
@@ -34,10 +35,12 @@ export class SaveClientUseCase {
       const known = edited ?? findSameClient(clients, applyClientForm(undefined, changes));
       const id = known?.id ?? createId('client');
       this.renames.announce(id);
-      const record = await this.records.clients.change(id, (stored = known) => ({
-        ...applyClientForm(stored, edited ? changes : { status: 'ativo', ...changes }),
-        id,
-      }));
+      const record = await this.records.clients.change(id, (stored = known) => {
+        if (edited) return { ...applyClientForm(stored, changes), id };
+        // Whoever enters a client anew hasn't read what the clinic noted about them.
+        const notes = joinTexts(stored?.notes ?? '', changes.notes ?? '');
+        return { ...applyClientForm(stored, { status: 'ativo', ...changes, notes }), id };
+      });
       // Not waited for: the client is saved, and that is what the user has to see.
       this.renames.carryOver(id);
       return { record, isNew: !known };
