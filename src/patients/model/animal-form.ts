@@ -1,5 +1,4 @@
 import { createId } from '@/lib/ids.ts';
-import { parseMoneyInput } from '@/lib/money-input.ts';
 import { refuseErrors } from '@/lib/refusal.ts';
 import { presentFields, readFields } from '@/lib/stored-values.ts';
 import { isNonBlankText } from '@/lib/values.ts';
@@ -9,6 +8,7 @@ import type { Client } from './client.ts';
 import { heaviestWeightOf } from './heaviest-weight.ts';
 import { findOwnerSharesError, type OwnerShareRow, ownerSharesFromRows } from './owner-share-rows.ts';
 import { animalSearchText } from './owner-shares.ts';
+import { parseWeight } from './parse-weight.ts';
 
 const IDENTIFYING_TEXTS = ['name', 'species', 'breed', 'coat', 'microchip', 'passport'] as const;
 const PLAIN_TEXTS = [...IDENTIFYING_TEXTS, 'notes', 'clinicalStatus'] as const;
@@ -79,8 +79,7 @@ export function applyAnimalForm(
     sex: form.sex,
     birthDate: birthDateToIso(form.birthDate),
     status: form.status,
-    // A draught horse weighs "1.050" kg, and doses go by it.
-    weightKg: /\d/.test(form.weightKg) ? parseMoneyInput(form.weightKg) : null,
+    weightKg: /\d/.test(form.weightKg) ? parseWeight(form.weightKg) : null,
     ...ownerSharesFromRows(form.ownerShares, clients),
     normalizedSearch: animalSearchText({ ...texts, clientName }),
   };
@@ -93,7 +92,7 @@ export function validateAnimalForm(form: AnimalForm): AnimalFormErrors {
     name: isNonBlankText(form.name) ? null : 'Nome obrigatório.',
     clientId: isNonBlankText(form.clientId) ? null : 'Proprietário obrigatório.',
     birthDate: validateBirthDate(form.birthDate),
-    weightKg: parseMoneyInput(form.weightKg) > heaviest ? `Informe um peso de até ${heaviest} kg.` : null,
+    weightKg: parseWeight(form.weightKg) > heaviest ? `Informe um peso de até ${heaviest} kg.` : null,
     ownerShares: findOwnerSharesError(form.ownerShares),
   });
 }

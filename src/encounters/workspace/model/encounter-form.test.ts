@@ -83,6 +83,8 @@ it.each([
   ['currentWeightKg', '1.050', 1050],
   ['currentWeightKg', '1 050 kg', 1050],
   ['currentWeightKg', '455 kg', 455],
+  ['currentWeightKg', '92 g', 0.092],
+  ['currentWeightKg', '4 kg, ontem 3.900 g', 4],
   ['currentWeightKg', '4O0', null],
   ['currentWeightKg', '', null],
   ['weightVariation', '-12,5', -12.5],

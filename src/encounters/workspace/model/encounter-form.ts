@@ -17,6 +17,7 @@ import { isKeyOf, listOf } from '@/lib/stored-values.ts';
 import { asPlainObject, isNonBlankText, parseLocaleDecimal, pickFields } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { heaviestWeightOf } from '@/patients/model/heaviest-weight.ts';
+import { parseWeight } from '@/patients/model/parse-weight.ts';
 
 type Notes = { [Note in keyof ClinicalRecord as `clinicalRecord.${Note}`]: string };
 type VitalSignField = `vitalSigns.${string}`;
@@ -161,8 +162,7 @@ export function withWeightOfVisit(animal: Animal, form: EncounterForm): Animal {
 export function readMeasurement(sign: keyof VitalSigns, typed = ''): number | null {
   const [number] = FIRST_NUMBER.exec(typed) ?? [];
   if (number === undefined || LETTER_AS_DIGIT.test(typed)) return null;
-  // A draught horse weighs "1.050" kg, and doses go by it.
-  return sign === 'currentWeightKg' ? parseMoneyInput(number) : parseLocaleDecimal(number);
+  return sign === 'currentWeightKg' ? parseWeight(typed, number) : parseLocaleDecimal(number);
 }
 
 /** Why what is typed can't be what was measured. */
