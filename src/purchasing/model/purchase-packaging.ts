@@ -44,6 +44,31 @@ export function registerPurchasePackaging(product: Product, line: PackedLine): P
   };
 }
 
+/**
+ * The barcodes that somebody linked to this product for an invoice that was reversed since. Xylazine linked to dipyrone by
+ * mistake would go on coming in as dipyrone, unasked. A factor that was typed stays, with its code.
+ */
+export function forgetLinkedCodes(
+  product: Product,
+  { documentKey }: PurchaseDocument,
+  returned: readonly PurchaseDocumentItem[],
+): Product {
+  const linked = returned.filter(({ resolutionStatus }) => resolutionStatus === 'VINCULO_MANUAL');
+  const places = linked.map((item) => placeOf(documentKey, item));
+  const typed = product.packagings.filter(({ isFactorTyped }) => isFactorTyped).map(({ id }) => id);
+  const isKept = (id = '') => typed.includes(id) || !places.some((place) => id.startsWith(place));
+  return {
+    ...product,
+    packagings: product.packagings.filter(({ id }) => isKept(id)),
+    eanAliases: product.eanAliases.filter(({ packagingId }) => isKept(packagingId)),
+    commercialAliases: product.commercialAliases.filter(({ packagingId }) => isKept(packagingId)),
+  };
+}
+
+function placeOf(documentKey: string, { lineNumber }: PurchaseDocumentItem): string {
+  return `purchase-packaging:${documentKey}:${lineNumber}:`;
+}
+
 /** Any new barcode, and what somebody typed of this supplier's code. */
 function addPackaging(packagings: ProductPackaging[], packaging: ProductPackaging): ProductPackaging[] {
   const { isFactorTyped, gtin, supplierItemCode, packagingUnit, conversionFactorToBase, updatedAt } =
@@ -69,9 +94,8 @@ function buildPackaging(
   const known = countAsKnown(invoiced, product);
   const isNews = known.isAsked || known.conversionFactor !== conversionFactor;
   const isTyped = document.origin === 'xml_nfe' && item.conversionFactorSource === 'MANUAL_OVERRIDE';
-  const place = `${document.documentKey}:${item.lineNumber}:${gtin || 'sem-gtin'}`;
   return {
-    id: `purchase-packaging:${place}:${invoiced.purchaseUnit}:${roundTo(conversionFactor, 6)}`,
+    id: `${placeOf(document.documentKey, item)}${gtin || 'sem-gtin'}:${invoiced.purchaseUnit}:${roundTo(conversionFactor, 6)}`,
     description: describeWay(item),
     packagingUnit: invoiced.purchaseUnit,
     baseUnit: stockUnit,

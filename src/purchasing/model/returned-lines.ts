@@ -12,6 +12,7 @@ import { forgetCosts } from './learned-terms.ts';
 import { findLots, listOthersIn } from './line-correction.ts';
 import { invoiceLineNumber } from './lot-lines.ts';
 import { buildPurchaseReversalMovement, costOfEntries, purchaseMovementKey } from './purchase-movements.ts';
+import { forgetLinkedCodes } from './purchase-packaging.ts';
 import { buildPurchaseBatch, withLots } from './received-lots.ts';
 
 interface PurchaseReversal {
@@ -51,7 +52,12 @@ export function returnPurchaseLines(reversal: PurchaseReversal) {
   const returned = [...products.values()].map((product) => {
     const isOfProduct = ({ productId }: { productId: string }) => productId === product.id;
     const items = document.items.filter(isOfProduct);
-    return withdrawRaisedPrices(forgetCosts(product, items, reversal.others.filter(isOfProduct)), items, now);
+    const untaught = forgetLinkedCodes(product, document, items);
+    return withdrawRaisedPrices(
+      forgetCosts(untaught, items, reversal.others.filter(isOfProduct)),
+      items,
+      now,
+    );
   });
   return { products: returned, movements };
 }
