@@ -5,7 +5,7 @@ import { applyProductForm, type EditedProduct, readCountedStock } from './edited
 import { createEmptyPosology } from './posology.ts';
 import { type ProductForm, productToForm } from './product-form.ts';
 import type { Product } from './product-record.ts';
-import { createSaleUnitForm, deriveSaleUnitCode } from './sale-unit-form.ts';
+import { createSaleUnitForm, deriveSaleUnitCode, isProductPriceCharged } from './sale-unit-form.ts';
 import { changeProductFields, changeSaleUnit } from './shared-sale-unit.ts';
 
 const NOW = '2026-03-10T13:00:00.000Z';
@@ -130,7 +130,9 @@ describe('the default sale unit', () => {
 
   it('has one of its own once it is another quantity', () => {
     const millilitres = typeInRow(open(soro), { conversionFactorToBase: '500' });
-    expect(read(typeInRow(millilitres, { price: '0,20' }))).toEqual(['15', '0,20']);
+    const priced = typeInRow(millilitres, { price: '0,20' });
+    expect(read(priced)).toEqual(['15', '0,20']);
+    expect([open(soro), priced].map(({ typed }) => isProductPriceCharged(typed))).toEqual([true, false]);
   });
 
   it('begins with its share of the price, until somebody types another', () => {

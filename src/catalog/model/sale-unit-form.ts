@@ -83,6 +83,18 @@ export function deriveSaleUnitMarkup(unit: SaleUnitForm, unitCost: number): numb
   return roundTo((price / costPerSaleUnit - 1) * 100 + Number.EPSILON, 2);
 }
 
+/** Whether the product's own price is still one of those that visits charge: its row may have gone. */
+export function isProductPriceCharged({
+  salePrice,
+  saleUnits,
+}: {
+  salePrice: string;
+  saleUnits: readonly Pick<SaleUnitForm, 'price'>[];
+}): boolean {
+  const price = parseMoneyInput(salePrice);
+  return saleUnits.length === 0 || saleUnits.some((unit) => parseMoneyInput(unit.price) === price);
+}
+
 /** How many of the unit make one stock unit. A 0 would take a million bottles for one sale. */
 export function readFactor({ conversionFactorToBase }: Pick<SaleUnitForm, 'conversionFactorToBase'>): number {
   return positiveDecimal6Or(roundTo(parseMoneyInput(conversionFactorToBase), 6));

@@ -57,10 +57,15 @@ export function ProductIdentity({ product, record }: ProductIdentityProps) {
   );
 }
 
-function Prices({ product: { field, priceField } }: { product: ProductFormState }) {
+function Prices({ product: { field, priceField, isPriceCharged } }: { product: ProductFormState }) {
   return (
     <FormGrid className="product-prices">
-      <MoneyField {...priceField('salePrice')} className="c2" label="Preço de venda atual" />
+      <MoneyField
+        {...priceField('salePrice')}
+        className="c2"
+        label="Preço de venda atual"
+        {...(!isPriceCharged && { helper: 'Os atendimentos cobram os preços das formas de venda.' })}
+      />
       <TextField
         {...priceField('markupPercent')}
         className="c2"

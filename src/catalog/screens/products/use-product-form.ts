@@ -3,6 +3,7 @@ import type { ProductForm } from '@/catalog/model/product-form.ts';
 import {
   createSaleUnitForm,
   deriveSaleUnitMarkup,
+  isProductPriceCharged,
   productFormUnitCost,
   type SaleUnitForm,
 } from '@/catalog/model/sale-unit-form.ts';
@@ -45,6 +46,7 @@ export function useProductForm({ open, canEditPrices, canAdjustStock }: CatalogS
     readOnly,
     update: draft.update,
     field,
+    isPriceCharged: isProductPriceCharged(typed),
     priceField: (name: keyof ProductForm & ('salePrice' | 'markupPercent' | 'realCost' | 'baseCost')) =>
       lockedUnless(canEditPrices, name),
     stockField: (
