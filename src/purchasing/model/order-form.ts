@@ -11,7 +11,7 @@ import {
 } from '@/lib/money-input.ts';
 import { refuseErrors } from '@/lib/refusal.ts';
 import { presentFields } from '@/lib/stored-values.ts';
-import { isNonBlankText } from '@/lib/values.ts';
+import { isNonBlankText, isOneOf } from '@/lib/values.ts';
 import { stockedPer } from './open-purchases.ts';
 import type { PurchaseOrder, PurchaseOrderItem } from './order.ts';
 import {
@@ -134,9 +134,22 @@ export function changeLineUnit(
   { unit: before, unitCost }: Pick<PurchaseOrderLineForm, 'unit' | 'unitCost'>,
   unit: string,
   product: Product,
+  firstProposed?: string,
 ): Pick<PurchaseOrderLineForm, 'unit' | 'unitCost'> {
-  const isProposed = unitCost === proposeCost(product, before);
+  const isProposed = [proposeCost(product, before), firstProposed].includes(unitCost);
   return { unit, unitCost: isProposed ? proposeCost(product, unit) : unitCost };
+}
+
+/** With which price a line was recommended, until somebody edits it: an invoice may have told the product another since. */
+export function readProposedCost(
+  { items, auditTrail }: Pick<PurchaseOrder, 'items' | 'auditTrail'>,
+  lineId: string,
+): string | undefined {
+  const line = items.find(({ id, recommendationSnapshot }) => id === lineId && recommendationSnapshot);
+  const isEdited = auditTrail.some(
+    ({ itemId, field }) => itemId === lineId && isOneOf(['unit', 'unitCost'], field),
+  );
+  return line && !isEdited ? formatCostInput(line.unitCost) : undefined;
 }
 
 /** Nothing for a box of which nobody knows how much it holds. */

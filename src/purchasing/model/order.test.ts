@@ -7,6 +7,7 @@ import {
   listPurchaseOrderEdits,
   type PurchaseOrderForm,
   purchaseOrderToForm,
+  readProposedCost,
   refuseWrongFigures,
 } from './order-form.ts';
 import { normalizePurchaseOrder } from './order-reader.ts';
@@ -103,6 +104,17 @@ describe('the price of a line whose unit is typed anew', () => {
     const product = aProduct({ stockUnit: 'UN', purchaseUnit: 'UN', lastCost: 38.5, ...known });
     const changed = typed.reduce((line, next) => changeLineUnit(line, next, product), { unit, unitCost });
     expect(changed).toEqual({ unit: typed.at(-1), unitCost: expected });
+  });
+
+  it.each([
+    ['of the box, though the piece has become dearer since the order was proposed', [], '400'],
+    ['as somebody changed it', [{ itemId: 'a', field: 'unitCost' }], '38,50'],
+  ])('is that %s', (_, auditTrail, expected) => {
+    const item = { id: 'a', unit: 'UN', unitCost: 38.5, recommendationSnapshot: {} };
+    const stored = normalizePurchaseOrder({ items: [item], auditTrail });
+    const line = { unit: 'UN', unitCost: '38,50' };
+    const product = aProduct({ stockUnit: 'UN', lastCost: 40, ...box });
+    expect(changeLineUnit(line, 'CX', product, readProposedCost(stored, 'a')).unitCost).toBe(expected);
   });
 });
 

@@ -17,6 +17,7 @@ import {
   type PurchaseOrderLineForm,
   previewPurchaseOrder,
   purchaseOrderToForm,
+  readProposedCost,
   readReceipts,
   refuseWrongFigures,
 } from '@/purchasing/model/order-form.ts';
@@ -119,7 +120,8 @@ export function usePurchaseOrder(
     changeLine,
     changeUnit(line: PurchaseOrderLineForm, unit: string) {
       const product = products?.find(({ id }) => id === line.productId);
-      changeLine(line.id, product ? changeLineUnit(line, unit, product) : { unit });
+      const proposed = readProposedCost(order, line.id);
+      changeLine(line.id, product ? changeLineUnit(line, unit, product, proposed) : { unit });
     },
     removeLine({ id, productName }: PurchaseOrderLineForm) {
       if (form.form.lines.length === 1) return showRefusal(LAST_ITEM_MESSAGE);
