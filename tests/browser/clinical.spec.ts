@@ -159,6 +159,7 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   await expect(page.getByText('Nova Ficha Reprodutiva')).toBeHidden();
   await press(page, 'Nova ficha');
   await choose(page.getByLabel('Égua'), 'estrela');
+  await choose(page.getByLabel('Proprietário'), 'haras');
   // Typed over the season that stands there.
   await page.getByLabel('Temporada').click();
   await page.keyboard.type('2025/2026');
@@ -204,6 +205,14 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   await press(form, 'Salvar');
   await expect(page.getByRole('dialog')).toBeHidden();
   await expect(page.getByText('placenta expelida')).toBeVisible();
+
+  await press(page, 'Abrir módulo Clientes');
+  await press(page, /^Abrir ficha de Haras/);
+  await press(page, 'Editar');
+  await page.getByLabel('Nome / Razão social').fill('Haras Cipó Velho');
+  await press(page, 'Salvar');
+  await press(page, 'Abrir módulo Reprodução');
+  await expect(page.getByRole('row', { name: /^Estrela/ })).toContainText('Haras Cipó Velho');
 });
 
 test('two windows correct one cover, and nobody writes over words that they have not read', async ({

@@ -13,7 +13,9 @@ import {
 } from '@/clinical/model/reproduction-list.ts';
 import { REPRODUCTION_FICHAS } from '@/clinical/widgets/live-reproduction.ts';
 import { reproductionFichas } from '@/container/clinical.ts';
+import { clientDisplayName } from '@/patients/model/client.ts';
 import { useAnimalNames } from '@/patients/widgets/live-animal-names.ts';
+import { CLIENTS } from '@/patients/widgets/live-patients.ts';
 import { focusScreenFlowAnchor, showToast } from '@/ui/index.ts';
 
 export const SAVED = 'Ficha salva com sucesso.';
@@ -50,14 +52,16 @@ const ignore = () => {};
 export function useReproductionState() {
   const live = useLiveRecords(REPRODUCTION_FICHAS);
   const nameAnimal = useAnimalNames();
-  const fichas = useMemo(
-    () =>
-      (live.records ?? NONE).map((ficha) => ({
-        ...ficha,
-        animalNome: nameAnimal(ficha.animalId, ficha.animalNome),
-      })),
-    [live.records, nameAnimal],
-  );
+  const { records: clients } = useLiveRecords(CLIENTS);
+  const fichas = useMemo(() => {
+    // No form corrects the owner's name on a ficha.
+    const owners = new Map(clients?.map((client) => [client.id, clientDisplayName(client)]));
+    return (live.records ?? NONE).map((ficha) => ({
+      ...ficha,
+      animalNome: nameAnimal(ficha.animalId, ficha.animalNome),
+      proprietarioNome: owners.get(ficha.proprietarioId) || ficha.proprietarioNome,
+    }));
+  }, [live.records, nameAnimal, clients]);
   const confirmation = useConfirmation();
   const [filters, setFilters] = useState<ReproductionFilters>({ search: '', status: '' });
   const [shown, setShown] = useState<Shown>({ mode: 'list' });
