@@ -57,8 +57,11 @@ export function forgetLinkedCodes(
   const places = linked.map((item) => placeOf(documentKey, item));
   const typed = product.packagings.filter(({ isFactorTyped }) => isFactorTyped).map(({ id }) => id);
   const isKept = (id = '') => typed.includes(id) || !places.some((place) => id.startsWith(place));
+  const forgotten = product.packagings.filter(({ id }) => !isKept(id)).map(({ gtin }) => gtin);
   return {
     ...product,
+    // Bought on paper before, it took the first barcode for its own.
+    ean: forgotten.includes(normalizeGtinDigits(product.ean)) ? '' : product.ean,
     packagings: product.packagings.filter(({ id }) => isKept(id)),
     eanAliases: product.eanAliases.filter(({ packagingId }) => isKept(packagingId)),
     commercialAliases: product.commercialAliases.filter(({ packagingId }) => isKept(packagingId)),

@@ -382,23 +382,26 @@ it('makes one product of two lines of the same goods, also without a barcode', a
   expect([...products.values()].map(({ stockQuantity }) => stockQuantity)).toEqual([14, 12]);
 });
 
-it('asks again whose barcode it is, once the invoice was reversed for which somebody had linked it', async () => {
-  const { clinic, finalized, reverse, soro } = await openClinic();
-  const analyze = (number: string) => {
-    const line = { name: 'XILAZINA', ean: '7898049766109', quantity: 2, unitCost: 88 };
-    return analyzeNfe(clinic, { number, lines: [line] });
-  };
-  const readNext = async () => (await analyze('2')).items.map(({ productId }) => productId);
-  const [analyzed, wrong] = [await analyze('1'), await soro()];
-  const items = resolvePurchaseItems(analyzed.items, 0, (lot) =>
-    describeLink(lot, wrong, { ...proposeUnits(lot, wrong), ean: lot.ean }),
-  );
-  const entered = await finalized({ ...analyzed, items });
-  expect(await readNext()).toEqual(['soro']);
-  expect(await reverse(entered)).toMatchObject({ success: true });
-  expect(await readNext()).toEqual(['']);
-  expect(await soro()).toMatchObject({ ean: SORO });
-});
+it.each([SORO, ''])(
+  'asks again whose barcode it is, once the invoice is reversed that linked it to a product of code "%s"',
+  async (ean) => {
+    const { clinic, finalized, reverse, soro } = await openClinic({ ean });
+    const analyze = (number: string) => {
+      const line = { name: 'XILAZINA', ean: '7898049766109', quantity: 2, unitCost: 88 };
+      return analyzeNfe(clinic, { number, lines: [line] });
+    };
+    const readNext = async () => (await analyze('2')).items.map(({ productId }) => productId);
+    const [analyzed, wrong] = [await analyze('1'), await soro()];
+    const items = resolvePurchaseItems(analyzed.items, 0, (lot) =>
+      describeLink(lot, wrong, { ...proposeUnits(lot, wrong), ean: lot.ean }),
+    );
+    const entered = await finalized({ ...analyzed, items });
+    expect(await readNext()).toEqual(['soro']);
+    expect(await reverse(entered)).toMatchObject({ success: true });
+    expect(await readNext()).toEqual(['']);
+    expect(await soro()).toMatchObject({ ean });
+  },
+);
 
 it('finds goods no dearer because the last ones were free', async () => {
   const { clinic, finalized, soro } = await openClinic();
