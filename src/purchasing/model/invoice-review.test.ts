@@ -1,5 +1,6 @@
 import { aProduct } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
+import type { Product } from '@/catalog/model/product-record.ts';
 import { changeCreation, createdProductToForm, describeCreation } from './created-product-form.ts';
 import { createEmptyPurchaseDocument, type PurchaseDocument } from './document.ts';
 import { createEmptyPurchaseDocumentItem } from './document-item.ts';
@@ -12,7 +13,7 @@ import { createEmptyPurchaseOrder } from './order.ts';
 import { changeOrderLink, evaluatePurchaseOrderLink } from './order-matching.ts';
 import { normalizePurchaseOrder } from './order-reader.ts';
 import { applyBatchOverrides, buildPendingBatchDrafts } from './pending-lots.ts';
-import { buildPriceReviewDrafts, editPriceReviewDraft } from './price-review.ts';
+import { buildPriceReviewDrafts, editPriceReviewDraft, keepDecidedPrices } from './price-review.ts';
 import {
   applyProductToManualItem,
   changeManualUnit,
@@ -98,9 +99,16 @@ it('suggests a price only where the purchase made a product dearer, to whoever m
     nextMarkupPercent: '50',
     costDeltaPercent: 20,
   });
-  expect(draft && editPriceReviewDraft(draft, { field: 'nextSalePrice', value: '1.200,00' })).toMatchObject({
-    nextMarkupPercent: '9900',
-  });
+  const typed = [draft].flatMap((each) =>
+    each ? [editPriceReviewDraft(each, { field: 'nextSalePrice', value: '1.200,00' })] : [],
+  );
+  expect(typed).toMatchObject([{ nextMarkupPercent: '9900' }]);
+  const reviewAgain = (previous: Product) =>
+    keepDecidedPrices(buildPriceReviewDrafts(anInvoice(), [previous]), typed).map(
+      ({ nextSalePrice }) => nextSalePrice,
+    );
+  expect(reviewAgain(product)).toEqual(['1.200,00']);
+  expect(reviewAgain({ ...product, salePrice: 16, saleUnits: [] })).toEqual(['18']);
   expect(buildPriceReviewDrafts(anInvoice(), [product], false)).toMatchObject([{ selected: false }]);
   expect(buildPriceReviewDrafts(anInvoice(), [{ ...product, realCost: 12 }])).toEqual([]);
 });

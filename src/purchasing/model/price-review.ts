@@ -7,7 +7,7 @@ import {
 import { groupBy } from '@/lib/group-by.ts';
 import { formatMoneyInput, formatNumberInput, isNumberText, parseMoneyInput } from '@/lib/money-input.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
-import { roundTo } from '@/lib/values.ts';
+import { pickFields, roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PriceReviewSaleUnit, PurchaseDocumentItem } from './document-item.ts';
 import { recomputePurchaseItems } from './item-costs.ts';
@@ -80,6 +80,25 @@ export function buildPriceReviewDrafts(
   return [...drafts.values()].sort(
     (a, b) => a.itemLineNumber - b.itemLineNumber || compareAlphaNumeric(a.saleUnitName, b.saleUnitName),
   );
+}
+
+/** Somebody went back to correct a line: the prices typed before hold, or the goods would be sold for the suggested ones. */
+export function keepDecidedPrices(
+  drafts: readonly PriceReviewDraft[],
+  decided: readonly PriceReviewDraft[],
+): PriceReviewDraft[] {
+  return drafts.map((draft) => {
+    const before = decided.find(
+      ({ reviewKey, newSaleUnitCost, previousSalePrice }) =>
+        reviewKey === draft.reviewKey &&
+        newSaleUnitCost === draft.newSaleUnitCost &&
+        previousSalePrice === draft.previousSalePrice,
+    );
+    return {
+      ...draft,
+      ...(before && pickFields(before, ['selected', 'decision', 'nextSalePrice', 'nextMarkupPercent'])),
+    };
+  });
 }
 
 export function editPriceReviewDraft(draft: PriceReviewDraft, edit: PriceReviewEdit): PriceReviewDraft {

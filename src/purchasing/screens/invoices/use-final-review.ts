@@ -14,6 +14,7 @@ import {
   applyPriceReviewDrafts,
   buildPriceReviewDrafts,
   editPriceReviewDraft,
+  keepDecidedPrices,
   type PriceReviewDraft,
   type PriceReviewEdit,
   withoutPriceDecisions,
@@ -23,6 +24,7 @@ import { compareWithOrder } from './order-comparison.ts';
 import type { PurchaseEntry } from './use-purchase-entry.ts';
 
 interface PriceReview {
+  documentKey: string;
   prices: readonly PriceReviewDraft[];
   lots: readonly PendingBatchDraft[];
 }
@@ -32,7 +34,7 @@ type Step = 'prices' | 'money' | null;
 /** The way from a reviewed invoice to a final one: what blocks it, then prices and lots, then the bills. */
 export function useFinalReview(entry: PurchaseEntry) {
   const [step, setStep] = useState<Step>(null);
-  const [review, setReview] = useState<PriceReview>({ prices: [], lots: [] });
+  const [review, setReview] = useState<PriceReview>({ documentKey: '', prices: [], lots: [] });
 
   async function begin() {
     silence();
@@ -47,8 +49,13 @@ export function useFinalReview(entry: PurchaseEntry) {
     const blockers = collectReviewBlockers({ ...document, status }, entry.user?.permissionSnapshot);
     if (blockers.length > 0) return sayFailure(blockers.join(' '));
     editDocument(() => document);
+    const { documentKey } = document;
     const found = {
-      prices: buildPriceReviewDrafts(document, entry.products, entry.maySuggestPrices),
+      documentKey,
+      prices: keepDecidedPrices(
+        buildPriceReviewDrafts(document, entry.products, entry.maySuggestPrices),
+        review.documentKey === documentKey ? review.prices : [],
+      ),
       lots: buildPendingBatchDrafts(document),
     };
     setReview(found);
@@ -70,17 +77,17 @@ export function useFinalReview(entry: PurchaseEntry) {
     ...review,
     begin,
     editPrice: (reviewKey: string, edit: PriceReviewEdit) =>
-      setReview(({ prices, lots }) => ({
-        lots,
-        prices: prices.map((each) =>
+      setReview((shown) => ({
+        ...shown,
+        prices: shown.prices.map((each) =>
           each.reviewKey === reviewKey ? editPriceReviewDraft(each, edit) : each,
         ),
       })),
     /** One bottle is looked at for all lines of its product. */
     editLot: (productId: string, edit: Partial<PendingBatchDraft>) =>
-      setReview(({ prices, lots }) => ({
-        prices,
-        lots: lots.map((lot) => (lot.productId === productId ? { ...lot, ...edit } : lot)),
+      setReview((shown) => ({
+        ...shown,
+        lots: shown.lots.map((lot) => (lot.productId === productId ? { ...lot, ...edit } : lot)),
       })),
     keepPrices: () => goOn((items) => items.map(withoutPriceDecisions)),
     applyPrices: () => goOn((items) => applyPriceReviewDrafts(items, review.prices)),
