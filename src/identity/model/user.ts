@@ -145,7 +145,10 @@ export function normalizeCrmvUf(value: unknown): string | null {
 }
 
 export function normalizeCrmvNumber(value: unknown): string | null {
-  const number = textOf(value).replace(/^CRMV[- ]?[A-Z]{2} */i, '');
+  const number = textOf(value)
+    .replace(/^CRMV[- ]?[A-Z]{2} */i, '')
+    // Typed beside its state, "MG 1234" was printed as "CRMV-MG MG 1234".
+    .replace(/^[A-Z]{2}[-/ ]+(?=\d)/i, '');
   return number.trim() || null;
 }
 
