@@ -9,6 +9,7 @@ import {
   findMistypedSign,
   layFormOver,
   loadUntouched,
+  readMeasurement,
   vitalSignField,
   withWeightOfVisit,
 } from './encounter-form.ts';
@@ -70,6 +71,12 @@ it.each([
   ['tpc', '', 'Equino', undefined],
 ] as const)('says what is wrong with a %s of "%s" (%s)', (sign, typed, species, mistake) => {
   expect(findMistypedSign(sign, typed, species)).toBe(mistake);
+});
+
+it('reads a temperature as people write it', () => {
+  expect(['38º5', '38,5 °C', '38º'].map((typed) => readMeasurement('temperature', typed))).toEqual([
+    38.5, 38.5, 38,
+  ]);
 });
 
 it('doses by the weight of the visit, and where nobody weighed the animal by the registered one', () => {

@@ -158,9 +158,9 @@ export function withWeightOfVisit(animal: Animal, form: EncounterForm): Animal {
   return weightKg ? { ...animal, weightKg } : animal;
 }
 
-/** The first number typed: of "455 kg" 455, of a body condition "5/9" 5, of a heart rate "40 a 44" 40. */
+/** The first number typed: of "455 kg" 455, of a body condition "5/9" 5, of a heart rate "40 a 44" 40, of "38º5" 38,5. */
 export function readMeasurement(sign: keyof VitalSigns, typed = ''): number | null {
-  const [number] = FIRST_NUMBER.exec(typed) ?? [];
+  const [number] = FIRST_NUMBER.exec(typed.replace(/(?<=\d)[°º](?=\d)/, ',')) ?? [];
   if (number === undefined || LETTER_AS_DIGIT.test(typed)) return null;
   return sign === 'currentWeightKg' ? parseWeight(typed, number) : parseLocaleDecimal(number);
 }
