@@ -60,8 +60,8 @@ it('keeps the time of a moment whose date alone is typed anew', () => {
   expect(keepTime('14/03/2026', '')).toBe('14/03/2026');
 });
 
-it('lets a date be typed on a number pad, and with the slashes', () => {
-  for (const keys of ['12032026', '12/03/2026']) {
+it('lets a date be typed on a number pad, and with what people put between its numbers', () => {
+  for (const keys of ['12032026', '12/03/2026', '12.03.2026', '12-03-2026']) {
     const typed = [...keys].reduce((text, key) => addDateSeparators(text + key), '');
     expect(typed).toBe('12/03/2026');
   }

@@ -15,7 +15,7 @@ export function writeTypedDate(value: string): string {
 /** Puts in what stands between the numbers: number pads have none of it. Some people type it all the same. */
 export function addDateSeparators(typed: string, withTime = false): string {
   const date = (withTime ? dateInPlaceOfTime(typed) : typed)
-    .replace(/([/:])\1/, '$1')
+    .replace(/(\/)[/.\s-]|(:):/, '$1$2')
     .replace(/^(\d{2}|\d{1,2}\/\d{2})$/, '$1/');
   return withTime
     ? date.replace(/^(\d{1,2}\/\d{1,2}\/\d{4})(\d)$/, '$1 $2').replace(/^(\S+\/\d{4} \d{2})$/, '$1:')
