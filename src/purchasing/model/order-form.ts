@@ -194,7 +194,10 @@ export function readReceipts(receipts: PurchaseOrderForm['receipts']): PurchaseR
     .map(([itemId, typed]) => ({ itemId, receivedQuantity: parseMoneyInput(typed) }));
 }
 
-/** Three more boxes, typed where six had arrived, would leave three; one more, typed over the first, would be none. */
+/**
+ * Three more boxes, typed where six had arrived, would leave three; one more, typed over the first, would be none; and
+ * twenty more, typed over eighteen, only two.
+ */
 export function describeDoubtfulReceipts(
   { items }: Pick<PurchaseOrder, 'items'>,
   receipts: readonly PurchaseReceipt[],
@@ -204,10 +207,12 @@ export function describeDoubtfulReceipts(
   return items
     .flatMap(({ id, productName, quantityOrdered, quantityReceived: before, status }) => {
       const count = counts.get(id) ?? Infinity;
-      const isSame = count === before;
-      if (count > before || status === 'cancelled' || (isSame && (count === 0 || count >= quantityOrdered)))
-        return [];
-      const total = isSame ? `continua ${write(count)}` : `passará de ${write(before)} para ${write(count)}`;
+      // More than was ordered has hardly come: what completes a line needs no question.
+      const isDoubtful =
+        count > before ? before + count <= quantityOrdered : count < before || count < quantityOrdered;
+      if (before === 0 || status === 'cancelled' || !isDoubtful) return [];
+      const total =
+        count === before ? `continua ${write(count)}` : `passará de ${write(before)} para ${write(count)}`;
       const sum = count > 0 ? ` Se chegaram mais ${write(count)}, informe ${write(before + count)}.` : '';
       return [`${productName}: o total recebido ${total}.${sum}`];
     })

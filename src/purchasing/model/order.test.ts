@@ -78,6 +78,10 @@ it('asks about a second delivery that was typed over the first, not added to it'
   expect(type(3)).toBe('Seringa: o total recebido passará de 6 para 3. Se chegaram mais 3, informe 9.');
   expect(type(6)).toBe('Seringa: o total recebido continua 6. Se chegaram mais 6, informe 12.');
   expect(type(9)).toBe('');
+  const half = order({ id: 'a', productName: 'Soro', quantityOrdered: 60, quantityReceived: 18 });
+  expect(describeDoubtfulReceipts(half, [{ itemId: 'a', receivedQuantity: 20 }])).toBe(
+    'Soro: o total recebido passará de 18 para 20. Se chegaram mais 20, informe 38.',
+  );
 });
 
 it.each([
