@@ -29,7 +29,8 @@ export function createUser(known: NewUser, password: PasswordFields): User {
     primaryRoleCode: known.roleCodes[0] ?? null,
     policyVersion: 2,
     securityFlags: [],
-    ...crmvFields(known.crmvUf, known.crmvNumber),
+    // Without a state the number alone: a vet who shows none isn't offered for visits.
+    ...crmvFields(known.crmvUf, known.crmvNumber, known.crmvNumber),
     signature: known.signature ?? null,
     isActive: true,
     mustChangePassword: known.mustChangePassword ?? false,

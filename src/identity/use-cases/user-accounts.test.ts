@@ -59,6 +59,13 @@ it('creates nobody whom the server doesn’t take', async () => {
   expect(await stores.users.count()).toBe(2);
 });
 
+it('shows the registration of a new vet whose state was left out', async () => {
+  const { userAccounts, findUser } = await openClinicOfTwo();
+  const lia = { ...BIA, login: 'lia@aurora.example', crmvNumber: '20222' };
+  await userAccounts.createManagedUser(lia);
+  expect((await findUser(lia.login)).crmv).toBe('20222');
+});
+
 it('gives a changed profile its rights, whatever was assigned before', async () => {
   const { userAccounts, permissionService, bia, findUser } = await openClinicOfTwo();
   const change: ManagedUserChange = {
