@@ -44,8 +44,6 @@ export function applySupplierForm(
   refuseErrors(validateSupplierForm(form));
   const now = new Date().toISOString();
   const texts = textFields(form, TEXTS);
-  // An invoice told of none: that is no term of thirty days once somebody adds a phone number.
-  const isTermKept = stored && changes.paymentTermDays === undefined;
   for (const field of TEXTS) texts[field] = texts[field].trim();
   return {
     ...createDefaultSupplierPayload(),
@@ -55,9 +53,10 @@ export function applySupplierForm(
     id,
     documentDigits: onlyDigits(form.document),
     stateCode: texts.stateCode.toUpperCase(),
-    paymentTermDays: isTermKept
-      ? stored.paymentTermDays
-      : Math.trunc(parseMoneyInput(form.paymentTermDays)) || USUAL_TERM_DAYS,
+    // "0" is typed for a supplier who wants cash.
+    paymentTermDays: /\d/.test(form.paymentTermDays)
+      ? Math.trunc(parseMoneyInput(form.paymentTermDays))
+      : USUAL_TERM_DAYS,
     status: form.status,
     // Whoever has been through the form has checked what an invoice told.
     source: 'manual',

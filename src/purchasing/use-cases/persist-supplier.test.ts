@@ -17,12 +17,13 @@ async function openSuppliers() {
 
 it('saves what was typed and keeps what another window, or an invoice, knows of the supplier', async () => {
   const { save, suppliers, outbox } = await openSuppliers();
-  const { id } = await save({
+  const { id, paymentTermDays } = await save({
     legalName: ' Campo Alto ',
     document: '11.222.333/0001-81',
     stateCode: 'sp',
     paymentTermDays: '0',
   });
+  expect(paymentTermDays).toBe(0);
   await save({ phone: '(19) 3232-1010', paymentTermDays: '15' }, id);
   await suppliers.upsert({
     ...(await save({ city: 'Campinas' }, id)),

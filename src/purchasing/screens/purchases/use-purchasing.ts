@@ -18,7 +18,7 @@ import {
   type PurchaseFilter,
 } from '@/purchasing/model/purchasing-lists.ts';
 import { isBoughtTogether, type ReplenishmentRecommendation } from '@/purchasing/model/replenishment.ts';
-import { findSupplier } from '@/purchasing/model/supplier-lookup.ts';
+import { findSupplier, supplierDisplayName } from '@/purchasing/model/supplier-lookup.ts';
 import { PURCHASE_ORDERS } from '@/purchasing/widgets/live-purchase-orders.ts';
 import { SUPPLIERS } from '@/purchasing/widgets/live-suppliers.ts';
 import { showToast } from '@/ui/index.ts';
@@ -143,7 +143,11 @@ export function usePurchasing() {
             unitCost: resolveSuggestedUnitCost(recommendation.product),
           })),
           supplierId,
-          supplierName,
+          // The product still knows the name that the supplier had when the goods came.
+          supplierName:
+            supplier && !findSupplier([supplier], supplierName)
+              ? supplierDisplayName(supplier)
+              : supplierName,
           paymentTermDays: supplier?.paymentTermDays ?? 0,
           notes: PROPOSED_NOTES.notes,
           user,
