@@ -26,6 +26,7 @@ export function formatPhone(text: string): string {
   const hasCountryCode = /^\s*\+\s*55/.test(text) || (digits.length > 11 && /^\s*55/.test(text));
   // The 0 of "034 99123-4567" is dialled, not part of the number, and took its last digit's place. "0800" keeps its own.
   const national = (hasCountryCode ? digits.slice(2) : digits).replace(/^0(?=[1-9]{2})/, '');
+  if (/^0[358]00/.test(national)) return layOutDigits(national, '0000 000 0000');
   return layOutDigits(national, national.length > 10 ? '(00) 00000-0000' : '(00) 0000-0000');
 }
 
