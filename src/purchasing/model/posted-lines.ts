@@ -89,6 +89,7 @@ function postLine(work: Work, item: PurchaseDocumentItem): PurchaseDocumentItem 
     selectedProductName: product.name,
     rawPayload: {
       ...item.rawPayload,
+      ...(!before && { gaveEan: product.ean === '' }),
       coveredDeficit: roundQuantity(numberOr(item.rawPayload['coveredDeficit'], 0) + coveredDeficit),
     },
   };

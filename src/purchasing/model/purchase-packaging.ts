@@ -58,10 +58,11 @@ export function forgetLinkedCodes(
   const typed = product.packagings.filter(({ isFactorTyped }) => isFactorTyped).map(({ id }) => id);
   const isKept = (id = '') => typed.includes(id) || !places.some((place) => id.startsWith(place));
   const forgotten = product.packagings.filter(({ id }) => !isKept(id)).map(({ gtin }) => gtin);
+  // Bought on paper before, it took the first barcode for its own. One that somebody typed there stays.
+  const tookCode = linked.some(({ rawPayload }) => rawPayload['gaveEan'] === true);
   return {
     ...product,
-    // Bought on paper before, it took the first barcode for its own.
-    ean: forgotten.includes(normalizeGtinDigits(product.ean)) ? '' : product.ean,
+    ean: tookCode && forgotten.includes(normalizeGtinDigits(product.ean)) ? '' : product.ean,
     packagings: product.packagings.filter(({ id }) => isKept(id)),
     eanAliases: product.eanAliases.filter(({ packagingId }) => isKept(packagingId)),
     commercialAliases: product.commercialAliases.filter(({ packagingId }) => isKept(packagingId)),

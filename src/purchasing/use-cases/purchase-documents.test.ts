@@ -382,9 +382,14 @@ it('makes one product of two lines of the same goods, also without a barcode', a
   expect([...products.values()].map(({ stockQuantity }) => stockQuantity)).toEqual([14, 12]);
 });
 
-it.each([SORO, ''])(
-  'asks again whose barcode it is, once the invoice is reversed that linked it to a product of code "%s"',
-  async (ean) => {
+it.each([
+  [SORO, ''],
+  ['', ''],
+  // Somebody had typed it for the product: it is known to be its own.
+  ['7898049766109', 'soro'],
+])(
+  'forgets whose barcode it is only with the invoice that told it: linked to a product of code "%s"',
+  async (ean, next) => {
     const { clinic, finalized, reverse, soro } = await openClinic({ ean });
     const analyze = (number: string) => {
       const line = { name: 'XILAZINA', ean: '7898049766109', quantity: 2, unitCost: 88 };
@@ -398,7 +403,7 @@ it.each([SORO, ''])(
     const entered = await finalized({ ...analyzed, items });
     expect(await readNext()).toEqual(['soro']);
     expect(await reverse(entered)).toMatchObject({ success: true });
-    expect(await readNext()).toEqual(['']);
+    expect(await readNext()).toEqual([next]);
     expect(await soro()).toMatchObject({ ean });
   },
 );
