@@ -11,6 +11,17 @@ export function roundToTwoDecimals(value: number): number {
   return roundTo(value, 2);
 }
 
+/**
+ * Four decimals of a quantity times two of a price. What adding leaves behind them hangs on the order of the lines:
+ * 2,35 kg of food came to half a cent less on the screen than in the store, and the visit could never be closed.
+ */
+export function sumLineTotals(totals: readonly number[]): number {
+  return roundTo(
+    totals.reduce((sum, total) => sum + total, 0),
+    6,
+  );
+}
+
 export interface EncounterTotals {
   discountApplied: number;
   kmCharge: number;

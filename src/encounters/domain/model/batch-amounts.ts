@@ -1,7 +1,7 @@
 import type { BatchDiscountMode, EncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
-import { computeEncounterTotals, roundToTwoDecimals } from './amounts.ts';
+import { computeEncounterTotals, roundToTwoDecimals, sumLineTotals } from './amounts.ts';
 import { isChildEncounter } from './animal-group.ts';
 import type { Encounter } from './encounter.ts';
 import type { EncounterItem } from './item.ts';
@@ -24,7 +24,7 @@ export function computeBillableTotal(
   companyKmRate = 0,
 ): number {
   // Rounded one by one, an eighth of a litre here and there would make another total than the visit shows.
-  const subtotal = items.reduce((sum, { totalPrice }) => sum + totalPrice, 0);
+  const subtotal = sumLineTotals(items.map(({ totalPrice }) => totalPrice));
   const { discountAmount, discountType } = encounter;
   const kmRate = encounter.kmRateApplied || companyKmRate;
   const kmRidden = isChildEncounter(encounter) ? 0 : encounter.kmRidden;

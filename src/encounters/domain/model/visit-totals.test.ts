@@ -44,3 +44,15 @@ it('adds to a batch what the open visit says', () => {
   );
   expect(computeBillableTotal(encounter, items, COMPANY_RATE)).toBe(totals.total);
 });
+
+it('comes to the same in whatever order its lines are read', () => {
+  const lines = [2.35 * 16.5, 199.9, 24.5, 25, 95, 55, 150, 70, 80.8].map((price) =>
+    anEncounterItem({ unitPrice: price, quantity: 1, discountAmount: 0, totalPrice: price }),
+  );
+  const { encounter } = bill({}, 0);
+  const totals = [lines, lines.toReversed()].flatMap((items) => [
+    computeVisitTotals(encounter, items, COMPANY_RATE).total,
+    computeBillableTotal(encounter, items),
+  ]);
+  expect(totals).toEqual([738.98, 738.98, 738.98, 738.98]);
+});

@@ -1,5 +1,10 @@
 import { sumMoney } from '@/lib/money.ts';
-import { computeEncounterTotals, type EncounterTotals, roundToTwoDecimals } from './amounts.ts';
+import {
+  computeEncounterTotals,
+  type EncounterTotals,
+  roundToTwoDecimals,
+  sumLineTotals,
+} from './amounts.ts';
 import { type BilledEncounter, findUnbilledAmount, SMALLEST_UNBILLED_AMOUNT } from './batch-amounts.ts';
 import type { EncounterItem } from './item.ts';
 import { isOpenEncounterStatus } from './status.ts';
@@ -22,7 +27,7 @@ export function computeVisitTotals(
   const { status, financialSnapshot, discountAmount, discountType, kmRidden, kmRateApplied } = visit;
   // Bills of early versions don't say what they came to.
   const billed = isOpenEncounterStatus(status) ? 0 : (financialSnapshot?.totalAmount ?? 0);
-  const subtotal = items.reduce((sum, item) => sum + lineTotal(item), 0);
+  const subtotal = sumLineTotals(items.map(lineTotal));
   // A rate that the company set since would make every closed visit dearer than its bill.
   const effectiveKmRate = kmRateApplied || (billed ? 0 : companyKmRate);
   const asked = computeEncounterTotals(subtotal, discountAmount, discountType, kmRidden, effectiveKmRate);

@@ -1,4 +1,4 @@
-import { computeEncounterTotals } from '@/encounters/domain/model/amounts.ts';
+import { computeEncounterTotals, sumLineTotals } from '@/encounters/domain/model/amounts.ts';
 import { findUnbilledAmount, SMALLEST_UNBILLED_AMOUNT } from '@/encounters/domain/model/batch-amounts.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
@@ -61,7 +61,7 @@ function summarize(
   kmRate: number,
 ): FinancialSummary | null {
   const { discountType, discountAmount, financialSnapshot: billed } = encounter;
-  const itemsTotal = items.reduce((sum, item) => sum + numberOr(item.totalPrice, 0), 0);
+  const itemsTotal = sumLineTotals(items.map(({ totalPrice }) => numberOr(totalPrice, 0)));
   const billedTotal = numberOr(billed?.totalAmount, 0);
   const subtotal = itemsTotal > 0 ? itemsTotal : billedTotal;
   if (subtotal === 0 && billedTotal === 0) return null;
