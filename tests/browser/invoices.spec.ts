@@ -126,6 +126,19 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await expect(glove ?? office.locator('none')).toContainText('Luva estéril 7,5');
   await office.getByLabel('Número do pedido').fill('PC-1');
   await expect(office.getByText('Status do matching: MATCHED')).toBeVisible();
+  // Nor does the look lose a price that was typed.
+  const price = office.getByLabel(/^Novo preço/);
+  await press(office, 'Revisar financeiro e finalizar');
+  await office.getByLabel('Aplicar reajuste').check();
+  await price.fill('16,90');
+  await press(office, /^Aplicar selecionados/);
+  await press(office, 'Fechar diálogo');
+  await open(office, 'Produtos');
+  await open(office, 'Importação XML');
+  await press(office, 'Revisar financeiro e finalizar');
+  await expect(price).toHaveValue('16,90');
+  await press(office, /^Aplicar selecionados/);
+  await press(office, 'Fechar diálogo');
   await finalize(office);
   await expect(office.getByText(/^Pedido não encontrado/)).toBeHidden();
   await finalize(

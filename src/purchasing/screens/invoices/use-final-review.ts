@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { KeptWork, useKeptWork } from '@/app/kept-work.ts';
 import { showRefusal } from '@/app/outcomes.ts';
 import { importacaoXmlUseCases } from '@/container/purchasing.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
@@ -29,12 +30,15 @@ interface PriceReview {
   lots: readonly PendingBatchDraft[];
 }
 
+/** Somebody may look up an old price elsewhere in between. */
+const REVIEW = new KeptWork<PriceReview>(() => ({ documentKey: '', prices: [], lots: [] }));
+
 type Step = 'prices' | 'money' | null;
 
 /** The way from a reviewed invoice to a final one: what blocks it, then prices and lots, then the bills. */
 export function useFinalReview(entry: PurchaseEntry) {
   const [step, setStep] = useState<Step>(null);
-  const [review, setReview] = useState<PriceReview>({ documentKey: '', prices: [], lots: [] });
+  const review = useKeptWork(REVIEW);
 
   async function begin() {
     silence();
@@ -58,7 +62,7 @@ export function useFinalReview(entry: PurchaseEntry) {
       ),
       lots: buildPendingBatchDrafts(document),
     };
-    setReview(found);
+    REVIEW.write(found);
     setStep(found.prices.length + found.lots.length > 0 ? 'prices' : 'money');
   }
 
@@ -77,7 +81,7 @@ export function useFinalReview(entry: PurchaseEntry) {
     ...review,
     begin,
     editPrice: (reviewKey: string, edit: PriceReviewEdit) =>
-      setReview((shown) => ({
+      REVIEW.change((shown) => ({
         ...shown,
         prices: shown.prices.map((each) =>
           each.reviewKey === reviewKey ? editPriceReviewDraft(each, edit) : each,
@@ -85,7 +89,7 @@ export function useFinalReview(entry: PurchaseEntry) {
       })),
     /** One bottle is looked at for all lines of its product. */
     editLot: (productId: string, edit: Partial<PendingBatchDraft>) =>
-      setReview((shown) => ({
+      REVIEW.change((shown) => ({
         ...shown,
         lots: shown.lots.map((lot) => (lot.productId === productId ? { ...lot, ...edit } : lot)),
       })),
