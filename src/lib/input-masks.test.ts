@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { formatCep, formatDocument, formatPhone, maskDateInput } from './input-masks.ts';
+import { formatCep, formatDocument, formatPhone, maskDateInput, maskPhoneInput } from './input-masks.ts';
 
 it.each([
   ['1234', 'PF', '123.4'],
@@ -12,9 +12,9 @@ it.each([
 });
 
 it('puts separators in as soon as a digit follows them', () => {
-  expect(formatPhone('113')).toBe('(11) 3');
-  expect(formatPhone('1132520000')).toBe('(11) 3252-0000');
-  expect(formatPhone('119876543210')).toBe('(11) 98765-4321');
+  expect(maskPhoneInput('113')).toBe('(11) 3');
+  expect(maskPhoneInput('1132520000')).toBe('(11) 3252-0000');
+  expect(maskPhoneInput('119876543210')).toBe('(11) 98765-4321');
   expect(formatCep('123456')).toBe('12345-6');
   expect(maskDateInput('12a03-20245')).toBe('12/03/2024');
 });
@@ -27,14 +27,19 @@ it.each([
   ['034 99123-4567', '(34) 99123-4567'],
   ['(034) 3211-5566', '(34) 3211-5566'],
   ['08007071234', '0800 707 1234'],
+  ['38214410', '3821-4410'],
+  ['992341111', '99234-1111'],
 ])('keeps all of the phone %j', (typed, phone) => {
   expect(formatPhone(typed)).toBe(phone);
 });
 
-it.each(['+5531997314420', '031997314420'])('drops what is dialled before a phone as %j is typed', (keys) => {
-  const typed = [...keys].reduce((text, key) => formatPhone(text + key), '');
-  expect(typed).toBe('(31) 99731-4420');
-});
+it.each(['+5531997314420', '55 31 99731-4420', '031997314420'])(
+  'drops what is dialled before a phone as %j is typed',
+  (keys) => {
+    const typed = [...keys].reduce((text, key) => maskPhoneInput(text + key), '');
+    expect(typed).toBe('(31) 99731-4420');
+  },
+);
 
 it.each(['5/3/2019', '05/03/2019', '5.3.2019', '05032019'])('takes the date %j as it is typed', (typed) => {
   expect([...typed].reduce((text, key) => maskDateInput(text + key), '')).toBe('05/03/2019');

@@ -18,16 +18,25 @@ export function formatDocument(text: string, type: 'PF' | 'PJ' = 'PF'): string {
   return layOutDigits(text, isOfCompany ? '00.000.000/0000-00' : '000.000.000-00');
 }
 
-/** A phone's contacts begin with Brazil's code: cut off after eleven digits, "+55 31 ..." is somebody else's number. */
-export function formatPhone(text: string): string {
+/** For a phone as it is typed. Contacts begin with Brazil's code: cut off after eleven digits, "+55 31 ..." is somebody else's number. */
+export function maskPhoneInput(text: string): string {
   if (/^\s*\+5?$/.test(text)) return text;
   const digits = onlyDigits(text);
   // Without a plus only before a whole number: 55 is also an area, and "(55)" the beginning of a phone there.
-  const hasCountryCode = /^\s*\+\s*55/.test(text) || (digits.length > 11 && /^\s*55/.test(text));
+  // Where it was typed, it looks like that area until the twelfth digit; but no mobile there begins with 1 to 8.
+  const hasCountryCode =
+    /^\s*\+\s*55/.test(text) || (digits.length > 11 && /^\s*(55|\(55\) [1-8])/.test(text));
   // The 0 of "034 99123-4567" is dialled, not part of the number, and took its last digit's place. "0800" keeps its own.
   const national = (hasCountryCode ? digits.slice(2) : digits).replace(/^0(?=[1-9]{2})/, '');
   if (/^0[358]00/.test(national)) return layOutDigits(national, '0000 000 0000');
   return layOutDigits(national, national.length > 10 ? '(00) 00000-0000' : '(00) 0000-0000');
+}
+
+/** Of a phone that was noted: without its area, "3821-4410" is no (38) 2144-10. */
+export function formatPhone(text: string): string {
+  const { length } = onlyDigits(text);
+  if (length === 8 || length === 9) return layOutDigits(text, length === 8 ? '0000-0000' : '00000-0000');
+  return maskPhoneInput(text);
 }
 
 export function formatCep(text: string): string {

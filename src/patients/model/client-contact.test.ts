@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { normalizeClient } from './client.ts';
-import { clientWhatsAppLink } from './client-contact.ts';
+import { clientWhatsAppLink, describeClient } from './client-contact.ts';
 
 it('reaches a client who is older than the question whether the phone has WhatsApp', () => {
   const known = normalizeClient({ name: 'Ana', phone: '11987654321' });
@@ -18,4 +18,15 @@ it.each([
     `https://wa.me/5511987654321?text=${encodeURIComponent(text)}`,
   );
   expect(clientWhatsAppLink({ ...client, whatsapp: false }, clinic)).toBeNull();
+});
+
+it.each([
+  [{ phone: '35991550010' }, { phone: '992667000' }],
+  [{ street: 'Sítio da Ponte' }, { street: 'Fazenda Boa Vista' }],
+  [{ document: '52998224725' }, {}],
+])('tells a client with %j from the namesake of the same town with %j', (one, other) => {
+  const [first, second] = [one, other].map((traits) =>
+    describeClient(normalizeClient({ name: 'José Maria da Silva', city: 'Lavras', ...traits })),
+  );
+  expect(first).not.toBe(second);
 });

@@ -1,9 +1,8 @@
 import { useMemo } from 'react';
 import { LongSelect, type LongSelectProps } from '@/app/fields/long-select.tsx';
-import { joinPresent } from '@/lib/formats.ts';
-import { formatDocument } from '@/lib/input-masks.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import { type Client, clientDisplayName } from '@/patients/model/client.ts';
+import { describeClient } from '@/patients/model/client-contact.ts';
 import { offerClients, prepareClientSearch } from '@/patients/model/client-search.ts';
 
 export interface ClientSelectProps
@@ -18,7 +17,7 @@ export interface ClientSelectProps
 export function ClientSelect({ clients, chosenName, ...select }: ClientSelectProps) {
   const find = useMemo(() => {
     const searchable = prepareClientSearch(clients ?? []);
-    return (search: string) => offerClients(searchable, search).map(describeClient);
+    return (search: string) => offerClients(searchable, search).map(toOffer);
   }, [clients]);
   const chosen = clients?.find(({ id }) => id === select.value);
   // One that was deleted since has a name too, or its animals would seem to have no owner yet.
@@ -41,11 +40,6 @@ function describeNothing(clients: readonly Client[] | undefined): string {
     : 'Nenhum cliente cadastrado. Cadastre em Clínico › Clientes.';
 }
 
-function describeClient(client: Client) {
-  const { id, city, document, type } = client;
-  return {
-    value: id,
-    name: clientDisplayName(client),
-    detail: joinPresent([city, formatDocument(document, type)]),
-  };
+function toOffer(client: Client) {
+  return { value: client.id, name: clientDisplayName(client), detail: describeClient(client) };
 }

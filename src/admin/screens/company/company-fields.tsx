@@ -4,7 +4,7 @@ import { OptionSelect } from '@/app/fields/option-select.tsx';
 import { StreetNumberField } from '@/app/fields/street-number-field.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
-import { formatCep, formatDocument, formatPhone, maskDateInput } from '@/lib/input-masks.ts';
+import { formatCep, formatDocument, maskDateInput, maskPhoneInput } from '@/lib/input-masks.ts';
 import { FormSection, MoneyField } from '@/ui/index.ts';
 import { LogoCard } from './logo-card.tsx';
 import type { LookupField } from './use-company-lookup.tsx';
@@ -52,13 +52,13 @@ export function IdentificationFields({ form, cnpj }: FieldsProps & { cnpj: Looku
         mask={maskDateInput}
       />
       <TextField {...form.field('email')} className="c6" label="E-mail" type="email" />
-      <TextField {...form.field('phone')} className="c3" label="Telefone" type="tel" mask={formatPhone} />
+      <TextField {...form.field('phone')} className="c3" label="Telefone" type="tel" mask={maskPhoneInput} />
       <TextField
         {...form.field('mobilePhone')}
         className="c3"
         label="Celular"
         type="tel"
-        mask={formatPhone}
+        mask={maskPhoneInput}
       />
       <TextField {...form.field('website')} className="c12" label="Site" inputMode="url" />
     </FormSection>

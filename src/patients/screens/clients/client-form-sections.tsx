@@ -2,7 +2,7 @@ import { CheckboxField } from '@/app/fields/checkbox-field.tsx';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
-import { formatPhone } from '@/lib/input-masks.ts';
+import { maskPhoneInput } from '@/lib/input-masks.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { CLIENT_STATUS_LABELS, type ClientType } from '@/patients/model/client.ts';
 import type { ClientForm } from '@/patients/model/client-form.ts';
@@ -64,7 +64,7 @@ function Contact({ form }: Pick<ClientFormSectionsProps, 'form'>) {
         className="c3"
         label="Telefone / WhatsApp"
         type="tel"
-        mask={formatPhone}
+        mask={maskPhoneInput}
       />
       <TextField {...form.field('email')} className="c5" label="E-mail" type="email" />
       <CheckboxField {...form.field('whatsapp')} className="c4">

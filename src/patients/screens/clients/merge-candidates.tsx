@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
-import { formatDocument } from '@/lib/input-masks.ts';
+import { joinPresent } from '@/lib/formats.ts';
 import type { Client } from '@/patients/model/client.ts';
+import { describeClient } from '@/patients/model/client-contact.ts';
 import { offerClients, prepareClientSearch } from '@/patients/model/client-search.ts';
 import { Button, InlineEmptyState, SearchInput } from '@/ui/index.ts';
 import { type CountedClient, describeMergeImpact, nameOf } from './use-link-counts.ts';
@@ -51,7 +52,7 @@ export function MergeCandidates({ base, candidates, chosen, onChoose }: MergeCan
                 aria-pressed={client.id === chosen?.id}
                 onClick={() => onChoose(client)}
               >
-                {[nameOf(client), formatDocument(client.document, client.type)].filter(Boolean).join(' · ')}
+                {joinPresent([nameOf(client), describeClient(client)])}
               </Button>
             </li>
           ))}

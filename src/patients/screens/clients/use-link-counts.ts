@@ -1,8 +1,10 @@
 import { useCallback } from 'react';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { clientsUseCases } from '@/container/patients.ts';
+import { joinPresent } from '@/lib/formats.ts';
 import { formatDocument } from '@/lib/input-masks.ts';
 import { type Client, clientDisplayName } from '@/patients/model/client.ts';
+import { describeClient } from '@/patients/model/client-contact.ts';
 import type { ClientLinkCounts } from '@/patients/model/client-links.ts';
 
 /** A client with the records that name it; without counts until these are read. */
@@ -27,10 +29,10 @@ export function clientMergeWeight(counts: ClientLinkCounts | undefined): number 
 
 export function describeMergeImpact({ client, counts }: CountedClient): string {
   const document = formatDocument(client.document, client.type);
-  return [
+  return joinPresent([
     ...(counts ? [`${counts.animals} animais`, `${counts.charges} cobranças`] : ['Contando os vínculos…']),
-    ...(document ? [`CPF/CNPJ ${document}`] : []),
-  ].join(' · ');
+    document ? `CPF/CNPJ ${document}` : describeClient(client),
+  ]);
 }
 
 export function nameOf(client: Client): string {
