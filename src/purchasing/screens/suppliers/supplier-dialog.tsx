@@ -5,7 +5,7 @@ import { TextField } from '@/app/fields/text-field.tsx';
 import { type RecordForm, textsIn, useRecordForm } from '@/app/record-form.ts';
 import { type FormStep, StepDialog } from '@/app/step-dialog.tsx';
 import { fornecedoresUseCases } from '@/container/purchasing.ts';
-import { formatCep, formatPhone } from '@/lib/input-masks.ts';
+import { formatCep, maskPhoneInput } from '@/lib/input-masks.ts';
 import { SUPPLIER_PARTS, SUPPLIER_STATUS_LABELS } from '@/purchasing/model/supplier.ts';
 import { type SupplierForm, supplierToForm } from '@/purchasing/model/supplier-form.ts';
 import { SUPPLIERS } from '@/purchasing/widgets/live-suppliers.ts';
@@ -139,7 +139,7 @@ function CommercialFields({ form: { field } }: FieldsProps) {
         label="Telefone"
         type="tel"
         placeholder="(00) 00000-0000"
-        mask={formatPhone}
+        mask={maskPhoneInput}
       />
       <TextField
         {...field('email')}
