@@ -52,6 +52,7 @@ describe('a vaccine given in an encounter', () => {
   it.each([
     ['Dose', 'Rai-Vet'],
     ['Frasco c/ 10doses', 'Rai-Vet'],
+    ['Dose em domicílio', 'Rai-Vet'],
     ['Vacina Raiva (dose)', 'Vacina Raiva (dose)'],
     ['V10', 'V10'],
   ])('sold as %j is the vaccine %j', (catalogItemName, vaccineName) => {

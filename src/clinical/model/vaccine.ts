@@ -170,9 +170,17 @@ export function buildVaccineRecordFromEncounterItem(vaccination: EncounterVaccin
   };
 }
 
-/** What a sale form may be called without naming the vaccine: "Dose única", "Frasco com 10 doses". */
-const PACKAGING =
-  /(?<![a-z])(vacinas?|doses?|frascos?|ampolas?|seringas?|caixas?|unidades?|aplicacao|ml|un|fr|cx|unica|avulsa|com|de|c)(?![a-z])|[^a-z]/g;
+/**
+ * What a sale form may be called without naming the vaccine: "Frasco multidose com 10 mL", "Reforço anual", or, where
+ * home visits have a price of their own, "Dose em domicílio".
+ */
+const SALE_FORM_WORDS = new Set(
+  (
+    'vacina vacinas dose doses monodose unidose multidose frasco frascos ampola ampolas seringa seringas caixa caixas ' +
+    'unidade unidades ml un fr cx aplicacao reforco anual unica avulsa individual primeira segunda terceira ' +
+    'domicilio domiciliar clinica filhote filhotes adulto adultos com c de em na no a para'
+  ).split(' '),
+);
 
 /**
  * A line bears the name of its sale form. By the name "Dose" every vaccine was the same one: a dose against rabies
@@ -184,7 +192,8 @@ export function vaccineNameOf({
   original,
 }: Pick<EncounterVaccination, 'item' | 'product' | 'original'>): string {
   const sold = item.catalogItemName.trim();
-  const isNamed = foldSearchText(sold).replace(PACKAGING, '') !== '';
+  const words = foldSearchText(sold).match(/[a-z]+/g) ?? [];
+  const isNamed = words.some((word) => !SALE_FORM_WORDS.has(word));
   return original?.vaccineName || (isNamed ? sold : product.name.trim());
 }
 
