@@ -28,7 +28,12 @@ export function readNfe(file: XmlElement | null): PurchaseDocument {
   if (!invoice) return refuse(INVALID_NFE);
   const accessKey = (invoice.attributes['Id'] ?? '').replace(/^NFe/, '').trim();
   if (!accessKey) refuse('Chave de acesso da NF-e não encontrada.');
-  const issued = readText(findElement(invoice, 'ide'), 'dhEmi', 'dEmi');
+  const head = findElement(invoice, 'ide');
+  // Entered as a purchase, what went back would lie on the shelf again, and be owed.
+  if (readText(head, 'finNFe') === '4') {
+    refuse('Esta NF-e é de devolução, não de compra. Dê baixa em Produtos do que foi devolvido.');
+  }
+  const issued = readText(head, 'dhEmi', 'dEmi');
   const issuedAt = toIsoDateTimeOrNow(issued);
   const supplierPayload = readSupplier(findElement(invoice, 'emit'));
   const read = findElements(invoice, 'det').map((det, place) => readLine(det, place, accessKey, issued));
@@ -44,7 +49,7 @@ export function readNfe(file: XmlElement | null): PurchaseDocument {
     accessKey,
     correlationId: purchaseCorrelationKey(accessKey),
     idempotencyKey: purchaseRevisionIdempotencyKey(accessKey, 0),
-    invoiceNumber: readText(findElement(invoice, 'ide'), 'nNF'),
+    invoiceNumber: readText(head, 'nNF'),
     issuedAt,
     documentDate: issuedAt,
     supplierDocumentDigits: supplierPayload.documentDigits,

@@ -224,6 +224,7 @@ it.each([
   ['something else than an invoice', '<a></a>', 'XML NF-e inválido.'],
   ['an invoice that was cut off', writeNfe({ lines: [BOX] }).slice(0, -60), 'XML NF-e inválido.'],
   ['an impossible date', writeNfe({ lines: [BOX], issued: '2026-02-31' }), 'XML NF-e inválido.'],
+  ['goods sent back', writeNfe({ lines: [BOX] }).replace('<ide>', '<ide><finNFe>4</finNFe>'), 'devolução'],
   ['an invoice without its key', writeNfe({ lines: [BOX], accessKey: '' }), /Chave de acesso/],
 ])('refuses %s', async (_what, xmlContent, message) => {
   const analyzer = new NfeXmlAnalyzer((await openTestClinic()).products, readXml);
