@@ -302,11 +302,20 @@ it('reports on everything else, though one line names its lots in no list', () =
   expect(rows).toMatchObject([{ costAmount: 16 }]);
 });
 
-it('counts bottles and millilitres of one product together as bottles', () => {
-  const whole = { ...sold, id: 'whole', quantity: 2, saleUnitConversionFactorToBase: 1, unitPrice: 120 };
+it.each([
+  ['bottles', 1, 2.2],
+  ['doses of 10 mL', 5, 0.6],
+])('counts %s and millilitres of one product together as its bottles', (_name, factor, quantity) => {
+  const others = {
+    ...sold,
+    id: 'others',
+    quantity: 2,
+    saleUnitConversionFactorToBase: factor,
+    unitPrice: 120,
+  };
   const millilitres = { ...sold, catalogItemName: 'Flunixin (ML)' };
-  const { rows } = report({ encounterItems: [millilitres, whole], products: [bottle] });
-  expect(rows).toMatchObject([{ itemName: 'Flunixin', quantity: 2.2, costAmount: 176 }]);
+  const { rows } = report({ encounterItems: [millilitres, others], products: [bottle] });
+  expect(rows).toMatchObject([{ itemName: 'Flunixin 50 mL', quantity, costAmount: 80 * quantity }]);
 });
 
 it('puts duplicates of a product together: by link, else by barcode', () => {

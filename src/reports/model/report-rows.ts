@@ -27,9 +27,9 @@ export function aggregateItemRows(metrics: readonly ReportItemMetric[]): ReportI
 function toRow(metrics: readonly ReportItemMetric[]): ReportItemRow[] {
   const [first] = metrics;
   if (!first) return [];
+  const { itemKey, itemId, itemName, itemCode, product } = first.itemIdentity;
   // Counted as bottles, millilitres under their own name read "1,2 Flunixin (ML)", at the price of a bottle.
-  const whole = metrics.find(({ item }) => saleUnitsPerStockUnit(item) === 1) ?? first;
-  const { itemKey, itemId, itemName, itemCode } = whole.itemIdentity;
+  const whole = isSoldInSeveralUnits(metrics) ? product : undefined;
   const amounts = addUp(metrics);
   const count = (isCounted: (metric: ReportItemMetric) => boolean) => metrics.filter(isCounted).length;
   return [
@@ -37,8 +37,8 @@ function toRow(metrics: readonly ReportItemMetric[]): ReportItemRow[] {
       itemKey,
       itemId,
       itemType: first.item.type,
-      itemName,
-      itemCode,
+      itemName: whole?.name || itemName,
+      itemCode: whole?.code || itemCode,
       quantity: sumQuantity(metrics),
       ...amounts,
       marginPercent: percentOf(amounts.grossProfit, amounts.netRevenue),
@@ -59,9 +59,13 @@ export function isSale({ factor }: ReportItemMetric): boolean {
   return factor > 0;
 }
 
+function isSoldInSeveralUnits(metrics: readonly ReportItemMetric[]): boolean {
+  return new Set(metrics.map(({ item }) => saleUnitsPerStockUnit(item))).size > 1;
+}
+
 /** Bottles and millilitres of one product add up only as what they took from the stock. */
 function sumQuantity(metrics: readonly ReportItemMetric[]): number {
-  const isMixed = new Set(metrics.map(({ item }) => saleUnitsPerStockUnit(item))).size > 1;
+  const isMixed = isSoldInSeveralUnits(metrics);
   const quantities = metrics.map(
     ({ item, factor }) =>
       (positiveOrZero(item.quantity) * factor) / (isMixed ? saleUnitsPerStockUnit(item) : 1),
