@@ -146,8 +146,8 @@ export function normalizeCrmvUf(value: unknown): string | null {
 
 export function normalizeCrmvNumber(value: unknown): string | null {
   const number = textOf(value)
-    .replace(/^CRMV[- ]?[A-Z]{2} */i, '')
-    // Typed beside its state, "MG 1234" was printed as "CRMV-MG MG 1234".
+    // Typed beside their state, "CRMV 1234" and "MG 1234" were printed as "CRMV-MG CRMV 1234" and "CRMV-MG MG 1234".
+    .replace(/^CRMV[- ]?(?:[A-Z]{2}(?![A-Z]))? */i, '')
     .replace(/^[A-Z]{2}[-/ ]+(?=\d)/i, '');
   return number.trim() || null;
 }
