@@ -71,6 +71,8 @@ describe('a vaccine given in an encounter', () => {
     const lotOf = (changes: Partial<EncounterVaccination>) =>
       buildVaccineRecordFromEncounterItem(vaccination(changes)).batchNumber;
     expect(lotOf({ product, item })).toBe('OLD');
+    const emptied = { ...item, inventoryBatchAllocations: lots('OLD', 'NEW') };
+    expect(lotOf({ product, item: emptied })).toBe('OLD, NEW');
     expect(lotOf({ product })).toBe('NEW');
     expect(lotOf({ product: { ...product, batches: lots('NEGATIVE-p1') } })).toBe('');
     // Stock that was entered without a lot got a number of the system's.
