@@ -94,6 +94,10 @@ describe('the form of an animal', () => {
   it('needs two owners to split a bill', () => {
     const ownerShares = [{ clientId: 'ana', percent: '100' }];
     expect(applyAnimalForm(undefined, aForm({ ownerShares }), clients)).not.toHaveProperty('ownerShares');
+    const paidByAnother = aForm({ clientId: 'beto', ownerShares });
+    expect(validateAnimalForm(paidByAnother)).toEqual({
+      ownerShares: expect.stringContaining('conta inteira'),
+    });
     const [first, second] = addOwnerShareRow([], 'ana');
     expect([first, second]).toEqual([
       { clientId: 'ana', percent: '' },

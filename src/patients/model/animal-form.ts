@@ -93,6 +93,6 @@ export function validateAnimalForm(form: AnimalForm): AnimalFormErrors {
     clientId: isNonBlankText(form.clientId) ? null : 'Proprietário obrigatório.',
     birthDate: validateBirthDate(form.birthDate),
     weightKg: parseWeight(form.weightKg) > heaviest ? `Informe um peso de até ${heaviest} kg.` : null,
-    ownerShares: findOwnerSharesError(form.ownerShares),
+    ownerShares: findOwnerSharesError(form.ownerShares, form.clientId),
   });
 }

@@ -61,10 +61,15 @@ export function sumOwnerShareRows(rows: readonly OwnerShareRow[]): OwnerShareTot
   return { total, isWhole: isWholeSplit(total) };
 }
 
-export function findOwnerSharesError(rows: readonly OwnerShareRow[]): string | null {
-  if (rows.length === 0) return null;
+export function findOwnerSharesError(rows: readonly OwnerShareRow[], mainOwnerId: string): string | null {
+  const [first, ...others] = rows;
+  if (!first) return null;
   const validation = validateOwnerSplit(rows.map((row) => readRow(row)));
-  return validation.valid ? null : validation.error;
+  if (!validation.valid) return validation.error;
+  // One payer is no split: the bills of a horse that a company pays for would go to its rider.
+  return others.length > 0 || first.clientId === mainOwnerId
+    ? null
+    : 'Quem paga a conta inteira deve estar em “Proprietário”. Para dividir, adicione outro.';
 }
 
 /** Absent unless two or more owners share the bills. */
