@@ -6,6 +6,9 @@ it.each([
   ['529.982.247-25 x', 'PF', '529.982.247-25'],
   ['11222333000181', 'PJ', '11.222.333/0001-81'],
   ['11222333000181', 'PF', '11.222.333/0001-81'],
+  ['12.ABC.345/01DE-35', 'PF', '12.ABC.345/01DE-35'],
+  ['12abc34', 'PJ', '12.ABC.34'],
+  ['CNPJ 11.222.333/0001-81', 'PJ', '11.222.333/0001-81'],
   ['', 'PJ', ''],
 ] as const)('shows the document %j of a %s as %j', (typed, type, shown) => {
   expect(formatDocument(typed, type)).toBe(shown);

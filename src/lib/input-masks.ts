@@ -1,8 +1,11 @@
-import { onlyDigits } from './tax-numbers.ts';
+import { onlyDigits, taxNumberOf } from './tax-numbers.ts';
 
 /** Lays the digits of a text into a pattern of zeros; a separator appears once a digit follows it. */
 function layOutDigits(text: string, pattern: string): string {
-  const digits = onlyDigits(text);
+  return layOut(onlyDigits(text), pattern);
+}
+
+function layOut(digits: string, pattern: string): string {
   let laidOut = '';
   let used = 0;
   for (const place of pattern) {
@@ -14,8 +17,10 @@ function layOutDigits(text: string, pattern: string): string {
 
 /** Of a person (PF) or a company (PJ). A twelfth digit is a company's, whatever was chosen: cut off, nobody has it. */
 export function formatDocument(text: string, type: 'PF' | 'PJ' = 'PF'): string {
-  const isOfCompany = type === 'PJ' || onlyDigits(text).length > 11;
-  return layOutDigits(text, isOfCompany ? '00.000.000/0000-00' : '000.000.000-00');
+  const isOfCompany = type === 'PJ' || taxNumberOf(text).length > 11;
+  if (!isOfCompany) return layOutDigits(text, '000.000.000-00');
+  const characters = text.toUpperCase().replace(/^\W*CNPJ\W|[^\dA-Z]/g, '');
+  return layOut(characters.slice(0, 12) + onlyDigits(characters.slice(12)), '00.000.000/0000-00');
 }
 
 /** For a phone as it is typed. Contacts begin with Brazil's code: cut off after eleven digits, "+55 31 ..." is somebody else's number. */

@@ -2,7 +2,7 @@ import { resolveStateName } from '@/lib/brazilian-states.ts';
 import { isEmail } from '@/lib/email.ts';
 import { formatMoneyInput, parseMoneyInput } from '@/lib/money-input.ts';
 import { type FieldErrors, refuseErrors } from '@/lib/refusal.ts';
-import { isValidCnpj, isValidCpf, onlyDigits } from '@/lib/tax-numbers.ts';
+import { isValidCnpj, isValidCpf, taxNumberOf } from '@/lib/tax-numbers.ts';
 import { isNonBlankText, pickFields } from '@/lib/values.ts';
 import { type CompanyProfile, type ProfileFieldOrigin, resolveCompanyKmRate } from './company-profile.ts';
 import { findPixKeyError } from './pix-key.ts';
@@ -95,7 +95,7 @@ export function validateCompanyForm(
   form: Pick<CompanyProfile, 'legalName' | 'email' | 'cnpj' | 'pixKeyType' | 'pixKey'>,
 ): FieldErrors & { [Field in CompanyText]?: string } {
   const email = form.email.trim();
-  const number = onlyDigits(form.cnpj);
+  const number = taxNumberOf(form.cnpj);
   const pixKeyError = findPixKeyError(form);
   return {
     ...(!isNonBlankText(form.legalName) && { legalName: 'Razão social é obrigatória.' }),

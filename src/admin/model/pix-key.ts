@@ -6,7 +6,7 @@ import type { CompanyProfile } from './company-profile.ts';
 const PIX_KEYS: Record<string, (key: string) => boolean> = {
   CPF: isValidCpf,
   // Companies registered since 2026 may have letters in theirs.
-  CNPJ: (key) => isValidCnpj(key) || /^(?=.*[A-Z])[\dA-Z]{12}\d\d$/i.test(key.replace(/[./-]/g, '')),
+  CNPJ: isValidCnpj,
   'E-mail': isEmail,
   Celular: (key) => /^(55)?\d\d9\d{8}$/.test(onlyDigits(key)),
   Aleatória: (key) => /^[\da-f]{32}$/i.test(key.replaceAll('-', '')),

@@ -4,7 +4,7 @@ import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
 import { refuseErrors } from '@/lib/refusal.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
 import { presentFields, readFields } from '@/lib/stored-values.ts';
-import { isValidCnpj, isValidCpf, onlyDigits } from '@/lib/tax-numbers.ts';
+import { isValidCnpj, isValidCpf, onlyDigits, taxNumberOf } from '@/lib/tax-numbers.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import {
   CLIENT_ADDRESS_FIELDS,
@@ -66,7 +66,7 @@ export function applyClientForm(stored: Client | undefined, changes: Partial<Cli
   const form = { ...clientToForm(stored), ...changes };
   refuseErrors(validateClientForm(form));
   const texts = readFields(form, PLAIN_TEXTS, (text) => String(text).trim());
-  const document = onlyDigits(form.document);
+  const document = taxNumberOf(form.document);
   const client = {
     ...texts,
     name: firstNonBlankText(form.name, form.tradeName),
@@ -107,7 +107,7 @@ export function clientSearchText(
 export function validateClientForm(form: ClientForm): ClientFormErrors {
   const email = form.email.trim();
   const stateCode = form.stateCode.trim();
-  const document = onlyDigits(form.document);
+  const document = taxNumberOf(form.document);
   return presentFields({
     name: firstNonBlankText(form.name, form.tradeName) ? null : 'Informe o nome ou nome fantasia.',
     document: findDocumentError(document),
@@ -119,9 +119,9 @@ export function validateClientForm(form: ClientForm): ClientFormErrors {
 }
 
 /** The number of digits tells a CPF from a CNPJ: a company's papers may name its owner's CPF. */
-function findDocumentError(digits: string): string | null {
-  if (digits.length === 11 && !isValidCpf(digits)) return 'CPF inválido — confira os dígitos.';
-  if (digits.length === 14 && !isValidCnpj(digits)) return 'CNPJ inválido — confira os dígitos.';
+function findDocumentError(number: string): string | null {
+  if (number.length === 11 && !isValidCpf(number)) return 'CPF inválido — confira os dígitos.';
+  if (number.length === 14 && !isValidCnpj(number)) return 'CNPJ inválido — confira os dígitos.';
   return null;
 }
 

@@ -2,21 +2,21 @@ import { useState } from 'react';
 import { TextField, type TextFieldProps } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
 import { formatDocument } from '@/lib/input-masks.ts';
-import { onlyDigits } from '@/lib/tax-numbers.ts';
+import { taxNumberOf } from '@/lib/tax-numbers.ts';
 import type { ClientForm } from '@/patients/model/client-form.ts';
 
 interface ClientDocumentFieldProps extends Pick<TextFieldProps, 'placeholder'> {
   form: RecordForm<ClientForm>;
 }
 
-/** The CPF of a person or the CNPJ of a company. A twelfth digit tells that it is a company. */
+/** The CPF of a person or the CNPJ of a company. A twelfth digit, or a letter, tells that it is a company. */
 export function ClientDocumentField({ form, placeholder }: ClientDocumentFieldProps) {
   const { type } = form.form;
   // Taken back, a digit too many must not leave a person as a company.
   const [wasPerson, setWasPerson] = useState(false);
 
   function typeOf(typed: string) {
-    if (onlyDigits(typed).length > 11) return 'PJ';
+    if (taxNumberOf(typed).length > 11 || /\d\W?[a-z]/i.test(typed)) return 'PJ';
     return wasPerson ? 'PF' : type;
   }
 

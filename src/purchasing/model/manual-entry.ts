@@ -1,4 +1,5 @@
 import { parseMoneyInput } from '@/lib/money-input.ts';
+import { taxNumberOf } from '@/lib/tax-numbers.ts';
 import { roundTo } from '@/lib/values.ts';
 import {
   createEmptyPurchaseDocument,
@@ -36,7 +37,7 @@ export function buildManualPurchaseDocument(form: ManualEntryForm): PurchaseDocu
     ...amounts,
     totalAmount: roundTo(productsAmount + freightAmount + otherAmount - discountAmount, 2),
   };
-  const supplierDocumentDigits = digitsOnly(form.supplierDocument);
+  const supplierDocumentDigits = taxNumberOf(form.supplierDocument);
   const document: PurchaseDocument = {
     ...createEmptyPurchaseDocument('manual'),
     id: number,

@@ -1,6 +1,7 @@
 import { createId } from '@/lib/ids.ts';
 import { sumMoney } from '@/lib/money.ts';
 import { refuse } from '@/lib/refusal.ts';
+import { taxNumberOf } from '@/lib/tax-numbers.ts';
 import { roundTo } from '@/lib/values.ts';
 import { findElement, findElements, readText, type XmlElement } from '@/lib/xml-elements.ts';
 import {
@@ -20,7 +21,7 @@ import { beginsWithDate, INVALID_NFE, readNumber, toIsoDateTimeOrNow } from './n
 import { readTraceability } from './nfe-traceability.ts';
 import { describeWay, isSameUnit } from './purchase-units.ts';
 import { createDefaultSupplierPayload, type SupplierPayload } from './supplier.ts';
-import { computeTributaryConversionFactor, digitsOnly, normalizeGtin } from './values.ts';
+import { computeTributaryConversionFactor, normalizeGtin } from './values.ts';
 
 /** The invoice in a supplier's file, ready for review; its lines know no products yet. */
 export function readNfe(file: XmlElement | null): PurchaseDocument {
@@ -71,7 +72,7 @@ function readSupplier(issuer: XmlElement | undefined): SupplierPayload {
     legalName: readText(issuer, 'xNome'),
     tradeName: readText(issuer, 'xFant'),
     document,
-    documentDigits: digitsOnly(document),
+    documentDigits: taxNumberOf(document),
     stateRegistration: readText(issuer, 'IE'),
     email: readText(issuer, 'email'),
     zipCode: readText(address, 'CEP'),

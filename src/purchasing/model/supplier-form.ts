@@ -2,7 +2,7 @@ import { createId } from '@/lib/ids.ts';
 import { parseMoneyInput } from '@/lib/money-input.ts';
 import { refuseErrors } from '@/lib/refusal.ts';
 import { keyOr, presentFields, textFields } from '@/lib/stored-values.ts';
-import { isValidCnpj, isValidCpf, onlyDigits } from '@/lib/tax-numbers.ts';
+import { isValidCnpj, isValidCpf, taxNumberOf } from '@/lib/tax-numbers.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import {
   createDefaultSupplierPayload,
@@ -51,7 +51,7 @@ export function applySupplierForm(
     ...stored,
     ...texts,
     id,
-    documentDigits: onlyDigits(form.document),
+    documentDigits: taxNumberOf(form.document),
     stateCode: texts.stateCode.toUpperCase(),
     // "0" is typed for a supplier who wants cash.
     paymentTermDays: /\d/.test(form.paymentTermDays)
@@ -66,7 +66,7 @@ export function applySupplierForm(
 
 /** Empty for a valid form. A document of any other length may be a foreign one. */
 export function validateSupplierForm({ legalName, document }: SupplierForm): SupplierFormErrors {
-  const digits = onlyDigits(document);
+  const digits = taxNumberOf(document);
   const isWrongCpf = digits.length === 11 && !isValidCpf(digits);
   const isWrongCnpj = digits.length === 14 && !isValidCnpj(digits);
   return presentFields({

@@ -1,8 +1,9 @@
 import { compareAlphaNumeric, compareCodeUnits } from '@/lib/sorting.ts';
+import { taxNumberOf } from '@/lib/tax-numbers.ts';
 import { pickFields } from '@/lib/values.ts';
 import type { ManualEntryForm, SupplierField } from './manual-entry-form.ts';
 import { createDefaultSupplierPayload, type Supplier, type SupplierPayload } from './supplier.ts';
-import { digitsOnly, foldKey } from './values.ts';
+import { foldKey } from './values.ts';
 
 export function supplierDisplayName({ legalName, tradeName, document, id }: Supplier): string {
   return [legalName, tradeName, document, id].map(trim).find(Boolean) ?? '';
@@ -20,7 +21,7 @@ export function supplierOptionLabel(supplier: Supplier): string {
 /** By anything that names it, in whatever case; documents also by their digits alone. */
 export function findSupplier(suppliers: readonly Supplier[], text: string): Supplier | undefined {
   const sought = foldKey(text);
-  const digits = digitsOnly(text);
+  const digits = taxNumberOf(text);
   if (!sought) return undefined;
   return suppliers.find((supplier) => {
     const { id, legalName, tradeName, document, documentDigits } = supplier;

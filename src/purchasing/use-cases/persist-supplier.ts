@@ -1,6 +1,6 @@
 import { createId } from '@/lib/ids.ts';
 import { answer, refuseErrors } from '@/lib/refusal.ts';
-import { onlyDigits } from '@/lib/tax-numbers.ts';
+import { taxNumberOf } from '@/lib/tax-numbers.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import { applySupplierForm, type SupplierForm } from '../model/supplier-form.ts';
 import { supplierDisplayName } from '../model/supplier-lookup.ts';
@@ -23,7 +23,7 @@ export class PersistSupplierUseCase {
 
   execute({ id = createId('supplier'), changes }: PersistSupplierInput) {
     return answer(async () => {
-      const digits = onlyDigits(changes.document ?? '');
+      const digits = taxNumberOf(changes.document ?? '');
       const bearer = digits ? await this.stores.suppliers.getByDocumentDigits(digits) : undefined;
       // Invoices find their supplier by it: of two that bear it, either would be owed the debt.
       if (bearer && bearer.id !== id) {

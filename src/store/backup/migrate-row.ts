@@ -1,4 +1,5 @@
 import { foldSearchText } from '@/lib/search-text.ts';
+import { taxNumberOf } from '@/lib/tax-numbers.ts';
 import { asPlainObject, firstNonBlankText, isPlainObject, type PlainObject } from '@/lib/values.ts';
 import { normalizeAnimalStatus, normalizeSex } from '@/patients/model/animal.ts';
 import {
@@ -54,7 +55,7 @@ function shapeClient(row: PlainObject, place: number): PlainObject {
     row['razaoSocial'],
     row['razãoSocial'],
   );
-  const documentDigits = text(row['documentDigits'] ?? row['document']).replace(/\D/g, '');
+  const documentDigits = taxNumberOf(text(row['documentDigits'] ?? row['document']));
   const client: PlainObject = {
     name: name || `[REVISAR] Cliente sem nome (${text(row['id']) || documentDigits || `registro ${place}`})`,
     type: text(row['type'], 'PF'),

@@ -9,7 +9,7 @@ import type { ProfileFieldOrigin } from '@/admin/model/company-profile.ts';
 import { attempt } from '@/app/outcomes.ts';
 import type { BoundField, RecordForm } from '@/app/record-form.ts';
 import { companyUseCases } from '@/container/admin.ts';
-import { onlyDigits } from '@/lib/tax-numbers.ts';
+import { taxNumberOf } from '@/lib/tax-numbers.ts';
 import type { PlainObject } from '@/lib/values.ts';
 import { fillFields, StatusMark, type StatusTone } from '@/ui/index.ts';
 
@@ -75,7 +75,7 @@ export function useCompanyLookup(form: RecordForm<CompanyForm>, lookup: CompanyL
   }
 
   async function leave() {
-    const digits = onlyDigits(bound.value);
+    const digits = taxNumberOf(bound.value);
     const asked = changes.current;
     if (asked === answered.current || digits === '' || isRunning) return;
     if (digits.length !== lookup.digits) return setIsWrong(true);

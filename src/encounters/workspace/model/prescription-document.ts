@@ -174,7 +174,7 @@ function optional(value: string): string {
 
 /** Clients hold it as digits; what a foreigner gave instead stays as it is. */
 function formatTaxNumber(stored: string): string {
-  return /^(\d{11}|\d{14})$/.test(stored) ? formatDocument(stored) : stored;
+  return /^(\d{11}|[\dA-Z]{12}\d\d)$/.test(stored) ? formatDocument(stored) : stored;
 }
 
 function formatPrescriptionDate(time: string): string {
