@@ -9,6 +9,9 @@ async function beginVisit(page: Page): Promise<void> {
   await press(page, 'Iniciar atendimento');
   await press(page, 'Novo cliente');
   await page.getByLabel('Nome / Razão social').fill('Haras Boa Vista');
+  // With its 0, the same phone entered at the desk would be another client's.
+  await page.getByLabel('Telefone').pressSequentially('015 99731-4420');
+  await expect(page.getByLabel('Telefone')).toHaveValue('(15) 99731-4420');
   await press(page, 'Continuar');
   await page.getByLabel('Cidade').fill('Itu');
   await press(page, 'Cadastrar cliente');

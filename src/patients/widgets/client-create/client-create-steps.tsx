@@ -1,6 +1,7 @@
 import { StreetNumberField } from '@/app/fields/street-number-field.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
+import { maskPhoneInput } from '@/lib/input-masks.ts';
 import type { ClientForm } from '@/patients/model/client-form.ts';
 import { FormGrid } from '@/ui/index.ts';
 import { ClientDocumentField } from '../client-document-field.tsx';
@@ -52,6 +53,7 @@ export function IdentityStep({ form }: StepProps) {
         label="Telefone"
         placeholder="(11) 99999-9999"
         type="tel"
+        mask={maskPhoneInput}
       />
       <TextField
         {...field('email')}
