@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import {
+  crmvFields,
   formatCrmv,
   normalizeLogin,
   normalizeUser,
@@ -58,6 +59,14 @@ it.each([
   ['', null, null, ''],
 ])('reads the registration "%s"', (typed, crmvUf, crmvNumber, crmv) => {
   expect(parseCrmv(typed)).toEqual({ crmvUf, crmvNumber, crmv });
+});
+
+it('keeps the state that was typed into the field of the number', () => {
+  expect(crmvFields(null, 'CRMV-MG 1234')).toEqual({
+    crmvUf: 'MG',
+    crmvNumber: '1234',
+    crmv: 'CRMV-MG 1234',
+  });
 });
 
 it('prints what is known of a registration, and adds no state', () => {

@@ -172,10 +172,12 @@ export interface CrmvFields {
 
 /** The registration as records hold it; the fallback is what shows when the state is unknown. */
 export function crmvFields(uf: unknown, number: unknown, fallback?: unknown): CrmvFields {
+  // Typed into the number's field alone, "CRMV-MG 1234" reached the other devices as 1234.
+  const stateCode = normalizeCrmvUf(uf) ?? parseCrmv(number).crmvUf;
   return {
-    crmvUf: normalizeCrmvUf(uf),
+    crmvUf: stateCode,
     crmvNumber: normalizeCrmvNumber(number),
-    crmv: formatCrmv(uf, number, fallback),
+    crmv: formatCrmv(stateCode, number, fallback),
   };
 }
 
