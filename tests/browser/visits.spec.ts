@@ -233,4 +233,17 @@ test('notes from the stable and a product from the office meet in one visit, and
   await press(office, 'Reabrir');
   await press(office, 'Reabrir atendimento');
   await expect(office.getByLabel('Prognóstico')).toHaveValue('Favorável');
+
+  // So does a number whose field still has the cursor.
+  const kilometres = office.getByLabel('Quilometragem do deslocamento');
+  await kilometres.fill('12');
+  const desk = await openWindow(office.context());
+  await press(desk, 'Abrir módulo Atendimentos');
+  await desk.getByRole('button', { name: /^Abrir ficha de ATD/ }).click();
+  await press(desk, 'Finalizar');
+  await press(desk, 'Revisar finalização');
+  await press(desk, 'Confirmar finalização');
+  await press(office, 'Reabrir');
+  await press(office, 'Reabrir atendimento');
+  await expect(kilometres).toHaveValue('12');
 });

@@ -175,6 +175,13 @@ function readOnly(draft: RecordForm<EncounterForm>, encounter: Encounter): Recor
   return {
     ...draft,
     form,
-    field: (name) => ({ ...draft.field(name), value: form[name], error: undefined, readOnly: true }),
+    field: (name) => ({
+      ...draft.field(name),
+      value: form[name],
+      error: undefined,
+      readOnly: true,
+      // A number's field that still has the cursor would write the stored one over what waits to be saved.
+      onChange: () => {},
+    }),
   };
 }
