@@ -172,8 +172,9 @@ export interface CrmvFields {
 
 /** The registration as records hold it; the fallback is what shows when the state is unknown. */
 export function crmvFields(uf: unknown, number: unknown, fallback?: unknown): CrmvFields {
-  // Typed into the number's field alone, "CRMV-MG 1234" reached the other devices as 1234.
-  const stateCode = normalizeCrmvUf(uf) ?? parseCrmv(number).crmvUf;
+  // A stored number names no state. Typed there, "CRMV-MG 1234" reached the other devices as 1234, or as the number of
+  // the state that stood beside it.
+  const stateCode = parseCrmv(number).crmvUf ?? normalizeCrmvUf(uf);
   return {
     crmvUf: stateCode,
     crmvNumber: normalizeCrmvNumber(number),
