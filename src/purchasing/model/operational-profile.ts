@@ -39,7 +39,7 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
     return { purchaseUnit, stockUnit, conversionFactor, source: 'PRODUCT_PACKAGING', isAsked: false };
   }
   const others = packagings.map(({ conversionFactorToBase }) => countedFactor(conversionFactorToBase));
-  const counted = countByInvoice(line);
+  const counted = countByInvoice(line) ?? countByContents(line, product);
   // Of a box that came so before, or whose barcode is another than the catalog's.
   const isKnownBetter = counted !== undefined && (others.includes(counted) || isOtherBox(line, product));
   const packed = isKnownBetter ? undefined : countByBarcode(line, product);
@@ -136,6 +136,16 @@ function countByInvoice(item: PurchaseDocumentItem): number | undefined {
   const { stockUnit, tributaryUnit, quantityPurchase, quantityTributary } = item;
   const factor = computeTributaryConversionFactor(quantityPurchase, quantityTributary);
   return factor > 1 && isStockUnit(tributaryUnit, stockUnit) && !isStockedAsBought(item) ? factor : undefined;
+}
+
+/** By the invoice a box holds six bottles, by the catalog a bottle holds 50 ml: the box isn't one bottle. */
+function countByContents(item: PurchaseDocumentItem, product: Product): number | undefined {
+  const { stockUnit, tributaryUnit, quantityPurchase, quantityTributary } = item;
+  const bottles = computeTributaryConversionFactor(quantityPurchase, quantityTributary);
+  const isBottles = isMeasure(stockUnit) && isStockUnit(product.purchaseUnit, tributaryUnit);
+  return bottles > 1 && isBottles && product.conversionFactor > 1
+    ? bottles * product.conversionFactor
+    : undefined;
 }
 
 /** One is one, also of boxes that nobody has counted yet. But a "UN" of doses is a vial, which may hold ten. */

@@ -116,6 +116,20 @@ it.each<[string, Partial<NfeLine>, Partial<Product> | undefined, number, string]
     'ML',
   ],
   [
+    'boxes of bottles stocked by the millilitre',
+    { ean: '7891000200209', taxed: { unit: 'UN', quantity: 12, ean: BOTTLE } },
+    { ean: BOTTLE, purchaseUnit: 'FR', stockUnit: 'ML', conversionFactor: 50 },
+    600,
+    'ML',
+  ],
+  [
+    'boxes whose millilitres the catalog counts itself',
+    { taxed: { unit: 'UN', quantity: 12 } },
+    { ean: BOTTLE, purchaseUnit: 'CX', stockUnit: 'ML', conversionFactor: 300 },
+    600,
+    'ML',
+  ],
+  [
     'bottles taxed by their weight',
     { unit: 'FR', quantity: 10, taxed: { unit: 'KG', quantity: 5 } },
     undefined,
