@@ -1,5 +1,6 @@
-import { createEmptyProduct } from '@/catalog/model/new-product.ts';
+import { createEmptyProduct, DEFAULT_MARKUP_PERCENT } from '@/catalog/model/new-product.ts';
 import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
+import { normalizeProductSaleUnits, valuePerSaleUnit } from '@/catalog/model/sale-units.ts';
 import { createId } from '@/lib/ids.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
@@ -8,6 +9,7 @@ import { invoicedUnitCost } from './item-costs.ts';
 import { invoiceLineNumber } from './lot-lines.ts';
 import { isStockUnit } from './purchase-units.ts';
 import type { Supplier } from './supplier.ts';
+import { computeMarkupPercent } from './values.ts';
 
 interface CreatingLine {
   document: PurchaseDocument;
@@ -76,13 +78,43 @@ function generateProductCode(taken: ReadonlySet<string>, now: Date): string {
   }
 }
 
+function fractionMarkup({ fractionalSale, realUnitCost }: PurchaseDocumentItem): number {
+  const { unitsPerStock = 0, price = 0 } = fractionalSale ?? {};
+  const cost = unitsPerStock > 0 ? realUnitCost / unitsPerStock : 0;
+  return cost > 0 ? roundTo((price / cost - 1) * 100, 2) : 0;
+}
+
+/**
+ * A new product is to earn what its typed price does over the line's cost. Where that cost was mistyped and the price
+ * stays, the next purchase would propose twice as much.
+ */
+export function correctCreatedMargins(
+  product: Product,
+  { realUnitCost }: PurchaseDocumentItem,
+  posted: PurchaseDocumentItem,
+  now: string,
+): Product {
+  if (posted.resolutionStatus !== 'CRIADO_DO_DOCUMENTO' || realUnitCost <= posted.realUnitCost)
+    return product;
+  const made = [posted.markupSuggestion, fractionMarkup(posted)].map((markup) => roundTo(markup, 2));
+  const units = normalizeProductSaleUnits(product);
+  const saleUnits = units.map((unit) => {
+    const earned = computeMarkupPercent(valuePerSaleUnit(realUnitCost, unit), unit.price);
+    const markup = Math.max(earned, DEFAULT_MARKUP_PERCENT);
+    const isMistaken = made.includes(unit.minMarkupPercent) && markup < unit.minMarkupPercent;
+    return isMistaken ? { ...unit, markupPercent: markup, minMarkupPercent: markup, updatedAt: now } : unit;
+  });
+  if (saleUnits.every((unit, place) => unit === units[place])) return product;
+  const byDefault = saleUnits.find(({ isDefault }) => isDefault);
+  return { ...product, saleUnits, markupPercent: byDefault?.markupPercent ?? product.markupPercent };
+}
+
 function buildSaleUnits(item: PurchaseDocumentItem, now: string): SaleUnit[] {
   const { fractionalSale, description, markupSuggestion } = item;
   if (!fractionalSale) return [];
   const { saleUnit, unitsPerStock, price } = fractionalSale;
   const unit = { id: '', code: '', active: true, createdAt: now, updatedAt: now };
-  const cost = unitsPerStock > 0 ? item.realUnitCost / unitsPerStock : 0;
-  const markup = cost > 0 ? roundTo((price / cost - 1) * 100, 2) : 0;
+  const markup = fractionMarkup(item);
   return [
     {
       ...unit,

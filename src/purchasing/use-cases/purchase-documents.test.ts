@@ -203,6 +203,28 @@ it('corrects with a factor the costs and the price that were made of it, but for
   expect(await soro()).toMatchObject({ baseCost: 10, realCost: 10, lastCost: 10, avgCost: 4 });
 });
 
+it('proposes no price by what a new product earned over a mistyped cost, once that is corrected', async () => {
+  const { clinic, finalized, reopened } = await openClinic();
+  const analyze = (number: string, unitCost: number) => {
+    const box = { name: 'ANTIPULGAS', ean: '7896001000117', unit: 'CX', quantity: 5, unitCost };
+    return analyzeNfe(clinic, { number, lines: [box] });
+  };
+  const analyzed = await analyze('1', 150);
+  const items = resolvePurchaseItems(analyzed.items, 0, (line) =>
+    describeCreation(line, {
+      ...createdProductToForm(line),
+      ...{ stockUnit: 'COMP', conversionFactor: '6', salePrice: '75' },
+    }),
+  );
+  const document = await reopened(await finalized({ ...analyzed, items }));
+  const corrected = editPurchaseItems(document.items, 0, { conversionFactor: '3' });
+  const { items: posted } = await finalized({ ...document, items: corrected });
+  const product = await clinic.products.getById(posted[0]?.productId ?? '');
+  expect(product).toMatchObject({ stockQuantity: 15, lastCost: 50, salePrice: 75, markupPercent: 50 });
+  const drafts = buildPriceReviewDrafts(await analyze('2', 156), product ? [product] : []);
+  expect(drafts).toMatchObject([{ nextSalePrice: '78' }]);
+});
+
 it('leaves a price alone that was never made of the mistyped cost', async () => {
   const { clinic, finalized, reopened, soro } = await openClinic({ salePrice: 8 });
   const document = await finalized(await analyzeNfe(clinic, nfe(2)));
