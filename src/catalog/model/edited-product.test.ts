@@ -6,6 +6,7 @@ import { createEmptyPosology } from './posology.ts';
 import { type ProductForm, productToForm } from './product-form.ts';
 import type { Product } from './product-record.ts';
 import { createSaleUnitForm, deriveSaleUnitCode, isProductPriceCharged } from './sale-unit-form.ts';
+import { computeSaleUnitPrice } from './sale-units.ts';
 import { changeProductFields, changeSaleUnit } from './shared-sale-unit.ts';
 
 const NOW = '2026-03-10T13:00:00.000Z';
@@ -113,6 +114,22 @@ it('sells a new product by the name and for the price that were typed', () => {
   expect(product.saleUnits).toMatchObject([
     { displayName: 'Flunixin', saleUnit: 'FR', price: 57.9, markupPercent: 65.43, isDefault: true },
   ]);
+});
+
+it.each([
+  ['the price it was given', {}, 120],
+  ['the least markup that was typed', { minMarkupPercent: '60' }, 160],
+])('proposes a new bag of ten kilos by %s, not by the markup of a kilo', (_case, typed, proposed) => {
+  const stored = { ...soro, realCost: 10 };
+  const kilo = open(stored);
+  const bag = {
+    ...createSaleUnitForm(kilo.typed, false),
+    conversionFactorToBase: '0,1',
+    price: '120',
+    ...typed,
+  };
+  const product = applyProductForm(stored, type(kilo, { saleUnits: [...kilo.typed.saleUnits, bag] }), NOW);
+  expect(product.saleUnits.map((unit) => computeSaleUnitPrice(10, unit))).toEqual([15, proposed]);
 });
 
 describe('the default sale unit', () => {

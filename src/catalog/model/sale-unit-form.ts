@@ -112,6 +112,10 @@ export function formSaleUnitToRecord(
     stored && form[field] === opened?.[field]
       ? stored[field]
       : Math.max(0, parseFormNumber(form[field], fallback));
+  const leastMarkup = read('minMarkupPercent', markupPercent);
+  // A new row begins with the product's markup as its least. Nobody typed that: with the next invoice, a bag sold for less
+  // than its kilos was proposed at their price.
+  const isLeastTyped = stored !== undefined || form.minMarkupPercent !== form.markupPercent;
   const unit: SaleUnit = {
     id: form.id,
     code: deriveSaleUnitCode(form, product),
@@ -120,7 +124,7 @@ export function formSaleUnitToRecord(
     conversionFactorToBase: readFactor(form),
     price: read('price', productPrice),
     markupPercent: Math.max(0, markupPercent),
-    minMarkupPercent: read('minMarkupPercent', markupPercent),
+    minMarkupPercent: isLeastTyped ? leastMarkup : Math.max(0, Math.min(leastMarkup, markupPercent)),
     pricingPolicy: form.pricingPolicy,
     isDefault: form.isDefault,
     active: true,
