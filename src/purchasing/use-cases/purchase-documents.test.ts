@@ -225,6 +225,30 @@ it('proposes no price by what a new product earned over a mistyped cost, once th
   expect(drafts).toMatchObject([{ nextSalePrice: '78' }]);
 });
 
+it.each([
+  ['a tablet at its own price', '5,50', false, { saleUnit: 'COMP', conversionFactorToBase: 1, price: 5.5 }],
+  ['a box at its own price', '45', false, { saleUnit: 'CX', conversionFactorToBase: 0.1, price: 45 }],
+  ['a tablet at its share of it', '45', true, { saleUnit: 'COMP', conversionFactorToBase: 1, price: 4.5 }],
+])(
+  'sells %s when boxes are stocked by the tablet after all',
+  async (_what, salePrice, isShared, saleUnit) => {
+    const { clinic, finalized, reopened } = await openClinic();
+    const box = { name: 'MELOXICAM C/10', unit: 'CX', quantity: 4, unitCost: 30 };
+    const { items, ...analyzed } = await analyzeNfe(clinic, { lines: [box] });
+    const created = resolvePurchaseItems(items, 0, (line) =>
+      describeCreation(line, { ...createdProductToForm(line), salePrice }),
+    );
+    const document = await reopened(await finalized({ ...analyzed, items: created }));
+    const read = async () =>
+      (await clinic.products.getById(document.items[0]?.productId ?? '')) ?? aProduct();
+    const recounted = editPurchaseItems(document.items, 0, { conversionFactor: '10', stockUnit: 'COMP' });
+    const corrected = { ...document, items: recounted };
+    const drafts = isShared ? buildPriceReviewDrafts(corrected, [await read()]) : [];
+    await finalized({ ...corrected, items: applyPriceReviewDrafts(recounted, drafts) });
+    expect(await read()).toMatchObject({ stockQuantity: 40, stockUnit: 'COMP', saleUnits: [saleUnit] });
+  },
+);
+
 it('leaves a price alone that was never made of the mistyped cost', async () => {
   const { clinic, finalized, reopened, soro } = await openClinic({ salePrice: 8 });
   const document = await finalized(await analyzeNfe(clinic, nfe(2)));
