@@ -1,4 +1,5 @@
 import { isCalendarDate, toLocalDateString } from '@/lib/dates.ts';
+import { isOneOf } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { type NameAnimal, nameAnimals } from '@/patients/model/animal-names.ts';
 import { AGENDA_TYPE_LABELS, type AgendaAppointment, type AppointmentDetails } from './appointment.ts';
@@ -77,7 +78,7 @@ export function buildAgendaAppointment(
   stored: AgendaAppointment | null,
   id: string,
 ): AgendaAppointment {
-  const start = new Date(`${form.startDate}T${form.startTime}:00`);
+  const start = startOf(form);
   const typedMinutes = Number.parseInt(form.durationMinutes, 10);
   const durationMinutes = typedMinutes > 0 ? typedMinutes : DEFAULT_DURATION_MINUTES;
   const now = new Date().toISOString();
@@ -102,6 +103,21 @@ export function buildAgendaAppointment(
     createdAt: stored?.createdAt ?? now,
     updatedAt: now,
   };
+}
+
+/**
+ * One that was called off or missed, and now gets a time still to come, is booked again: left as "Cancelado", nobody
+ * would expect the client, or remind him of it.
+ */
+export function bookAgain(changed: AppointmentForm, before: AppointmentForm): AppointmentForm {
+  const isOff = isOneOf(['cancelled', 'no_show'], before.status) && changed.status === before.status;
+  const start = startOf(changed);
+  const isMovedAhead = start > new Date() && start.getTime() !== startOf(before).getTime();
+  return isOff && isMovedAhead ? { ...changed, status: 'scheduled' } : changed;
+}
+
+function startOf({ startDate, startTime }: Pick<AppointmentForm, 'startDate' | 'startTime'>): Date {
+  return new Date(`${startDate}T${startTime}:00`);
 }
 
 /** The animals' names as they are now, also in a title that was made of them. */

@@ -11,9 +11,13 @@ async function openBooked() {
   return {
     agenda,
     agendaUseCases,
-    /** Saves from a window that was opened before anything else happened. */
-    save: (changes: Partial<typeof form>) =>
-      agendaUseCases.saveAppointment.execute({ id: 'x', opened: form, typed: { ...form, ...changes } }),
+    /** Saves from a window that was opened before anything else happened, or has `seen` it. */
+    save: (changes: Partial<typeof form>, seen: Partial<typeof form> = {}) =>
+      agendaUseCases.saveAppointment.execute({
+        id: 'x',
+        opened: { ...form, ...seen },
+        typed: { ...form, ...changes },
+      }),
     read: async () => (await agenda.loadAgendaAppointments())[0],
   };
 }
@@ -42,4 +46,21 @@ it('loses no word when the appointment was deleted meanwhile, but gives it no st
   expect(await agendaUseCases.changeAppointmentStatus.execute('x', 'done')).toMatchObject({ success: false });
   await save({ notes: 'Levar o ultrassom' });
   expect(await read()).toMatchObject({ clientName: 'Ana', notes: 'Levar o ultrassom' });
+});
+
+it.each([
+  ['cancelled', { startDate: '2026-03-12' }, 'scheduled'],
+  ['no_show', { startTime: '16:00' }, 'scheduled'],
+  // Which day it was that he didn't come.
+  ['no_show', { startDate: '2026-03-09' }, 'no_show'],
+  ['cancelled', { notes: 'Viajou' }, 'cancelled'],
+  ['done', { startDate: '2026-03-12' }, 'done'],
+] as const)('was %s, gets %o, and is %s', async (status, changes, expected) => {
+  const { agendaUseCases, save, read } = await openBooked();
+  await agendaUseCases.changeAppointmentStatus.execute('x', status);
+  // Whoever still saw it as booked moves it, and doesn't book it again.
+  await save({ startTime: '15:00' });
+  expect(await read()).toMatchObject({ status });
+  await save({ status, ...changes }, { status });
+  expect(await read()).toMatchObject({ status: expected });
 });

@@ -4,6 +4,7 @@ import { layChangesOver, type RecordParts } from '@/sync/model/record-parts.ts';
 import {
   type AppointmentForm,
   appointmentToForm,
+  bookAgain,
   buildAgendaAppointment,
   validateAppointmentForm,
 } from '../model/agenda.ts';
@@ -37,7 +38,9 @@ export class SaveAppointmentUseCase {
       await this.agenda.changeAgendaAppointment(id, (stored) => {
         if (!stored) return buildAgendaAppointment(typed, null, id);
         const current = appointmentToForm(stored);
-        const merged = layChangesOver(current, { opened, typed }, FORM_PARTS);
+        const laid = layChangesOver(current, { opened, typed }, FORM_PARTS);
+        // Whoever didn't see that a colleague has called it off only moves it.
+        const merged = opened.status === current.status ? bookAgain(laid, current) : laid;
         return buildAgendaAppointment(joinBookedAnimals(merged, [current, typed]), stored, id);
       });
       return {};
