@@ -34,7 +34,10 @@ export function maskPhoneInput(text: string): string {
   // The 0 of "034 99123-4567" is dialled, not part of the number, and took its last digit's place. "0800" keeps its own.
   const national = (hasCountryCode ? digits.slice(2) : digits).replace(/^0(?=[1-9]{2})/, '');
   if (/^0[358]00/.test(national)) return layOutDigits(national, '0000 000 0000');
-  return layOutDigits(national, national.length > 10 ? '(00) 00000-0000' : '(00) 0000-0000');
+  // Of two numbers in one field, the first stays: a landline, which has no eleventh digit, became somebody else's mobile.
+  // After a 55 it may still turn out to be Brazil's code.
+  const isLandline = /^(?!55)\d\d[2-5]/.test(national);
+  return layOutDigits(national, national.length > 10 && !isLandline ? '(00) 00000-0000' : '(00) 0000-0000');
 }
 
 /** Of a phone that was noted: without its area, "3821-4410" is no (38) 2144-10. */

@@ -50,6 +50,8 @@ it.each([
   ['10 a 12', false],
   ['-5', false],
   ['a combinar', false],
+  ['12 50', false],
+  ['R$ 12 500,00', true],
 ])('knows whether %j is a number', (typed, isNumber) => {
   expect(isNumberText(typed)).toBe(isNumber);
 });

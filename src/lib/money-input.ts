@@ -15,12 +15,15 @@ export function parseMoneyInput(amount: unknown): number {
 
 const ONE_NUMBER = /^(R\$)?(\d{1,3}(\.\d{3})+(,\d*)?|\d{1,3}(,\d{3})+\.\d*|\d*[.,]?\d*)(?![OolI])[^\d.,-]*$/;
 
+/** Between digits a blank only sets off thousands: "12 50" for 12,50 would be a hundred times as much. */
+const SPLIT_NUMBER = /\d\s+(?!\d{3}(?!\d))\d/;
+
 /**
  * Whether a text is one number, or still empty: "R$ 1.234,56", "3 mL". Of "1O0", with a letter, or "12,3,4" any reading
  * would be another number than was meant, and "10%" of an amount would take off R$ 10.
  */
 export function isNumberText(typed: string, { mayBeNegative = false, isAmount = false } = {}): boolean {
-  if (isAmount && typed.includes('%')) return false;
+  if (SPLIT_NUMBER.test(typed) || (isAmount && typed.includes('%'))) return false;
   const text = typed.replace(/\s/g, '').replace(mayBeNegative ? /^-/ : '', '');
   return text === '' || (/\d/.test(text) && ONE_NUMBER.test(text));
 }
