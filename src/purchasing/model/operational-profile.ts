@@ -1,4 +1,5 @@
 import type { Product, ProductPackaging } from '@/catalog/model/product-record.ts';
+import { stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
 import { type ConversionFactorSource, isTypedFromPaper, type PurchaseDocumentItem } from './document-item.ts';
 import { isMeasure, isPiece, isStockUnit, meansSameUnit } from './purchase-units.ts';
 import { computeTributaryConversionFactor, countedFactor, normalizeGtin, trimmedOr } from './values.ts';
@@ -24,7 +25,7 @@ export function resolveOperationalProfile(item: PurchaseDocumentItem, product: P
 /**
  * How much one unit of a supplier's line brings. The first who knows says it: whoever typed it for this supplier's code
  * before, the barcode, the catalog, the invoice, the unit itself. The reviewer is asked where an earlier program has
- * learned something else of the same code.
+ * learned something else of the same code, and where only a way of selling tells.
  */
 export function countAsKnown(item: PurchaseDocumentItem, product: Product): OperationalProfile {
   const { stockUnit } = product;
@@ -44,7 +45,9 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
   const isKnownBetter = counted !== undefined && (others.includes(counted) || isOtherBox(line, product));
   const packed = isKnownBetter ? undefined : countByBarcode(line, product);
   const byCatalog = isKnownBetter ? undefined : countByCatalog(line, product);
-  const told = packed ?? byCatalog ?? counted ?? countByUnit(line, product);
+  const counts = packed ?? byCatalog ?? counted;
+  const sold = counts ? undefined : countBySale(line, product);
+  const told = counts ?? sold ?? countByUnit(line, product);
   return {
     purchaseUnit,
     stockUnit,
@@ -56,7 +59,9 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
       : told && told === counted
         ? 'XML_TRIBUTARY_RATIO'
         : 'PRODUCT_DEFAULT',
-    isAsked: new Set(told ? [told, ...others] : others).size > 1,
+    // What the clinic sells by the box may come in boxes of another size.
+    isAsked:
+      new Set(told ? [told, ...others] : others).size > 1 || (sold !== undefined && others.length === 0),
   };
 }
 
@@ -110,6 +115,16 @@ function countByCatalog(item: PurchaseDocumentItem, product: Product): number | 
   // The clinic's product is the box itself where it bears the box's code, and the piece has another.
   const isOwnCode = product.ean !== '' && !isOtherBox(item, product);
   return isPiece(purchaseUnit) && isOwnCode && eanTributary !== '' && eanTributary !== ean ? 1 : undefined;
+}
+
+/** Two boxes that the clinic sells as a hundred syringes each came in as two syringes. */
+function countBySale({ purchaseUnit, stockUnit }: PurchaseDocumentItem, { saleUnits }: Product) {
+  if (isStockUnit(purchaseUnit, stockUnit)) return undefined;
+  const sold = saleUnits.filter(({ saleUnit }) => meansSameUnit(saleUnit, purchaseUnit));
+  const [held = 1, ...others] = new Set(
+    sold.map(({ conversionFactorToBase }) => stockUnitsPerSale(conversionFactorToBase)),
+  );
+  return held > 1 && others.length === 0 ? held : undefined;
 }
 
 /**

@@ -93,6 +93,16 @@ const boxes = (unit: string, ean?: string, taxedEan = ean): Delivery => ({
 
 /** A box that the supplier's file doesn't count. */
 const CARTON = { ...pieces(2, PIECE), unit: 'CX' };
+/** The clinic sells syringes by the piece and by the box of a hundred. */
+const SOLD_BY_BOX = {
+  ean: PIECE,
+  saleUnits: normalizeProduct({
+    saleUnits: [
+      { id: 'piece', saleUnit: 'UN', conversionFactorToBase: 1, isDefault: true },
+      { id: 'box', saleUnit: 'CX', conversionFactorToBase: 0.01 },
+    ],
+  }).saleUnits,
+};
 const VACCINE = { ean: PIECE, stockUnit: 'DOSE', purchaseUnit: 'FR', conversionFactor: 10 };
 
 /** As an earlier program stored it, which didn't note whether somebody had typed the factor. */
@@ -173,6 +183,7 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
   ],
   ['boxes of a product that is the box itself', { ean: BOX }, [boxes('UN', BOX, PIECE)], [2]],
   // 4. The invoice.
+  ['boxes of twelve where those that are sold hold a hundred', SOLD_BY_BOX, [boxes('CX', PIECE)], [24]],
   [
     'larger boxes with a barcode that the catalog has not met',
     undefined,
@@ -224,7 +235,20 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
     [{ ...pieces(10, PIECE), unit: 'FR', taxed: { unit: 'KG', quantity: 0.5, ean: PIECE } }],
     [10],
   ],
-  // 6. Nobody.
+  // 6. How it is sold, if somebody says that it comes so.
+  [
+    'boxes linked by hand as they are sold, and then loose pieces',
+    { ...SOLD_BY_BOX, ean: '' },
+    [CARTON, pieces(5, PIECE), CARTON],
+    [200, 205, 405],
+  ],
+  [
+    'boxes known by their barcode only once somebody has seen how many they hold',
+    SOLD_BY_BOX,
+    [CARTON, { ...CARTON, factor: '50' }, CARTON],
+    ['asked', 100, 200],
+  ],
+  // 7. Nobody.
   [
     'boxes as the catalog does, until somebody has opened one',
     { ean: PIECE },
