@@ -1,15 +1,13 @@
-import { createEmptyProduct, DEFAULT_MARKUP_PERCENT } from '@/catalog/model/new-product.ts';
+import { createEmptyProduct } from '@/catalog/model/new-product.ts';
 import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
-import { normalizeProductSaleUnits, valuePerSaleUnit } from '@/catalog/model/sale-units.ts';
 import { createId } from '@/lib/ids.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost } from './item-costs.ts';
 import { invoiceLineNumber } from './lot-lines.ts';
-import { isSameUnit, isStockUnit } from './purchase-units.ts';
+import { isStockUnit } from './purchase-units.ts';
 import type { Supplier } from './supplier.ts';
-import { computeMarkupPercent, countedFactor } from './values.ts';
 
 interface CreatingLine {
   document: PurchaseDocument;
@@ -78,71 +76,11 @@ function generateProductCode(taken: ReadonlySet<string>, now: Date): string {
   }
 }
 
-function fractionMarkup({ fractionalSale, realUnitCost }: PurchaseDocumentItem): number {
+/** What a part of a piece was to earn over the line's cost. */
+export function fractionMarkup({ fractionalSale, realUnitCost }: PurchaseDocumentItem): number {
   const { unitsPerStock = 0, price = 0 } = fractionalSale ?? {};
   const cost = unitsPerStock > 0 ? realUnitCost / unitsPerStock : 0;
   return cost > 0 ? roundTo((price / cost - 1) * 100, 2) : 0;
-}
-
-/** A new product is sold as its line was entered: what was mistyped there is corrected with the line. */
-export function correctSaleUnits(
-  product: Product,
-  item: PurchaseDocumentItem,
-  posted: PurchaseDocumentItem,
-  now: string,
-): Product {
-  if (posted.resolutionStatus !== 'CRIADO_DO_DOCUMENTO') return product;
-  const units = normalizeProductSaleUnits(product);
-  const isRenamed =
-    isSameUnit(item.stockUnit, product.stockUnit) && !isSameUnit(item.stockUnit, posted.stockUnit);
-  const saleUnits = units.map((unit) => {
-    const counted = isRenamed ? correctCount(unit, item, posted) : unit;
-    const corrected = correctMargin(counted, item, posted);
-    return corrected === unit ? unit : { ...corrected, updatedAt: now };
-  });
-  if (saleUnits.every((unit, place) => unit === units[place])) return product;
-  const byDefault = saleUnits.find(({ isDefault }) => isDefault);
-  return {
-    ...product,
-    saleUnits,
-    unit: isRenamed && isSameUnit(product.unit, posted.stockUnit) ? item.stockUnit : product.unit,
-    markupPercent: byDefault?.markupPercent ?? product.markupPercent,
-  };
-}
-
-/**
- * Boxes that are stocked by the tablet after all would go on being sold as one tablet each. A price that was kept and
- * covers the box is the box's; any other is that of a tablet.
- */
-function correctCount(unit: SaleUnit, item: PurchaseDocumentItem, posted: PurchaseDocumentItem): SaleUnit {
-  if (unit.conversionFactorToBase !== 1 || !isSameUnit(unit.saleUnit, posted.stockUnit)) return unit;
-  const isRepriced = item.priceReviewSaleUnits.some(
-    (entry) => entry.approved && entry.saleUnitId === unit.id,
-  );
-  if (isRepriced || unit.price < posted.realUnitCost) {
-    return { ...unit, saleUnit: item.stockUnit.trim().toUpperCase() };
-  }
-  const factor = countedFactor(posted.conversionFactor) / countedFactor(item.conversionFactor);
-  return { ...unit, conversionFactorToBase: roundTo(factor, 6) };
-}
-
-/**
- * A new product is to earn what its typed price does over the line's cost. Where that cost was mistyped and the price
- * stays, the next purchase would propose twice as much.
- */
-function correctMargin(
-  unit: SaleUnit,
-  { realUnitCost }: PurchaseDocumentItem,
-  posted: PurchaseDocumentItem,
-): SaleUnit {
-  const made = [posted.markupSuggestion, fractionMarkup(posted)].map((markup) => roundTo(markup, 2));
-  const earned = computeMarkupPercent(valuePerSaleUnit(realUnitCost, unit), unit.price);
-  const markupPercent = Math.max(earned, DEFAULT_MARKUP_PERCENT);
-  const isMistaken =
-    realUnitCost > posted.realUnitCost &&
-    made.includes(unit.minMarkupPercent) &&
-    markupPercent < unit.minMarkupPercent;
-  return isMistaken ? { ...unit, markupPercent, minMarkupPercent: markupPercent } : unit;
 }
 
 function buildSaleUnits(item: PurchaseDocumentItem, now: string): SaleUnit[] {

@@ -94,5 +94,8 @@ function learnUnits(product: Product, item: PurchaseDocumentItem, posted?: Purch
     meansSameUnit(product.purchaseUnit, purchaseUnit);
   const isOpen = product.conversionFactor === 1 || isOfLine;
   const isBox = !isStockUnit(purchaseUnit, stockUnit);
-  return { stockUnit, ...(isOpen && isBox && { purchaseUnit, conversionFactor: item.conversionFactor }) };
+  // Gloves that are stocked by the box after all: the hundred would be boxes with the next supplier's invoice.
+  const isOutdated = isOfLine && !meansSameUnit(posted?.stockUnit ?? stockUnit, stockUnit);
+  const conversionFactor = isBox ? item.conversionFactor : 1;
+  return { stockUnit, ...(((isOpen && isBox) || isOutdated) && { purchaseUnit, conversionFactor }) };
 }

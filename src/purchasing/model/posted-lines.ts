@@ -4,7 +4,8 @@ import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { numberOr } from '@/lib/stored-values.ts';
 import { applyApprovedPrices } from './approved-prices.ts';
-import { correctSaleUnits, createdProductId, createProductFromPurchaseItem } from './created-product.ts';
+import { correctSaleUnits } from './corrected-sale-units.ts';
+import { createdProductId, createProductFromPurchaseItem } from './created-product.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { learnFromCorrection, learnFromPurchase } from './learned-terms.ts';
@@ -177,7 +178,9 @@ function correctLine(
   const corrected = correction?.product ?? product;
   const taught = posted ? learnFromCorrection(corrected, { ...work, item }, posted) : corrected;
   const approved = applyApprovedPrices(taught, item, now);
-  const priced = posted ? correctSaleUnits(approved, item, posted, now) : approved;
+  const priced = posted
+    ? correctSaleUnits(approved, { item, posted, stockUnit: product.stockUnit }, now)
+    : approved;
   if (priced !== product) keep(work, priced);
   const { movement: described = movement, difference: quantity = 0 } = correction ?? {};
   const isCorrected = described !== movement || quantity !== 0;

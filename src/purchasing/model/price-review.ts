@@ -8,6 +8,7 @@ import { groupBy } from '@/lib/group-by.ts';
 import { formatMoneyInput, formatNumberInput, isNumberText, parseMoneyInput } from '@/lib/money-input.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { pickFields, roundTo } from '@/lib/values.ts';
+import { listCorrectedSaleUnits } from './corrected-sale-units.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PriceReviewSaleUnit, PurchaseDocumentItem } from './document-item.ts';
 import { recomputePurchaseItems } from './item-costs.ts';
@@ -71,8 +72,8 @@ export function buildPriceReviewDrafts(
   for (const item of recomputePurchaseItems(document.items)) {
     const product = byId.get(item.productId);
     if (!product) continue;
-    const postedCost = posted?.find(({ lineNumber }) => lineNumber === item.lineNumber)?.realUnitCost;
-    for (const draft of reviewItem(item, product, { postedCost, maySuggest })) {
+    const before = posted?.find(({ lineNumber }) => lineNumber === item.lineNumber);
+    for (const draft of reviewItem(item, product, { posted: before, maySuggest })) {
       const known = drafts.get(draft.reviewKey);
       if (!known || draft.nextUnitCost > known.nextUnitCost) drafts.set(draft.reviewKey, draft);
     }
@@ -147,17 +148,18 @@ export function withoutPriceDecisions(item: PurchaseDocumentItem): PurchaseDocum
 }
 
 interface ReviewTerms {
-  /** What a stock unit cost when the line's goods came in. */
-  postedCost: number | undefined;
+  /** The line as it was when its goods came in. */
+  posted: PurchaseDocumentItem | undefined;
   maySuggest: boolean;
 }
 
 function reviewItem(
   item: PurchaseDocumentItem,
   product: Product,
-  { postedCost, maySuggest }: ReviewTerms,
+  { posted, maySuggest }: ReviewTerms,
 ): PriceReviewDraft[] {
-  const { realCost, avgCost, lastCost, baseCost } = product;
+  const { realCost, avgCost, lastCost, baseCost, stockUnit } = product;
+  const postedCost = posted?.realUnitCost;
   // A later purchase has told another cost, which a correction of this one leaves alone.
   if (postedCost !== undefined && lastCost !== postedCost) return [];
   const knownCost = [realCost, avgCost, lastCost].find((cost) => cost > 0) ?? baseCost;
@@ -172,7 +174,10 @@ function reviewItem(
     nextUnitCost,
     costDeltaPercent: previousUnitCost > 0 ? roundTo((increase / previousUnitCost) * 100, 2) : 100,
   };
-  return normalizeProductSaleUnits(product).map((unit) => ({
+  const units = posted
+    ? listCorrectedSaleUnits(product, { item, posted, stockUnit })
+    : normalizeProductSaleUnits(product);
+  return units.map((unit) => ({
     ...figures,
     ...reviewSaleUnit(unit, product, { previousUnitCost, nextUnitCost, maySuggest }),
     itemLineNumber: invoiceLineNumber(item),
@@ -208,10 +213,12 @@ function reviewSaleUnit(unit: SaleUnit, product: Product, terms: UnitTerms) {
   const newSaleUnitCost = pricePerBaseUnit(nextUnitCost, unit);
   const suggestedSalePrice = computeSaleUnitPrice(nextUnitCost, unit);
   const rise = roundTo(suggestedSalePrice - unit.price, 4);
+  // Two decimals of a markup don't tell a dear price to the cent: R$ 399,90 would be proposed at R$ 399,91.
+  const leastRise = 0.009 + newSaleUnitCost / 20_000;
   // A price below the mistyped cost was never made of it: taken down with it, the goods would be sold at cost.
   const madeOfCost = unit.price >= pricePerBaseUnit(previousUnitCost, unit);
   const selected =
-    maySuggest && (nextUnitCost < previousUnitCost ? madeOfCost && rise < -0.009 : rise > 0.009);
+    maySuggest && (nextUnitCost < previousUnitCost ? madeOfCost && rise < -0.009 : rise > leastRise);
   const price = selected ? suggestedSalePrice : unit.price;
   const markup =
     computeMarkupPercent(newSaleUnitCost, price) ||

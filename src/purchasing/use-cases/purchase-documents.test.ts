@@ -218,8 +218,11 @@ it('proposes no price by what a new product earned over a mistyped cost, once th
   );
   const document = await reopened(await finalized({ ...analyzed, items }));
   const corrected = editPurchaseItems(document.items, 0, { conversionFactor: '3' });
-  const { items: posted } = await finalized({ ...document, items: corrected });
-  const product = await clinic.products.getById(posted[0]?.productId ?? '');
+  const created = (await clinic.products.getById(document.items[0]?.productId ?? '')) ?? aProduct();
+  const reviewed = buildPriceReviewDrafts({ ...document, items: corrected }, [created]);
+  expect(reviewed).toMatchObject([{ selected: false, nextSalePrice: '75' }]);
+  await finalized({ ...document, items: corrected });
+  const product = await clinic.products.getById(created.id);
   expect(product).toMatchObject({ stockQuantity: 15, lastCost: 50, salePrice: 75, markupPercent: 50 });
   const drafts = buildPriceReviewDrafts(await analyze('2', 156), product ? [product] : []);
   expect(drafts).toMatchObject([{ nextSalePrice: '78' }]);
@@ -248,6 +251,55 @@ it.each([
     expect(await read()).toMatchObject({ stockQuantity: 40, stockUnit: 'COMP', saleUnits: [saleUnit] });
   },
 );
+
+it.each([
+  [
+    'gloves by the box at its price, and counts the next ones so',
+    { stockUnit: 'UN', conversionFactor: '100', salePrice: '49,90' },
+    { stockUnit: 'CX', conversionFactor: '1' },
+    { stockQuantity: 4, conversionFactor: 1 },
+    [['CX', 1, 49.9]],
+  ],
+  [
+    'single gloves at their price',
+    { stockUnit: 'UN', conversionFactor: '100', salePrice: '0,90' },
+    { stockUnit: 'CX', conversionFactor: '1' },
+    { stockQuantity: 4, conversionFactor: 1 },
+    [['UN', 100, 0.9]],
+  ],
+  [
+    'sacks and kilos, each at its own',
+    {
+      ...{ stockUnit: 'SC', conversionFactor: '1', salePrice: '49,90' },
+      ...{ isFractional: true, fractionUnit: 'KG', fractionsPerStock: '10', fractionPrice: '6,90' },
+    },
+    { stockUnit: 'KG', conversionFactor: '10' },
+    { stockQuantity: 40, conversionFactor: 10 },
+    [
+      ['SC', 0.1, 49.9],
+      ['KG', 1, 6.9],
+    ],
+  ],
+])('goes on selling %s, once the stock unit is corrected', async (_what, entered, edit, expected, units) => {
+  const { clinic, finalized, reopened } = await openClinic();
+  const line = { name: 'LUVA C/100', unit: 'CX', quantity: 4, unitCost: 33.19 };
+  const { items, ...analyzed } = await analyzeNfe(clinic, { lines: [line] });
+  const created = resolvePurchaseItems(items, 0, (item) =>
+    describeCreation(item, { ...createdProductToForm(item), ...entered }),
+  );
+  const document = await reopened(await finalized({ ...analyzed, items: created }));
+  const read = async () => (await clinic.products.getById(document.items[0]?.productId ?? '')) ?? aProduct();
+  const corrected = { ...document, items: editPurchaseItems(document.items, 0, edit) };
+  const drafts = buildPriceReviewDrafts(corrected, [await read()]);
+  const decided = drafts.map((draft) => ({
+    ...draft,
+    selected: draft.selected && entered.salePrice !== '0,90',
+  }));
+  await finalized({ ...corrected, items: applyPriceReviewDrafts(corrected.items, decided) });
+  const { saleUnits, ...product } = await read();
+  expect(product).toMatchObject({ ...expected, stockUnit: edit.stockUnit });
+  expect(saleUnits.map((unit) => [unit.saleUnit, unit.conversionFactorToBase, unit.price])).toEqual(units);
+});
 
 it('leaves a price alone that was never made of the mistyped cost', async () => {
   const { clinic, finalized, reopened, soro } = await openClinic({ salePrice: 8 });
