@@ -1,6 +1,6 @@
-import { roundToTwoDecimals } from '@/encounters/domain/model/amounts.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { ENCOUNTER_ITEM_SCHEMA_VERSION, type EncounterItem } from '@/encounters/domain/model/item.ts';
+import { lineTotal } from '@/encounters/domain/model/visit-totals.ts';
 import type { Refusal } from '@/lib/refusal.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { Hospitalization } from './hospitalization-record.ts';
@@ -39,6 +39,7 @@ export function buildTaskItem(
   const { title, quantity = 1, unitPrice = 0, doseText, route } = task;
   const details = [doseText, route].filter(isNonBlankText).map((text) => text.trim());
   const now = new Date().toISOString();
+  const amounts = { quantity, unitPrice, discountAmount: 0 };
   return {
     ...catalogLinkOf(task),
     id: hospitalizationTaskItemId(task.id),
@@ -47,10 +48,9 @@ export function buildTaskItem(
     animalId,
     catalogItemName: title,
     catalogItemCode: '',
-    quantity,
-    unitPrice,
-    discountAmount: 0,
-    totalPrice: roundToTwoDecimals(unitPrice * quantity),
+    ...amounts,
+    // Unrounded, as every line: 24 doses came to 12 cents more than their paid bill, which nobody could ever charge.
+    totalPrice: lineTotal(amounts),
     inventoryReservedQuantity: 0,
     inventoryConsumedQuantity: 0,
     notes: `Internação — ${title}${details.length > 0 ? ` (${details.join(' · ')})` : ''}`,

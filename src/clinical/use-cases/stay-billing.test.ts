@@ -2,6 +2,7 @@ import { anEncounter } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
 import { splitEncounterByAnimal } from '@/encounters/domain/model/animal-group.ts';
+import { computeVisitTotals } from '@/encounters/domain/model/visit-totals.ts';
 import { createEncounterFinancialSnapshot } from '@/finance/model/charge.ts';
 import { normalizeHospitalization } from '../model/hospitalization-record.ts';
 import { normalizeTreatmentTask } from '../model/treatment-task.ts';
@@ -40,7 +41,7 @@ it("bills a dose once, on the visit and not on an animal's copy of it", async ()
   expect(await encounterItems.listByEncounter('v1')).toMatchObject([
     {
       id: 'hosp-task:t1',
-      totalPrice: 25.83,
+      totalPrice: 25.8325,
       type: 'service',
       animalId: 'a1',
       notes: 'Internação — Flunixina (1,1 mg/kg · IV)',
@@ -108,6 +109,25 @@ it('says at the discharge that a dose came to its visit after the bill', async (
   expect(await close(10)).toMatchObject({
     failures: [expect.stringContaining('Reabra-o para cobrar')],
   });
+});
+
+it('leaves nothing to charge of a paid visit whose doses cost half a cent each', async () => {
+  const { stayBilling, encounters, encounterItems } = await openHospital();
+  const doses = Array.from({ length: 24 }, (_, place) => {
+    return { ...dose, id: `penicillin-${place}`, quantity: 37.3, unitPrice: 1.15 };
+  });
+  const stay = stayIn('v1', doses);
+  await stayBilling.recoverCharges(stay);
+  const visit = anEncounter({ id: 'v1', encounterNumber: 'ATD-2026-00007' });
+  const { total } = computeVisitTotals(visit, await encounterItems.listByEncounter('v1'), 0);
+  expect(total).toBe(1029.48);
+  const bill = createEncounterFinancialSnapshot('c1', 'Ana', 'encounter_finalize');
+  await encounters.upsert({
+    ...visit,
+    status: 'completed',
+    financialSnapshot: { ...bill, totalAmount: total },
+  });
+  expect(await stayBilling.recoverCharges(stay)).toMatchObject({ recovered: 0, failures: [] });
 });
 
 it('opens a numbered visit for a patient that came without one', async () => {
