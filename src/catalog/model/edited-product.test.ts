@@ -159,9 +159,9 @@ describe('the default sale unit', () => {
       ...edited,
       typed: { ...edited.typed, ...changeSaleUnit(edited, added.id, changes) },
     });
-    const ofTen = typeInNew(typeInNew(begun, { conversionFactorToBase: '1' }), {
-      conversionFactorToBase: '10',
-    });
+    const dozen = typeInNew(begun, { conversionFactorToBase: '0,0833' });
+    expect(dozen.typed.saleUnits[1]?.price).toBe('180');
+    const ofTen = typeInNew(dozen, { conversionFactorToBase: '10' });
     expect(ofTen.typed.saleUnits[1]?.price).toBe('1,50');
     const priced = typeInNew(typeInNew(ofTen, { price: '2' }), { conversionFactorToBase: '100' });
     expect(priced.typed.saleUnits.map(({ price }) => price)).toEqual([unit.price, '2']);

@@ -2,6 +2,7 @@ import { formatMoneyInput, parseMoneyInput } from '@/lib/money-input.ts';
 import type { EditedProduct } from './edited-product.ts';
 import type { ProductForm } from './product-form.ts';
 import { readFactor, type SaleUnitForm } from './sale-unit-form.ts';
+import { stockUnitsPerSale } from './sale-units.ts';
 
 /*
  * Encounters charge the price of a sale unit under its name, people look at those of the product. As long as both
@@ -59,8 +60,8 @@ function followFactor(
   const unit = typed.saleUnits.find((each) => each.id === id);
   const sold = typed.saleUnits.find(({ isDefault }) => isDefault);
   if (!unit || !sold || sold === unit || conversionFactorToBase === undefined) return undefined;
-  const propose = (factor: number) =>
-    formatMoneyInput((parseMoneyInput(sold.price) * readFactor(sold)) / factor);
+  const stockUnitPrice = parseMoneyInput(sold.price) / stockUnitsPerSale(readFactor(sold));
+  const propose = (factor: number) => formatMoneyInput(stockUnitPrice * stockUnitsPerSale(factor));
   const isProposed = [typed.salePrice, propose(readFactor(unit))].includes(unit.price);
   const isNew = !opened.saleUnits.some((each) => each.id === id);
   return isNew && isProposed ? propose(readFactor({ conversionFactorToBase })) : undefined;
