@@ -1,5 +1,6 @@
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
+import { stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
 import { roundMoney } from '@/lib/money.ts';
 import { searchedBy } from '@/lib/search-text.ts';
 
@@ -54,12 +55,12 @@ export function findCatalogChoices(choices: readonly CatalogChoice[], search: st
   return search.trim() === '' ? [] : choices.filter(findsChoice(search)).slice(0, MAX_RESULTS);
 }
 
-/** `salePrice` is that of the unit that is sold by default: of a bottle's millilitres, it would give one for all. */
+/** As visits charge it. `salePrice` may be that of another unit: a bottle of detomidine cost as much as a millilitre. */
 function priceOfStockUnit({ salePrice, saleUnits }: Pick<Product, 'salePrice' | 'saleUnits'>): number {
   const sold = saleUnits.find(({ isDefault }) => isDefault);
-  if (!sold || sold.conversionFactorToBase === 1) return salePrice;
-  const whole = saleUnits.find(
+  if (!sold) return salePrice;
+  const whole = [sold, ...saleUnits].find(
     ({ active, conversionFactorToBase }) => active && conversionFactorToBase === 1,
   );
-  return whole?.price ?? roundMoney(sold.price * sold.conversionFactorToBase);
+  return whole?.price ?? roundMoney(sold.price / stockUnitsPerSale(sold.conversionFactorToBase));
 }

@@ -130,7 +130,8 @@ it.each([
 });
 
 it.each([
-  ['sold whole', [{ saleUnit: 'FR', conversionFactorToBase: 1, price: 90, isDefault: true }], 80],
+  ['sold whole', [{ saleUnit: 'FR', conversionFactorToBase: 1, price: 90, isDefault: true }], 90],
+  ['sold by the dozen', [{ conversionFactorToBase: 0.0833, price: 906, isDefault: true }], 75.5],
   ['also sold by the millilitre', [{ conversionFactorToBase: 50, price: 3, isDefault: true }], 150],
   [
     'priced whole and by the millilitre',
