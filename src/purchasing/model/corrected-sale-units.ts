@@ -75,8 +75,9 @@ function isPricedAnew(unit: SaleUnit, { item, posted }: CorrectedLine): boolean 
   return isApproved || isOfBox !== isSmaller;
 }
 
-/** It takes from the shelf what it took before, counted in the new stock unit. */
+/** It takes from the shelf what it took before, counted in the new stock unit. What bears its name is one of it. */
 function recount(unit: SaleUnit, { item, posted }: CorrectedLine): SaleUnit {
+  if (isSameUnit(unit.saleUnit, item.stockUnit)) return { ...unit, conversionFactorToBase: 1 };
   const share = countedFactor(posted.conversionFactor) / countedFactor(item.conversionFactor);
   return { ...unit, conversionFactorToBase: roundTo(unit.conversionFactorToBase * share, 6) };
 }

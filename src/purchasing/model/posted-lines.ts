@@ -1,6 +1,7 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { numberOr } from '@/lib/stored-values.ts';
 import { applyApprovedPrices } from './approved-prices.ts';
@@ -11,6 +12,7 @@ import type { PurchaseDocumentItem } from './document-item.ts';
 import { learnFromCorrection, learnFromPurchase } from './learned-terms.ts';
 import { correctPostedLine } from './line-correction.ts';
 import { invoiceLineNumber, isSameGoods } from './lot-lines.ts';
+import { countAsKnown } from './operational-profile.ts';
 import {
   buildPurchaseCorrectionMovement,
   buildPurchaseInMovement,
@@ -18,10 +20,11 @@ import {
   listMovementsOfLine,
   purchaseMovementKey,
 } from './purchase-movements.ts';
+import { isStockUnit } from './purchase-units.ts';
 import { buildPurchaseBatch, receiveGoods } from './received-lots.ts';
 import { describePostedStock } from './reversal-texts.ts';
 import type { Supplier } from './supplier.ts';
-import { normalizeGtinDigits } from './values.ts';
+import { countedFactor, normalizeGtinDigits } from './values.ts';
 
 export interface PurchasePosting {
   document: PurchaseDocument;
@@ -199,6 +202,7 @@ function correctLine(
 
 function enterLine(work: Work, item: PurchaseDocumentItem, product: Product): number {
   const { document, now } = work;
+  refuseOtherUnit(item, product);
   const lot = buildPurchaseBatch(document, item, now);
   const received = receiveGoods(product, lot, now);
   const taught = learnFromPurchase(received.product, { ...work, item }, product);
@@ -210,6 +214,18 @@ function enterLine(work: Work, item: PurchaseDocumentItem, product: Product): nu
     );
   }
   return received.coveredDeficit;
+}
+
+/** Three bottles beside 49 doses would be 52 bottles. A product that is only called otherwise is counted as before. */
+function refuseOtherUnit(item: PurchaseDocumentItem, product: Product): void {
+  const { stockQuantity, name } = product;
+  const stockUnit = product.stockUnit.trim();
+  const isSame = !item.stockUnit.trim() || !stockUnit || isStockUnit(item.stockUnit, stockUnit);
+  const isCountedSo = countAsKnown(item, product).conversionFactor === countedFactor(item.conversionFactor);
+  if (stockQuantity === 0 || isSame || isCountedSo) return;
+  refuse(
+    `Item ${invoiceLineNumber(item)}: há ${formatNumberInput(stockQuantity)} ${stockUnit} de ${name} no estoque. Informe quanto vem em ${stockUnit}, ou mude antes a unidade e o saldo no cadastro do produto.`,
+  );
 }
 
 function keep({ catalog, changed }: Work, product: Product): void {

@@ -301,6 +301,26 @@ it.each([
   expect(saleUnits.map((unit) => [unit.saleUnit, unit.conversionFactorToBase, unit.price])).toEqual(units);
 });
 
+it('takes no bottles in beside doses, unless the product is only called otherwise or has none', async () => {
+  const vial = { name: 'SORO', ean: SORO, unit: 'FR', quantity: 3, unitCost: 49 };
+  const enter = async (held: Partial<Product>) => {
+    const { clinic, finalize, soro } = await openClinic({ purchaseUnit: 'FR', ...held });
+    const analyzed = await analyzeNfe(clinic, { lines: [vial] });
+    const items = editPurchaseItems(analyzed.items, 0, { conversionFactor: '1', stockUnit: 'FR' });
+    const result = await finalize({ ...analyzed, items });
+    const { stockQuantity, stockUnit } = await soro();
+    return [result.success || result.message, stockQuantity, stockUnit];
+  };
+  const doses = { stockUnit: 'DOSE', conversionFactor: 10 };
+  expect(await enter({ ...doses, stockQuantity: 49 })).toEqual([
+    'Item 1: há 49 DOSE de Soro no estoque. Informe quanto vem em DOSE, ou mude antes a unidade e o saldo no cadastro do produto.',
+    49,
+    'DOSE',
+  ]);
+  expect(await enter({ ...doses, stockQuantity: 0 })).toEqual([true, 3, 'FR']);
+  expect(await enter({ stockUnit: 'TB', stockQuantity: 2 })).toEqual([true, 5, 'FR']);
+});
+
 it('leaves a price alone that was never made of the mistyped cost', async () => {
   const { clinic, finalized, reopened, soro } = await openClinic({ salePrice: 8 });
   const document = await finalized(await analyzeNfe(clinic, nfe(2)));
