@@ -45,11 +45,6 @@ it.each(['+5531997314420', '55 31 99731-4420', '031997314420'])(
   },
 );
 
-it.each(['35 3843-1122 ramal 21', '(35) 3843-1122 / 99700-1122'])('keeps the landline of %j', (keys) => {
-  const typed = [...keys].reduce((text, key) => maskPhoneInput(text + key), '');
-  expect(typed).toBe('(35) 3843-1122');
-});
-
 it.each(['5/3/2019', '05/03/2019', '5.3.2019', '05032019'])('takes the date %j as it is typed', (typed) => {
   expect([...typed].reduce((text, key) => maskDateInput(text + key), '')).toBe('05/03/2019');
 });

@@ -26,9 +26,6 @@ export function formatDocument(text: string, type: 'PF' | 'PJ' = 'PF'): string {
 /** For a phone as it is typed. Contacts begin with Brazil's code: cut off after eleven digits, "+55 31 ..." is somebody else's number. */
 export function maskPhoneInput(text: string): string {
   if (/^\s*\+5?$/.test(text)) return text;
-  // What follows a whole landline is its extension or another phone: "ramal 21" made it the mobile (35) 38431-1222.
-  const landline = /^\((?!55)\d\d\) [2-5]\d{3}-\d{4}/.exec(text);
-  if (landline) return landline[0];
   const digits = onlyDigits(text);
   // Without a plus only before a whole number: 55 is also an area, and "(55)" the beginning of a phone there.
   // Where it was typed, it looks like that area until the twelfth digit; but no mobile there begins with 1 to 8.
