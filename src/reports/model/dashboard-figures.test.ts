@@ -143,14 +143,18 @@ it('writes to clients in whole sentences, whatever is missing', () => {
   expect(
     buildChargeReminderMessage({ ...charge, clientName: ' ', installmentLabel: '', documentLabel: '—' }),
   ).toMatch(/^Olá! .*R\$\s200,00 venceu em/);
-  expect(
-    buildAppointmentReminderMessage({
-      clientName: '—',
-      type: 'vaccine',
-      animalNames: ['', 'Lua', 'Sol'],
-      startAt: '2026-03-12T18:30:00.000Z',
-    }),
-  ).toBe(
+});
+
+it('reminds nobody of a horse that has died since it was booked', () => {
+  const animals = new Map([['trovao', anAnimal({ id: 'trovao', status: 'obito' })]]);
+  const remind = (animalIds: string[], animalNames: string[]) =>
+    buildAppointmentReminderMessage(
+      { clientName: '—', type: 'vaccine', animalIds, animalNames, startAt: '2026-03-12T18:30:00.000Z' },
+      animals,
+    );
+  expect(remind(['', 'lua', 'trovao', 'sol'], ['', 'Lua', 'Trovão', 'Sol'])).toBe(
     'Olá! Lembrete do seu compromisso: Vacinação do(a) Lua, Sol em 12/03/2026 às 15:30. Podemos confirmar?',
   );
+  expect(remind(['trovao'], ['Trovão'])).toBeNull();
+  expect(remind([], [])).toMatch(/: Vacinação em 12\/03\/2026/);
 });

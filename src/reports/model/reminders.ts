@@ -2,6 +2,7 @@ import { AGENDA_TYPE_LABELS, type AgendaAppointment } from '@/clinical/model/app
 import { showDate, showTime } from '@/clinical/model/shown-dates.ts';
 import { formatCurrencyBRL, MISSING_VALUE } from '@/lib/formats.ts';
 import { isNonBlankText } from '@/lib/values.ts';
+import type { Animal } from '@/patients/model/animal.ts';
 import type { OverdueChargeRow } from './dashboard-snapshot.ts';
 import type { DueBooster } from './due-boosters.ts';
 
@@ -17,12 +18,19 @@ export function buildChargeReminderMessage(
   return `${greet(charge.clientName)}Passando um lembrete: o valor de ${formatCurrencyBRL(charge.remaining)}${installment}${document} venceu em ${showDate(charge.dueDay)}. Se já tiver sido pago, pode desconsiderar. Qualquer dúvida, estou à disposição.`;
 }
 
+/**
+ * Asks nobody about a horse that has died since it was booked: a round of deworming stands in the agenda for months. Null
+ * where that was the only one.
+ */
 export function buildAppointmentReminderMessage(
-  appointment: Pick<AgendaAppointment, 'clientName' | 'type' | 'animalNames' | 'startAt'>,
-): string {
-  const { clientName, animalNames, startAt } = appointment;
-  const animals = animalNames.filter(isNonBlankText).join(', ');
-  return `${greet(clientName)}Lembrete do seu compromisso: ${nameAppointmentType(appointment)}${animals && ` do(a) ${animals}`} em ${showDate(startAt)} às ${showTime(startAt)}. Podemos confirmar?`;
+  appointment: Pick<AgendaAppointment, 'clientName' | 'type' | 'animalIds' | 'animalNames' | 'startAt'>,
+  animals: ReadonlyMap<string, Pick<Animal, 'status'>>,
+): string | null {
+  const { clientName, animalIds, animalNames, startAt } = appointment;
+  const living = animalNames.filter((_name, at) => animals.get(animalIds[at] ?? '')?.status !== 'obito');
+  if (living.length === 0 && animalNames.length > 0) return null;
+  const named = living.filter(isNonBlankText).join(', ');
+  return `${greet(clientName)}Lembrete do seu compromisso: ${nameAppointmentType(appointment)}${named && ` do(a) ${named}`} em ${showDate(startAt)} às ${showTime(startAt)}. Podemos confirmar?`;
 }
 
 export function buildVaccineReminderMessage(booster: DueBooster, clientName: string): string {

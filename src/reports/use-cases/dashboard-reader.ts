@@ -5,6 +5,7 @@ import { balanceOfCharge, type ChargeBalance, type ChargeRecords } from '@/finan
 import type { Payment } from '@/finance/model/receivables.ts';
 import { toLocalDateString } from '@/lib/dates.ts';
 import { isNonBlankText } from '@/lib/values.ts';
+import type { Animal } from '@/patients/model/animal.ts';
 import { nameAnimals, nameFrom } from '@/patients/model/animal-names.ts';
 import type { Client } from '@/patients/model/client.ts';
 import type { Stores } from '@/store/types.ts';
@@ -35,6 +36,8 @@ export interface DashboardDay extends DashboardSnapshot {
   overdueCharges: OverdueChargeRow[];
   /** Of the clients of the overdue charges and the next appointments. */
   clients: ReadonlyMap<string, Client>;
+  /** Of today's visits and the next appointments. */
+  animals: ReadonlyMap<string, Animal>;
 }
 
 /** Reads only what is open and what the days in question brought, so that a tenth year opens like the first. */
@@ -78,6 +81,7 @@ export class DashboardReader {
       upcomingAppointments: snapshot.upcomingAppointments.map((each) => withAnimalNames(each, nameAnimal)),
       overdueCharges,
       clients,
+      animals,
     };
   }
 

@@ -64,7 +64,7 @@ export function DashboardModuleScreen() {
               </div>
             </section>
             <aside className="erp-support dashboard__side" aria-label="Monitoramento próximo">
-              <UpcomingAppointments appointments={day?.upcomingAppointments} clients={day?.clients} />
+              <UpcomingAppointments day={day} />
               <VaccineAlerts today={today} isWaiting={!day} />
               <AgingPanel installments={day?.installments} today={today} />
               <DebtorsPanel debts={day?.overdueDebts} />

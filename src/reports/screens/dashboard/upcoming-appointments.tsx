@@ -1,25 +1,19 @@
 import { WhatsAppButton } from '@/app/whatsapp-button.tsx';
-import type { AgendaAppointment } from '@/clinical/model/appointment.ts';
 import { showDate, showTime } from '@/clinical/model/shown-dates.ts';
 import { MISSING_VALUE } from '@/lib/formats.ts';
 import { buildWhatsAppLink } from '@/lib/whatsapp.ts';
-import type { Client } from '@/patients/model/client.ts';
 import { buildAppointmentReminderMessage, nameAppointmentType } from '@/reports/model/reminders.ts';
 import { EmptyState } from '@/ui/index.ts';
 import { MonitoringList } from './monitoring-list.tsx';
+import type { DashboardState } from './use-dashboard.ts';
 
-interface UpcomingAppointmentsProps {
-  appointments: readonly AgendaAppointment[] | undefined;
-  clients: ReadonlyMap<string, Client> | undefined;
-}
-
-export function UpcomingAppointments({ appointments, clients }: UpcomingAppointmentsProps) {
+export function UpcomingAppointments({ day }: Pick<DashboardState, 'day'>) {
   return (
     <MonitoringList
       eyebrow="Agenda"
       title="Próximos agendamentos"
       description="Próximos 7 dias."
-      entries={appointments}
+      entries={day?.upcomingAppointments}
       empty={<EmptyState title="Sem agendamentos" description="Nenhum agendamento nos próximos 7 dias." />}
     >
       {(appointment) => {
@@ -27,6 +21,7 @@ export function UpcomingAppointments({ appointments, clients }: UpcomingAppointm
         const who = [nameAppointmentType(appointment), clientName || MISSING_VALUE, animalNames.join(', ')]
           .filter(Boolean)
           .join(' · ');
+        const reminder = day && buildAppointmentReminderMessage(appointment, day.animals);
         return (
           <>
             <div>
@@ -38,10 +33,7 @@ export function UpcomingAppointments({ appointments, clients }: UpcomingAppointm
               <span>{showDate(startAt)}</span>
             </div>
             <WhatsAppButton
-              link={buildWhatsAppLink(
-                clients?.get(clientId)?.phone,
-                buildAppointmentReminderMessage(appointment),
-              )}
+              link={reminder ? buildWhatsAppLink(day.clients.get(clientId)?.phone, reminder) : null}
               label={`Enviar lembrete do compromisso para ${clientName} pelo WhatsApp`}
               isIcon
             />
