@@ -1,100 +1,113 @@
-import { DEFAULT_MARKUP_PERCENT } from '@/catalog/model/new-product.ts';
 import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import { normalizeProductSaleUnits, valuePerSaleUnit } from '@/catalog/model/sale-units.ts';
 import { roundTo } from '@/lib/values.ts';
-import { fractionMarkup } from './created-product.ts';
+import { isSoldInParts } from './created-product.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { isSameUnit } from './purchase-units.ts';
-import { computeMarkupPercent, countedFactor } from './values.ts';
+import { computeMarkupPercent, countedFactor, proposePrice } from './values.ts';
+
+interface CorrectedInvoice {
+  items: readonly PurchaseDocumentItem[];
+  /** Its lines as their goods came in. */
+  posted: readonly PurchaseDocumentItem[];
+  /** Whether somebody took the price that was proposed for this way of selling. */
+  isTaken: (unit: SaleUnit, item: PurchaseDocumentItem) => boolean;
+}
 
 interface CorrectedLine {
   item: PurchaseDocumentItem;
-  /** As it was when its goods came in. */
   posted: PurchaseDocumentItem;
-  /** The product's stock unit until now. */
-  stockUnit: string;
 }
 
-/** A new product is sold as its line was entered: what was mistyped there is corrected with the line. */
-export function correctSaleUnits(product: Product, line: CorrectedLine, now: string): Product {
-  const { item, posted } = line;
+/**
+ * The product that an invoice created, sold as if its line had been entered rightly at first. Prices stay as they are: they
+ * change with the review, for which the markups are set right here.
+ */
+export function correctSaleUnits(product: Product, { items, posted, isTaken }: CorrectedInvoice): Product {
+  const item = items.find(({ productId }) => productId === product.id);
+  const before = posted.find(({ lineNumber }) => lineNumber === item?.lineNumber);
+  const isSame = (['stockUnit', 'conversionFactor', 'realUnitCost'] as const).every(
+    (field) => item?.[field] === before?.[field],
+  );
+  if (!item || before?.resolutionStatus !== 'CRIADO_DO_DOCUMENTO' || isSame) return product;
+  const line = { item, posted: before };
   const units = normalizeProductSaleUnits(product);
-  const isRecounted = isStockedAnew(line) && isSameUnit(item.stockUnit, product.stockUnit);
-  const correct = (unit: SaleUnit) => {
-    if (!isRecounted) return unit;
-    const isRenamed = isStockUnitItself(unit, units, line) && isPricedAnew(unit, line);
-    return isRenamed ? { ...unit, saleUnit: item.stockUnit.trim().toUpperCase() } : recount(unit, line);
-  };
-  const saleUnits = units.map((unit) => {
-    const corrected = correctMargin(correct(unit), line);
-    return corrected === unit ? unit : { ...corrected, updatedAt: now };
-  });
-  if (saleUnits.every((unit, place) => unit === units[place])) return product;
+  const saleUnits = units.map((unit) =>
+    correctMarkups(unit, recount(unit, { product, units, line, isTaken: isTaken(unit, item) }), line),
+  );
   const byDefault = saleUnits.find(({ isDefault }) => isDefault);
   return {
     ...product,
     saleUnits,
-    unit: isRecounted && isSameUnit(product.unit, posted.stockUnit) ? item.stockUnit : product.unit,
+    unit: byDefault?.saleUnit ?? product.unit,
     markupPercent: byDefault?.markupPercent ?? product.markupPercent,
+    allowsFraction:
+      product.allowsFraction === isSoldInParts(before) ? isSoldInParts(item) : product.allowsFraction,
   };
 }
 
-/** As they are offered for new prices, before anybody decided on one: what was the stock unit is the new one there. */
-export function listCorrectedSaleUnits(product: Product, line: CorrectedLine): SaleUnit[] {
-  const units = normalizeProductSaleUnits(product);
-  return units.map((unit) => {
-    const isKept = !isStockedAnew(line) || isStockUnitItself(unit, units, line);
-    return correctMargin(isKept ? unit : recount(unit, line), line);
-  });
+interface SoldUnit {
+  product: Product;
+  units: readonly SaleUnit[];
+  line: CorrectedLine;
+  isTaken: boolean;
 }
 
-function isStockedAnew({ item, posted, stockUnit }: CorrectedLine): boolean {
-  const isCreated = posted.resolutionStatus === 'CRIADO_DO_DOCUMENTO';
-  return isCreated && isSameUnit(stockUnit, posted.stockUnit) && !isSameUnit(item.stockUnit, stockUnit);
-}
-
-/** Not a sack beside its kilos: once these are stocked, it goes on being sold as a sack. */
-function isStockUnitItself(unit: SaleUnit, units: readonly SaleUnit[], { item, posted }: CorrectedLine) {
-  return (
-    unit.conversionFactorToBase === 1 &&
-    isSameUnit(unit.saleUnit, posted.stockUnit) &&
-    !units.some(({ saleUnit }) => isSameUnit(saleUnit, item.stockUnit))
-  );
-}
-
-/**
- * Boxes that are stocked by the tablet after all, or gloves by the box: a price that was kept and covers the box is the
- * box's; any other is that of a piece.
- */
-function isPricedAnew(unit: SaleUnit, { item, posted }: CorrectedLine): boolean {
-  const isSmaller = countedFactor(item.conversionFactor) > countedFactor(posted.conversionFactor);
-  const isOfBox = unit.price >= Math.max(item.realUnitCost, posted.realUnitCost);
-  const isApproved = item.priceReviewSaleUnits.some(
-    (entry) => entry.approved && entry.saleUnitId === unit.id,
-  );
-  return isApproved || isOfBox !== isSmaller;
-}
-
-/** It takes from the shelf what it took before, counted in the new stock unit. What bears its name is one of it. */
-function recount(unit: SaleUnit, { item, posted }: CorrectedLine): SaleUnit {
-  if (isSameUnit(unit.saleUnit, item.stockUnit)) return { ...unit, conversionFactorToBase: 1 };
+/** What was the stock unit is the new one. All else, and what was to keep its price, takes from the shelf what it took. */
+function recount(unit: SaleUnit, { product, units, line, isTaken }: SoldUnit): SaleUnit {
+  const { item, posted } = line;
+  if (!isSameUnit(product.stockUnit, posted.stockUnit) || isSameUnit(item.stockUnit, posted.stockUnit)) {
+    return unit;
+  }
+  const isNew = ({ saleUnit }: SaleUnit) => isSameUnit(saleUnit, item.stockUnit);
+  if (isNew(unit)) return { ...unit, conversionFactorToBase: 1 };
+  const renamed = { ...unit, saleUnit: item.stockUnit.trim().toUpperCase() };
+  const isPriced = isTaken || correctPrice(unit.price, unit, renamed, line) === unit.price;
+  if (isStockUnit(unit, posted) && isPriced && !units.some(isNew)) return renamed;
   const share = countedFactor(posted.conversionFactor) / countedFactor(item.conversionFactor);
   return { ...unit, conversionFactorToBase: roundTo(unit.conversionFactorToBase * share, 6) };
 }
 
-/**
- * A new product is to earn what its typed price does over the line's cost. Where that cost was mistyped and the price
- * covers the true one, it would be proposed at twice as much. A price below it was typed for a smaller unit.
- */
-function correctMargin(unit: SaleUnit, { item, posted }: CorrectedLine): SaleUnit {
-  const made = [posted.markupSuggestion, fractionMarkup(posted)].map((markup) => roundTo(markup, 2));
+/** What a price earned over the mistyped cost would be proposed over the true one, at twice the price. */
+function correctMarkups(before: SaleUnit, unit: SaleUnit, line: CorrectedLine): SaleUnit {
+  const { item, posted } = line;
+  const costBefore = valuePerSaleUnit(posted.realUnitCost, before);
   const cost = valuePerSaleUnit(item.realUnitCost, unit);
-  const markupPercent = Math.max(computeMarkupPercent(cost, unit.price), DEFAULT_MARKUP_PERCENT);
-  const isMistaken =
-    posted.resolutionStatus === 'CRIADO_DO_DOCUMENTO' &&
-    item.realUnitCost > posted.realUnitCost &&
-    unit.price >= cost &&
-    made.includes(unit.minMarkupPercent) &&
-    markupPercent < unit.minMarkupPercent;
-  return isMistaken ? { ...unit, markupPercent, minMarkupPercent: markupPercent } : unit;
+  const earn = (price: number, ofCost: number) => Math.max(0, computeMarkupPercent(ofCost, price));
+  const prices = [before.price, shareOf(posted.salePriceSuggestion, before)];
+  const correct = (percent: number) => {
+    const price = prices.find((each) => earn(each, costBefore) === percent);
+    const corrected = price === undefined ? 0 : correctPrice(price, before, unit, line);
+    return corrected >= cost ? earn(corrected, cost) : percent;
+  };
+  return {
+    ...unit,
+    markupPercent: correct(unit.markupPercent),
+    minMarkupPercent: correct(unit.minMarkupPercent),
+  };
+}
+
+/**
+ * Proposed anew, unless somebody typed it. That may have been for the unit as it is now, or for what was stocked before:
+ * it is the lower price of the two that covers the cost.
+ */
+function correctPrice(price: number, before: SaleUnit, unit: SaleUnit, { item, posted }: CorrectedLine) {
+  if (price === shareOf(proposePrice(posted.realUnitCost), before)) {
+    return shareOf(proposePrice(item.realUnitCost), unit);
+  }
+  const [held, holds] = [countedFactor(posted.conversionFactor), countedFactor(item.conversionFactor)];
+  // A "UN" of twelve may be one of the twelve after all. Three tablets in place of six are tablets all the same.
+  const isOther = !isSameUnit(item.stockUnit, posted.stockUnit) || (held === 1) !== (holds === 1);
+  if (!isOther || !isStockUnit(before, posted) || unit.conversionFactorToBase !== 1) return price;
+  const share = roundTo((price * held) / holds, 2);
+  const [lower, higher] = [Math.min(price, share), Math.max(price, share)];
+  return lower >= item.realUnitCost ? lower : higher;
+}
+
+function isStockUnit(unit: SaleUnit, { stockUnit }: PurchaseDocumentItem): boolean {
+  return unit.conversionFactorToBase === 1 && isSameUnit(unit.saleUnit, stockUnit);
+}
+
+function shareOf(price: number, { conversionFactorToBase }: SaleUnit): number {
+  return roundTo(price / conversionFactorToBase, 2);
 }

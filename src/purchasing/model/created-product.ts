@@ -41,7 +41,7 @@ export function createProductFromPurchaseItem(line: CreatingLine): Product {
     purchaseUnit: item.purchaseUnit,
     // A supplier's "2 UN" can be two boxes. A product whose piece holds twelve would count loose ones twelvefold.
     conversionFactor: isStockUnit(item.purchaseUnit, item.stockUnit) ? 1 : item.conversionFactor,
-    allowsFraction: item.fractionalSale !== undefined || item.conversionFactor > 1,
+    allowsFraction: isSoldInParts(item),
     supplierId: supplier.id,
     supplierName: supplier.legalName,
     baseCost: invoicedUnitCost(item),
@@ -55,6 +55,10 @@ export function createProductFromPurchaseItem(line: CreatingLine): Product {
     createdAt: now,
     updatedAt: now,
   };
+}
+
+export function isSoldInParts({ fractionalSale, conversionFactor }: PurchaseDocumentItem): boolean {
+  return fractionalSale !== undefined || conversionFactor > 1;
 }
 
 /** Two devices that enter the same NF-e make one product of its line, not two of the same name. */
@@ -77,7 +81,7 @@ function generateProductCode(taken: ReadonlySet<string>, now: Date): string {
 }
 
 /** What a part of a piece was to earn over the line's cost. */
-export function fractionMarkup({ fractionalSale, realUnitCost }: PurchaseDocumentItem): number {
+function fractionMarkup({ fractionalSale, realUnitCost }: PurchaseDocumentItem): number {
   const { unitsPerStock = 0, price = 0 } = fractionalSale ?? {};
   const cost = unitsPerStock > 0 ? realUnitCost / unitsPerStock : 0;
   return cost > 0 ? roundTo((price / cost - 1) * 100, 2) : 0;

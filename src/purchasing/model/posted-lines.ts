@@ -1,4 +1,4 @@
-import type { Product } from '@/catalog/model/product-record.ts';
+import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import { roundQuantity } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
@@ -59,6 +59,11 @@ export function postPurchaseLines(posting: PurchasePosting): PostedLines {
   };
   if (posting.posted && posting.posted.items.length !== posting.document.items.length) {
     refuse(describePostedStock(posting.document));
+  }
+  const { items: posted = [] } = posting.posted ?? {};
+  for (const product of [...work.catalog.values()]) {
+    const corrected = correctSaleUnits(product, { items: posting.document.items, posted, isTaken });
+    if (corrected !== product) keep(work, corrected);
   }
   const items = posting.document.items.map((item) => postLine(work, item));
   return {
@@ -180,10 +185,7 @@ function correctLine(
   });
   const corrected = correction?.product ?? product;
   const taught = posted ? learnFromCorrection(corrected, { ...work, item }, posted) : corrected;
-  const approved = applyApprovedPrices(taught, item, now);
-  const priced = posted
-    ? correctSaleUnits(approved, { item, posted, stockUnit: product.stockUnit }, now)
-    : approved;
+  const priced = applyApprovedPrices(taught, item, now);
   if (priced !== product) keep(work, priced);
   const { movement: described = movement, difference: quantity = 0 } = correction ?? {};
   const isCorrected = described !== movement || quantity !== 0;
@@ -226,6 +228,10 @@ function refuseOtherUnit(item: PurchaseDocumentItem, product: Product): void {
   refuse(
     `Item ${invoiceLineNumber(item)}: há ${formatNumberInput(stockQuantity)} ${stockUnit} de ${name} no estoque. Informe quanto vem em ${stockUnit}, ou mude antes a unidade e o saldo no cadastro do produto.`,
   );
+}
+
+function isTaken({ id }: SaleUnit, { priceReviewSaleUnits }: PurchaseDocumentItem): boolean {
+  return priceReviewSaleUnits.some(({ saleUnitId, approved }) => approved && saleUnitId === id);
 }
 
 function keep({ catalog, changed }: Work, product: Product): void {

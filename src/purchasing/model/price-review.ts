@@ -8,7 +8,7 @@ import { groupBy } from '@/lib/group-by.ts';
 import { formatMoneyInput, formatNumberInput, isNumberText, parseMoneyInput } from '@/lib/money-input.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { pickFields, roundTo } from '@/lib/values.ts';
-import { listCorrectedSaleUnits } from './corrected-sale-units.ts';
+import { correctSaleUnits } from './corrected-sale-units.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PriceReviewSaleUnit, PurchaseDocumentItem } from './document-item.ts';
 import { recomputePurchaseItems } from './item-costs.ts';
@@ -67,13 +67,16 @@ export function buildPriceReviewDrafts(
   maySuggest = true,
 ): PriceReviewDraft[] {
   const byId = new Map(products.map((product) => [product.id, product]));
-  const posted = document.downstreamImpact.inventoryApplied ? document.revisions.at(-1)?.items : undefined;
+  const { downstreamImpact, revisions } = document;
+  const posted = (downstreamImpact.inventoryApplied && revisions.at(-1)?.items) || [];
   const drafts = new Map<string, PriceReviewDraft>();
-  for (const item of recomputePurchaseItems(document.items)) {
+  const items = recomputePurchaseItems(document.items);
+  for (const item of items) {
     const product = byId.get(item.productId);
     if (!product) continue;
-    const before = posted?.find(({ lineNumber }) => lineNumber === item.lineNumber);
-    for (const draft of reviewItem(item, product, { posted: before, maySuggest })) {
+    const before = posted.find(({ lineNumber }) => lineNumber === item.lineNumber);
+    const corrected = correctSaleUnits(product, { items, posted, isTaken: () => true });
+    for (const draft of reviewItem(item, corrected, { posted: before, maySuggest })) {
       const known = drafts.get(draft.reviewKey);
       if (!known || draft.nextUnitCost > known.nextUnitCost) drafts.set(draft.reviewKey, draft);
     }
@@ -158,7 +161,7 @@ function reviewItem(
   product: Product,
   { posted, maySuggest }: ReviewTerms,
 ): PriceReviewDraft[] {
-  const { realCost, avgCost, lastCost, baseCost, stockUnit } = product;
+  const { realCost, avgCost, lastCost, baseCost } = product;
   const postedCost = posted?.realUnitCost;
   // A later purchase has told another cost, which a correction of this one leaves alone.
   if (postedCost !== undefined && lastCost !== postedCost) return [];
@@ -174,10 +177,7 @@ function reviewItem(
     nextUnitCost,
     costDeltaPercent: previousUnitCost > 0 ? roundTo((increase / previousUnitCost) * 100, 2) : 100,
   };
-  const units = posted
-    ? listCorrectedSaleUnits(product, { item, posted, stockUnit })
-    : normalizeProductSaleUnits(product);
-  return units.map((unit) => ({
+  return normalizeProductSaleUnits(product).map((unit) => ({
     ...figures,
     ...reviewSaleUnit(unit, product, { previousUnitCost, nextUnitCost, maySuggest }),
     itemLineNumber: invoiceLineNumber(item),
@@ -214,11 +214,11 @@ function reviewSaleUnit(unit: SaleUnit, product: Product, terms: UnitTerms) {
   const suggestedSalePrice = computeSaleUnitPrice(nextUnitCost, unit);
   const rise = roundTo(suggestedSalePrice - unit.price, 4);
   // Two decimals of a markup don't tell a dear price to the cent: R$ 399,90 would be proposed at R$ 399,91.
-  const leastRise = 0.009 + newSaleUnitCost / 20_000;
+  const leastChange = 0.009 + newSaleUnitCost / 20_000;
   // A price below the mistyped cost was never made of it: taken down with it, the goods would be sold at cost.
   const madeOfCost = unit.price >= pricePerBaseUnit(previousUnitCost, unit);
-  const selected =
-    maySuggest && (nextUnitCost < previousUnitCost ? madeOfCost && rise < -0.009 : rise > leastRise);
+  const change = nextUnitCost >= previousUnitCost ? rise : madeOfCost ? -rise : 0;
+  const selected = maySuggest && change > leastChange;
   const price = selected ? suggestedSalePrice : unit.price;
   const markup =
     computeMarkupPercent(newSaleUnitCost, price) ||

@@ -1,0 +1,189 @@
+import type { NfeLine } from '@tests/support/nfe.ts';
+import { analyzeNfe, BUYER } from '@tests/support/purchasing-at-work.ts';
+import { aProduct } from '@tests/support/records.ts';
+import { openTestClinic } from '@tests/support/test-clinic.ts';
+import { expect, it } from 'vitest';
+import type { Product } from '@/catalog/model/product-record.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
+import { pickFields } from '@/lib/values.ts';
+import {
+  type CreatedProductForm,
+  changeCreation,
+  createdProductToForm,
+  describeCreation,
+} from '../model/created-product-form.ts';
+import type { PurchaseDocument } from '../model/document.ts';
+import type { PurchaseDocumentItem } from '../model/document-item.ts';
+import { recomputePurchaseItems } from '../model/item-costs.ts';
+import { changeStockUnit } from '../model/item-link.ts';
+import { editPurchaseItems, resolvePurchaseItems } from '../model/lot-lines.ts';
+import { applyPriceReviewDrafts, buildPriceReviewDrafts } from '../model/price-review.ts';
+
+/** By which unit goods are stocked, and how many of it come in one that was bought. */
+type Way = readonly [stockUnit: string, factor: number];
+type Pricing = 'as proposed' | 'for what is stocked' | 'for what should be stocked';
+
+interface Goods {
+  line: NfeLine;
+  /** Of one that was bought. */
+  price: number;
+  ways: readonly Way[];
+  /** "Venda fracionada" */
+  fraction?: readonly [saleUnit: string, unitsPerStock: number];
+}
+
+const GOODS: readonly Goods[] = [
+  {
+    line: { name: 'ANTIPULGAS', unit: 'CX', quantity: 5, unitCost: 150 },
+    price: 225,
+    ways: [
+      ['COMP', 3],
+      ['COMP', 6],
+      ['CX', 1],
+    ],
+  },
+  {
+    line: { name: 'LUVA C/100', unit: 'CX', quantity: 4, unitCost: 30 },
+    price: 50,
+    ways: [
+      ['UN', 100],
+      ['CX', 1],
+    ],
+  },
+  {
+    line: { name: 'SORO', unit: 'FR', quantity: 10, unitCost: 100 },
+    price: 150,
+    ways: [
+      ['FR', 1],
+      ['ML', 50],
+    ],
+  },
+  {
+    line: { name: 'SERINGA', unit: 'UN', quantity: 2, unitCost: 120 },
+    price: 180,
+    ways: [
+      ['UN', 1],
+      ['UN', 12],
+    ],
+  },
+  {
+    line: { name: 'RAÇÃO', unit: 'SC', quantity: 4, unitCost: 100 },
+    price: 150,
+    ways: [
+      ['SC', 1],
+      ['KG', 10],
+      ['KG', 25],
+    ],
+  },
+  {
+    line: { name: 'VACINA', unit: 'CX', quantity: 2, unitCost: 600 },
+    price: 1200,
+    ways: [
+      ['FR', 6],
+      ['FR', 12],
+    ],
+    fraction: ['ML', 50],
+  },
+];
+
+const PRICINGS: readonly Pricing[] = ['as proposed', 'for what is stocked', 'for what should be stocked'];
+
+const CASES = GOODS.flatMap((goods) =>
+  goods.ways.flatMap((wrong) =>
+    goods.ways
+      .filter((right) => right !== wrong)
+      .flatMap((right) => PRICINGS.map((pricing) => ({ goods, wrong, right, pricing }))),
+  ),
+);
+
+it.each(CASES)(
+  'sells $goods.line.name, priced $pricing, by the $right in place of the $wrong as if it had been entered so',
+  async ({ goods, wrong, right, pricing }) => {
+    const isWhole = (way: Way) => way[1] === 1;
+    const price = goods.price / right[1];
+    const typed =
+      pricing === 'for what is stocked' && isWhole(wrong) !== isWhole(right) ? goods.price / wrong[1] : price;
+    const isTyped = pricing !== 'as proposed';
+    const corrected = await openEntry(goods);
+    await corrected.create(wrong, isTyped ? typed : undefined);
+    await corrected.correct(right);
+    const entered = await openEntry(goods);
+    await entered.create(right, isTyped ? price : undefined);
+    expect(await corrected.read()).toEqual(await entered.read());
+  },
+);
+
+async function openEntry({ line, fraction }: Goods) {
+  const clinic = await openTestClinic();
+  const { finalize, reopen } = clinic.importacaoXmlUseCases;
+  const done = (result: { message?: string; document?: PurchaseDocument }) => {
+    if (!result.document) throw new Error(result.message);
+    return result.document;
+  };
+  const analyze = (number: string, unitCost: number) =>
+    analyzeNfe(clinic, { number, lines: [{ ...line, unitCost, code: 'A1', ean: '7896001000117' }] });
+  let document = await analyze('1', line.unitCost);
+  const post = async (items: PurchaseDocumentItem[]) => {
+    document = done(await finalize.execute({ document: { ...document, items }, user: BUYER }));
+  };
+  const product = async () =>
+    (await clinic.products.getById(document.items[0]?.productId ?? '')) ?? aProduct();
+
+  return {
+    /** As somebody types it in the dialog, field by field. */
+    create: ([stockUnit, factor]: Way, price?: number) =>
+      post(
+        resolvePurchaseItems(document.items, 0, (item) => {
+          let form = createdProductToForm(item);
+          const type = (edit: Partial<CreatedProductForm>) => {
+            form = { ...form, ...changeCreation(item, form, edit) };
+          };
+          type(changeStockUnit(item, form, stockUnit));
+          type({ conversionFactor: String(factor) });
+          if (price) type({ salePrice: formatNumberInput(price) });
+          if (fraction) {
+            type({ isFractional: true, fractionUnit: fraction[0] });
+            type({ fractionsPerStock: String(fraction[1]) });
+          }
+          return describeCreation(item, form);
+        }),
+      ),
+    /** In the line, and with the prices that are proposed then. */
+    correct: async ([stockUnit, factor]: Way) => {
+      document = done(
+        await reopen.execute({ documentKey: document.documentKey, reason: 'Corrigir', user: BUYER }),
+      );
+      const restocked = editPurchaseItems(document.items, 0, { stockUnit });
+      const items = recomputePurchaseItems(editPurchaseItems(restocked, 0, { conversionFactor: factor }));
+      const drafts = buildPriceReviewDrafts({ ...document, items }, [await product()]);
+      await post(applyPriceReviewDrafts(items, drafts));
+    },
+    /** With what is proposed when the next ones are dearer. */
+    read: async () => {
+      const created = await product();
+      const next = await analyze('2', line.unitCost * 1.1);
+      return {
+        ...pickFields(created, SHOWN),
+        saleUnits: created.saleUnits.map((unit) =>
+          pickFields(unit, [
+            'saleUnit',
+            'conversionFactorToBase',
+            'price',
+            'markupPercent',
+            'minMarkupPercent',
+          ]),
+        ),
+        lots: created.batches.map(({ quantity, unitCost }) => [quantity, unitCost]),
+        next: next.items.map(({ quantityStock, stockUnit }) => [quantityStock, stockUnit]),
+        proposed: buildPriceReviewDrafts(next, [created]).map((draft) =>
+          pickFields(draft, ['saleUnit', 'selected', 'nextSalePrice']),
+        ),
+      };
+    },
+  };
+}
+
+const SHOWN = [
+  ...(['unit', 'stockUnit', 'purchaseUnit', 'conversionFactor', 'allowsFraction', 'stockQuantity'] as const),
+  ...(['baseCost', 'realCost', 'avgCost', 'lastCost', 'salePrice', 'markupPercent'] as const),
+] satisfies readonly (keyof Product)[];
