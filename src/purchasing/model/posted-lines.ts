@@ -1,5 +1,5 @@
 import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
-import { roundQuantity } from '@/catalog/model/quantity.ts';
+import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { refuse } from '@/lib/refusal.ts';
@@ -60,11 +60,7 @@ export function postPurchaseLines(posting: PurchasePosting): PostedLines {
   if (posting.posted && posting.posted.items.length !== posting.document.items.length) {
     refuse(describePostedStock(posting.document));
   }
-  const { items: posted = [] } = posting.posted ?? {};
-  for (const product of [...work.catalog.values()]) {
-    const corrected = correctSaleUnits(product, { items: posting.document.items, posted, isTaken });
-    if (corrected !== product) keep(work, corrected);
-  }
+  for (const product of posting.posted ? work.catalog.values() : []) correctProduct(work, product);
   const items = posting.document.items.map((item) => postLine(work, item));
   return {
     items,
@@ -80,6 +76,35 @@ interface Work extends PurchasePosting {
   changed: Map<string, Product>;
   moved: InventoryMovement[];
   warnings: string[];
+}
+
+/** Before its lines are, each of which may be a lot of the same goods. */
+function correctProduct(work: Work, product: Product): void {
+  const { items } = work.document;
+  const posted = work.posted?.items ?? [];
+  refuseRecount(product, items, posted);
+  const corrected = correctSaleUnits(product, { items, posted, isTaken });
+  if (corrected !== product) keep(work, corrected);
+}
+
+/** Four boxes that came in as 400 gloves, of which ten were used: six boxes would be missing. */
+function refuseRecount(
+  { id, name, stockQuantity }: Product,
+  items: readonly PurchaseDocumentItem[],
+  posted: readonly PurchaseDocumentItem[],
+): void {
+  const own = posted.filter(({ productId }) => productId === id);
+  const entered = roundQuantity(sumQuantities(own.map(({ quantityStock }) => quantityStock)));
+  if (stockQuantity === entered) return;
+  for (const { lineNumber, stockUnit, conversionFactor } of own) {
+    const item = items.find((each) => each.lineNumber === lineNumber);
+    const isSame =
+      !item || (isStockUnit(item.stockUnit, stockUnit) && isStockUnit(stockUnit, item.stockUnit));
+    if (isSame || item.conversionFactor === conversionFactor) continue;
+    refuse(
+      `Item ${invoiceLineNumber(item)}: ${name} já teve uso ou outra entrada em ${stockUnit}, e o saldo ficaria errado em ${item.stockUnit}. Mantenha ${stockUnit} nesta nota e acrescente ${item.stockUnit} às formas de venda no cadastro do produto.`,
+    );
+  }
 }
 
 function postLine(work: Work, item: PurchaseDocumentItem): PurchaseDocumentItem {

@@ -3,7 +3,7 @@ import { analyzeNfe, BUYER } from '@tests/support/purchasing-at-work.ts';
 import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
-import type { Product } from '@/catalog/model/product-record.ts';
+import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { pickFields } from '@/lib/values.ts';
 import {
@@ -21,6 +21,8 @@ import { applyPriceReviewDrafts, buildPriceReviewDrafts } from '../model/price-r
 
 /** By which unit goods are stocked, and how many of it come in one that was bought. */
 type Way = readonly [stockUnit: string, factor: number];
+const EAN = '7896001000117';
+
 type Pricing = 'as proposed' | 'for what is stocked' | 'for what should be stocked';
 
 interface Goods {
@@ -30,9 +32,11 @@ interface Goods {
   ways: readonly Way[];
   /** "Venda fracionada" */
   fraction?: readonly [saleUnit: string, unitsPerStock: number];
+  /** As the clinic had it before. */
+  known?: Partial<Product>;
 }
 
-const GOODS: readonly Goods[] = [
+const GOODS: readonly [Goods, ...Goods[]] = [
   {
     line: { name: 'ANTIPULGAS', unit: 'CX', quantity: 5, unitCost: 150 },
     price: 225,
@@ -84,6 +88,16 @@ const GOODS: readonly Goods[] = [
     ],
     fraction: ['ML', 50],
   },
+  {
+    line: { name: 'VERMÍFUGO', unit: 'CX', quantity: 5, unitCost: 150 },
+    price: 195,
+    ways: [
+      ['COMP', 3],
+      ['COMP', 6],
+      ['COMP', 1],
+    ],
+    known: { purchaseUnit: 'CX', stockUnit: 'COMP', unit: 'COMP', salePrice: 65, markupPercent: 30 },
+  },
 ];
 
 const PRICINGS: readonly Pricing[] = ['as proposed', 'for what is stocked', 'for what should be stocked'];
@@ -92,7 +106,9 @@ const CASES = GOODS.flatMap((goods) =>
   goods.ways.flatMap((wrong) =>
     goods.ways
       .filter((right) => right !== wrong)
-      .flatMap((right) => PRICINGS.map((pricing) => ({ goods, wrong, right, pricing }))),
+      .flatMap((right) =>
+        PRICINGS.slice(goods.known && 2).map((pricing) => ({ goods, wrong, right, pricing })),
+      ),
   ),
 );
 
@@ -113,15 +129,37 @@ it.each(CASES)(
   },
 );
 
-async function openEntry({ line, fraction }: Goods) {
+const [TABLETS] = GOODS;
+
+it('leaves a price that somebody changed meanwhile, and asks no more for the next ones than it earns', async () => {
+  const { create, correct, change, read } = await openEntry(TABLETS);
+  await create(['COMP', 6], 75);
+  await change({ price: 80, markupPercent: 220 });
+  await correct(['COMP', 3]);
+  expect(await read()).toMatchObject({
+    saleUnits: [{ price: 80, markupPercent: 60, minMarkupPercent: 50 }],
+    proposed: [{ nextSalePrice: '88' }],
+  });
+});
+
+it('counts no goods by another unit once some were used', async () => {
+  const { create, correct, use, read } = await openEntry(TABLETS);
+  await create(['COMP', 3]);
+  await use(4);
+  await expect(correct(['CX', 1])).rejects.toThrow(/acrescente CX às formas de venda/);
+  expect(await read()).toMatchObject({ stockQuantity: 11, stockUnit: 'COMP' });
+});
+
+async function openEntry({ line, fraction, known }: Goods) {
   const clinic = await openTestClinic();
+  if (known) await clinic.products.upsert(aProduct({ id: 'known', ean: EAN, ...known }));
   const { finalize, reopen } = clinic.importacaoXmlUseCases;
   const done = (result: { message?: string; document?: PurchaseDocument }) => {
     if (!result.document) throw new Error(result.message);
     return result.document;
   };
   const analyze = (number: string, unitCost: number) =>
-    analyzeNfe(clinic, { number, lines: [{ ...line, unitCost, code: 'A1', ean: '7896001000117' }] });
+    analyzeNfe(clinic, { number, lines: [{ ...line, unitCost, code: 'A1', ean: EAN }] });
   let document = await analyze('1', line.unitCost);
   const post = async (items: PurchaseDocumentItem[]) => {
     document = done(await finalize.execute({ document: { ...document, items }, user: BUYER }));
@@ -129,10 +167,19 @@ async function openEntry({ line, fraction }: Goods) {
   const product = async () =>
     (await clinic.products.getById(document.items[0]?.productId ?? '')) ?? aProduct();
 
+  /** Typed in the line, with the prices that are proposed then. */
+  const count = async ([stockUnit, factor]: Way) => {
+    const restocked = editPurchaseItems(document.items, 0, { stockUnit });
+    const items = recomputePurchaseItems(editPurchaseItems(restocked, 0, { conversionFactor: factor }));
+    await post(
+      applyPriceReviewDrafts(items, buildPriceReviewDrafts({ ...document, items }, [await product()])),
+    );
+  };
+
   return {
-    /** As somebody types it in the dialog, field by field. */
-    create: ([stockUnit, factor]: Way, price?: number) =>
-      post(
+    create: async ([stockUnit, factor]: Way, price?: number) => {
+      if (known) return count([stockUnit, factor]);
+      await post(
         resolvePurchaseItems(document.items, 0, (item) => {
           let form = createdProductToForm(item);
           const type = (edit: Partial<CreatedProductForm>) => {
@@ -147,16 +194,23 @@ async function openEntry({ line, fraction }: Goods) {
           }
           return describeCreation(item, form);
         }),
-      ),
-    /** In the line, and with the prices that are proposed then. */
-    correct: async ([stockUnit, factor]: Way) => {
-      document = done(
-        await reopen.execute({ documentKey: document.documentKey, reason: 'Corrigir', user: BUYER }),
       );
-      const restocked = editPurchaseItems(document.items, 0, { stockUnit });
-      const items = recomputePurchaseItems(editPurchaseItems(restocked, 0, { conversionFactor: factor }));
-      const drafts = buildPriceReviewDrafts({ ...document, items }, [await product()]);
-      await post(applyPriceReviewDrafts(items, drafts));
+    },
+    correct: async (way: Way) => {
+      const { documentKey } = document;
+      document = done(await reopen.execute({ documentKey, reason: 'Corrigir', user: BUYER }));
+      await count(way);
+    },
+    use: async (quantity: number) => {
+      const reason = { reasonCode: 'other', note: '', batchNumber: '', locationId: '' } as const;
+      const { id } = await product();
+      await clinic.catalogUseCases.writeOffStock.execute({ productId: id, quantity, ...reason, user: BUYER });
+    },
+    /** On the product's own page. */
+    change: async (changes: Partial<SaleUnit>) => {
+      const { saleUnits, ...created } = await product();
+      const changed = saleUnits.map((unit) => ({ ...unit, ...changes }));
+      await clinic.products.upsert({ ...created, saleUnits: changed, salePrice: changed[0]?.price ?? 0 });
     },
     /** With what is proposed when the next ones are dearer. */
     read: async () => {
