@@ -20,8 +20,8 @@ interface CorrectedLine {
 }
 
 /**
- * The product that an invoice created, sold as if its line had been entered rightly at first. Prices stay as they are: they
- * change with the review, for which the markups are set right here.
+ * The product that an invoice created, sold as if its line had been entered rightly at first. Its prices only change with
+ * their review, which proposes by the markups that are corrected here.
  */
 export function correctSaleUnits(product: Product, { items, posted, isTaken }: CorrectedInvoice): Product {
   const item = items.find(({ productId }) => productId === product.id);
@@ -39,7 +39,7 @@ export function correctSaleUnits(product: Product, { items, posted, isTaken }: C
   return {
     ...product,
     saleUnits,
-    unit: byDefault?.saleUnit ?? product.unit,
+    unit: isSameUnit(product.unit, before.stockUnit) && byDefault ? byDefault.saleUnit : product.unit,
     markupPercent: byDefault?.markupPercent ?? product.markupPercent,
     allowsFraction:
       product.allowsFraction === isSoldInParts(before) ? isSoldInParts(item) : product.allowsFraction,

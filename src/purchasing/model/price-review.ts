@@ -71,12 +71,15 @@ export function buildPriceReviewDrafts(
   const posted = (downstreamImpact.inventoryApplied && revisions.at(-1)?.items) || [];
   const drafts = new Map<string, PriceReviewDraft>();
   const items = recomputePurchaseItems(document.items);
+  const decided = revisions
+    .flatMap((revision) => revision.items)
+    .flatMap((item) => item.priceReviewSaleUnits);
   for (const item of items) {
     const product = byId.get(item.productId);
     if (!product) continue;
     const before = posted.find(({ lineNumber }) => lineNumber === item.lineNumber);
     const corrected = correctSaleUnits(product, { items, posted, isTaken: () => true });
-    for (const draft of reviewItem(item, corrected, { posted: before, maySuggest })) {
+    for (const draft of reviewItem(item, corrected, { posted: before, decided, maySuggest })) {
       const known = drafts.get(draft.reviewKey);
       if (!known || draft.nextUnitCost > known.nextUnitCost) drafts.set(draft.reviewKey, draft);
     }
@@ -153,13 +156,15 @@ export function withoutPriceDecisions(item: PurchaseDocumentItem): PurchaseDocum
 interface ReviewTerms {
   /** The line as it was when its goods came in. */
   posted: PurchaseDocumentItem | undefined;
+  /** With this invoice, also before it was corrected. */
+  decided: readonly PriceReviewSaleUnit[];
   maySuggest: boolean;
 }
 
 function reviewItem(
   item: PurchaseDocumentItem,
   product: Product,
-  { posted, maySuggest }: ReviewTerms,
+  { posted, decided, maySuggest }: ReviewTerms,
 ): PriceReviewDraft[] {
   const { realCost, avgCost, lastCost, baseCost } = product;
   const postedCost = posted?.realUnitCost;
@@ -177,9 +182,16 @@ function reviewItem(
     nextUnitCost,
     costDeltaPercent: previousUnitCost > 0 ? roundTo((increase / previousUnitCost) * 100, 2) : 100,
   };
+  // What the invoice itself made was corrected with its line.
+  const isKnown = posted !== undefined && posted.resolutionStatus !== 'CRIADO_DO_DOCUMENTO';
   return normalizeProductSaleUnits(product).map((unit) => ({
     ...figures,
-    ...reviewSaleUnit(unit, product, { previousUnitCost, nextUnitCost, maySuggest }),
+    ...reviewSaleUnit(unit, product, {
+      ownPrice: isKnown ? priceBefore(unit, decided) : 0,
+      isCheaper: nextUnitCost < previousUnitCost,
+      nextUnitCost,
+      maySuggest,
+    }),
     itemLineNumber: invoiceLineNumber(item),
     productId: product.id,
     productName: item.selectedProductName || product.name,
@@ -202,23 +214,31 @@ function describePurchase(item: PurchaseDocumentItem) {
   };
 }
 
+/** What it was sold for until this invoice raised it for a mistyped cost. */
+function priceBefore(unit: SaleUnit, decided: readonly PriceReviewSaleUnit[]): number {
+  const raised = decided.findLast(
+    ({ approved, saleUnitId, previousPrice, selectedPrice }) =>
+      approved && saleUnitId === unit.id && selectedPrice === unit.price && previousPrice < selectedPrice,
+  );
+  return raised?.previousPrice ?? unit.price;
+}
+
 interface UnitTerms {
-  previousUnitCost: number;
+  /** No correction makes it cheaper than it was without this invoice. */
+  ownPrice: number;
+  isCheaper: boolean;
   nextUnitCost: number;
   maySuggest: boolean;
 }
 
 function reviewSaleUnit(unit: SaleUnit, product: Product, terms: UnitTerms) {
-  const { previousUnitCost, nextUnitCost, maySuggest } = terms;
+  const { ownPrice, isCheaper, nextUnitCost, maySuggest } = terms;
   const newSaleUnitCost = pricePerBaseUnit(nextUnitCost, unit);
-  const suggestedSalePrice = computeSaleUnitPrice(nextUnitCost, unit);
+  const suggestedSalePrice = Math.max(computeSaleUnitPrice(nextUnitCost, unit), ownPrice);
   const rise = roundTo(suggestedSalePrice - unit.price, 4);
   // Two decimals of a markup don't tell a dear price to the cent: R$ 399,90 would be proposed at R$ 399,91.
   const leastChange = 0.009 + newSaleUnitCost / 20_000;
-  // A price below the mistyped cost was never made of it: taken down with it, the goods would be sold at cost.
-  const madeOfCost = unit.price >= pricePerBaseUnit(previousUnitCost, unit);
-  const change = nextUnitCost >= previousUnitCost ? rise : madeOfCost ? -rise : 0;
-  const selected = maySuggest && change > leastChange;
+  const selected = maySuggest && (isCheaper ? -rise : rise) > leastChange;
   const price = selected ? suggestedSalePrice : unit.price;
   const markup =
     computeMarkupPercent(newSaleUnitCost, price) ||

@@ -88,16 +88,15 @@ const GOODS: readonly [Goods, ...Goods[]] = [
     ],
     fraction: ['ML', 50],
   },
-  {
+  ...[1, 6].map((wrong) => ({
     line: { name: 'VERMÍFUGO', unit: 'CX', quantity: 5, unitCost: 150 },
     price: 195,
     ways: [
       ['COMP', 3],
-      ['COMP', 6],
-      ['COMP', 1],
-    ],
+      ['COMP', wrong],
+    ] as const,
     known: { purchaseUnit: 'CX', stockUnit: 'COMP', unit: 'COMP', salePrice: 65, markupPercent: 30 },
-  },
+  })),
 ];
 
 const PRICINGS: readonly Pricing[] = ['as proposed', 'for what is stocked', 'for what should be stocked'];
@@ -123,9 +122,10 @@ it.each(CASES)(
     const corrected = await openEntry(goods);
     await corrected.create(wrong, isTyped ? typed : undefined);
     await corrected.correct(right);
+    const read = await corrected.read();
     const entered = await openEntry(goods);
     await entered.create(right, isTyped ? price : undefined);
-    expect(await corrected.read()).toEqual(await entered.read());
+    expect(read).toEqual(await entered.read());
   },
 );
 

@@ -188,8 +188,10 @@ it('corrects what visits used of a lot that came twice, once both invoices are r
 });
 
 it('corrects with a factor the costs and the price that were made of it, but for what a later purchase has told', async () => {
-  const { clinic, finalized, reopened, soro } = await openClinic({ salePrice: 13 });
-  const document = await finalized(await analyzeNfe(clinic, nfe(2)));
+  const { clinic, finalized, reopened, soro } = await openClinic({ salePrice: 2 });
+  const analyzed = await analyzeNfe(clinic, nfe(2));
+  const raised = applyPriceReviewDrafts(analyzed.items, buildPriceReviewDrafts(analyzed, [await soro()]));
+  const document = await finalized({ ...analyzed, items: raised });
   const recount = async (conversionFactor: number) => {
     const corrected = withItem(await reopened(document), 0, { conversionFactor });
     const prices = buildPriceReviewDrafts(corrected, [await soro()]);
