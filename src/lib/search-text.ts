@@ -1,8 +1,9 @@
-/** Text as searches and comparisons see it: "São José " is "sao jose". */
+/** Text as searches and comparisons see it: "São José " is "sao jose", and a phone's "D’Ávila" the "d'avila" of a keyboard. */
 export function foldSearchText(text: string | null | undefined): string {
   return (text ?? '')
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[‘’´`]/g, "'")
     .toLowerCase()
     .trim();
 }

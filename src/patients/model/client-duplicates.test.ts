@@ -11,6 +11,11 @@ const ana = (id: string, known: Partial<Client> = {}) =>
 it.each<[string, Client[], string[][]]>([
   ['one client written in two ways', [ana('1', { city: 'Itú' }), ana('2', { city: 'itu ' })], [['1', '2']]],
   [
+    'one name from a phone and a keyboard',
+    [ana('1', { name: 'D’Ávila' }), ana('2', { name: "d'avila" })],
+    [['1', '2']],
+  ],
+  [
     'namesakes with phones of their own, and one who may be either',
     [ana('1', { phone: '11987654321' }), ana('2', { phone: '1132520000' }), ana('3')],
     [['1'], ['2'], ['3']],
