@@ -53,7 +53,7 @@ async function admitFromVisit(page: Page): Promise<void> {
   await dialog.getByLabel('Motivo da internação').fill('Cólica');
   await page.reload();
   await expect(dialog).toContainText('Atendimento vinculado: ATD-2026-00041');
-  await dialog.getByLabel('Veterinário responsável').fill('Ana Prado');
+  await dialog.getByLabel('Veterinário responsável').fill('Rui Braga');
   const until = dialog.getByLabel('Previsão de alta');
   const [, time] = (await until.inputValue()).split(' ');
   // A finger meets the end of it, where the time is.
@@ -87,7 +87,13 @@ async function leaveEditForAnotherPatient(page: Page): Promise<void> {
   await expect(page.getByLabel('Instruções')).toHaveValue('Bem devagar');
   await page.reload();
   await expect(page.getByLabel('Instruções')).toHaveValue('Bem devagar');
-  await press(page, 'Cancelar edição');
+  await dose.fill('1 UN');
+  await dose.blur();
+  await dose.click();
+  await page.keyboard.type('2');
+  // As the field is left, the quantity is warned of: with both in sight, the button would move away under the press.
+  await page.setViewportSize({ ...PHONE, height: 1600 });
+  await page.getByRole('button', { name: 'Cancelar edição' }).click({ position: { x: 20, y: 4 } });
   await expect(page.getByRole('heading', { name: 'Adicionar tarefa terapêutica' })).toBeVisible();
 }
 
@@ -119,10 +125,13 @@ test('two phones look after one mare, one of them without a network, and its vis
   await leaveEditForAnotherPatient(night);
 
   await stable.context().setOffline(true);
+  await press(stable, 'Registrar tarefa');
+  await press(stable, /^Preencher sinais/);
+  // Who is there, not the vet in charge.
+  await expect(stable.getByLabel('Registrado por')).toHaveValue('Ana Prado');
   await stable.getByLabel('Temperatura °C').fill('38,4');
-  await stable.getByLabel('Registrado por').fill('Ana Prado');
-  await press(stable, 'Registrar sinais vitais');
-  await expect(stable.getByText('Sinais vitais registrados.')).toBeVisible();
+  await press(stable, 'Salvar sinais e concluir tarefa');
+  await expect(stable.getByText('Sinais vitais registrados e tarefa concluída.')).toBeVisible();
   await completeDose(stable);
   await night.getByLabel('Evolução clínica / passagem de plantão').fill('Comeu o feno.');
   await press(night, 'Adicionar evolução');

@@ -35,8 +35,9 @@ interface Props extends LabelledControlProps {
 
 /** The one place that ties a control to its label, helper and error; without any of them it stands alone. */
 export function LabelledControl(props: Props) {
-  const { label, helper, className, readOnly, controlClassName, children } = props;
+  const { label, className, readOnly, controlClassName, children } = props;
   const error = useSteadyMessage(props.error);
+  const helper = useSteadyMessage(props.helper);
   const required = props.required && !readOnly;
   const generatedId = useId();
   const id = props.id ?? generatedId;
