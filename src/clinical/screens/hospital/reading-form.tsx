@@ -39,7 +39,8 @@ export function ReadingForm({ screen, stay, linkedTaskId, onUnlink }: ReadingFor
 
   const proposeReader = useEffectEvent(() => {
     if (form.form.recordedBy.trim()) return;
-    form.countAsLoaded({ recordedBy: user?.crmv ? user.fullName : stay.responsibleVet });
+    // Not the vet in charge, who is at home while a nurse takes the signs at four.
+    form.countAsLoaded({ recordedBy: user?.fullName ?? '' });
   });
   useEffect(() => {
     if (linkedTaskId) proposeReader();
