@@ -525,7 +525,8 @@ export class ClinicMonth {
     const otherDay = this.random.pick([`${monthOfDate(todayLocalDate())}-01`, addDays(todayLocalDate(), 20)]);
     const day = this.random.chance(0.3) ? otherDay : form.receivedAt;
     const filled = { ...form, amount: typed, discountAmount, receivedAt: day };
-    expect(validatePaymentForm(filled)).toEqual({});
+    const detail = await this.clinic.financeiroUseCases.receivables.loadDetail(chargeId);
+    expect(validatePaymentForm(filled, detail?.visitedAt ?? '')).toEqual({});
     const answer = await this.clinic.financeiroUseCases.registerChargePayment.execute({
       ...filled,
       chargeId,

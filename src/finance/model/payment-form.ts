@@ -1,4 +1,4 @@
-import { isBeyondNextYear, todayLocalDate } from '@/lib/dates.ts';
+import { addDays, isBeyondNextYear, todayLocalDate } from '@/lib/dates.ts';
 import { fromCents, roundMoney, toCents } from '@/lib/money.ts';
 import { formatMoneyInput, isNumberText, parseFormNumber } from '@/lib/money-input.ts';
 import type { MoneyPaymentMethod } from './receivable-labels.ts';
@@ -14,6 +14,9 @@ export interface PaymentFormState {
 
 /** What becomes of money above the balance: the client's credit, or interest on the charge. */
 export type OverpaymentAction = 'create_credit' | 'apply_as_interest';
+
+/** Nobody pays a visit that long ahead. */
+const HALF_A_YEAR = 183;
 
 export type PaymentFormErrors = Partial<Record<keyof PaymentFormState, string>>;
 
@@ -34,11 +37,21 @@ export function parseAmountInput(typed: string): number {
     : 0;
 }
 
-export function validatePaymentForm(form: PaymentFormState): PaymentFormErrors {
+/**
+ * In January many still write last year: the money would be in that year's cash book, and missing from this one's for
+ * good, for what is taken back counts today.
+ */
+function isOfWrongYear(receivedAt: string, visitedAt: string): boolean {
+  const today = todayLocalDate();
+  const earliest = addDays(visitedAt < today ? visitedAt : today, -HALF_A_YEAR);
+  return isBeyondNextYear(receivedAt) || receivedAt < earliest;
+}
+
+export function validatePaymentForm(form: PaymentFormState, visitedAt: string): PaymentFormErrors {
   return {
     ...(parseAmountInput(form.amount) <= 0 && { amount: 'Informe um valor recebido maior que zero.' }),
+    ...(isOfWrongYear(form.receivedAt, visitedAt) && { receivedAt: 'Confira o ano do recebimento.' }),
     ...(!form.receivedAt && { receivedAt: 'Informe a data do recebimento.' }),
-    ...(isBeyondNextYear(form.receivedAt) && { receivedAt: 'Confira o ano do recebimento.' }),
     ...(parseAmountInput(form.discountAmount) < 0 && { discountAmount: 'O desconto não pode ser negativo.' }),
   };
 }

@@ -25,6 +25,8 @@ export interface ReceivableDetail {
   clientCredits: ClientCredit[];
   /** The batch that the charge bills, as long as it is in force. */
   batch: { batchClose: BatchClose; visits: BatchVisit[] } | null;
+  /** The day of its first visit; empty where none is known. */
+  visitedAt: string;
 }
 
 /** "LOTE-2026-7QX2", or how people call the visit. */

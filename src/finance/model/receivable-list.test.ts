@@ -99,11 +99,22 @@ it.each([
   expect(parseAmountInput(typed)).toBe(amount);
 });
 
+const WRONG_YEAR = 'Confira o ano do recebimento.';
+
 it.each([
-  [0, undefined],
-  [90, undefined],
-  [45 * 365, 'Confira o ano do recebimento.'],
-])('checks a payment that comes in %i days', (days, receivedAt) => {
-  const form = { ...createPaymentForm(100), receivedAt: addDays(todayLocalDate(), days) };
-  expect(validatePaymentForm(form).receivedAt).toBe(receivedAt);
+  { received: 0, visited: -30 },
+  { received: 90, visited: -30 },
+  { received: 45 * 365, visited: -30, error: WRONG_YEAR },
+  // Paid yesterday, as last year is still written in January.
+  { received: -366, visited: -30, error: WRONG_YEAR },
+  // A deposit, an old debt entered today, and a visit that itself bears a wrong year.
+  { received: -60, visited: -30 },
+  { received: -366, visited: -400 },
+  { received: 0, visited: 360 },
+  { received: -366, visited: null },
+])('checks the year of a payment: $received days from today, for a visit $visited', (payment) => {
+  const { received, visited, error } = payment;
+  const form = { ...createPaymentForm(100), receivedAt: addDays(todayLocalDate(), received) };
+  const visitedAt = visited === null ? '' : addDays(todayLocalDate(), visited);
+  expect(validatePaymentForm(form, visitedAt).receivedAt).toBe(error);
 });

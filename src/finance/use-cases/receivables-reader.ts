@@ -1,3 +1,4 @@
+import { localDateOf } from '@/lib/dates.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { Stores } from '@/store/types.ts';
@@ -64,16 +65,20 @@ export class ReceivablesReader {
     const visit = encounterId ? await this.stores.encounters.getById(encounterId) : undefined;
     const batchClose = batchCloseId ? await this.stores.batchCloses.getById(batchCloseId) : undefined;
     const balance = balanceOfCharge(records);
+    const batch =
+      batchClose && isInForce(batchClose)
+        ? { batchClose, visits: await this.listBatchVisits(batchClose) }
+        : null;
+    const visits = batch?.visits ?? (visit ? [visit] : []);
+    const [visitedAt = ''] = visits.map(({ encounterDate }) => localDateOf(encounterDate)).sort();
     return {
       row: buildReceivableRow(balance, visit),
       charge: balance.charge,
       installments: balance.installments,
       payments: [...records.payments],
       clientCredits: await this.stores.clientCredits.listByClient(clientId),
-      batch:
-        batchClose && isInForce(batchClose)
-          ? { batchClose, visits: await this.listBatchVisits(batchClose) }
-          : null,
+      batch,
+      visitedAt,
     };
   }
 

@@ -25,6 +25,7 @@ it('lists what was received, and neither a payment that was taken back nor its r
       payments,
       clientCredits: [],
       batch: null,
+      visitedAt: '',
     },
     company: createDefaultCompanyProfile(),
     issuerName: 'Ana Souza',

@@ -149,7 +149,7 @@ function usePaymentForm({ detail, typed, work }: PaymentFormDialogProps) {
 
   async function register(overpaymentAction?: OverpaymentAction): Promise<Registered | Refusal> {
     const { amount, discountAmount, ...terms } = form.form;
-    refuseErrors(validatePaymentForm(form.form));
+    refuseErrors(validatePaymentForm(form.form, detail.visitedAt));
     // A colleague may have entered the same transfer while this was typed.
     await fetchNews('charge-payment');
     const current = await financeiroUseCases.receivables.loadDetail(chargeId);
