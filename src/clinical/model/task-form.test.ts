@@ -14,7 +14,7 @@ import {
   readTask,
   type TaskForm,
   taskToForm,
-  warnOfMissingCharge,
+  warnOfOrder,
 } from './task-form.ts';
 import { normalizeTreatmentTask } from './treatment-task.ts';
 
@@ -108,8 +108,16 @@ it.each([
   [{ billable: false, unitPrice: '12' }, true],
   [{ billable: true, unitPrice: '' }, true],
 ])('for a product with %j warns that it stays in stock: %s', (typed, isWarned) => {
-  const warning = warnOfMissingCharge(readTask(aTask({ ...typed, inventoryTracked: true })));
+  const warning = warnOfOrder(readTask(aTask({ ...typed, inventoryTracked: true })));
   expect(warning.includes('o estoque não é baixado')).toBe(isWarned);
+});
+
+it.each([
+  ['4 UI', '6', ' Atenção: a dose diz 4 UI, a quantidade 6 UI.'],
+  ['4 UI', '4', ''],
+  ['0,5 UI/kg', '6', ''],
+])('says of %s, %s units at a time: "%s"', (doseText, quantity, warning) => {
+  expect(warnOfOrder(readTask(aTask({ doseText, quantity, unit: 'UI' })))).toBe(warning);
 });
 
 it('lets an emptied dose go when a task is edited, and nothing that a newer version added', () => {

@@ -8,7 +8,7 @@ import { buildDoseSchedule, type DoseFrequency, doseIntervalHours } from './dose
 import { toLocalDateTime } from './form-times.ts';
 import { showDateTime } from './shown-dates.ts';
 import type { TaskDetails } from './stay-acts.ts';
-import type { TreatmentTask, TreatmentTaskType } from './treatment-task.ts';
+import { findAmount, type TreatmentTask, type TreatmentTaskType } from './treatment-task.ts';
 import { findUnreadableNumbers, requireNumbers } from './typed-numbers.ts';
 
 /** Types for which a medicine or another item of the catalog is chosen. */
@@ -225,15 +225,23 @@ export function describeSavedTasks(form: TaskForm, tasks: readonly TaskDetails[]
     tasks.length > 1
       ? `${tasks.length} aplicações geradas (prescrição ${form.frequency}).`
       : 'Tarefa terapêutica registrada.';
-  return `${saved}${planDoses(form).warning}${task ? warnOfMissingCharge(task) : ''}`;
+  return `${saved}${planDoses(form).warning}${task ? warnOfOrder(task) : ''}`;
 }
 
-/** Nobody would notice: ticked as billable without a price, it would be on no bill, and only a bill moves stock. */
-export function warnOfMissingCharge(
-  task: Pick<TaskDetails, 'billable' | 'unitPrice' | 'inventoryTracked'>,
+/**
+ * What nobody would notice: ticked as billable without a price, it would be on no bill, and only a bill moves stock. Of a
+ * dose that was changed without its quantity, the plan gives both.
+ */
+export function warnOfOrder(
+  task: Pick<TaskDetails, 'billable' | 'unitPrice' | 'inventoryTracked' | 'doseText' | 'quantity' | 'unit'>,
 ): string {
+  const { doseText, quantity = 1, unit } = task;
+  const dose = findAmount(doseText, unit);
   const isPriced = task.unitPrice !== undefined;
   return [
+    dose !== undefined &&
+      dose !== quantity &&
+      ` Atenção: a dose diz ${formatNumberInput(dose)} ${unit}, a quantidade ${formatNumberInput(quantity)} ${unit}.`,
     task.billable && !isPriced && ' Atenção: tarefa sem preço — não será cobrada.',
     task.inventoryTracked &&
       !(task.billable && isPriced) &&

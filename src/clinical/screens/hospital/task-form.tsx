@@ -19,7 +19,7 @@ import {
   readTask,
   type TaskForm as TaskFormFields,
   taskToForm,
-  warnOfMissingCharge,
+  warnOfOrder,
 } from '@/clinical/model/task-form.ts';
 import { TASK_TYPE_LABELS, type TreatmentTask } from '@/clinical/model/treatment-task.ts';
 import { hospitalizations } from '@/container/clinical.ts';
@@ -107,7 +107,7 @@ function EditedTask({ screen, stay, edited, onDone }: TaskFormProps & { edited: 
     );
     if (!saved) return;
     screen.show(saved.stay);
-    tell(`Ordem atualizada.${warnOfMissingCharge(readTask(form.form))}`);
+    tell(`Ordem atualizada.${warnOfOrder(readTask(form.form))}`);
     onDone();
   }
 
