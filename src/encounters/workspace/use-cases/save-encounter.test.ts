@@ -184,6 +184,20 @@ it('shares a line among the horses that are vaccinated from it', async () => {
   expect(await doses()).toEqual([3]);
 });
 
+it("passes a vaccine to the horse that takes another's place, which had been chosen by mistake", async () => {
+  const { line } = await inject();
+  for (const id of ['b', 'c']) await clinic.animals.upsert(anAnimal({ id, name: id }));
+  await save({ animalIds: ['a', 'b'], animalNames: ['Estrela', 'b'] });
+  await clinic.encounterItems.upsert({ ...line, animalId: 'a' });
+  const vaccinated = async () =>
+    (await clinic.vaccineRecords.listByEncounter('visit')).map(({ animalId }) => animalId);
+  await save({}, { vaccine_encounter_visit_line_a: booster });
+  expect(await vaccinated()).toEqual(['a']);
+  await save({ animalIds: ['c', 'b'], animalNames: ['c', 'b'] }, { vaccine_encounter_visit_line_c: booster });
+  expect(await vaccinated()).toEqual(['c']);
+  expect(await clinic.encounterItems.getById('line')).toMatchObject({ animalId: 'c' });
+});
+
 it('vaccinates nobody by an offer', async () => {
   await inject();
   await clinic.encounters.upsert({ ...draft, status: 'quote' });
