@@ -1,8 +1,8 @@
-import { isBeyondNextYear } from '@/lib/dates.ts';
 import { createId } from '@/lib/ids.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { derivePayableStatus } from './payable-status.ts';
 import type { PayableSettlement, PayableTitle } from './payable-title.ts';
+import { isOfWrongYear } from './payment-year.ts';
 import { toReceivedAtTimestamp } from './receivable-rules.ts';
 
 /** What a person types to settle a title. */
@@ -34,17 +34,19 @@ export function payableOpenBalance({
 
 export function validatePayableSettlement(
   form: PayableSettlementForm,
-  openBalance: number,
+  title: PayableTitle,
 ): PayableSettlementErrors {
   const amountCents = toCents(parsePayableAmount(form.amount));
+  // An old expense that is entered today often keeps today's day of issue.
+  const [since = ''] = [title.issuedAt, title.dueAt].sort();
   return {
-    ...(amountCents > toCents(openBalance) && {
+    ...(amountCents > toCents(payableOpenBalance(title)) && {
       amount: 'O valor informado excede o saldo em aberto do título.',
     }),
     ...(amountCents <= 0 && { amount: 'Informe um valor pago maior que zero.' }),
     ...(!form.method.trim() && { method: 'Informe a forma de pagamento.' }),
+    ...(isOfWrongYear(form.receivedAt, since) && { receivedAt: 'Confira o ano do pagamento.' }),
     ...(!form.receivedAt && { receivedAt: 'Informe a data do pagamento.' }),
-    ...(isBeyondNextYear(form.receivedAt) && { receivedAt: 'Confira o ano do pagamento.' }),
   };
 }
 

@@ -1,6 +1,7 @@
-import { addDays, isBeyondNextYear, todayLocalDate } from '@/lib/dates.ts';
+import { todayLocalDate } from '@/lib/dates.ts';
 import { fromCents, roundMoney, toCents } from '@/lib/money.ts';
 import { formatMoneyInput, isNumberText, parseFormNumber } from '@/lib/money-input.ts';
+import { isOfWrongYear } from './payment-year.ts';
 import type { MoneyPaymentMethod } from './receivable-labels.ts';
 
 export interface PaymentFormState {
@@ -14,9 +15,6 @@ export interface PaymentFormState {
 
 /** What becomes of money above the balance: the client's credit, or interest on the charge. */
 export type OverpaymentAction = 'create_credit' | 'apply_as_interest';
-
-/** Nobody pays a visit that long ahead. */
-const HALF_A_YEAR = 183;
 
 export type PaymentFormErrors = Partial<Record<keyof PaymentFormState, string>>;
 
@@ -35,16 +33,6 @@ export function parseAmountInput(typed: string): number {
   return isNumberText(typed, { mayBeNegative: true, isAmount: true })
     ? roundMoney(parseFormNumber(typed, 0))
     : 0;
-}
-
-/**
- * In January many still write last year: the money would be in that year's cash book, and missing from this one's for
- * good, for what is taken back counts today.
- */
-function isOfWrongYear(receivedAt: string, visitedAt: string): boolean {
-  const today = todayLocalDate();
-  const earliest = addDays(visitedAt < today ? visitedAt : today, -HALF_A_YEAR);
-  return isBeyondNextYear(receivedAt) || receivedAt < earliest;
 }
 
 export function validatePaymentForm(form: PaymentFormState, visitedAt: string): PaymentFormErrors {

@@ -26,11 +26,14 @@ it('enters an expense and settles it in parts, each against what is still open',
     status: 'approved',
   });
 
-  const settle = (amount: string) =>
+  const settle = (amount: string, receivedAt = '2026-03-09') =>
     contasPagarUseCases.settlePayableTitle.execute({
       titleId: title.id,
-      form: { amount, method: 'boleto', receivedAt: '2026-03-09', notes: '' },
+      form: { amount, method: 'boleto', receivedAt, notes: '' },
     });
+  expect(await settle('40,00', '2025-03-09')).toMatchObject({
+    errors: { receivedAt: 'Confira o ano do pagamento.' },
+  });
   expect(await settle('40,00')).toMatchObject({ title: { paidAmount: 40, status: 'partial' } });
   // As a second window would, that still shows 100.00 as open.
   expect(await settle('100')).toMatchObject({

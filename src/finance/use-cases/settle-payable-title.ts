@@ -3,7 +3,6 @@ import type { RecordWriters } from '@/store/types.ts';
 import {
   buildSettledPayableTitle,
   type PayableSettlementForm,
-  payableOpenBalance,
   validatePayableSettlement,
 } from '../model/payable-settlement.ts';
 import { answerStored, refuseInvalid } from './finance-answers.ts';
@@ -27,7 +26,7 @@ export class SettlePayableTitleUseCase {
         if (!title) return refuse('Título não encontrado.', { code: 'VALIDATION_ERROR' });
         if (title.status === 'cancelled')
           return refuse('O título foi cancelado e não aceita baixa.', { code: 'VALIDATION_ERROR' });
-        refuseInvalid(validatePayableSettlement(form, payableOpenBalance(title)));
+        refuseInvalid(validatePayableSettlement(form, title));
         return buildSettledPayableTitle(title, form, new Date().toISOString());
       }),
     }));
