@@ -46,7 +46,7 @@ export function registerPurchasePackaging(product: Product, line: PackedLine): P
 
 /**
  * The barcodes that somebody linked to this product for an invoice that was reversed since. Xylazine linked to dipyrone by
- * mistake would go on coming in as dipyrone, unasked. A factor that was typed stays, with its code.
+ * mistake would go on coming in as dipyrone, unasked. A factor that was typed stays with a code that is the product's own.
  */
 export function forgetLinkedCodes(
   product: Product,
@@ -55,14 +55,18 @@ export function forgetLinkedCodes(
 ): Product {
   const linked = returned.filter(({ resolutionStatus }) => resolutionStatus === 'VINCULO_MANUAL');
   const places = linked.map((item) => placeOf(documentKey, item));
-  const typed = product.packagings.filter(({ isFactorTyped }) => isFactorTyped).map(({ id }) => id);
-  const isKept = (id = '') => typed.includes(id) || !places.some((place) => id.startsWith(place));
-  const forgotten = product.packagings.filter(({ id }) => !isKept(id)).map(({ gtin }) => gtin);
   // Bought on paper before, it took the first barcode for its own. One that somebody typed there stays.
   const tookCode = linked.some(({ rawPayload }) => rawPayload['gaveEan'] === true);
+  const ownCode = normalizeGtinDigits(product.ean);
+  const typed = product.packagings.filter(
+    ({ isFactorTyped, gtin }) => isFactorTyped && !tookCode && gtin !== '' && gtin === ownCode,
+  );
+  const isKept = (id = '') =>
+    typed.some((packaging) => packaging.id === id) || !places.some((place) => id.startsWith(place));
+  const forgotten = product.packagings.filter(({ id }) => !isKept(id)).map(({ gtin }) => gtin);
   return {
     ...product,
-    ean: tookCode && forgotten.includes(normalizeGtinDigits(product.ean)) ? '' : product.ean,
+    ean: tookCode && forgotten.includes(ownCode) ? '' : product.ean,
     packagings: product.packagings.filter(({ id }) => isKept(id)),
     eanAliases: product.eanAliases.filter(({ packagingId }) => isKept(packagingId)),
     commercialAliases: product.commercialAliases.filter(({ packagingId }) => isKept(packagingId)),
