@@ -2,6 +2,8 @@ import type { Product } from '@/catalog/model/product-record.ts';
 import { computeLotWeightedUnitCost, weightedAverageCost } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { findsWords, foldSearchText } from '@/lib/search-text.ts';
+import { usableFields } from '@/lib/stored-values.ts';
+import { asPlainObject, isFiniteNumber } from '@/lib/values.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost, isGift } from './item-costs.ts';
 import { lastPaidCost } from './purchase-movements.ts';
@@ -9,6 +11,13 @@ import { type PackedLine, registerPurchasePackaging } from './purchase-packaging
 import { isStockUnit, meansSameUnit } from './purchase-units.ts';
 import type { Supplier } from './supplier.ts';
 import { trimmedOr } from './values.ts';
+
+export const COSTS = [
+  'baseCost',
+  'realCost',
+  'avgCost',
+  'lastCost',
+] as const satisfies readonly (keyof Product)[];
 
 /** What the product learns of a purchase: how it is bought and packed, from whom, and what it costs. */
 export function learnFromPurchase(product: Product, line: PackedLine, held: Product): Product {
@@ -67,16 +76,19 @@ export function forgetCosts(
 ): Product {
   const heldCost = computeLotWeightedUnitCost(product);
   const cost = lastPaidCost(otherPurchases) ?? heldCost;
+  const isTold = returned.some(({ realUnitCost }) => realUnitCost === product.lastCost);
+  if (cost === 0) return isTold ? { ...product, ...costsBefore(returned) } : product;
   return {
     ...product,
-    ...(cost > 0 &&
-      returned.some(({ realUnitCost }) => realUnitCost === product.lastCost) && {
-        baseCost: cost,
-        realCost: cost,
-        lastCost: cost,
-      }),
-    avgCost: heldCost || cost || product.avgCost,
+    ...(isTold && { baseCost: cost, realCost: cost, lastCost: cost }),
+    avgCost: heldCost || cost,
   };
+}
+
+/** What somebody had typed for a product that was never bought otherwise. One that the invoice created keeps its costs. */
+function costsBefore([first]: readonly PurchaseDocumentItem[]) {
+  if (first?.resolutionStatus === 'CRIADO_DO_DOCUMENTO') return {};
+  return usableFields(asPlainObject(first?.rawPayload['costsBefore']), COSTS, isFiniteNumber);
 }
 
 function costsOf(item: PurchaseDocumentItem) {

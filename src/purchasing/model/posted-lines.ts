@@ -4,12 +4,13 @@ import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { numberOr } from '@/lib/stored-values.ts';
+import { pickFields } from '@/lib/values.ts';
 import { applyApprovedPrices } from './approved-prices.ts';
 import { correctSaleUnits } from './corrected-sale-units.ts';
 import { createdProductId, createProductFromPurchaseItem } from './created-product.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
-import { learnFromCorrection, learnFromPurchase } from './learned-terms.ts';
+import { COSTS, learnFromCorrection, learnFromPurchase } from './learned-terms.ts';
 import { correctPostedLine } from './line-correction.ts';
 import { invoiceLineNumber, isSameGoods } from './lot-lines.ts';
 import { countAsKnown } from './operational-profile.ts';
@@ -123,7 +124,7 @@ function postLine(work: Work, item: PurchaseDocumentItem): PurchaseDocumentItem 
     selectedProductName: product.name,
     rawPayload: {
       ...item.rawPayload,
-      ...(!before && { gaveEan: product.ean === '' }),
+      ...(!before && { gaveEan: product.ean === '', costsBefore: pickFields(product, COSTS) }),
       coveredDeficit: roundQuantity(numberOr(item.rawPayload['coveredDeficit'], 0) + coveredDeficit),
     },
   };

@@ -8,6 +8,7 @@ import { groupBy } from '@/lib/group-by.ts';
 import { formatMoneyInput, formatNumberInput, isNumberText, parseMoneyInput } from '@/lib/money-input.ts';
 import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { pickFields, roundTo } from '@/lib/values.ts';
+import { findPriceBefore } from './approved-prices.ts';
 import { correctSaleUnits } from './corrected-sale-units.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PriceReviewSaleUnit, PurchaseDocumentItem } from './document-item.ts';
@@ -187,7 +188,7 @@ function reviewItem(
   return normalizeProductSaleUnits(product).map((unit) => ({
     ...figures,
     ...reviewSaleUnit(unit, product, {
-      ownPrice: isKnown ? priceBefore(unit, decided) : 0,
+      ownPrice: isKnown ? Math.min(unit.price, findPriceBefore(unit, decided).price) : 0,
       isCheaper: nextUnitCost < previousUnitCost,
       nextUnitCost,
       maySuggest,
@@ -212,15 +213,6 @@ function describePurchase(item: PurchaseDocumentItem) {
     stockQuantity: item.quantityStock,
     stockUnit: item.stockUnit,
   };
-}
-
-/** What it was sold for until this invoice raised it for a mistyped cost. */
-function priceBefore(unit: SaleUnit, decided: readonly PriceReviewSaleUnit[]): number {
-  const raised = decided.findLast(
-    ({ approved, saleUnitId, previousPrice, selectedPrice }) =>
-      approved && saleUnitId === unit.id && selectedPrice === unit.price && previousPrice < selectedPrice,
-  );
-  return raised?.previousPrice ?? unit.price;
 }
 
 interface UnitTerms {

@@ -49,13 +49,14 @@ export function returnPurchaseLines(reversal: PurchaseReversal) {
     products.set(product.id, takeBack(product, { document, item, ofLot, batchNumber, others, now }));
     movements.push(buildPurchaseReversalMovement({ document, item, product, batchNumber, now }));
   }
+  const reviewed = document.revisions.flatMap(({ items }) => items);
   const returned = [...products.values()].map((product) => {
     const isOfProduct = ({ productId }: { productId: string }) => productId === product.id;
     const items = document.items.filter(isOfProduct);
     const untaught = forgetLinkedCodes(product, document, items);
     return withdrawRaisedPrices(
       forgetCosts(untaught, items, reversal.others.filter(isOfProduct)),
-      items,
+      reviewed.filter(isOfProduct).flatMap(({ priceReviewSaleUnits }) => priceReviewSaleUnits),
       now,
     );
   });

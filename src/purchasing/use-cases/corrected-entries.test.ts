@@ -15,9 +15,13 @@ import {
 import type { PurchaseDocument } from '../model/document.ts';
 import type { PurchaseDocumentItem } from '../model/document-item.ts';
 import { recomputePurchaseItems } from '../model/item-costs.ts';
-import { changeStockUnit } from '../model/item-link.ts';
+import { changeStockUnit, describeLink, proposeUnits } from '../model/item-link.ts';
 import { editPurchaseItems, resolvePurchaseItems } from '../model/lot-lines.ts';
-import { applyPriceReviewDrafts, buildPriceReviewDrafts } from '../model/price-review.ts';
+import {
+  applyPriceReviewDrafts,
+  buildPriceReviewDrafts,
+  withoutPriceDecisions,
+} from '../model/price-review.ts';
 
 /** By which unit goods are stocked, and how many of it come in one that was bought. */
 type Way = readonly [stockUnit: string, factor: number];
@@ -122,12 +126,18 @@ it.each(CASES)(
     const corrected = await openEntry(goods);
     await corrected.create(wrong, isTyped ? typed : undefined);
     await corrected.correct(right);
-    const read = await corrected.read();
+    const found = await readUntilReversed(corrected);
     const entered = await openEntry(goods);
     await entered.create(right, isTyped ? price : undefined);
-    expect(read).toEqual(await entered.read());
+    expect(found).toEqual(await readUntilReversed(entered));
   },
 );
+
+async function readUntilReversed({ read, reverse }: Awaited<ReturnType<typeof openEntry>>) {
+  const standing = await read();
+  await reverse();
+  return { standing, reversed: await read() };
+}
 
 const [TABLETS] = GOODS;
 
@@ -150,10 +160,39 @@ it('counts no goods by another unit once some were used', async () => {
   expect(await read()).toMatchObject({ stockQuantity: 11, stockUnit: 'COMP' });
 });
 
+const REGISTERED = [0, 40].flatMap((cost) =>
+  [0, 60].flatMap((salePrice) =>
+    [0, 10].flatMap((stockQuantity) =>
+      [EAN, ''].flatMap((ean) =>
+        [false, true].map((isReopened) => ({ cost, isReopened, known: { salePrice, stockQuantity, ean } })),
+      ),
+    ),
+  ),
+);
+
+it.each(REGISTERED)(
+  'leaves a product of R$ $cost as it was before an invoice that was reversed, reopened $isReopened: $known',
+  async ({ cost, isReopened, known }) => {
+    const costs = { baseCost: cost, realCost: cost, avgCost: cost, lastCost: cost };
+    const units = { purchaseUnit: 'CX', conversionFactor: 3, stockUnit: 'COMP', unit: 'COMP' };
+    const product = { ...units, ...costs, ...known, markupPercent: 30 };
+    const { create, correct, reverse, read } = await openEntry({ ...TABLETS, known: product });
+    const before = await read();
+    // Without its barcode it is another product, to which somebody linked the line by mistake.
+    const factor = known.ean ? 3 : 2;
+    await create(['COMP', isReopened ? 1 : factor]);
+    if (isReopened) await correct(['COMP', factor]);
+    expect((await read()).salePrice).toBeGreaterThan(known.salePrice);
+    if (isReopened) await correct(['COMP', factor]);
+    await reverse();
+    expect(await read()).toEqual(before);
+  },
+);
+
 async function openEntry({ line, fraction, known }: Goods) {
   const clinic = await openTestClinic();
   if (known) await clinic.products.upsert(aProduct({ id: 'known', ean: EAN, ...known }));
-  const { finalize, reopen } = clinic.importacaoXmlUseCases;
+  const { finalize, reopen, reverse } = clinic.importacaoXmlUseCases;
   const done = (result: { message?: string; document?: PurchaseDocument }) => {
     if (!result.document) throw new Error(result.message);
     return result.document;
@@ -165,12 +204,23 @@ async function openEntry({ line, fraction, known }: Goods) {
     document = done(await finalize.execute({ document: { ...document, items }, user: BUYER }));
   };
   const product = async () =>
-    (await clinic.products.getById(document.items[0]?.productId ?? '')) ?? aProduct();
+    (await clinic.products.getById(known ? 'known' : (document.items[0]?.productId ?? ''))) ?? aProduct();
+
+  /** By hand, where no barcode tells. */
+  const link = async () => {
+    const linked = await product();
+    if (document.items[0]?.productId) return;
+    const items = resolvePurchaseItems(document.items, 0, (item) =>
+      describeLink(item, linked, { ...proposeUnits(item, linked), ean: item.ean }),
+    );
+    document = { ...document, items };
+  };
 
   /** Typed in the line, with the prices that are proposed then. */
   const count = async ([stockUnit, factor]: Way) => {
     const restocked = editPurchaseItems(document.items, 0, { stockUnit });
-    const items = recomputePurchaseItems(editPurchaseItems(restocked, 0, { conversionFactor: factor }));
+    const edited = editPurchaseItems(restocked, 0, { conversionFactor: factor });
+    const items = recomputePurchaseItems(edited).map(withoutPriceDecisions);
     await post(
       applyPriceReviewDrafts(items, buildPriceReviewDrafts({ ...document, items }, [await product()])),
     );
@@ -178,7 +228,10 @@ async function openEntry({ line, fraction, known }: Goods) {
 
   return {
     create: async ([stockUnit, factor]: Way, price?: number) => {
-      if (known) return count([stockUnit, factor]);
+      if (known) {
+        await link();
+        return count([stockUnit, factor]);
+      }
       await post(
         resolvePurchaseItems(document.items, 0, (item) => {
           let form = createdProductToForm(item);
@@ -200,6 +253,10 @@ async function openEntry({ line, fraction, known }: Goods) {
       const { documentKey } = document;
       document = done(await reopen.execute({ documentKey, reason: 'Corrigir', user: BUYER }));
       await count(way);
+    },
+    reverse: async () => {
+      const { documentKey } = document;
+      done(await reverse.execute({ documentKey, reason: 'Errada', user: BUYER }));
     },
     use: async (quantity: number) => {
       const reason = { reasonCode: 'other', note: '', batchNumber: '', locationId: '' } as const;
