@@ -1,3 +1,4 @@
+import type { BatchClose } from '@/finance/model/batch-close.ts';
 import type { BatchDiscountMode, SettlementMode } from '@/finance/model/charge.ts';
 import { countTowards, NOTHING_PAID, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
 import type { MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
@@ -57,7 +58,10 @@ export interface BatchCloseFinancialForm {
   notes: string;
 }
 
-export function createBatchCloseForm(): BatchCloseFinancialForm {
+/** With the discount of the batch that it takes the place of. */
+export function createBatchCloseForm(
+  before?: Pick<BatchClose, 'discountMode' | 'discountValue' | 'discountReason'>,
+): BatchCloseFinancialForm {
   return {
     paymentType: 'receivable',
     paymentMethod: 'pix',
@@ -73,9 +77,9 @@ export function createBatchCloseForm(): BatchCloseFinancialForm {
     autoSettle: false,
     reuseReopenedPayments: true,
     overpaymentAction: 'manual',
-    discountMode: 'amount',
-    discountValue: 0,
-    discountReason: '',
+    discountMode: before?.discountMode ?? 'amount',
+    discountValue: before?.discountValue ?? 0,
+    discountReason: before?.discountReason ?? '',
     notes: '',
   };
 }

@@ -16,6 +16,7 @@ import type { OverpaymentAction } from '@/finance/model/payment-form.ts';
 import { isInForce } from '@/finance/model/supersession.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { sumMoney } from '@/lib/money.ts';
+import { createBatchCloseForm } from '../model/batch-review.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { loadBatchPendingRows } from '../screens/batch-closing/load-batch-pending-rows.ts';
 import { buildVisitSettlements } from '../synced.ts';
@@ -328,6 +329,15 @@ it('leaves the client credit that was not to pay the batch, once a payment on it
   await close(['a'], 100, { reuseReopenedPayments: false });
   await clinic.financeiroUseCases.removeChargePayment.execute(await pay(30));
   expect(await money()).toEqual({ billed: [100], paid: [0], credit: [100] });
+});
+
+it('proposes the discount of the batch whose visits are all closed again, corrected', async () => {
+  const agreed = { discountMode: 'percent', discountValue: 10, discountReason: 'Mensalista' } as const;
+  await close(['a', 'b'], 270, agreed);
+  for (const id of ['a', 'b']) await reopen(id);
+  const { loadAlreadyPaid } = clinicContainer.encountersUseCases;
+  expect(createBatchCloseForm(await loadAlreadyPaid.findBatchBefore(['b', 'a']))).toMatchObject(agreed);
+  expect(await loadAlreadyPaid.findBatchBefore(['a'])).toBeUndefined();
 });
 
 it('takes credit back with the payment that made it, also once a batch has taken both over', async () => {

@@ -1,5 +1,7 @@
+import type { BatchClose } from '@/finance/model/batch-close.ts';
 import { countPaidBefore, countTowards, NOTHING_PAID, type PaidBefore } from '@/finance/model/paid-before.ts';
 import { readPaidBefore } from '../model/refinalization.ts';
+import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
 /** Tells what the next bill of visits will count as paid before. */
@@ -30,5 +32,15 @@ export class LoadAlreadyPaidUseCase {
     const { stores, charges } = this.deps;
     const encounters = await stores.encounters.getMany([...encounterIds]);
     return countPaidBefore(await charges.findAllReopened([...encounters.values()]));
+  }
+
+  /** The batch in which just these visits were billed before: corrected, they keep the discount that was agreed. */
+  async findBatchBefore(encounterIds: readonly string[]): Promise<BatchClose | undefined> {
+    const { stores } = this.deps;
+    const [first] = (await stores.encounters.getMany([...encounterIds])).values();
+    const batchId = first && readReopenedFinancialContext(first)?.previousBatchCloseId;
+    const batch = batchId ? await stores.batchCloses.getById(batchId) : undefined;
+    // With a part of its visits, an amount would be given once more for the others.
+    return batch?.encounterIds.every((id) => encounterIds.includes(id)) ? batch : undefined;
   }
 }

@@ -41,7 +41,7 @@ export function useBatchClosing() {
   const kmRate = resolveCompanyKmRate(useAppField('companyProfile'));
   const selection = useBatchSelection(useState(takeTickedVisits)[0], kmRate);
   const confirmation = useConfirmation();
-  const [form, setForm] = useState(createBatchCloseForm);
+  const [typed, setTyped] = useState<BatchCloseFinancialForm | null>(null);
   const [termsClientId, setTermsClientId] = useState<string>();
   const [edited, setEdited] = useState<EditedPlan | null>(null);
   const [isReviewed, setIsReviewed] = useState(false);
@@ -49,13 +49,24 @@ export function useBatchClosing() {
   const [lastClosed, setLastClosed] = useState<LastClosed | null>(null);
   const { selectedIds, selectedClientId, selectedTotal } = selection;
 
+  const visitKey = selectedIds.join(' ');
+  const { result: before } = useLiveQuery(
+    useCallback(async () => {
+      const encounterIds = visitKey.split(' ');
+      const { loadAlreadyPaid } = encountersUseCases;
+      const [paid, batch] = await Promise.all([
+        loadAlreadyPaid.ofBatch(encounterIds),
+        loadAlreadyPaid.findBatchBefore(encounterIds),
+      ]);
+      return { paid, batch };
+    }, [visitKey]),
+  );
+  const mayDiscount = can({ permissions }, 'atendimentos.discount.grant');
+  const form = typed ?? createBatchCloseForm(mayDiscount ? before?.batch : undefined);
+
   const identity = identifyPlan(selectedIds, selectedTotal, form);
   const lines = edited?.identity === identity ? edited.lines : buildBatchInstallmentPlan(selectedTotal, form);
-  const visitKey = selectedIds.join(' ');
-  const paid = useLiveQuery(
-    useCallback(() => encountersUseCases.loadAlreadyPaid.ofBatch(visitKey.split(' ')), [visitKey]),
-  );
-  const review = computeBatchCloseReview(selectedTotal, form, lines, paid.result);
+  const review = computeBatchCloseReview(selectedTotal, form, lines, before?.paid);
 
   async function close(): Promise<void> {
     const result = await encountersUseCases.batchClose.execute({
@@ -71,7 +82,7 @@ export function useBatchClosing() {
     }
     setLastClosed(result);
     setIsReviewed(false);
-    setForm(createBatchCloseForm());
+    setTyped(null);
     selection.clear();
   }
 
@@ -79,12 +90,12 @@ export function useBatchClosing() {
     selection,
     confirmation,
     mayClose: can({ permissions }, 'atendimentos.batchclose.execute'),
-    mayDiscount: can({ permissions }, 'atendimentos.discount.grant'),
+    mayDiscount,
     lastClosed,
     form,
     change(change: Partial<BatchCloseFinancialForm>) {
       setRefusal('');
-      setForm(changeBatchCloseForm(form, change));
+      setTyped(changeBatchCloseForm(form, change));
     },
     lines,
     changeLine(place: number, change: Partial<InstallmentLine>) {
@@ -96,13 +107,13 @@ export function useBatchClosing() {
     },
     review,
     /** Until then nobody can say what is still owed. */
-    isReady: paid.result !== undefined,
+    isReady: before !== undefined,
     refusal,
     isReviewed,
     openReview() {
       setRefusal('');
       // The discount that was agreed with one client, and its reason, would go to the next one.
-      if (selectedClientId !== termsClientId) setForm(createBatchCloseForm());
+      if (selectedClientId !== termsClientId) setTyped(null);
       setTermsClientId(selectedClientId);
       setIsReviewed(true);
       askForAdditions();
