@@ -9,6 +9,7 @@ import { pickFields, roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { costOfEntries, countEntered, listEnteredSince } from './purchase-movements.ts';
+import { isCountedOtherwise } from './purchase-units.ts';
 import { buildPurchaseBatch, putInLot, withLots } from './received-lots.ts';
 
 const DATES = ['manufacturingDate', 'expiryDate'] as const;
@@ -54,9 +55,13 @@ export function correctPostedLine(line: PostedLine): LineCorrection | null {
   const isRedated = DATES.some((date) => posted?.[date] !== item[date]);
   if (!isMoved && !isRecounted && !isRepriced && !isRedated) return null;
 
-  const described = describeGoods(base.batches, { ...line, batchNumber, difference, isRedated });
+  const described = withLots(
+    base,
+    describeGoods(base.batches, { ...line, batchNumber, difference, isRedated }),
+  );
+  const correct = posted && isCountedOtherwise(item, posted) ? recountGoods : moveGoods;
   return {
-    ...moveGoods(withLots(base, described), { document, item, now, batchNumber }, difference),
+    ...correct(described, { document, item, now, batchNumber }, difference),
     difference: isRecounted ? difference : 0,
     movement: isMoved || isRepriced ? correctMovement(line, batchNumber) : movement,
   };
@@ -71,6 +76,20 @@ export function moveGoods(product: Product, line: MovedGoods, difference: number
     product: withLots(product, addToLot(covered.batches, line, rest)),
     coveredDeficit: roundQuantity(difference - rest),
   };
+}
+
+/** By another unit they are more or fewer at each place: a box that is in the car is a hundred gloves there. */
+function recountGoods(product: Product, line: MovedGoods, difference: number) {
+  const { batches } = product;
+  const lots = findLots(batches, line.document, line.batchNumber);
+  const held = sumQuantities(lots.map(({ quantity }) => quantity));
+  if (held <= 0) return moveGoods(product, line, difference);
+  const recounted = batches.map((lot) => {
+    const quantity = roundQuantity((lot.quantity * (held + difference)) / held);
+    return lots.includes(lot) ? { ...lot, quantity, updatedAt: line.now } : lot;
+  });
+  const counted = withLots(product, recounted);
+  return moveGoods(counted, line, roundQuantity(product.stockQuantity + difference - counted.stockQuantity));
 }
 
 /** Where a line's goods lie: in a lot of their own, or with those of an earlier invoice that named the same one. */

@@ -21,7 +21,7 @@ import {
   listMovementsOfLine,
   purchaseMovementKey,
 } from './purchase-movements.ts';
-import { isStockUnit } from './purchase-units.ts';
+import { isCountedOtherwise, isStockUnit } from './purchase-units.ts';
 import { buildPurchaseBatch, receiveGoods } from './received-lots.ts';
 import { describePostedStock } from './reversal-texts.ts';
 import type { Supplier } from './supplier.ts';
@@ -97,11 +97,10 @@ function refuseRecount(
   const own = posted.filter(({ productId }) => productId === id);
   const entered = roundQuantity(sumQuantities(own.map(({ quantityStock }) => quantityStock)));
   if (stockQuantity === entered) return;
-  for (const { lineNumber, stockUnit, conversionFactor } of own) {
-    const item = items.find((each) => each.lineNumber === lineNumber);
-    const isSame =
-      !item || (isStockUnit(item.stockUnit, stockUnit) && isStockUnit(stockUnit, item.stockUnit));
-    if (isSame || item.conversionFactor === conversionFactor) continue;
+  for (const before of own) {
+    const { stockUnit } = before;
+    const item = items.find(({ lineNumber }) => lineNumber === before.lineNumber);
+    if (!item || !isCountedOtherwise(item, before)) continue;
     refuse(
       `Item ${invoiceLineNumber(item)}: ${name} já teve uso ou outra entrada em ${stockUnit}, e o saldo ficaria errado em ${item.stockUnit}. Mantenha ${stockUnit} nesta nota e acrescente ${item.stockUnit} às formas de venda no cadastro do produto.`,
     );

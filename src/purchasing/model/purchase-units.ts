@@ -1,6 +1,7 @@
 import type { PurchaseDocumentItem } from './document-item.ts';
 
 type Units = Pick<PurchaseDocumentItem, 'purchaseUnit' | 'stockUnit'>;
+type Counted = Pick<PurchaseDocumentItem, 'stockUnit' | 'conversionFactor'>;
 
 const MEASURES = ['ML', 'L', 'LT', 'MG', 'G', 'GR', 'KG', 'CM', 'M', 'MT'];
 /** Sold by the vial or the blister that holds them. */
@@ -37,6 +38,13 @@ export function isStockUnit(unit: string, stockUnit: string): boolean {
   const isCalledPiece = isPiece(unit) && ![...MEASURES, ...PORTIONS].includes(abbreviate(stockUnit));
   const isStockedAsPiece = isPiece(stockUnit) && VESSELS.includes(abbreviate(unit));
   return isCalledPiece || isStockedAsPiece || meansSameUnit(unit, stockUnit);
+}
+
+/** Whether what was bought is counted by another unit than before: a box by its gloves. */
+export function isCountedOtherwise(item: Counted, before: Counted): boolean {
+  const [unit, unitBefore] = [item.stockUnit, before.stockUnit];
+  const isSame = isStockUnit(unit, unitBefore) && isStockUnit(unitBefore, unit);
+  return !isSame && item.conversionFactor !== before.conversionFactor;
 }
 
 export function isSameUnit(a: string, b: string): boolean {

@@ -3,6 +3,7 @@ import { analyzeNfe, BUYER } from '@tests/support/purchasing-at-work.ts';
 import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
+import { DEFAULT_STOCK_LOCATION_ID } from '@/catalog/model/locations.ts';
 import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { pickFields } from '@/lib/values.ts';
@@ -40,7 +41,7 @@ interface Goods {
   known?: Partial<Product>;
 }
 
-const GOODS: readonly [Goods, ...Goods[]] = [
+const GOODS: readonly [Goods, Goods, ...Goods[]] = [
   {
     line: { name: 'ANTIPULGAS', unit: 'CX', quantity: 5, unitCost: 150 },
     price: 225,
@@ -139,7 +140,7 @@ async function readUntilReversed({ read, reverse }: Awaited<ReturnType<typeof op
   return { standing, reversed: await read() };
 }
 
-const [TABLETS] = GOODS;
+const [TABLETS, GLOVES] = GOODS;
 
 it('leaves a price that somebody changed meanwhile, and asks no more for the next ones than it earns', async () => {
   const { create, correct, change, read } = await openEntry(TABLETS);
@@ -186,6 +187,21 @@ it.each(REGISTERED)(
     if (isReopened) await correct(['COMP', factor]);
     await reverse();
     expect(await read()).toEqual(before);
+  },
+);
+
+it.each([
+  [['CX', 1], 1, ['UN', 100], [300, 100]],
+  [['UN', 100], 100, ['CX', 1], [3, 1]],
+  [['UN', 100], 100, ['UN', 50], [100, 100]],
+] as const)(
+  'counts %o, of which %i went to the car, by %o at each place',
+  async (wrong, taken, right, lying) => {
+    const { create, correct, load, read } = await openEntry(GLOVES);
+    await create(wrong);
+    await load(taken);
+    await correct(right);
+    expect((await read()).lots.map(([quantity]) => quantity)).toEqual(lying);
   },
 );
 
@@ -262,6 +278,11 @@ async function openEntry({ line, fraction, known }: Goods) {
       const reason = { reasonCode: 'other', note: '', batchNumber: '', locationId: '' } as const;
       const { id } = await product();
       await clinic.catalogUseCases.writeOffStock.execute({ productId: id, quantity, ...reason, user: BUYER });
+    },
+    load: async (quantity: number) => {
+      const { id: productId } = await product();
+      const way = { fromLocationId: DEFAULT_STOCK_LOCATION_ID, toLocationId: 'car' };
+      await clinic.catalogUseCases.transferStock.execute({ productId, quantity, ...way, user: BUYER });
     },
     /** On the product's own page. */
     change: async (changes: Partial<SaleUnit>) => {
