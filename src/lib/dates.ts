@@ -38,12 +38,14 @@ export function addDays(calendarDate: string, days: number): string {
   return toLocalDateString(noon);
 }
 
+export const HALF_A_YEAR = 183;
+
 /**
- * Whether a day is a slip of the finger, 2072 for 2027, where nothing lies so far ahead: what a visit or a payment tells
- * would be in no report until then.
+ * Whether a day is a slip of the finger where nothing lies so far ahead, 2072 for 2027, or 30 December with the number
+ * of the year that has just begun: what a visit or a payment tells would be in no report until then.
  */
-export function isBeyondNextYear(day: string): boolean {
-  return day > addDays(todayLocalDate(), 366);
+export function isFarAhead(day: string): boolean {
+  return day > addDays(todayLocalDate(), HALF_A_YEAR);
 }
 
 /** False for 31 February, which `Date` would quietly turn into a day of March. */

@@ -1,13 +1,11 @@
-import { addDays, isBeyondNextYear, localDateOf, todayLocalDate } from '@/lib/dates.ts';
-
-/** Nobody pays that long before a visit or an invoice. */
-const HALF_A_YEAR = 183;
+import { addDays, HALF_A_YEAR, isFarAhead, localDateOf, todayLocalDate } from '@/lib/dates.ts';
 
 /**
  * In January many still write last year: the money would be in that year's cash book, and missing from this one's for
- * good, for what is taken back counts today. `since` is the day of what is paid; empty where none is known.
+ * good, for what is taken back counts today. Nobody pays half a year before a visit or an invoice: `since` is the day of
+ * what is paid; empty where none is known.
  */
 export function isOfWrongYear(paidAt: string, since: string): boolean {
   const isLongBefore = (day: string) => paidAt < addDays(day, -HALF_A_YEAR);
-  return isBeyondNextYear(paidAt) || (isLongBefore(todayLocalDate()) && isLongBefore(localDateOf(since)));
+  return isFarAhead(paidAt) || (isLongBefore(todayLocalDate()) && isLongBefore(localDateOf(since)));
 }

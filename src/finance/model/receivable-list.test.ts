@@ -105,6 +105,8 @@ it.each([
   { received: 0, visited: -30 },
   { received: 90, visited: -30 },
   { received: 45 * 365, visited: -30, error: WRONG_YEAR },
+  // Paid on 30 December, with the number of the new year.
+  { received: 362, visited: -30, error: WRONG_YEAR },
   // Paid yesterday, as last year is still written in January.
   { received: -366, visited: -30, error: WRONG_YEAR },
   // A deposit, an old debt entered today, and a visit that itself bears a wrong year.

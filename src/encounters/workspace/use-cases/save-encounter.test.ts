@@ -5,6 +5,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { createUser } from '@/identity/model/new-user.ts';
 import { PASSWORD_HASH_ALGORITHM } from '@/identity/model/password-fields.ts';
+import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { getBlob, putBlob } from '@/store/blob-store.ts';
 import { type EncounterForm, encounterToForm } from '../model/encounter-form.ts';
 
@@ -69,7 +70,9 @@ it('numbers a visit with its first save, and leaves a plain draft when that fail
 });
 
 it('asks again for the year of a visit that would be in no report until then, but only whoever enters it', async () => {
-  expect(await save({ encounterDate: '2072-03-10T08:00' })).toMatchObject({ success: false });
+  expect(await save({ encounterDate: `${addDays(todayLocalDate(), 350)}T08:00` })).toMatchObject({
+    success: false,
+  });
   await clinic.encounters.upsert({ ...draft, encounterDate: '2072-03-10T11:00:00.000Z' });
   expect(await save({ 'clinicalRecord.anamnesis': 'Desde ontem' })).toMatchObject({ success: true });
 });

@@ -4,7 +4,7 @@ import { passToReplacement } from '@/encounters/domain/model/replaced-animal.ts'
 import type { ResponsibleChangeRights } from '@/encounters/domain/model/responsible-change.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { type Colleague, veterinarianName } from '@/identity/model/veterinarian.ts';
-import { isBeyondNextYear } from '@/lib/dates.ts';
+import { isFarAhead } from '@/lib/dates.ts';
 import { answer, orRefuse, refuse } from '@/lib/refusal.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { type EncounterForm, layFormOver } from '../model/encounter-form.ts';
@@ -110,7 +110,7 @@ export class SaveEncounterUseCase {
       return saved;
     }
     // Where the device's own clock is years behind, others' visits can still be written.
-    if (encounter.encounterDate !== stored.encounterDate && isBeyondNextYear(encounter.encounterDate))
+    if (encounter.encounterDate !== stored.encounterDate && isFarAhead(encounter.encounterDate))
       refuse('Confira o ano em “Data e Hora”.');
     const veterinarian = await this.findVeterinarian(encounter);
     const vaccinations = await this.listGiven(encounter, stored);
