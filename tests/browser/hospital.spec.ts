@@ -82,6 +82,13 @@ async function leaveEditForAnotherPatient(page: Page): Promise<void> {
   await page.keyboard.press('Tab');
   await expect(dose).toHaveValue('0,5 mg/kg');
   await page.getByLabel('Instruções').fill('Bem devagar');
+  // Meant for the edit, it would tick off a dose that nobody has given.
+  await page
+    .getByRole('button', { name: /^Concluir: Flunixina/ })
+    .last()
+    .click();
+  await expect(page.getByText(/^Esta ordem tem uma alteração não salva\./)).toBeVisible();
+  await expect(dose).toHaveValue('0,5 mg/kg');
   await press(page, 'Voltar ao mural');
   await press(page, /^Estrela/);
   await expect(page.getByLabel('Instruções')).toHaveValue('Bem devagar');

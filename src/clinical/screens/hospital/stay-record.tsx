@@ -1,6 +1,7 @@
 import { ArrowLeft, Printer } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { StaticFields } from '@/app/fields/static-fields.tsx';
+import { showRefusal } from '@/app/outcomes.ts';
 import { useHasRoomForBoth, useIsPhone } from '@/app/window-width.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import type { TreatmentTask } from '@/clinical/model/treatment-task.ts';
@@ -35,6 +36,13 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
   const form = useRef<HTMLElement>(null);
 
   function carryOut(task: TreatmentTask) {
+    // "Concluir" also reads as the end of an edit: the dose would count as given, as it stood before.
+    if (screen.drafts.read(stay.id, editName(task)) !== undefined) {
+      edit(task);
+      return showRefusal(
+        'Esta ordem tem uma alteração não salva. Salve ou cancele a edição antes de concluir.',
+      );
+    }
     if (task.type !== 'vitals') return screen.completeTask(stay, task.id);
     screen.select(stay.id);
     setLinkedTaskId(task.id);
