@@ -1,5 +1,6 @@
 import { formatTwoDecimals } from '@/lib/formats.ts';
 import { formatMoneyInput, formatNumberInput, parseMoneyInput } from '@/lib/money-input.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
 import { pickFields, roundTo } from '@/lib/values.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { asInvoiced } from './invoiced-line.ts';
@@ -29,7 +30,7 @@ export function createdProductToForm(line: PurchaseDocumentItem): CreatedProduct
   return {
     name: item.description,
     ean: item.ean,
-    category: item.category,
+    category: item.category || proposeCategory(item),
     purchaseUnit: item.purchaseUnit,
     stockUnit: item.stockUnit,
     conversionFactor: formatNumberInput(item.conversionFactor),
@@ -41,6 +42,14 @@ export function createdProductToForm(line: PurchaseDocumentItem): CreatedProduct
     fractionsPerStock: written(fractionalSale?.unitsPerStock),
     fractionPrice: written(fractionalSale?.price),
   };
+}
+
+const VETERINARY_VACCINES = '300242';
+
+/** Of a vaccine that isn't filed as one, no horse's history tells, and nobody is reminded of its booster. */
+function proposeCategory({ ncm, description }: PurchaseDocumentItem): string {
+  const isVaccine = ncm.startsWith(VETERINARY_VACCINES) || foldSearchText(description).startsWith('vacina ');
+  return isVaccine ? 'Vacina' : '';
 }
 
 /**

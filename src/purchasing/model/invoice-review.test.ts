@@ -137,6 +137,15 @@ it('is called again what the invoice calls it once it is no new product after al
   expect(applyPurchaseItemEdit(created, link).description).toBe('SORO 500');
 });
 
+it.each([
+  ['ENCEFALOMIELITE FR 10 DS', '30024220', 'Vacina'],
+  ['Vacina antirrábica', '', 'Vacina'],
+  ['SERINGA VACINADORA', '90183119', ''],
+])('files a new "%s" of the tax class "%s" under "%s"', (description, ncm, category) => {
+  const line = { ...createEmptyPurchaseDocumentItem(), description, ncm };
+  expect(describeCreation(line, createdProductToForm(line))).toMatchObject({ category });
+});
+
 it('proposes for a piece the price of a piece, wherever its count is typed', () => {
   const box = createEmptyPurchaseDocumentItem({ ...LINE, salePriceSuggestion: 15.6 });
   const typed = createdProductToForm(box);
