@@ -7,7 +7,9 @@ it('offers every place where a product lies, also one that this device does not 
   const place = (id: string, name: string) => createStockLocation({ id, name, kind: 'vehicle', now: '' });
   const batches = [
     { batchNumber: 'A', quantity: 2, locationId: newLocationId('Caminhão da Ana', []) },
-    { batchNumber: 'B', quantity: 1, locationId: 'antigo' },
+    { batchNumber: 'B', quantity: 3, locationId: 'antigo' },
+    // Used by a phone that didn't know of them.
+    { batchNumber: 'NEGATIVE-soro', quantity: -2, locationId: 'antigo' },
   ] as ProductBatch[];
   const places = listStockPlaces({ batches }, [
     place('maleta', 'Maleta'),

@@ -6,9 +6,9 @@ import {
   resolveBatchLocationId,
 } from './locations.ts';
 import type { Product } from './product-record.ts';
-import type { StockLocation } from './stock-types.ts';
+import { sumQuantities } from './quantity.ts';
+import type { ProductBatch, StockLocation } from './stock-types.ts';
 import { STOCK_LOCATION_KIND_LABELS } from './stock-vocabulary.ts';
-import { availableQuantityAtLocation } from './transfer.ts';
 
 export interface StockPlace {
   id: string;
@@ -40,11 +40,20 @@ export function listStockPlaces(
       id,
       name: nameStockPlace(id, locations),
       kind: describeKind(locations.find((location) => location.id === id)),
-      quantity: availableQuantityAtLocation(batches, id),
+      quantity: countAt(batches, id),
       isActive: id === DEFAULT_STOCK_LOCATION_ID || active.some((location) => location.id === id),
     }))
     .filter(({ quantity, isActive }) => isActive || quantity > 0)
     .sort((a, b) => Number(isClinic(b)) - Number(isClinic(a)) || compareAlphaNumeric(a.name, b.name));
+}
+
+/**
+ * As somebody counts them there. What a phone without a network used of goods that it didn't know stands beside them as a
+ * lot below zero: shown without it, ten in the car were written off to the five that lie there, and five were missing.
+ */
+function countAt(batches: readonly ProductBatch[], locationId: string): number {
+  const there = batches.filter((lot) => resolveBatchLocationId(lot) === locationId);
+  return Math.max(0, sumQuantities(there.map(({ quantity }) => quantity)));
 }
 
 export function nameStockPlace(id: string, locations: readonly Pick<StockLocation, 'id' | 'name'>[]): string {
