@@ -169,11 +169,13 @@ function reviewItem(
 ): PriceReviewDraft[] {
   const { realCost, avgCost, lastCost, baseCost } = product;
   const postedCost = posted?.realUnitCost;
-  // A later purchase has told another cost, which a correction of this one leaves alone.
-  if (postedCost !== undefined && lastCost !== postedCost) return [];
   const knownCost = [realCost, avgCost, lastCost].find((cost) => cost > 0) ?? baseCost;
   const previousUnitCost = roundTo(postedCost ?? knownCost, 4);
-  const nextUnitCost = roundTo(item.realUnitCost, 4);
+  // A later purchase has told another cost, which a correction of this one leaves alone.
+  const isToldSince = postedCost !== undefined && lastCost !== postedCost;
+  const nextUnitCost = roundTo(Math.max(item.realUnitCost, isToldSince ? lastCost : 0), 4);
+  // But what was raised for a mistyped one has stayed so: nobody is asked when the next is cheaper.
+  if (isToldSince && nextUnitCost >= previousUnitCost) return [];
   // Rounded: the difference of 10.0001 and 10 is a little more than it looks.
   const increase = roundTo(nextUnitCost - previousUnitCost, 6);
   if ((postedCost === undefined ? increase : Math.abs(increase)) <= 1e-4) return [];

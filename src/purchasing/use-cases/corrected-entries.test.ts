@@ -134,6 +134,26 @@ it.each(CASES)(
   },
 );
 
+it.each(
+  CASES.filter(
+    ({ goods, wrong, right, pricing }) => wrong[0] === right[0] && (goods.known || pricing === 'as proposed'),
+  ),
+)(
+  'sells $goods.line.name by the $right in place of the $wrong, though some were used and others came meanwhile',
+  async ({ goods, wrong, right }) => {
+    const tell = async (first: Way) => {
+      const entry = await openEntry(goods);
+      await entry.create(first);
+      await entry.use(1);
+      await entry.receiveMore(right);
+      if (first !== right) await entry.correct(right);
+      return entry.read();
+    };
+    const corrected = await tell(wrong);
+    expect(corrected).toEqual(await tell(right));
+  },
+);
+
 async function readUntilReversed({ read, reverse }: Awaited<ReturnType<typeof openEntry>>) {
   const standing = await read();
   await reverse();
@@ -264,6 +284,13 @@ async function openEntry({ line, fraction, known }: Goods) {
           return describeCreation(item, form);
         }),
       );
+    },
+    /** With another invoice. */
+    receiveMore: async (way: Way) => {
+      const first = document;
+      document = await analyze('3', line.unitCost);
+      await count(way);
+      document = first;
     },
     correct: async (way: Way) => {
       const { documentKey } = document;
