@@ -3,11 +3,13 @@ import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import { createId } from '@/lib/ids.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
-import type { PurchaseDocumentItem } from './document-item.ts';
+import { isTypedFromPaper, type PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost } from './item-costs.ts';
 import { invoiceLineNumber } from './lot-lines.ts';
-import { isStockUnit } from './purchase-units.ts';
+import { isStockUnit, meansSameUnit } from './purchase-units.ts';
 import type { Supplier } from './supplier.ts';
+
+const MADE_BY = { manual: 'Criado por entrada manual', xml_nfe: 'Criado por NF-e' } as const;
 
 interface CreatingLine {
   document: PurchaseDocument;
@@ -51,10 +53,37 @@ export function createProductFromPurchaseItem(line: CreatingLine): Product {
     markupPercent: item.markupSuggestion,
     salePrice: item.salePriceSuggestion,
     xmlComplement: item.xmlComplement,
-    notes: `Criado por ${document.origin === 'manual' ? 'entrada manual' : 'NF-e'} ${document.documentKey}.`,
+    notes: `${MADE_BY[document.origin]} ${document.documentKey}.`,
     createdAt: now,
     updatedAt: now,
   };
+}
+
+/**
+ * Nothing that was bought of the product is left, not even an empty lot: how it is bought is known of an invoice that was
+ * reversed, or was never tried. What is typed from the paper corrects that.
+ */
+export function isBoughtAnew(
+  item: PurchaseDocumentItem,
+  { batches, stockQuantity, purchaseUnit }: Product,
+): boolean {
+  const isUntouched = batches.length === 0 && stockQuantity === 0;
+  return isTypedFromPaper(item) && isUntouched && meansSameUnit(item.purchaseUnit, purchaseUnit);
+}
+
+/** The lines that products were made of whose invoice was reversed since, as far as the products tell. */
+export function recallCreatingLines(
+  items: readonly PurchaseDocumentItem[],
+  products: ReadonlyMap<string, Product>,
+): PurchaseDocumentItem[] {
+  return items.flatMap((item) => {
+    const product = products.get(item.productId);
+    const isMade = Object.values(MADE_BY).some((text) => product?.notes.startsWith(text));
+    if (!product || !isMade || !isBoughtAnew(item, product)) return [];
+    const { stockUnit, conversionFactor, lastCost: realUnitCost, salePrice: salePriceSuggestion } = product;
+    const known = { stockUnit, conversionFactor, realUnitCost, salePriceSuggestion, quantityStock: 0 };
+    return [{ ...item, ...known, resolutionStatus: 'CRIADO_DO_DOCUMENTO' }];
+  });
 }
 
 export function isSoldInParts({ fractionalSale, conversionFactor }: PurchaseDocumentItem): boolean {

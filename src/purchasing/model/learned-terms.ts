@@ -4,7 +4,7 @@ import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { findsWords, foldSearchText } from '@/lib/search-text.ts';
 import { usableFields } from '@/lib/stored-values.ts';
 import { asPlainObject, isFiniteNumber } from '@/lib/values.ts';
-import type { PurchaseDocumentItem } from './document-item.ts';
+import { isTypedFromPaper, type PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost, isGift } from './item-costs.ts';
 import { lastPaidCost } from './purchase-movements.ts';
 import { type PackedLine, registerPurchasePackaging } from './purchase-packaging.ts';
@@ -23,10 +23,12 @@ export const COSTS = [
 export function learnFromPurchase(product: Product, line: PackedLine, held: Product): Product {
   const { item, supplier } = line;
   const heldCost = held.avgCost > 0 ? held.avgCost : held.realCost;
+  // Nothing of it was kept: what it knows of its box may be the mistake for which an invoice was reversed, and typed anew.
+  const isFirst = isTypedFromPaper(item) && held.batches.length === 0 && held.stockQuantity === 0;
   return registerPurchasePackaging(
     {
       ...product,
-      ...learnUnits(product, item),
+      ...learnUnits(product, item, isFirst ? held : undefined),
       // Free goods say nothing of what the next ones will cost.
       ...(item.realUnitCost > 0 && !isGift(item) && costsOf(item)),
       avgCost: weightedAverageCost(held.stockQuantity, heldCost, item.quantityStock, item.realUnitCost),
@@ -97,7 +99,11 @@ function costsOf(item: PurchaseDocumentItem) {
 }
 
 /** The catalog learns its first box. What it knows of one stays: another supplier's may hold more. */
-function learnUnits(product: Product, item: PurchaseDocumentItem, posted?: PurchaseDocumentItem) {
+function learnUnits(
+  product: Product,
+  item: PurchaseDocumentItem,
+  posted?: Pick<PurchaseDocumentItem, 'stockUnit' | 'conversionFactor'>,
+) {
   // A unit that was wiped out in the review says nothing about the product.
   const purchaseUnit = trimmedOr(item.purchaseUnit, product.purchaseUnit);
   const stockUnit = trimmedOr(item.stockUnit, product.stockUnit);

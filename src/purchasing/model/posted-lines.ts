@@ -7,7 +7,7 @@ import { numberOr } from '@/lib/stored-values.ts';
 import { pickFields } from '@/lib/values.ts';
 import { applyApprovedPrices } from './approved-prices.ts';
 import { correctSaleUnits } from './corrected-sale-units.ts';
-import { createdProductId, createProductFromPurchaseItem } from './created-product.ts';
+import { createdProductId, createProductFromPurchaseItem, recallCreatingLines } from './created-product.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { COSTS, learnFromCorrection, learnFromPurchase } from './learned-terms.ts';
@@ -61,8 +61,10 @@ export function postPurchaseLines(posting: PurchasePosting): PostedLines {
   if (posting.posted && posting.posted.items.length !== posting.document.items.length) {
     refuse(describePostedStock(posting.document));
   }
-  for (const product of posting.posted ? work.catalog.values() : []) correctProduct(work, product);
-  const items = posting.document.items.map((item) => postLine(work, item));
+  const { items: reviewed } = posting.document;
+  const before = posting.posted?.items ?? recallCreatingLines(reviewed, work.catalog);
+  for (const product of before.length > 0 ? work.catalog.values() : []) correctProduct(work, product, before);
+  const items = reviewed.map((item) => postLine(work, item));
   return {
     items,
     products: [...work.changed.values()],
@@ -80,9 +82,8 @@ interface Work extends PurchasePosting {
 }
 
 /** Before its lines are, each of which may be a lot of the same goods. */
-function correctProduct(work: Work, product: Product): void {
+function correctProduct(work: Work, product: Product, posted: readonly PurchaseDocumentItem[]): void {
   const { items } = work.document;
-  const posted = work.posted?.items ?? [];
   refuseRecount(product, items, posted);
   const corrected = correctSaleUnits(product, { items, posted, isTaken });
   if (corrected !== product) keep(work, corrected);

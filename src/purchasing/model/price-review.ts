@@ -10,6 +10,7 @@ import { compareAlphaNumeric } from '@/lib/sorting.ts';
 import { pickFields, roundTo } from '@/lib/values.ts';
 import { findPriceBefore } from './approved-prices.ts';
 import { correctSaleUnits } from './corrected-sale-units.ts';
+import { recallCreatingLines } from './created-product.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PriceReviewSaleUnit, PurchaseDocumentItem } from './document-item.ts';
 import { recomputePurchaseItems } from './item-costs.ts';
@@ -69,7 +70,9 @@ export function buildPriceReviewDrafts(
 ): PriceReviewDraft[] {
   const byId = new Map(products.map((product) => [product.id, product]));
   const { downstreamImpact, revisions } = document;
-  const posted = (downstreamImpact.inventoryApplied && revisions.at(-1)?.items) || [];
+  const posted =
+    (downstreamImpact.inventoryApplied && revisions.at(-1)?.items) ||
+    recallCreatingLines(document.items, byId);
   const drafts = new Map<string, PriceReviewDraft>();
   const items = recomputePurchaseItems(document.items);
   const decided = revisions

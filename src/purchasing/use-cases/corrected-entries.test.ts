@@ -1,5 +1,5 @@
 import type { NfeLine } from '@tests/support/nfe.ts';
-import { analyzeNfe, BUYER } from '@tests/support/purchasing-at-work.ts';
+import { analyzeNfe, BUYER, typeEntry } from '@tests/support/purchasing-at-work.ts';
 import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
@@ -116,9 +116,15 @@ const CASES = GOODS.flatMap((goods) =>
   ),
 );
 
-it.each(CASES)(
-  'sells $goods.line.name, priced $pricing, by the $right in place of the $wrong as if it had been entered so',
-  async ({ goods, wrong, right, pricing }) => {
+const ROADS = CASES.flatMap((each) => [
+  { ...each, road: 'correct' as const },
+  // On paper "UN" is whatever was counted: how much a supplier's holds stays as it was typed for that.
+  ...(each.goods.line.unit === 'UN' ? [] : [{ ...each, road: 'typeAnew' as const }]),
+]);
+
+it.each(ROADS)(
+  'sells $goods.line.name, priced $pricing, by the $right in place of the $wrong as if it had been entered so: $road',
+  async ({ goods, wrong, right, pricing, road }) => {
     const isWhole = (way: Way) => way[1] === 1;
     const price = goods.price / right[1];
     const typed =
@@ -126,11 +132,11 @@ it.each(CASES)(
     const isTyped = pricing !== 'as proposed';
     const corrected = await openEntry(goods);
     await corrected.create(wrong, isTyped ? typed : undefined);
-    await corrected.correct(right);
-    const found = await readUntilReversed(corrected);
+    await corrected[road](right);
+    const read = await corrected.read();
     const entered = await openEntry(goods);
     await entered.create(right, isTyped ? price : undefined);
-    expect(found).toEqual(await readUntilReversed(entered));
+    expect(read).toEqual(await entered.read());
   },
 );
 
@@ -154,11 +160,20 @@ it.each(
   },
 );
 
-async function readUntilReversed({ read, reverse }: Awaited<ReturnType<typeof openEntry>>) {
-  const standing = await read();
-  await reverse();
-  return { standing, reversed: await read() };
-}
+it.each(CASES.filter(({ goods, pricing }) => goods.known || pricing === 'as proposed'))(
+  'leaves of $goods.line.name what a right invoice leaves once it is reversed, corrected from the $wrong to the $right',
+  async ({ goods, wrong, right }) => {
+    const tell = async (first: Way) => {
+      const { create, correct, reverse, read } = await openEntry(goods);
+      await create(first);
+      if (first !== right) await correct(right);
+      await reverse();
+      return read();
+    };
+    const corrected = await tell(wrong);
+    expect(corrected).toEqual(await tell(right));
+  },
+);
 
 const [TABLETS, GLOVES] = GOODS;
 
@@ -228,7 +243,7 @@ it.each([
 async function openEntry({ line, fraction, known }: Goods) {
   const clinic = await openTestClinic();
   if (known) await clinic.products.upsert(aProduct({ id: 'known', ean: EAN, ...known }));
-  const { finalize, reopen, reverse } = clinic.importacaoXmlUseCases;
+  const { finalize, reopen, reverse, prepareManualEntry } = clinic.importacaoXmlUseCases;
   const done = (result: { message?: string; document?: PurchaseDocument }) => {
     if (!result.document) throw new Error(result.message);
     return result.document;
@@ -260,6 +275,11 @@ async function openEntry({ line, fraction, known }: Goods) {
     await post(
       applyPriceReviewDrafts(items, buildPriceReviewDrafts({ ...document, items }, [await product()])),
     );
+  };
+
+  const takeBack = async () => {
+    const { documentKey } = document;
+    done(await reverse.execute({ documentKey, reason: 'Errada', user: BUYER }));
   };
 
   return {
@@ -297,9 +317,14 @@ async function openEntry({ line, fraction, known }: Goods) {
       document = done(await reopen.execute({ documentKey, reason: 'Corrigir', user: BUYER }));
       await count(way);
     },
-    reverse: async () => {
-      const { documentKey } = document;
-      done(await reverse.execute({ documentKey, reason: 'Errada', user: BUYER }));
+    reverse: takeBack,
+    /** From the paper: an NF-e that was reversed is refused. */
+    typeAnew: async (way: Way) => {
+      await takeBack();
+      const { name: description, unit: purchaseUnit = '', quantity, unitCost } = line;
+      const row = { description, purchaseUnit, ean: EAN, quantity: `${quantity}`, unitCost: `${unitCost}` };
+      document = done(await prepareManualEntry.execute(typeEntry([row])));
+      await count(way);
     },
     use: async (quantity: number) => {
       const reason = { reasonCode: 'other', note: '', batchNumber: '', locationId: '' } as const;
