@@ -48,6 +48,11 @@ export function isFarAhead(day: string): boolean {
   return day > addDays(todayLocalDate(), HALF_A_YEAR);
 }
 
+/** Whether a day may bear last year's number, as many still write it in January. */
+export function isLongAgo(day: string): boolean {
+  return day < addDays(todayLocalDate(), -HALF_A_YEAR);
+}
+
 /** False for 31 February, which `Date` would quietly turn into a day of March. */
 export function isCalendarDate(text: string): boolean {
   if (!CALENDAR_DATE.test(text)) return false;

@@ -1,4 +1,4 @@
-import { addDays, HALF_A_YEAR, isFarAhead, localDateOf, todayLocalDate } from '@/lib/dates.ts';
+import { addDays, HALF_A_YEAR, isFarAhead, isLongAgo, localDateOf } from '@/lib/dates.ts';
 
 /**
  * In January many still write last year: the money would be in that year's cash book, and missing from this one's for
@@ -6,6 +6,6 @@ import { addDays, HALF_A_YEAR, isFarAhead, localDateOf, todayLocalDate } from '@
  * what is paid; empty where none is known.
  */
 export function isOfWrongYear(paidAt: string, since: string): boolean {
-  const isLongBefore = (day: string) => paidAt < addDays(day, -HALF_A_YEAR);
-  return isFarAhead(paidAt) || (isLongBefore(todayLocalDate()) && isLongBefore(localDateOf(since)));
+  const isLongBefore = paidAt < addDays(localDateOf(since), -HALF_A_YEAR);
+  return isFarAhead(paidAt) || (isLongAgo(paidAt) && isLongBefore);
 }

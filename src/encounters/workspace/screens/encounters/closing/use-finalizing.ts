@@ -6,20 +6,18 @@ import { useKeptRefusal } from '@/app/kept-refusal.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
 import { encounterWorkspace } from '@/container/encounter-workspace.ts';
 import { encountersUseCases } from '@/container/encounters.ts';
-import { describeReceipt } from '@/encounters/domain/model/installment-schedule.ts';
 import { isReopenedForBatchEdit } from '@/encounters/domain/model/inventory-state.ts';
+import { askToFinalize, askToSendToBatch } from '@/encounters/workspace/model/closing-question.ts';
 import {
   buildFinalizePlan,
   changeFinalizeForm,
   createFinalizeForm,
   type EditedLine,
   type FinalizeForm,
-  type FinalizePlan,
   identifyFinalizePlan,
   splitIntoLines,
 } from '@/encounters/workspace/model/finalize-plan.ts';
 import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
-import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { requestSync } from '@/platform/window-events.ts';
 import { showToast } from '@/ui/index.ts';
 import { findMarginRefusal } from '../margin-refusal.ts';
@@ -136,7 +134,9 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
       askForNews();
       const found = await findRefusal();
       refuse(found ?? '');
-      if (!found) confirmation.ask(mode === 'batch' ? SEND_TO_BATCH : describeFinalizing(total, plan), close);
+      if (found) return;
+      const visit = { encounterDate: open.form.form.encounterDate, total };
+      confirmation.ask(mode === 'batch' ? askToSendToBatch(visit) : askToFinalize(visit, plan), close);
     },
   };
 }
@@ -150,20 +150,3 @@ function askForNews(): void {
 }
 
 export type Finalizing = ReturnType<typeof useFinalizing>;
-
-const SEND_TO_BATCH = {
-  title: 'Confirmar envio para lote',
-  description:
-    'O atendimento será encerrado agora e o faturamento ficará pendente para o fluxo de fechamento em lote.',
-  confirmLabel: 'Confirmar envio',
-  cancelLabel: 'Voltar para revisão',
-};
-
-function describeFinalizing(total: number, { receivedNow, openAmount }: FinalizePlan) {
-  return {
-    title: 'Confirmar finalização do atendimento',
-    description: `O atendimento será finalizado com total de ${formatCurrencyBRL(total)} e seguirá as condições financeiras revisadas. ${describeReceipt(receivedNow, openAmount)}`,
-    confirmLabel: 'Confirmar finalização',
-    cancelLabel: 'Voltar para revisão',
-  };
-}
