@@ -3,6 +3,8 @@ import type { Product } from '@/catalog/model/product-record.ts';
 import { stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
 import { roundMoney } from '@/lib/money.ts';
 import { searchedBy } from '@/lib/search-text.ts';
+import { roundTo } from '@/lib/values.ts';
+import { findAmount } from './treatment-task.ts';
 
 export const CATALOG_KIND_LABELS = { product: 'Produto', service: 'Serviço', exam: 'Exame' } as const;
 
@@ -17,6 +19,8 @@ export interface CatalogChoice {
   unit: string;
   /** Of one such unit. */
   unitPrice: number;
+  /** In which visits sell it too, and how much of `unit` one of them is. */
+  portions: readonly { unit: string; quantity: number }[];
 }
 
 interface CatalogLists {
@@ -37,6 +41,10 @@ export function listCatalogChoices({ products, services, exams }: CatalogLists):
       ingredient: product.principioAtivo,
       unit: product.stockUnit,
       unitPrice: priceOfStockUnit(product),
+      portions: product.saleUnits.map(({ saleUnit, conversionFactorToBase }) => ({
+        unit: saleUnit,
+        quantity: stockUnitsPerSale(conversionFactorToBase),
+      })),
     })),
     ...[
       { kind: 'service' as const, records: services },
@@ -44,7 +52,7 @@ export function listCatalogChoices({ products, services, exams }: CatalogLists):
     ].flatMap(({ kind, records }) =>
       records
         .filter(isActive)
-        .map(({ id, name, salePrice }) => ({ kind, id, name, unit: '', unitPrice: salePrice })),
+        .map(({ id, name, salePrice }) => ({ kind, id, name, unit: '', unitPrice: salePrice, portions: [] })),
     ),
   ];
 }
@@ -53,6 +61,19 @@ const findsChoice = searchedBy(({ name }: CatalogChoice) => [name]);
 
 export function findCatalogChoices(choices: readonly CatalogChoice[], search: string): CatalogChoice[] {
   return search.trim() === '' ? [] : choices.filter(findsChoice(search)).slice(0, MAX_RESULTS);
+}
+
+/** What a dose takes of the item's unit, where its text says so: "0,5 mL" of a bottle that holds 50 are 0,01. */
+export function findDoseQuantity(
+  doseText: string,
+  { unit, portions }: Pick<CatalogChoice, 'unit' | 'portions'>,
+) {
+  for (const portion of [{ unit, quantity: 1 }, ...portions]) {
+    const amount = findAmount(doseText, portion.unit);
+    if (amount !== undefined)
+      return { amount, unit: portion.unit, quantity: roundTo(amount * portion.quantity, 4) };
+  }
+  return undefined;
 }
 
 /** As visits charge it. `salePrice` may be that of another unit: a bottle of detomidine cost as much as a millilitre. */

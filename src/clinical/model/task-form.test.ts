@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { normalizeProduct } from '@/catalog/model/product.ts';
-import { listCatalogChoices } from './catalog-choices.ts';
+import { findDoseQuantity, listCatalogChoices } from './catalog-choices.ts';
 import { normalizeHospitalization } from './hospitalization-record.ts';
 import { withTaskEdited } from './stay-acts.ts';
 import {
@@ -54,7 +54,14 @@ it.each([
 });
 
 describe('a medicine', () => {
-  const flunixin = { kind: 'product', id: 'p1', name: 'Flunixina', unit: 'FR', unitPrice: 90 } as const;
+  const flunixin = {
+    kind: 'product',
+    id: 'p1',
+    name: 'Flunixina',
+    unit: 'FR',
+    unitPrice: 90,
+    portions: [],
+  } as const;
   const unlisted = { ...createTaskForm(), ...changeTaskType(createTaskForm(), 'medication') };
   const picked = { ...unlisted, ...pickItem(unlisted, flunixin), quantity: '50', doseText: '1,1 mg/kg' };
 
@@ -161,4 +168,18 @@ it.each([
   expect(listCatalogChoices({ products: [bottle], services: [], exams: [] })).toMatchObject([
     { unit: 'FR', unitPrice },
   ]);
+});
+
+it.each([
+  ['0,5 mL IV', { amount: 0.5, unit: 'ML', quantity: 0.01 }],
+  ['1 FR', { amount: 1, unit: 'FR', quantity: 1 }],
+  ['0,5 mL/kg', undefined],
+])('of a bottle that visits sell by the millilitre, too, "%s" takes %j', (doseText, taken) => {
+  const saleUnits = [
+    { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 63, isDefault: true },
+    { id: 'u2', saleUnit: 'ML', conversionFactorToBase: 50, price: 2.6 },
+  ];
+  const bottle = normalizeProduct({ id: 'p1', name: 'Dipirona', stockUnit: 'FR', saleUnits });
+  const [choice] = listCatalogChoices({ products: [bottle], services: [], exams: [] });
+  expect(choice && findDoseQuantity(doseText, choice)).toEqual(taken);
 });

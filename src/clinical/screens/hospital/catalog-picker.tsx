@@ -7,10 +7,10 @@ import {
   CATALOG_KIND_LABELS,
   type CatalogChoice,
   findCatalogChoices,
+  findDoseQuantity,
   listCatalogChoices,
 } from '@/clinical/model/catalog-choices.ts';
 import { NO_ITEM, pickItem, type TaskForm } from '@/clinical/model/task-form.ts';
-import { findAmount } from '@/clinical/model/treatment-task.ts';
 import { formatCurrencyBRL, joinPresent } from '@/lib/formats.ts';
 import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
 import { Button, InlineEmptyState } from '@/ui/index.ts';
@@ -23,13 +23,14 @@ export function CatalogPicker({ form }: { form: RecordForm<TaskForm> }) {
   const { catalogKind, catalogItemId, title, unit, unitPrice, quantity, doseText } = form.form;
   if (!catalogItemId) return <CatalogSearch form={form} choices={choices} />;
   // Another title changes neither what is billed nor what leaves the shelf.
-  const name = choices.find(({ id }) => id === catalogItemId)?.name ?? title;
+  const item = choices.find(({ id }) => id === catalogItemId);
+  const name = item?.name ?? title;
   const details = [
     catalogKind && CATALOG_KIND_LABELS[catalogKind],
     unit,
     unitPrice && formatCurrencyBRL(Number(unitPrice)),
   ];
-  const dose = findAmount(doseText, unit);
+  const dose = findDoseQuantity(doseText, { unit, portions: item?.portions ?? [] });
   return (
     <>
       <div className="catalog-item">
@@ -44,11 +45,13 @@ export function CatalogPicker({ form }: { form: RecordForm<TaskForm> }) {
         {...form.field('quantity')}
         className="c6"
         label={`Quantidade${unit && ` (${unit})`} por aplicação`}
-        // Left at 1, ten millilitres would be billed as one.
+        // Left at 1, ten millilitres would be billed as one, and half a millilitre as its bottle.
         helper={
-          dose !== undefined &&
-          dose !== parseFormNumber(quantity, 1) &&
-          `Atenção: a dose diz ${formatNumberInput(dose)} ${unit}.`
+          dose &&
+          dose.quantity !== parseFormNumber(quantity, 1) &&
+          `Atenção: a dose diz ${formatNumberInput(dose.amount)} ${dose.unit}${
+            dose.unit === unit ? '' : `, que são ${formatNumberInput(dose.quantity)} ${unit}`
+          }.`
         }
         inputMode="decimal"
       />
