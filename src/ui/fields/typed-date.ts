@@ -32,13 +32,15 @@ function dateInPlaceOfTime(typed: string): string {
  * once typing is over, which the current year tells: "12/03/20" may still become 2026.
  */
 export function readTypedDate(typed: string, withTime: boolean, currentYear?: number): string {
-  const [date = '', time = ''] = typed
+  const [date = '', time = '', before = ''] = typed
     .trim()
     .replace(/^(\d{8})(\d{4})\b/, '$1 $2')
     .split(/[\sT]+/);
   const parts = (DAY_FIRST.exec(date) ?? DIGITS_ONLY.exec(date) ?? YEAR_FIRST.exec(date))?.groups;
   const clock = TIME.exec(time)?.groups;
-  if (!parts || (withTime && !clock)) return '';
+  // The time that stood there before has its colon. Of "0301 0800", typed over the time alone, one minute past three
+  // would be left, and of today.
+  if (!parts || (withTime && !clock) || /^\d+$/.test(before)) return '';
   const year = wholeYear(parts['year'] ?? '', currentYear);
   const calendarDate = [year, twoDigits(parts['month']), twoDigits(parts['day'])].join('-');
   if (!exists(calendarDate)) return '';
