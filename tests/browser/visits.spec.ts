@@ -81,7 +81,9 @@ test('ticks among the animals outlast the registration of one more', async ({ pa
   await expect(page.getByRole('checkbox', { name: /^Estrela/ })).not.toBeChecked();
 });
 
-test('a temperature without its comma leads back to its field', async ({ page }) => {
+test('a temperature without its comma leads back to its field, and no visit goes to its batch undated', async ({
+  page,
+}) => {
   await enterNewClinic(page);
   await beginVisit(page);
   await registerClientAndHorse(page, 'Haras Boa Vista', 'Estrela');
@@ -90,6 +92,11 @@ test('a temperature without its comma leads back to its field', async ({ page })
   await press(page, 'Salvar');
   await expect(temperature).toBeFocused();
   await expect(temperature).toHaveAccessibleDescription(/informe um valor de 0 a 50/);
+  await temperature.fill('38,2');
+  await page.getByRole('textbox', { name: 'Data e Hora' }).fill('');
+  await press(page, 'Enviar lote');
+  await press(page, 'Revisar marcação do lote');
+  await expect(page.getByText('Informe a data do atendimento.')).toBeVisible();
 });
 
 /** The office, and a phone that the vet takes along. */

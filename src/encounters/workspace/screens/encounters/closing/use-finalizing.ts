@@ -64,6 +64,8 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
   async function findRefusal(): Promise<string | undefined> {
     if (mode === 'normal' && pendingStep) return describePending(pendingStep);
     if (!open.form.form.clientId) return 'Selecione um cliente para salvar o atendimento.';
+    // Cleared, it would be a dash on the batch's bill.
+    if (!open.form.form.encounterDate) return 'Informe a data do atendimento.';
     return (await findMarginRefusal(open)) ?? (mode === 'normal' ? plan.error : undefined);
   }
 
