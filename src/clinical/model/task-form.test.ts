@@ -123,6 +123,7 @@ it.each([
   ['4 UI', '6', ' Atenção: a dose diz 4 UI, a quantidade 6 UI.'],
   ['4 UI', '4', ''],
   ['0,5 UI/kg', '6', ''],
+  ['4', '6', ' Atenção: a dose diz 4, sem unidade.'],
 ])('says of %s, %s units at a time: "%s"', (doseText, quantity, warning) => {
   expect(warnOfOrder(readTask(aTask({ doseText, quantity, unit: 'UI' })))).toBe(warning);
 });

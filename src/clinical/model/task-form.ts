@@ -239,6 +239,8 @@ export function warnOfOrder(
   const dose = findAmount(doseText, unit);
   const isPriced = task.unitPrice !== undefined;
   return [
+    // Typed over "1,1 mg/kg = 10 mL", an "8" may be milligrams or millilitres.
+    /^[\d.,]+$/.test(doseText?.trim() ?? '') && ` Atenção: a dose diz ${doseText?.trim()}, sem unidade.`,
     dose !== undefined &&
       dose !== quantity &&
       ` Atenção: a dose diz ${formatNumberInput(dose)} ${unit}, a quantidade ${formatNumberInput(quantity)} ${unit}.`,
