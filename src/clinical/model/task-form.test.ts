@@ -175,12 +175,16 @@ it.each([
   ['0,5 mL IV', { amount: 0.5, unit: 'ML', quantity: 0.01 }],
   ['1 FR', { amount: 1, unit: 'FR', quantity: 1 }],
   ['0,5 mL/kg', undefined],
-])('of a bottle that visits sell by the millilitre, too, "%s" takes %j', (doseText, taken) => {
+  ['1/2 comprimido', { amount: 0.5, unit: 'CP', quantity: 0.05 }],
+  ['1 1/2 comp', { amount: 1.5, unit: 'CP', quantity: 0.15 }],
+  ['10/2 cp', undefined],
+])('of what visits also sell by the millilitre or the tablet, "%s" takes %j', (doseText, taken) => {
   const saleUnits = [
     { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 63, isDefault: true },
     { id: 'u2', saleUnit: 'ML', conversionFactorToBase: 50, price: 2.6 },
+    { id: 'u3', saleUnit: 'CP', conversionFactorToBase: 10, price: 9.2 },
   ];
-  const bottle = normalizeProduct({ id: 'p1', name: 'Dipirona', stockUnit: 'FR', saleUnits });
-  const [choice] = listCatalogChoices({ products: [bottle], services: [], exams: [] });
+  const dipyrone = normalizeProduct({ id: 'p1', name: 'Dipirona', stockUnit: 'FR', saleUnits });
+  const [choice] = listCatalogChoices({ products: [dipyrone], services: [], exams: [] });
   expect(choice && findDoseQuantity(doseText, choice)).toEqual(taken);
 });

@@ -120,14 +120,26 @@ export function describeCompletion({ status, completedAt, completedBy }: Treatme
   return `Realizada em ${showDateTime(completedAt)}${completedBy ? ` por ${completedBy}` : ''}`;
 }
 
-const AMOUNTS = /(?<amount>\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L}|\s*(?:\/|kg|por |a cada|para cada))/giu;
+const AMOUNTS =
+  /(?<!\d[.,]?|\d\s*\/\s*)(?<amount>(?:\d+\s+)?\d\/\d|\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L}|\s*(?:\/|kg|por |a cada|para cada))/giu;
 
 /** How much a dose comes to in this unit, where its text says so: "10 mL" does, "2 mL/kg" doesn't. */
 export function findAmount(doseText = '', unit = ''): number | undefined {
   const said = [...doseText.matchAll(AMOUNTS)].find(
-    ({ groups }) => groups?.['unit']?.toLowerCase() === unit.toLowerCase(),
+    ({ groups }) => nameUnit(groups?.['unit'] ?? '') === nameUnit(unit),
   )?.groups?.['amount'];
-  return said === undefined ? undefined : parseFormNumber(said, 0);
+  return said === undefined ? undefined : readAmount(said);
+}
+
+/** "Comprimidos" are what the catalog counts as "CP". */
+function nameUnit(unit: string): string {
+  return unit.toUpperCase().replace(/^(?:CPR|COMP\p{L}*)$/u, 'CP');
+}
+
+/** Half a tablet is written "1/2", which is no two. */
+function readAmount(said: string): number {
+  const [, whole = 0, part, parts] = /^(?:(\d+)\s+)?(\d)\/(\d)$/.exec(said) ?? [];
+  return parts ? Number(whole) + Number(part) / Number(parts) : parseFormNumber(said, 0);
 }
 
 /** What the task's status is at the time `at`. */
