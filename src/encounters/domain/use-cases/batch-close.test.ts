@@ -331,13 +331,23 @@ it('leaves the client credit that was not to pay the batch, once a payment on it
   expect(await money()).toEqual({ billed: [100], paid: [0], credit: [100] });
 });
 
-it('proposes the discount of the batch whose visits are all closed again, corrected', async () => {
-  const agreed = { discountMode: 'percent', discountValue: 10, discountReason: 'Mensalista' } as const;
-  await close(['a', 'b'], 270, agreed);
+it.each<{ discountMode: 'percent' | 'amount'; visits: string[]; cancelled?: string; proposed: boolean }>([
+  { discountMode: 'amount', visits: ['b', 'a'], proposed: true },
+  { discountMode: 'amount', visits: ['forgotten', 'a', 'b'], proposed: true },
+  // It would be given once more for the other one.
+  { discountMode: 'amount', visits: ['a'], proposed: false },
+  { discountMode: 'amount', visits: ['a'], cancelled: 'b', proposed: true },
+  { discountMode: 'percent', visits: ['a'], proposed: true },
+])('proposes the discount of a batch that is closed again: $discountMode, $visits', async (corrected) => {
+  const { discountMode, visits, cancelled, proposed } = corrected;
+  const agreed = { discountMode, discountValue: 10, discountReason: 'Mensalista' };
+  await close(['a', 'b'], discountMode === 'amount' ? 290 : 270, agreed);
   for (const id of ['a', 'b']) await reopen(id);
-  const { loadAlreadyPaid } = clinicContainer.encountersUseCases;
-  expect(createBatchCloseForm(await loadAlreadyPaid.findBatchBefore(['b', 'a']))).toMatchObject(agreed);
-  expect(await loadAlreadyPaid.findBatchBefore(['a'])).toBeUndefined();
+  await addVisit('forgotten', 50);
+  const { loadAlreadyPaid, cancelEncounter } = clinicContainer.encountersUseCases;
+  if (cancelled) await cancelEncounter.execute({ ...by, encounterId: cancelled, reason: 'De outro haras' });
+  const form = createBatchCloseForm(await loadAlreadyPaid.findBatchBefore(visits));
+  expect(form.discountValue).toBe(proposed ? 10 : 0);
 });
 
 it('takes credit back with the payment that made it, also once a batch has taken both over', async () => {

@@ -34,13 +34,18 @@ export class LoadAlreadyPaidUseCase {
     return countPaidBefore(await charges.findAllReopened([...encounters.values()]));
   }
 
-  /** The batch in which just these visits were billed before: corrected, they keep the discount that was agreed. */
+  /** The batch in which these visits were billed before: corrected, they keep the discount that was agreed. */
   async findBatchBefore(encounterIds: readonly string[]): Promise<BatchClose | undefined> {
-    const { stores } = this.deps;
-    const [first] = (await stores.encounters.getMany([...encounterIds])).values();
-    const batchId = first && readReopenedFinancialContext(first)?.previousBatchCloseId;
-    const batch = batchId ? await stores.batchCloses.getById(batchId) : undefined;
+    const { encounters, batchCloses } = this.deps.stores;
+    const visits = await encounters.getMany([...encounterIds]);
+    // One that had been forgotten is new among them.
+    const [batchId] = [...visits.values()].flatMap(
+      (visit) => readReopenedFinancialContext(visit)?.previousBatchCloseId ?? [],
+    );
+    const batch = batchId ? await batchCloses.getById(batchId) : undefined;
+    if (!batch || batch.discountMode === 'percent') return batch;
     // With a part of its visits, an amount would be given once more for the others.
-    return batch?.encounterIds.every((id) => encounterIds.includes(id)) ? batch : undefined;
+    const others = await encounters.getMany(batch.encounterIds.filter((id) => !encounterIds.includes(id)));
+    return [...others.values()].every(({ status }) => status === 'cancelled') ? batch : undefined;
   }
 }
