@@ -38,7 +38,7 @@ export function addDays(calendarDate: string, days: number): string {
   return toLocalDateString(noon);
 }
 
-export const HALF_A_YEAR = 183;
+const HALF_A_YEAR = 183;
 
 /**
  * Whether a day is a slip of the finger where nothing lies so far ahead, 2072 for 2027, or 30 December with the number

@@ -109,6 +109,8 @@ it.each([
   { received: 362, visited: -30, error: WRONG_YEAR },
   // Paid yesterday, as last year is still written in January.
   { received: -366, visited: -30, error: WRONG_YEAR },
+  // The same, for an installment of June.
+  { received: -366, visited: -196, error: WRONG_YEAR },
   // A deposit, an old debt entered today, and a visit that itself bears a wrong year.
   { received: -60, visited: -30 },
   { received: -366, visited: -400 },
