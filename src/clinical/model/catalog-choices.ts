@@ -41,10 +41,13 @@ export function listCatalogChoices({ products, services, exams }: CatalogLists):
       ingredient: product.principioAtivo,
       unit: product.stockUnit,
       unitPrice: priceOfStockUnit(product),
-      portions: product.saleUnits.map(({ saleUnit, conversionFactorToBase }) => ({
-        unit: saleUnit,
-        quantity: stockUnitsPerSale(conversionFactorToBase),
-      })),
+      portions: product.saleUnits
+        // "UN" may stand for the bottle: "2 un" of insulin are no two of them.
+        .filter(({ conversionFactorToBase }) => conversionFactorToBase !== 1)
+        .map(({ saleUnit, conversionFactorToBase }) => ({
+          unit: saleUnit,
+          quantity: stockUnitsPerSale(conversionFactorToBase),
+        })),
     })),
     ...[
       { kind: 'service' as const, records: services },

@@ -178,6 +178,7 @@ it.each([
   ['1/2 comprimido', { amount: 0.5, unit: 'CP', quantity: 0.05 }],
   ['1 1/2 comp', { amount: 1.5, unit: 'CP', quantity: 0.15 }],
   ['10/2 cp', undefined],
+  ['2 un', undefined],
 ])('of what visits also sell by the millilitre or the tablet, "%s" takes %j', (doseText, taken) => {
   const saleUnits = [
     { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 63, isDefault: true },
