@@ -136,7 +136,8 @@ test.describe('toasts', () => {
     });
     await expect(stack.getByRole('alert')).toContainText('Erro ao salvar cliente.');
     await button(stack, 'Fechar notificação').first().click();
-    await button(stack, 'Fechar notificação').click();
+    // Whoever presses what lies beneath it.
+    await stack.getByRole('alert').click({ position: { x: 20, y: 20 } });
     await expect(stack).toBeHidden();
     await expect(page.getByRole('dialog', { name: 'Manutenção' })).toBeVisible();
   });
