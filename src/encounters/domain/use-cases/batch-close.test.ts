@@ -348,6 +348,12 @@ it.each<{ discountMode: 'percent' | 'amount'; visits: string[]; cancelled?: stri
   if (cancelled) await cancelEncounter.execute({ ...by, encounterId: cancelled, reason: 'De outro haras' });
   const form = createBatchCloseForm(await loadAlreadyPaid.findBatchBefore(visits));
   expect(form.discountValue).toBe(proposed ? 10 : 0);
+  // Another client's after all.
+  for (const id of visits) {
+    const visit = (await clinic.encounters.getById(id)) ?? expect.fail();
+    await clinic.encounters.upsert({ ...visit, clientId: 'other' });
+  }
+  expect(await loadAlreadyPaid.findBatchBefore(visits)).toBeUndefined();
 });
 
 it('takes credit back with the payment that made it, also once a batch has taken both over', async () => {

@@ -43,7 +43,9 @@ export class LoadAlreadyPaidUseCase {
       (visit) => readReopenedFinancialContext(visit)?.previousBatchCloseId ?? [],
     );
     const batch = batchId ? await batchCloses.getById(batchId) : undefined;
-    if (!batch || batch.discountMode === 'percent') return batch;
+    // Corrected, a visit may be another client's.
+    if (!batch || [...visits.values()].some(({ clientId }) => clientId !== batch.clientId)) return undefined;
+    if (batch.discountMode === 'percent') return batch;
     // With a part of its visits, an amount would be given once more for the others.
     const others = await encounters.getMany(batch.encounterIds.filter((id) => !encounterIds.includes(id)));
     return [...others.values()].every(({ status }) => status === 'cancelled') ? batch : undefined;
