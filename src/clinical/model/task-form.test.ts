@@ -177,6 +177,8 @@ it.each([
   ['0,5 mL/kg', undefined],
   ['1/2 comprimido', { amount: 0.5, unit: 'CP', quantity: 0.05 }],
   ['1 1/2 comp', { amount: 1.5, unit: 'CP', quantity: 0.15 }],
+  ['1 e 1/2 comprimido', { amount: 1.5, unit: 'CP', quantity: 0.15 }],
+  ['1 comprimido e meio', undefined],
   ['10/2 cp', undefined],
   ['2 un', undefined],
 ])('of what visits also sell by the millilitre or the tablet, "%s" takes %j', (doseText, taken) => {

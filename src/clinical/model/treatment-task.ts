@@ -121,9 +121,9 @@ export function describeCompletion({ status, completedAt, completedBy }: Treatme
 }
 
 const AMOUNTS =
-  /(?<!\d[.,]?|\d\s*\/\s*)(?<amount>(?:\d+\s+)?\d\/\d|\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L}|\s*(?:\/|kg|por |a cada|para cada))/giu;
+  /(?<!\d[.,]?|\d\s*\/\s*)(?<amount>(?:\d+\s+(?:e\s+)?)?\d\/\d|\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L}|\s*(?:\/|kg|por |a cada|para cada)|\.?\s+e\s+(?:mei|½|\d\/))/giu;
 
-/** How much a dose comes to in this unit, where its text says so: "10 mL" does, "2 mL/kg" doesn't. */
+/** How much a dose comes to in this unit, where its text says so: "10 mL" does, "2 mL/kg" and "1 cp e meio" don't. */
 export function findAmount(doseText = '', unit = ''): number | undefined {
   const said = [...doseText.matchAll(AMOUNTS)].find(
     ({ groups }) => nameUnit(groups?.['unit'] ?? '') === nameUnit(unit),
@@ -138,7 +138,7 @@ function nameUnit(unit: string): string {
 
 /** Half a tablet is written "1/2", which is no two. */
 function readAmount(said: string): number {
-  const [, whole = 0, part, parts] = /^(?:(\d+)\s+)?(\d)\/(\d)$/.exec(said) ?? [];
+  const [, whole = 0, part, parts] = /^(?:(\d+)\s+(?:e\s+)?)?(\d)\/(\d)$/i.exec(said) ?? [];
   return parts ? Number(whole) + Number(part) / Number(parts) : parseFormNumber(said, 0);
 }
 
