@@ -68,6 +68,7 @@ describe('the form of an animal', () => {
     ['1.234,5', 1234.5],
     ['1.050', 1050],
     ['1.250 g', 1.25],
+    ['450 gestante', 450],
     ['?', null],
   ])('reads the weight %j as %s', (weightKg, kilograms) => {
     expect(applyAnimalForm(undefined, aForm({ weightKg }), clients).weightKg).toBe(kilograms);
