@@ -179,6 +179,8 @@ it.each([
   ['1 1/2 comp', { amount: 1.5, unit: 'CP', quantity: 0.15 }],
   ['1 e 1/2 comprimido', { amount: 1.5, unit: 'CP', quantity: 0.15 }],
   ['1 comprimido e meio', undefined],
+  ['1 cp a cada 12h', { amount: 1, unit: 'CP', quantity: 0.1 }],
+  ['1 a 1 1/2 comp', undefined],
   ['10/2 cp', undefined],
   ['2 un', undefined],
 ])('of what visits also sell by the millilitre or the tablet, "%s" takes %j', (doseText, taken) => {

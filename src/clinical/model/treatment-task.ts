@@ -121,9 +121,9 @@ export function describeCompletion({ status, completedAt, completedBy }: Treatme
 }
 
 const AMOUNTS =
-  /(?<!\d[.,]?|\d\s*\/\s*)(?<amount>(?:\d+\s+(?:e\s+)?)?\d\/\d|\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L}|\s*(?:\/|kg|por |a cada|para cada)|\.?\s+e\s+(?:mei|½|\d\/))/giu;
+  /(?<!\d\s*(?:[.,/+–-]|a|até|ou)?\s*)(?<amount>(?:\d+\s+(?:e\s+)?)?\d\/\d|\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L}|\s*(?:\/|kg|por |a cada(?!\s*\d+\s*h)|para cada)|\.?\s+e\s+(?:mei|½|\d\/))/giu;
 
-/** How much a dose comes to in this unit, where its text says so: "10 mL" does, "2 mL/kg" and "1 cp e meio" don't. */
+/** How much a dose comes to in this unit, where its text says so: "10 mL" does, "2 mL/kg" and "1 a 2 mL" don't. */
 export function findAmount(doseText = '', unit = ''): number | undefined {
   const said = [...doseText.matchAll(AMOUNTS)].find(
     ({ groups }) => nameUnit(groups?.['unit'] ?? '') === nameUnit(unit),
