@@ -82,6 +82,9 @@ it('formats a registration only when the state is known', () => {
   expect(formatCrmv('sp', 'CRMV-SP  1234')).toBe('CRMV-SP 1234');
   expect(formatCrmv('mg', 'MG 1234')).toBe('CRMV-MG 1234');
   expect(formatCrmv('mg', 'CRMV 1234')).toBe('CRMV-MG 1234');
+  expect(formatCrmv('mg', 'CRMV/MG 1234')).toBe('CRMV-MG 1234');
+  expect(formatCrmv('mg', 'CRMV-MG-1234')).toBe('CRMV-MG 1234');
+  expect(formatCrmv('mg', 'CRMV - MG 1234')).toBe('CRMV-MG 1234');
   expect(formatCrmv('São Paulo', '1234', ' 1234 ')).toBe('1234');
 });
 

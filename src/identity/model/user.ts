@@ -147,7 +147,7 @@ export function normalizeCrmvUf(value: unknown): string | null {
 export function normalizeCrmvNumber(value: unknown): string | null {
   const number = textOf(value)
     // Typed beside their state, "CRMV 1234" and "MG 1234" were printed as "CRMV-MG CRMV 1234" and "CRMV-MG MG 1234".
-    .replace(/^CRMV[- ]?(?:[A-Z]{2}(?![A-Z]))? */i, '')
+    .replace(/^CRMV ?[-/]? ?(?:[A-Z]{2}(?![A-Z]) ?[-/]?)? */i, '')
     .replace(/^[A-Z]{2}[-/ ]+(?=\d)/i, '');
   return number.trim() || null;
 }
