@@ -75,6 +75,7 @@ describe('the form of a client', () => {
     [{ defaultTermDays: '-1' }, { defaultTermDays: 'Prazo padrão inválido.' }],
     [{ type: 'PJ', document: '529.982.247-24' }, { document: 'CPF inválido — confira os dígitos.' }],
     [{ document: '11222333000180' }, { document: 'CNPJ inválido — confira os dígitos.' }],
+    [{ document: '12.ABC.345/01DE-3' }, { document: 'CNPJ inválido — confira os dígitos.' }],
     [{ document: '123456789012', email: '', stateCode: '', defaultTermDays: '' }, {}],
   ] as const)('%j is refused with %j', (typed, errors) => {
     expect(validateClientForm(aForm(typed))).toEqual(errors);

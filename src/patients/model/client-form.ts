@@ -107,10 +107,9 @@ export function clientSearchText(
 export function validateClientForm(form: ClientForm): ClientFormErrors {
   const email = form.email.trim();
   const stateCode = form.stateCode.trim();
-  const document = taxNumberOf(form.document);
   return presentFields({
     name: firstNonBlankText(form.name, form.tradeName) ? null : 'Informe o nome ou nome fantasia.',
-    document: findDocumentError(document),
+    document: findDocumentError(form.document),
     // A client may have several, "ana@haras.com;contas@haras.com".
     email: email === '' || email.split(/[;,/](?=.)/).every(isEmail) ? null : 'Informe um e-mail válido.',
     stateCode: stateCode === '' || stateCode.length === 2 ? null : 'UF deve conter 2 letras.',
@@ -119,9 +118,12 @@ export function validateClientForm(form: ClientForm): ClientFormErrors {
 }
 
 /** The number of digits tells a CPF from a CNPJ: a company's papers may name its owner's CPF. */
-function findDocumentError(number: string): string | null {
+function findDocumentError(document: string): string | null {
+  const number = taxNumberOf(document);
+  // Of a CNPJ with letters and a character short, only the digits would be stored.
+  const isOfCompany = number.length === 14 || /\d\W?[a-z]/i.test(document);
+  if (isOfCompany && !isValidCnpj(number)) return 'CNPJ inválido — confira os dígitos.';
   if (number.length === 11 && !isValidCpf(number)) return 'CPF inválido — confira os dígitos.';
-  if (number.length === 14 && !isValidCnpj(number)) return 'CNPJ inválido — confira os dígitos.';
   return null;
 }
 
