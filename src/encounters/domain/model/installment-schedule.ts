@@ -1,6 +1,6 @@
 import type { MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
-import { addDays, todayLocalDate } from '@/lib/dates.ts';
-import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { addDays, isLongAgo, todayLocalDate } from '@/lib/dates.ts';
+import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 
 /** One installment of a plan, which can be edited before it is billed. */
@@ -23,8 +23,15 @@ export interface InstallmentSchedule {
 export const MOST_INSTALLMENTS = 24;
 
 /** For the last question before a bill: what was typed wrong can still be seen there. */
-export function describeReceipt(receivedNow: number, openAmount: number): string {
-  return `Recebido agora: ${formatCurrencyBRL(receivedNow)}. Fica em aberto: ${formatCurrencyBRL(openAmount)}.`;
+export function describeReceipt(
+  receivedNow: number,
+  openAmount: number,
+  installments: readonly Pick<InstallmentLine, 'dueAt'>[],
+): string {
+  // As last year is still written in January. Old debts are entered too.
+  const late = openAmount > 0 ? installments.find(({ dueAt }) => isLongAgo(dueAt)) : undefined;
+  const question = late ? ` Confira o ano do vencimento: ${formatDateBR(late.dueAt)}.` : '';
+  return `Recebido agora: ${formatCurrencyBRL(receivedNow)}. Fica em aberto: ${formatCurrencyBRL(openAmount)}.${question}`;
 }
 
 interface TypedTerms {

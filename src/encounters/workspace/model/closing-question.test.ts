@@ -9,7 +9,10 @@ it.each([
   { days: -366, asked: true },
 ])('asks for the year of a visit $days days from today before it is closed: $asked', ({ days, asked }) => {
   const encounterDate = `${addDays(todayLocalDate(), days)}T17:00`;
-  const finalizing = askToFinalize({ encounterDate, total: 100 }, { receivedNow: 100, openAmount: 0 });
+  const installments = [{ amount: 100, dueAt: encounterDate.slice(0, 10) }];
+  const plan = { receivedNow: 0, openAmount: 100, installments };
+  const finalizing = askToFinalize({ encounterDate, total: 100 }, plan);
+  expect(finalizing.description.includes('Confira o ano do vencimento')).toBe(asked);
   for (const { description } of [finalizing, askToSendToBatch({ encounterDate })])
     expect(description.startsWith('Confira o ano: o atendimento é de ')).toBe(asked);
 });

@@ -19,11 +19,15 @@ export function askToSendToBatch({ encounterDate }: Pick<ClosedVisit, 'encounter
 
 export function askToFinalize(
   { encounterDate, total }: ClosedVisit,
-  { receivedNow, openAmount }: Pick<FinalizePlan, 'receivedNow' | 'openAmount'>,
+  {
+    receivedNow,
+    openAmount,
+    installments,
+  }: Pick<FinalizePlan, 'receivedNow' | 'openAmount' | 'installments'>,
 ) {
   return {
     title: 'Confirmar finalização do atendimento',
-    description: `${askForYear(encounterDate)}O atendimento será finalizado com total de ${formatCurrencyBRL(total)} e seguirá as condições financeiras revisadas. ${describeReceipt(receivedNow, openAmount)}`,
+    description: `${askForYear(encounterDate)}O atendimento será finalizado com total de ${formatCurrencyBRL(total)} e seguirá as condições financeiras revisadas. ${describeReceipt(receivedNow, openAmount, installments)}`,
     confirmLabel: 'Confirmar finalização',
     cancelLabel: 'Voltar para revisão',
   };

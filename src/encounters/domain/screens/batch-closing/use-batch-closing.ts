@@ -121,19 +121,23 @@ export function useBatchClosing() {
     closeReview: () => setIsReviewed(false),
     confirm() {
       askForAdditions();
-      confirmation.ask(describeClosing(selectedIds.length, review), close);
+      confirmation.ask(describeClosing(selectedIds.length, review, lines), close);
     },
   };
 }
 
 export type BatchClosing = ReturnType<typeof useBatchClosing>;
 
-function describeClosing(count: number, review: BatchCloseReview): Question {
+function describeClosing(
+  count: number,
+  review: BatchCloseReview,
+  lines: readonly InstallmentLine[],
+): Question {
   const { netAmount, receivedNowAmount, openAmount } = review;
   const visits = pluralize(count, 'atendimento', 'atendimentos');
   return {
     title: 'Confirmar fechamento em lote',
-    description: `O lote com ${visits} e valor líquido de ${formatCurrencyBRL(netAmount)} só será concluído após esta confirmação. ${describeReceipt(receivedNowAmount, openAmount)}`,
+    description: `O lote com ${visits} e valor líquido de ${formatCurrencyBRL(netAmount)} só será concluído após esta confirmação. ${describeReceipt(receivedNowAmount, openAmount, lines)}`,
     cancelLabel: 'Voltar para revisão',
     confirmLabel: 'Confirmar fechamento',
   };
