@@ -3,8 +3,8 @@ import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { refuse } from '@/lib/refusal.ts';
-import { numberOr } from '@/lib/stored-values.ts';
-import { pickFields } from '@/lib/values.ts';
+import { numberOr, textOr } from '@/lib/stored-values.ts';
+import { asPlainObject, pickFields } from '@/lib/values.ts';
 import { applyApprovedPrices } from './approved-prices.ts';
 import { correctSaleUnits } from './corrected-sale-units.ts';
 import { createdProductId, createProductFromPurchaseItem, recallCreatingLines } from './created-product.ts';
@@ -21,7 +21,7 @@ import {
   listMovementsOfLine,
   purchaseMovementKey,
 } from './purchase-movements.ts';
-import { isCountedOtherwise, isStockUnit } from './purchase-units.ts';
+import { isCountedOtherwise, isSameUnit, isStockUnit } from './purchase-units.ts';
 import { buildPurchaseBatch, receiveGoods } from './received-lots.ts';
 import { describePostedStock } from './reversal-texts.ts';
 import type { Supplier } from './supplier.ts';
@@ -98,10 +98,14 @@ function refuseRecount(
   const own = posted.filter(({ productId }) => productId === id);
   const entered = roundQuantity(sumQuantities(own.map(({ quantityStock }) => quantityStock)));
   if (stockQuantity === entered) return;
+  const held = asPlainObject(own[0]?.rawPayload['stockBefore']);
+  const isUntouched = stockQuantity === roundQuantity(entered + numberOr(held['stockQuantity'], 0));
   for (const before of own) {
     const { stockUnit } = before;
     const item = items.find(({ lineNumber }) => lineNumber === before.lineNumber);
     if (!item || !isCountedOtherwise(item, before)) continue;
+    // Two boxes that came in beside five gloves, as seven boxes: those five are gloves still.
+    if (isUntouched && isSameUnit(item.stockUnit, textOr(held['stockUnit']))) continue;
     refuse(
       `Item ${invoiceLineNumber(item)}: ${name} já teve uso ou outra entrada em ${stockUnit}, e o saldo ficaria errado em ${item.stockUnit}. Mantenha ${stockUnit} nesta nota e acrescente ${item.stockUnit} às formas de venda no cadastro do produto.`,
     );
@@ -124,7 +128,11 @@ function postLine(work: Work, item: PurchaseDocumentItem): PurchaseDocumentItem 
     selectedProductName: product.name,
     rawPayload: {
       ...item.rawPayload,
-      ...(!before && { gaveEan: product.ean === '', costsBefore: pickFields(product, COSTS) }),
+      ...(!before && {
+        gaveEan: product.ean === '',
+        costsBefore: pickFields(product, COSTS),
+        stockBefore: pickFields(product, ['stockQuantity', 'stockUnit']),
+      }),
       coveredDeficit: roundQuantity(numberOr(item.rawPayload['coveredDeficit'], 0) + coveredDeficit),
     },
   };

@@ -196,6 +196,16 @@ it('counts no goods by another unit once some were used', async () => {
   expect(await read()).toMatchObject({ stockQuantity: 11, stockUnit: 'COMP' });
 });
 
+it('counts boxes by the gloves that lay there before, when they had come in as more of them', async () => {
+  const known = { stockUnit: 'UN', unit: 'UN', stockQuantity: 5 };
+  const { create, correct, use, read } = await openEntry({ ...GLOVES, known });
+  await create(['CX', 1]);
+  await correct(['UN', 100]);
+  expect(await read()).toMatchObject({ stockQuantity: 405, stockUnit: 'UN' });
+  await use(10);
+  await expect(correct(['CX', 1])).rejects.toThrow(/acrescente CX às formas de venda/);
+});
+
 const REGISTERED = [0, 40].flatMap((cost) =>
   [0, 60].flatMap((salePrice) =>
     [0, 10].flatMap((stockQuantity) =>
