@@ -218,6 +218,19 @@ test('what another window saves appears at once, but not in a form being filled 
   await expect(list(page).getByText('Vera Sampaio')).toBeVisible();
 });
 
+test('a phone keeps its last digit where the right one is typed before the wrong one is deleted', async ({
+  page,
+}) => {
+  await register(page, { name: 'Tereza Furtado', phone: '(35) 99843-1122' });
+  await button(page, 'Editar').click();
+  const phone = page.getByLabel('Telefone / WhatsApp');
+  await phone.press('Home');
+  for (let step = 0; step < '(35) 99'.length; step++) await phone.press('ArrowRight');
+  await phone.pressSequentially('5');
+  await phone.press('Delete');
+  await expect(phone).toHaveValue('(35) 99543-1122');
+});
+
 test('two entries of one client become one', async ({ page }) => {
   await register(page, { name: 'Marcelo Antunes', phone: '31988772406' });
   await backToList(page);

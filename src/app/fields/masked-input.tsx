@@ -1,4 +1,4 @@
-import type { ChangeEvent } from 'react';
+import { type ChangeEvent, type FocusEvent, useState } from 'react';
 import { Input, type InputProps } from '@/ui/index.ts';
 
 export interface MaskedInputProps extends Omit<InputProps, 'value' | 'onChange'> {
@@ -9,16 +9,34 @@ export interface MaskedInputProps extends Omit<InputProps, 'value' | 'onChange'>
 }
 
 /** A CPF, phone or postal code that gets its punctuation while it is typed. */
-export function MaskedInput({ mask, onChange, ...input }: MaskedInputProps) {
+export function MaskedInput({ mask, onChange, onBlur, ...input }: MaskedInputProps) {
+  /** What doesn't fit yet, until the wrong digit is deleted: cut off at once, a phone's last one was gone for good. */
+  const [crowded, setCrowded] = useState({ typed: '', text: '' });
+
   function change({ target }: ChangeEvent<HTMLInputElement>) {
     const typed = target.value;
-    const beforeCursor = typed.slice(0, target.selectionStart ?? typed.length);
+    const cursor = target.selectionStart ?? typed.length;
     const text = mask(typed);
-    // Written here: a value set by React throws the cursor to the end, away from the digit being mended.
-    target.value = text;
-    target.setSelectionRange(mask(beforeCursor).length, mask(beforeCursor).length);
+    const beforeCursor = mask(typed.slice(0, cursor));
+    if (charactersOf(text) === charactersOf(beforeCursor + typed.slice(cursor))) {
+      // Written here: a value set by React throws the cursor to the end, away from the digit being mended.
+      target.value = text;
+      target.setSelectionRange(beforeCursor.length, beforeCursor.length);
+      setCrowded({ typed: text, text });
+    } else setCrowded({ typed, text });
     onChange(text);
   }
+
+  function finish(event: FocusEvent<HTMLInputElement>) {
+    setCrowded({ typed: '', text: '' });
+    onBlur?.(event);
+  }
+
+  const value = crowded.text === input.value ? crowded.typed : input.value;
   // Of a fixed length, "02:30" would swallow the 0900 that somebody types behind it.
-  return <Input {...input} isReplaced onChange={change} />;
+  return <Input {...input} value={value} isReplaced onChange={change} onBlur={finish} />;
+}
+
+function charactersOf(text: string): string {
+  return text.replace(/\W/g, '').toUpperCase();
 }
