@@ -2,8 +2,10 @@ import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
 import { roundMoney } from '@/lib/money.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 import { searchedBy } from '@/lib/search-text.ts';
 import { roundTo } from '@/lib/values.ts';
+import type { TaskDetails } from './stay-acts.ts';
 import { findAmount } from './treatment-task.ts';
 
 export const CATALOG_KIND_LABELS = { product: 'Produto', service: 'Serviço', exam: 'Exame' } as const;
@@ -66,15 +68,21 @@ export function findCatalogChoices(choices: readonly CatalogChoice[], search: st
   return search.trim() === '' ? [] : choices.filter(findsChoice(search)).slice(0, MAX_RESULTS);
 }
 
-/** What a dose takes of the item's unit, where its text says so: "0,5 mL" of a bottle that holds 50 are 0,01. */
-export function findDoseQuantity(
-  doseText: string,
-  { unit, portions }: Pick<CatalogChoice, 'unit' | 'portions'>,
-) {
+/**
+ * Says so where a dose takes another quantity of the item than was typed: "0,5 mL" of a bottle that holds 50 are 0,01.
+ * Left at 1, ten millilitres would be billed as one, and half a millilitre as its bottle.
+ */
+export function findOtherDose(
+  { doseText, quantity = 1, unit = '' }: Pick<TaskDetails, 'doseText' | 'quantity' | 'unit'>,
+  portions: CatalogChoice['portions'] = [],
+): string | undefined {
   for (const portion of [{ unit, quantity: 1 }, ...portions]) {
     const amount = findAmount(doseText, portion.unit);
-    if (amount !== undefined)
-      return { amount, unit: portion.unit, quantity: roundTo(amount * portion.quantity, 4) };
+    if (amount === undefined) continue;
+    const taken = roundTo(amount * portion.quantity, 4);
+    if (taken === quantity) return undefined;
+    const inStock = portion.unit === unit ? '' : `, que são ${formatNumberInput(taken)} ${unit}`;
+    return `Atenção: a dose diz ${formatNumberInput(amount)} ${portion.unit}${inStock}`;
   }
   return undefined;
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { normalizeProduct } from '@/catalog/model/product.ts';
-import { findDoseQuantity, listCatalogChoices } from './catalog-choices.ts';
+import { findOtherDose, listCatalogChoices } from './catalog-choices.ts';
 import { normalizeHospitalization } from './hospitalization-record.ts';
 import { withTaskEdited } from './stay-acts.ts';
 import {
@@ -172,18 +172,18 @@ it.each([
 });
 
 it.each([
-  ['0,5 mL IV', { amount: 0.5, unit: 'ML', quantity: 0.01 }],
-  ['1 FR', { amount: 1, unit: 'FR', quantity: 1 }],
+  ['0,5 mL IV', '0,5 ML, que são 0,01 FR'],
+  ['1 FR', '1 FR'],
   ['0,5 mL/kg', undefined],
-  ['1/2 comprimido', { amount: 0.5, unit: 'CP', quantity: 0.05 }],
-  ['1 1/2 comp', { amount: 1.5, unit: 'CP', quantity: 0.15 }],
-  ['1 e 1/2 comprimido', { amount: 1.5, unit: 'CP', quantity: 0.15 }],
+  ['1/2 comprimido', '0,5 CP, que são 0,05 FR'],
+  ['1 1/2 comp', '1,5 CP, que são 0,15 FR'],
+  ['1 e 1/2 comprimido', '1,5 CP, que são 0,15 FR'],
   ['1 comprimido e meio', undefined],
-  ['1 cp a cada 12h', { amount: 1, unit: 'CP', quantity: 0.1 }],
+  ['1 cp a cada 12h', '1 CP, que são 0,1 FR'],
   ['1 a 1 1/2 comp', undefined],
   ['10/2 cp', undefined],
   ['2 un', undefined],
-])('of what visits also sell by the millilitre or the tablet, "%s" takes %j', (doseText, taken) => {
+])('of what visits also sell by the millilitre or the tablet, "%s" takes %s', (doseText, taken) => {
   const saleUnits = [
     { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 63, isDefault: true },
     { id: 'u2', saleUnit: 'ML', conversionFactorToBase: 50, price: 2.6 },
@@ -191,5 +191,9 @@ it.each([
   ];
   const dipyrone = normalizeProduct({ id: 'p1', name: 'Dipirona', stockUnit: 'FR', saleUnits });
   const [choice] = listCatalogChoices({ products: [dipyrone], services: [], exams: [] });
-  expect(choice && findDoseQuantity(doseText, choice)).toEqual(taken);
+  // Of a whole box left as the quantity it is said, and also once the order is saved.
+  const task = readTask(aTask({ doseText, unit: 'FR', quantity: '2' }));
+  const said = taken && `Atenção: a dose diz ${taken}`;
+  expect(findOtherDose(task, choice?.portions)).toBe(said);
+  expect(warnOfOrder(task, choice)).toBe(said ? ` ${said}, a quantidade 2 FR.` : '');
 });

@@ -3,12 +3,12 @@ import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
 import { type FieldErrors, refuse, refuseErrors } from '@/lib/refusal.ts';
 import { isNonBlankText, parseLocaleDecimal } from '@/lib/values.ts';
 import { layChangesOver, WHOLE_FIELDS } from '@/sync/model/record-parts.ts';
-import type { CatalogChoice } from './catalog-choices.ts';
+import { type CatalogChoice, findOtherDose } from './catalog-choices.ts';
 import { buildDoseSchedule, type DoseFrequency, doseIntervalHours } from './dose-schedule.ts';
 import { toLocalDateTime } from './form-times.ts';
 import { showDateTime } from './shown-dates.ts';
 import type { TaskDetails } from './stay-acts.ts';
-import { findAmount, type TreatmentTask, type TreatmentTaskType } from './treatment-task.ts';
+import type { TreatmentTask, TreatmentTaskType } from './treatment-task.ts';
 import { findUnreadableNumbers, requireNumbers } from './typed-numbers.ts';
 
 /** Types for which a medicine or another item of the catalog is chosen. */
@@ -219,13 +219,17 @@ export function planDoses(form: TaskForm): PlannedDoses {
 }
 
 /** For the message about saved tasks. */
-export function describeSavedTasks(form: TaskForm, tasks: readonly TaskDetails[]): string {
+export function describeSavedTasks(
+  form: TaskForm,
+  tasks: readonly TaskDetails[],
+  item?: CatalogChoice,
+): string {
   const [task] = tasks;
   const saved =
     tasks.length > 1
       ? `${tasks.length} aplicações geradas (prescrição ${form.frequency}).`
       : 'Tarefa terapêutica registrada.';
-  return `${saved}${planDoses(form).warning}${task ? warnOfOrder(task) : ''}`;
+  return `${saved}${planDoses(form).warning}${task ? warnOfOrder(task, item) : ''}`;
 }
 
 /**
@@ -234,16 +238,15 @@ export function describeSavedTasks(form: TaskForm, tasks: readonly TaskDetails[]
  */
 export function warnOfOrder(
   task: Pick<TaskDetails, 'billable' | 'unitPrice' | 'inventoryTracked' | 'doseText' | 'quantity' | 'unit'>,
+  item?: CatalogChoice,
 ): string {
   const { doseText, quantity = 1, unit } = task;
-  const dose = findAmount(doseText, unit);
+  const otherDose = findOtherDose(task, item?.portions);
   const isPriced = task.unitPrice !== undefined;
   return [
     // Typed over "1,1 mg/kg = 10 mL", an "8" may be milligrams or millilitres.
     /^[\d.,]+$/.test(doseText?.trim() ?? '') && ` Atenção: a dose diz ${doseText?.trim()}, sem unidade.`,
-    dose !== undefined &&
-      dose !== quantity &&
-      ` Atenção: a dose diz ${formatNumberInput(dose)} ${unit}, a quantidade ${formatNumberInput(quantity)} ${unit}.`,
+    otherDose && ` ${otherDose}, a quantidade ${formatNumberInput(quantity)} ${unit}.`,
     task.billable && !isPriced && ' Atenção: tarefa sem preço — não será cobrada.',
     task.inventoryTracked &&
       !(task.billable && isPriced) &&

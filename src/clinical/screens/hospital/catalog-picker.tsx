@@ -7,12 +7,12 @@ import {
   CATALOG_KIND_LABELS,
   type CatalogChoice,
   findCatalogChoices,
-  findDoseQuantity,
+  findOtherDose,
   listCatalogChoices,
 } from '@/clinical/model/catalog-choices.ts';
 import { NO_ITEM, pickItem, type TaskForm } from '@/clinical/model/task-form.ts';
 import { formatCurrencyBRL, joinPresent } from '@/lib/formats.ts';
-import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
+import { parseFormNumber } from '@/lib/money-input.ts';
 import { Button, InlineEmptyState } from '@/ui/index.ts';
 
 const NONE: readonly never[] = [];
@@ -30,7 +30,8 @@ export function CatalogPicker({ form }: { form: RecordForm<TaskForm> }) {
     unit,
     unitPrice && formatCurrencyBRL(Number(unitPrice)),
   ];
-  const dose = findDoseQuantity(doseText, { unit, portions: item?.portions ?? [] });
+  const typed = { doseText, unit, quantity: parseFormNumber(quantity, 1) };
+  const otherDose = findOtherDose(typed, item?.portions);
   return (
     <>
       <div className="catalog-item">
@@ -45,14 +46,7 @@ export function CatalogPicker({ form }: { form: RecordForm<TaskForm> }) {
         {...form.field('quantity')}
         className="c6"
         label={`Quantidade${unit && ` (${unit})`} por aplicação`}
-        // Left at 1, ten millilitres would be billed as one, and half a millilitre as its bottle.
-        helper={
-          dose &&
-          dose.quantity !== parseFormNumber(quantity, 1) &&
-          `Atenção: a dose diz ${formatNumberInput(dose.amount)} ${dose.unit}${
-            dose.unit === unit ? '' : `, que são ${formatNumberInput(dose.quantity)} ${unit}`
-          }.`
-        }
+        helper={otherDose && `${otherDose}.`}
         inputMode="decimal"
       />
     </>
@@ -94,7 +88,7 @@ function CatalogSearch({ form, choices }: CatalogSearchProps) {
   );
 }
 
-function useCatalogChoices(): readonly CatalogChoice[] {
+export function useCatalogChoices(): readonly CatalogChoice[] {
   const products = useLiveRecords(PRODUCTS).records ?? NONE;
   const services = useLiveRecords(SERVICES).records ?? NONE;
   const exams = useLiveRecords(EXAMS).records ?? NONE;

@@ -5,6 +5,7 @@ import { DoseField } from '@/app/fields/dose-field.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useDraftedForm } from '@/app/record-drafts.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
+import type { CatalogChoice } from '@/clinical/model/catalog-choices.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { showDateTime } from '@/clinical/model/shown-dates.ts';
 import {
@@ -25,7 +26,7 @@ import { TASK_TYPE_LABELS, type TreatmentTask } from '@/clinical/model/treatment
 import { hospitalizations } from '@/container/clinical.ts';
 import { pluralize } from '@/lib/formats.ts';
 import { ActionBar, Button, DateField, FormErrorSummary, FormGrid } from '@/ui/index.ts';
-import { CatalogPicker } from './catalog-picker.tsx';
+import { CatalogPicker, useCatalogChoices } from './catalog-picker.tsx';
 import { type HospitalState, tell } from './use-hospital-state.ts';
 
 const ROUTES: Readonly<Record<string, string>> = {
@@ -63,6 +64,7 @@ export function TaskForm({ edited, ...props }: TaskFormProps) {
 
 function NewTask({ screen, stay }: Omit<TaskFormProps, 'edited'>) {
   const form = useDraftedForm(screen.drafts, { id: stay.id, name: 'task', createForm: createTaskForm });
+  const choices = useCatalogChoices();
   const { dueAt } = createTaskForm();
   // The screen stays open all night: a task prescribed at three must not be due since yesterday.
   if (!form.hasChanges && form.form.dueAt !== dueAt) form.countAsLoaded({ dueAt });
@@ -75,7 +77,7 @@ function NewTask({ screen, stay }: Omit<TaskFormProps, 'edited'>) {
     }, 'Falha ao registrar tarefa.');
     if (!saved) return;
     screen.show(saved.stay);
-    tell(describeSavedTasks(form.form, saved.tasks));
+    tell(describeSavedTasks(form.form, saved.tasks, findItem(choices, form.form)));
     form.open(createTaskForm());
   }
 
@@ -88,6 +90,9 @@ function NewTask({ screen, stay }: Omit<TaskFormProps, 'edited'>) {
   );
 }
 
+const findItem = (choices: readonly CatalogChoice[], { catalogItemId }: TaskFormFields) =>
+  choices.find(({ id }) => id === catalogItemId);
+
 /** Under which the half-typed edit of a task waits while another patient shows. */
 export const editName = ({ id }: Pick<TreatmentTask, 'id'>) => `edit ${id}`;
 
@@ -98,6 +103,7 @@ function EditedTask({ screen, stay, edited, onDone }: TaskFormProps & { edited: 
     createForm: () => taskToForm(edited),
     isEdit: true,
   });
+  const choices = useCatalogChoices();
 
   async function save() {
     const saved = await form.save(
@@ -107,7 +113,7 @@ function EditedTask({ screen, stay, edited, onDone }: TaskFormProps & { edited: 
     );
     if (!saved) return;
     screen.show(saved.stay);
-    tell(`Ordem atualizada.${warnOfOrder(readTask(form.form))}`);
+    tell(`Ordem atualizada.${warnOfOrder(readTask(form.form), findItem(choices, form.form))}`);
     onDone();
   }
 
