@@ -231,6 +231,18 @@ test('a phone keeps its last digit where the right one is typed before the wrong
   await expect(phone).toHaveValue('(35) 99543-1122');
 });
 
+test('deleting beside a hyphen deletes the digit beyond it', async ({ page }) => {
+  await register(page, { name: 'Tereza Furtado', phone: '(35) 99843-1122' });
+  await button(page, 'Editar').click();
+  const phone = page.getByLabel('Telefone / WhatsApp');
+  await phone.press('End');
+  for (let step = 0; step < '1122'.length; step++) await phone.press('ArrowLeft');
+  await phone.press('Backspace');
+  await phone.pressSequentially('5');
+  await phone.press('Tab');
+  await expect(phone).toHaveValue('(35) 99845-1122');
+});
+
 test('two entries of one client become one', async ({ page }) => {
   await register(page, { name: 'Marcelo Antunes', phone: '31988772406' });
   await backToList(page);

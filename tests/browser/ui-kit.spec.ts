@@ -299,6 +299,18 @@ test('what is said of a field that is left does not move the button that is bein
   await expect(dueDate).toHaveAccessibleDescription('Data inválida.');
 });
 
+test('a field speaks up after its context menu, which keeps the release of the mouse to itself', async ({
+  page,
+}) => {
+  const dueDate = page.getByLabel('Vencimento');
+  await dueDate.hover();
+  await page.mouse.down({ button: 'right' });
+  await dueDate.selectText();
+  await page.keyboard.type('310426');
+  await page.keyboard.press('Tab');
+  await expect(dueDate).toHaveAccessibleDescription('Data inválida.');
+});
+
 test('the same file can be picked twice', async ({ page }) => {
   const photo = { name: 'estrela.png', mimeType: 'image/png', buffer: Buffer.from('') };
   for (let pick = 1; pick <= 2; pick += 1) {

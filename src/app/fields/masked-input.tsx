@@ -13,12 +13,21 @@ export function MaskedInput({ mask, onChange, onBlur, ...input }: MaskedInputPro
   /** What doesn't fit yet, until the wrong digit is deleted: cut off at once, a phone's last one was gone for good. */
   const [crowded, setCrowded] = useState({ typed: '', text: '' });
 
-  function change({ target }: ChangeEvent<HTMLInputElement>) {
-    const typed = target.value;
-    const cursor = target.selectionStart ?? typed.length;
+  const value = crowded.text === input.value ? crowded.typed : input.value;
+
+  function change({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) {
+    const cursor = target.selectionStart ?? target.value.length;
+    let before = target.value.slice(0, cursor);
+    let after = target.value.slice(cursor);
+    // The mask puts a deleted hyphen back: the digit beyond it was meant, and stayed beside the one typed in its place.
+    if (nativeEvent instanceof InputEvent && mask(before + after) === value) {
+      if (nativeEvent.inputType === 'deleteContentBackward') before = before.replace(/\w\W*$/, '');
+      if (nativeEvent.inputType === 'deleteContentForward') after = after.replace(/^\W*\w/, '');
+    }
+    const typed = before + after;
     const text = mask(typed);
-    const beforeCursor = mask(typed.slice(0, cursor));
-    if (charactersOf(text) === charactersOf(beforeCursor + typed.slice(cursor))) {
+    const beforeCursor = mask(before);
+    if (charactersOf(text) === charactersOf(beforeCursor + after)) {
       // Written here: a value set by React throws the cursor to the end, away from the digit being mended.
       target.value = text;
       target.setSelectionRange(beforeCursor.length, beforeCursor.length);
@@ -32,7 +41,6 @@ export function MaskedInput({ mask, onChange, onBlur, ...input }: MaskedInputPro
     onBlur?.(event);
   }
 
-  const value = crowded.text === input.value ? crowded.typed : input.value;
   // Of a fixed length, "02:30" would swallow the 0900 that somebody types behind it.
   return <Input {...input} value={value} isReplaced onChange={change} onBlur={finish} />;
 }

@@ -9,6 +9,8 @@ if (typeof document !== 'undefined') {
   document.addEventListener('mouseup', () => setTimeout(() => setPressed(false)), true);
   document.addEventListener('click', () => setPressed(false), true);
   document.addEventListener('dragend', () => setPressed(false), true);
+  // Its menu keeps the release to itself: after "Colar", no field said anything until the next click.
+  document.addEventListener('contextmenu', () => setPressed(false), true);
 }
 
 function setPressed(pressed: boolean): void {
