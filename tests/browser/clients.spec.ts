@@ -243,6 +243,19 @@ test('deleting beside a hyphen deletes the digit beyond it', async ({ page }) =>
   await expect(phone).toHaveValue('(35) 99845-1122');
 });
 
+test('a phone saved with a digit too many shows the number that was saved', async ({ page }) => {
+  await register(page, { name: 'Tereza Furtado', phone: '(35) 99843-1122' });
+  await button(page, 'Editar').click();
+  const phone = page.getByLabel('Telefone / WhatsApp');
+  await phone.press('End');
+  for (let step = 0; step < '1122'.length; step++) await phone.press('ArrowLeft');
+  await phone.pressSequentially('5');
+  await expect(phone).toHaveValue('(35) 99843-51122');
+  await phone.press('Enter');
+  await expect(page.getByText('Cliente atualizado.')).toBeVisible();
+  await expect(phone).toHaveValue('(35) 99843-5112');
+});
+
 test('two entries of one client become one', async ({ page }) => {
   await register(page, { name: 'Marcelo Antunes', phone: '31988772406' });
   await backToList(page);

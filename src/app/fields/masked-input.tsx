@@ -1,4 +1,4 @@
-import { type ChangeEvent, type FocusEvent, useState } from 'react';
+import { type ChangeEvent, useState } from 'react';
 import { Input, type InputProps } from '@/ui/index.ts';
 
 export interface MaskedInputProps extends Omit<InputProps, 'value' | 'onChange'> {
@@ -9,7 +9,7 @@ export interface MaskedInputProps extends Omit<InputProps, 'value' | 'onChange'>
 }
 
 /** A CPF, phone or postal code that gets its punctuation while it is typed. */
-export function MaskedInput({ mask, onChange, onBlur, ...input }: MaskedInputProps) {
+export function MaskedInput({ mask, onChange, onBlur, onKeyDown, ...input }: MaskedInputProps) {
   /** What doesn't fit yet, until the wrong digit is deleted: cut off at once, a phone's last one was gone for good. */
   const [crowded, setCrowded] = useState({ typed: '', text: '' });
 
@@ -36,13 +36,26 @@ export function MaskedInput({ mask, onChange, onBlur, ...input }: MaskedInputPro
     onChange(text);
   }
 
-  function finish(event: FocusEvent<HTMLInputElement>) {
-    setCrowded({ typed: '', text: '' });
-    onBlur?.(event);
-  }
+  const showWhatFits = () => setCrowded({ typed: '', text: '' });
 
-  // Of a fixed length, "02:30" would swallow the 0900 that somebody types behind it.
-  return <Input {...input} value={value} isReplaced onChange={change} onBlur={finish} />;
+  return (
+    <Input
+      {...input}
+      value={value}
+      // Of a fixed length, "02:30" would swallow the 0900 that somebody types behind it.
+      isReplaced
+      onChange={change}
+      onBlur={(event) => {
+        showWhatFits();
+        onBlur?.(event);
+      }}
+      onKeyDown={(event) => {
+        // It saves without leaving the field, which went on showing another number than the saved one.
+        if (event.key === 'Enter') showWhatFits();
+        onKeyDown?.(event);
+      }}
+    />
+  );
 }
 
 function charactersOf(text: string): string {
