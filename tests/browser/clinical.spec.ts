@@ -30,6 +30,16 @@ function detailsOf(page: Page): Locator {
   return page.getByRole('region', { name: 'Contexto do compromisso selecionado' });
 }
 
+test('an hour is mended from its first digit on', async ({ browser, baseURL }) => {
+  const page = await openClinic(browser, baseURL);
+  await page.goto('/#agenda');
+  await press(page, 'Novo agendamento');
+  const time = page.getByRole('dialog').getByLabel('Horário');
+  await time.fill('0830');
+  for (const key of ['Home', 'Delete', '1', 'Tab']) await time.press(key);
+  await expect(time).toHaveValue('18:30');
+});
+
 test('two windows change one appointment, and both changes stay', async ({ browser, baseURL }) => {
   const first = await openClinic(browser, baseURL);
   await first.goto('/#agenda');

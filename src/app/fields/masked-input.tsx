@@ -20,7 +20,8 @@ export function MaskedInput({ mask, onChange, onBlur, onKeyDown, ...input }: Mas
     let before = target.value.slice(0, cursor);
     let after = target.value.slice(cursor);
     // The mask puts a deleted hyphen back: the digit beyond it was meant, and stayed beside the one typed in its place.
-    if (nativeEvent instanceof InputEvent && mask(before + after) === value) {
+    const isRestored = mask(target.value) === value && charactersOf(target.value) === charactersOf(value);
+    if (nativeEvent instanceof InputEvent && isRestored) {
       if (nativeEvent.inputType === 'deleteContentBackward') before = before.replace(/\w\W*$/, '');
       if (nativeEvent.inputType === 'deleteContentForward') after = after.replace(/^\W*\w/, '');
     }
