@@ -218,42 +218,31 @@ test('what another window saves appears at once, but not in a form being filled 
   await expect(list(page).getByText('Vera Sampaio')).toBeVisible();
 });
 
-test('a phone keeps its last digit where the right one is typed before the wrong one is deleted', async ({
-  page,
-}) => {
+test('a phone is mended digit by digit, and shows the number that is saved', async ({ page }) => {
   await register(page, { name: 'Tereza Furtado', phone: '(35) 99843-1122' });
   await button(page, 'Editar').click();
   const phone = page.getByLabel('Telefone / WhatsApp');
-  await phone.press('Home');
-  for (let step = 0; step < '(35) 99'.length; step++) await phone.press('ArrowRight');
+  const goBefore = async (rest: string) => {
+    await phone.press('End');
+    for (const _digit of rest) await phone.press('ArrowLeft');
+  };
+  // The right digit before the wrong one is deleted: the last one was pushed out.
+  await goBefore('843-1122');
   await phone.pressSequentially('5');
   await phone.press('Delete');
   await expect(phone).toHaveValue('(35) 99543-1122');
-});
-
-test('deleting beside a hyphen deletes the digit beyond it', async ({ page }) => {
-  await register(page, { name: 'Tereza Furtado', phone: '(35) 99843-1122' });
-  await button(page, 'Editar').click();
-  const phone = page.getByLabel('Telefone / WhatsApp');
-  await phone.press('End');
-  for (let step = 0; step < '1122'.length; step++) await phone.press('ArrowLeft');
+  // The digit beyond the hyphen, not the hyphen alone.
+  await goBefore('1122');
   await phone.press('Backspace');
   await phone.pressSequentially('5');
-  await phone.press('Tab');
-  await expect(phone).toHaveValue('(35) 99845-1122');
-});
-
-test('a phone saved with a digit too many shows the number that was saved', async ({ page }) => {
-  await register(page, { name: 'Tereza Furtado', phone: '(35) 99843-1122' });
-  await button(page, 'Editar').click();
-  const phone = page.getByLabel('Telefone / WhatsApp');
-  await phone.press('End');
-  for (let step = 0; step < '1122'.length; step++) await phone.press('ArrowLeft');
+  await expect(phone).toHaveValue('(35) 99545-1122');
+  // One too many is saved without its last.
+  await goBefore('1122');
   await phone.pressSequentially('5');
-  await expect(phone).toHaveValue('(35) 99843-51122');
+  await expect(phone).toHaveValue('(35) 99545-51122');
   await phone.press('Enter');
   await expect(page.getByText('Cliente atualizado.')).toBeVisible();
-  await expect(phone).toHaveValue('(35) 99843-5112');
+  await expect(phone).toHaveValue('(35) 99545-5112');
 });
 
 test('two entries of one client become one', async ({ page }) => {

@@ -4,7 +4,8 @@ import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { findsWords, foldSearchText } from '@/lib/search-text.ts';
 import { usableFields } from '@/lib/stored-values.ts';
 import { asPlainObject, isFiniteNumber } from '@/lib/values.ts';
-import { isTypedFromPaper, type PurchaseDocumentItem } from './document-item.ts';
+import { isBoughtAnew } from './created-product.ts';
+import type { PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost, isGift } from './item-costs.ts';
 import { lastPaidCost } from './purchase-movements.ts';
 import { type PackedLine, registerPurchasePackaging } from './purchase-packaging.ts';
@@ -23,12 +24,10 @@ export const COSTS = [
 export function learnFromPurchase(product: Product, line: PackedLine, held: Product): Product {
   const { item, supplier } = line;
   const heldCost = held.avgCost > 0 ? held.avgCost : held.realCost;
-  // Nothing of it was kept: what it knows of its box may be the mistake for which an invoice was reversed, and typed anew.
-  const isFirst = isTypedFromPaper(item) && held.batches.length === 0 && held.stockQuantity === 0;
   return registerPurchasePackaging(
     {
       ...product,
-      ...learnUnits(product, item, isFirst ? held : undefined),
+      ...learnUnits(product, item, isBoughtAnew(item, held) ? held : undefined),
       // Free goods say nothing of what the next ones will cost.
       ...(item.realUnitCost > 0 && !isGift(item) && costsOf(item)),
       avgCost: weightedAverageCost(held.stockQuantity, heldCost, item.quantityStock, item.realUnitCost),

@@ -63,7 +63,10 @@ export function postPurchaseLines(posting: PurchasePosting): PostedLines {
   }
   const { items: reviewed } = posting.document;
   const before = posting.posted?.items ?? recallCreatingLines(reviewed, work.catalog);
-  for (const product of before.length > 0 ? work.catalog.values() : []) correctProduct(work, product, before);
+  for (const productId of new Set(before.map((item) => item.productId))) {
+    const product = work.catalog.get(productId);
+    if (product) correctProduct(work, product, before);
+  }
   const items = reviewed.map((item) => postLine(work, item));
   return {
     items,
