@@ -213,17 +213,26 @@ export function doseOf(
 }
 
 /**
- * The lot that the certificate names. Of a line that emptied one box and opened the next, nobody wrote down which horse
- * got which: both are named. Stock leaves by expiry, so the newest lot is only a guess for an item that has taken
- * nothing from stock yet.
+ * The lot that the certificate names. Stock leaves by expiry, so the newest lot is only a guess for an item that has
+ * taken nothing from stock yet.
  */
 function appliedLot(
-  { inventoryBatchAllocations: taken = [] }: EncounterVaccination['item'],
+  item: EncounterVaccination['item'],
   { batches }: EncounterVaccination['product'],
 ): string {
-  const lotsOf = (parts: readonly { batchNumber: string }[]) =>
-    parts.map(({ batchNumber }) => batchNumber).filter(isMakersLotNumber);
-  return taken.length > 0 ? [...new Set(lotsOf(taken))].join(', ') : (lotsOf(batches).at(-1) ?? '');
+  const isTaken = (item.inventoryBatchAllocations ?? []).length > 0;
+  return isTaken ? lotsOf(item) : (listMakersLots(batches).at(-1) ?? '');
+}
+
+/** Of a line that emptied one box and opened the next, nobody wrote down which horse got which: both are named. */
+export function lotsOf({
+  inventoryBatchAllocations: taken = [],
+}: Pick<EncounterItem, 'inventoryBatchAllocations'>): string {
+  return [...new Set(listMakersLots(taken))].join(', ');
+}
+
+function listMakersLots(parts: readonly { batchNumber: string }[]): string[] {
+  return parts.map(({ batchNumber }) => batchNumber).filter(isMakersLotNumber);
 }
 
 /** The form gives back what is no date as it was imported: a save must not date "março de 2019" today. */

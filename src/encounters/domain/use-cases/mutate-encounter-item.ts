@@ -114,13 +114,17 @@ export class MutateEncounterItemUseCase {
     { consumptionLocationId }: ConsumptionPlace,
   ) {
     const stored = await this.deps.stores.encounterItems.getById(item.id);
-    if (stored) await this.deps.vaccinations.correctDoses(encounter, stored, item);
     const line = withStockOf(item, stored);
-    return this.storeWithStock(stored?.deletedAt ? { ...line, deletedAt: stored.deletedAt } : line, {
-      mode: stored?.deletedAt ? 'none' : stockModeOf(encounter),
-      locationId: consumptionLocationId ?? encounter.consumptionLocationId,
-      now: new Date().toISOString(),
-    });
+    const outcome = await this.storeWithStock(
+      stored?.deletedAt ? { ...line, deletedAt: stored.deletedAt } : line,
+      {
+        mode: stored?.deletedAt ? 'none' : stockModeOf(encounter),
+        locationId: consumptionLocationId ?? encounter.consumptionLocationId,
+        now: new Date().toISOString(),
+      },
+    );
+    if (stored) await this.deps.vaccinations.followLine(encounter, stored, outcome.item);
+    return outcome;
   }
 
   private async storeWithStock(

@@ -1,4 +1,4 @@
-import { buildVaccineEncounterRecordId, doseOf } from '@/clinical/model/vaccine.ts';
+import { buildVaccineEncounterRecordId, doseOf, lotsOf } from '@/clinical/model/vaccine.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import type { Encounter } from '../model/encounter.ts';
 import type { EncounterItem } from '../model/item.ts';
@@ -36,18 +36,24 @@ export class VisitVaccinations {
     return stale;
   }
 
-  /** A corrected quantity corrects the doses that came of it; one that was typed into the history stays. */
-  async correctDoses(visit: Encounter, before: EncounterItem, after: EncounterItem): Promise<void> {
-    if (doseOf(before, visit) === doseOf(after, visit)) return;
+  /** A corrected quantity corrects the doses and lots that came of it; what was typed into the history stays. */
+  async followLine(visit: Encounter, before: EncounterItem, after: EncounterItem): Promise<void> {
+    const [lotsBefore, batchNumber] = [lotsOf(before), lotsOf(after)];
+    if (doseOf(before, visit) === doseOf(after, visit) && lotsBefore === batchNumber) return;
     const idOf = (animalId: string) => buildVaccineEncounterRecordId(visit.id, after.id, animalId);
     const records = await this.stores.vaccineRecords.getMany(visit.animalIds.map(idOf));
     // A horse that got away was taken out of its history, and then its millilitre out of the line.
     const animalIds = visit.animalIds.filter((animalId) => !records.get(idOf(animalId))?.deletedAt);
     const earlier = [doseOf(before, visit), doseOf(before, { animalIds })];
     const doseMl = doseOf(after, { animalIds });
-    for (const record of records.values())
-      if (earlier.includes(record.doseMl))
-        await this.records.vaccineRecords.carryOver(record.id, (stored) => ({ ...stored, doseMl }));
+    for (const record of records.values()) {
+      const followed = {
+        ...(earlier.includes(record.doseMl) && { doseMl }),
+        ...(record.batchNumber === lotsBefore && { batchNumber }),
+      };
+      if (Object.keys(followed).length > 0)
+        await this.records.vaccineRecords.carryOver(record.id, (stored) => ({ ...stored, ...followed }));
+    }
   }
 
   private mark(id: string, deletedAt: string | null): Promise<void> {

@@ -2,6 +2,7 @@ import { clinicContainer } from '@tests/support/clinic-container.ts';
 import { anAnimal, anEncounter, anEncounterItem, aProduct, aUserWho } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { normalizeProductBatch } from '@/catalog/model/batches.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { createUser } from '@/identity/model/new-user.ts';
 import { PASSWORD_HASH_ALGORITHM } from '@/identity/model/password-fields.ts';
@@ -123,8 +124,14 @@ it('moves a vaccination with its visit, unless somebody corrected its day by han
   expect(await appliedOn()).toBe('2026-03-01');
 });
 
-it('corrects the dose with the quantity it came of, unless somebody typed another one', async () => {
-  const { line } = await inject();
+it('corrects dose and lots with the quantity they came of, unless somebody typed others', async () => {
+  const { line, product } = await inject();
+  const lots = [
+    { batchNumber: 'A1', quantity: 3, expiryDate: '2026-06-01' },
+    { batchNumber: 'B2', quantity: 9, expiryDate: '2027-06-01' },
+  ];
+  const batches = lots.map((lot) => normalizeProductBatch(lot, '2026-01-05'));
+  await clinic.products.upsert({ ...product, batches, stockQuantity: 12 });
   const id = 'vaccine_encounter_visit_line_a';
   const correct = (quantity: number) =>
     clinic.encountersUseCases.mutateEncounterItem.updateItem({
@@ -132,16 +139,19 @@ it('corrects the dose with the quantity it came of, unless somebody typed anothe
       actor,
       userPermissions: [],
     });
-  const dose = async () => (await clinic.vaccineRecords.getById(id))?.doseMl;
+  const certified = async () => {
+    const { doseMl, batchNumber } = (await clinic.vaccineRecords.getById(id)) ?? expect.fail();
+    return [doseMl, batchNumber];
+  };
   await correct(10);
   await save({}, { [id]: booster });
-  expect(await dose()).toBe(10);
+  expect(await certified()).toEqual([10, 'A1, B2']);
   await correct(1);
-  expect(await dose()).toBe(1);
+  expect(await certified()).toEqual([1, 'A1']);
   const record = (await clinic.vaccineRecords.getById(id)) ?? expect.fail();
-  await clinic.vaccineRecords.upsert({ ...record, doseMl: 0.5 });
-  await correct(2);
-  expect(await dose()).toBe(0.5);
+  await clinic.vaccineRecords.upsert({ ...record, doseMl: 0.5, batchNumber: 'C3' });
+  await correct(4);
+  expect(await certified()).toEqual([0.5, 'C3']);
 });
 
 it("certifies a vaccination with the visit's veterinarian, also if the desk began the visit", async () => {
