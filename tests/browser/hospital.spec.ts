@@ -95,7 +95,7 @@ async function leaveEditForAnotherPatient(page: Page): Promise<void> {
   await page.reload();
   await expect(page.getByLabel('Instruções')).toHaveValue('Bem devagar');
   await dose.fill('1 UN');
-  await dose.blur();
+  await page.getByLabel(/^Quantidade/).fill('3');
   await dose.click();
   await page.keyboard.type('2');
   // As the field is left, the quantity is warned of: with both in sight, the button would move away under the press.

@@ -68,23 +68,28 @@ export function findCatalogChoices(choices: readonly CatalogChoice[], search: st
   return search.trim() === '' ? [] : choices.filter(findsChoice(search)).slice(0, MAX_RESULTS);
 }
 
-/**
- * Says so where a dose takes another quantity of the item than was typed: "0,5 mL" of a bottle that holds 50 are 0,01.
- * Left at 1, ten millilitres would be billed as one, and half a millilitre as its bottle.
- */
-export function findOtherDose(
-  { doseText, quantity = 1, unit = '' }: Pick<TaskDetails, 'doseText' | 'quantity' | 'unit'>,
+/** How much of an item a dose takes, where it says so: "0,5 mL" of a bottle that holds 50 are 0,01. */
+export function measureDose(
+  { doseText, unit = '' }: Pick<TaskDetails, 'doseText' | 'unit'>,
   portions: CatalogChoice['portions'] = [],
-): string | undefined {
+): { said: string; taken: number } | undefined {
   for (const portion of [{ unit, quantity: 1 }, ...portions]) {
     const amount = findAmount(doseText, portion.unit);
     if (amount === undefined) continue;
     const taken = roundTo(amount * portion.quantity, 4);
-    if (taken === quantity) return undefined;
     const inStock = portion.unit === unit ? '' : `, que são ${formatNumberInput(taken)} ${unit}`;
-    return `Atenção: a dose diz ${formatNumberInput(amount)} ${portion.unit}${inStock}`;
+    return { said: `${formatNumberInput(amount)} ${portion.unit}${inStock}`, taken };
   }
   return undefined;
+}
+
+/** Says so where a dose takes another quantity of the item than was typed. */
+export function findOtherDose(
+  task: Pick<TaskDetails, 'doseText' | 'quantity' | 'unit'>,
+  portions?: CatalogChoice['portions'],
+): string | undefined {
+  const dose = measureDose(task, portions);
+  return dose && dose.taken !== (task.quantity ?? 1) ? `Atenção: a dose diz ${dose.said}` : undefined;
 }
 
 /** As visits charge it. `salePrice` may be that of another unit: a bottle of detomidine cost as much as a millilitre. */

@@ -156,6 +156,13 @@ describe('treatment tasks', () => {
     expect(describeDose(dose)).toBe(shown);
   });
 
+  it.each([
+    ['0,5 mL', 'FR', '0,5 mL'],
+    ['500 mg', 'CP', '500 mg · 0,5 CP'],
+  ])('leave to the shelf what part of a bottle is given: of "%s" by the %s, %s', (doseText, unit, shown) => {
+    expect(describeDose(normalizeTreatmentTask({ doseText, quantity: 0.5, unit }))).toBe(shown);
+  });
+
   it('are listed by time, with every overdue one, and without those that are done', () => {
     const plan = {
       treatmentTasks: [

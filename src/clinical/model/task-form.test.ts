@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { normalizeProduct } from '@/catalog/model/product.ts';
-import { findOtherDose, listCatalogChoices } from './catalog-choices.ts';
+import { type CatalogChoice, findOtherDose, listCatalogChoices } from './catalog-choices.ts';
 import { normalizeHospitalization } from './hospitalization-record.ts';
 import { withTaskEdited } from './stay-acts.ts';
 import {
+  changeDose,
   changeTaskType,
   createTaskForm,
   describeSavedTasks,
@@ -110,6 +111,48 @@ describe('a medicine', () => {
   });
 });
 
+describe('the quantity of an order', () => {
+  const dipyrone: CatalogChoice = {
+    kind: 'product',
+    id: 'p1',
+    name: 'Dipirona',
+    unit: 'FR',
+    unitPrice: 63,
+    portions: [{ unit: 'ML', quantity: 0.02 }],
+  };
+  const type = (order: TaskForm, dose: string) => {
+    const form = { ...order };
+    for (let letters = 1; letters <= dose.length; letters += 1)
+      Object.assign(form, changeDose(form, dose.slice(0, letters), dipyrone));
+    return form;
+  };
+  const ordered = { ...createTaskForm(), ...pickItem(createTaskForm(), dipyrone) };
+
+  it.each([
+    ['is what its dose takes', [], '0,5 mL', '0,01'],
+    ['goes with a dose that takes the place of another', ['0,5 mL'], '10 mL IV', '0,2'],
+    ['is one where the dose says no amount any more', ['10 mL'], '2 mL/kg', '1'],
+  ])('%s', (_what, before, dose, quantity) => {
+    const typed = before.reduce(type, ordered);
+    expect(type(typed, dose)).toMatchObject({ doseText: dose, quantity });
+    const stored = taskToForm(normalizeTreatmentTask(readTask(typed)));
+    expect(type(stored, dose)).toMatchObject({ doseText: dose, quantity });
+  });
+
+  it.each(['2', '1'])('stays the %s that somebody typed', (quantity) => {
+    const typed = { ...type(ordered, '0,5 mL'), quantity };
+    expect(type(typed, '2 mL/kg')).toMatchObject({ quantity });
+    expect(type(taskToForm(normalizeTreatmentTask(readTask(typed))), '1 mL')).toMatchObject({ quantity });
+  });
+
+  it('is what a dose takes that was written before its medicine was chosen, and one again without a dose', () => {
+    const written = type({ ...createTaskForm(), type: 'medication', title: '' }, '0,5 mL');
+    const picked = { ...written, ...pickItem(written, dipyrone) };
+    expect(picked).toMatchObject({ doseText: '0,5 mL', quantity: '0,01' });
+    expect(changeTaskType(picked, 'procedure', dipyrone)).toMatchObject({ doseText: '', quantity: '1' });
+  });
+});
+
 it.each([
   [{ billable: true, unitPrice: '12' }, false],
   [{ billable: false, unitPrice: '12' }, true],
@@ -178,7 +221,10 @@ it.each([
   ['1/2 comprimido', '0,5 CP, que são 0,05 FR'],
   ['1 1/2 comp', '1,5 CP, que são 0,15 FR'],
   ['1 e 1/2 comprimido', '1,5 CP, que são 0,15 FR'],
-  ['1 comprimido e meio', undefined],
+  ['meio comprimido', '0,5 CP, que são 0,05 FR'],
+  ['1 comprimido e meio', '1,5 CP, que são 0,15 FR'],
+  ['5 cc por via IV', '5 ML, que são 0,1 FR'],
+  ['1 mL a cada 50 kg', undefined],
   ['1 cp a cada 12h', '1 CP, que são 0,1 FR'],
   ['1 a 1 1/2 comp', undefined],
   ['10/2 cp', undefined],

@@ -3,7 +3,7 @@ import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
 import { type FieldErrors, refuse, refuseErrors } from '@/lib/refusal.ts';
 import { isNonBlankText, parseLocaleDecimal } from '@/lib/values.ts';
 import { layChangesOver, WHOLE_FIELDS } from '@/sync/model/record-parts.ts';
-import { type CatalogChoice, findOtherDose } from './catalog-choices.ts';
+import { type CatalogChoice, findOtherDose, measureDose } from './catalog-choices.ts';
 import { buildDoseSchedule, type DoseFrequency, doseIntervalHours } from './dose-schedule.ts';
 import { toLocalDateTime } from './form-times.ts';
 import { showDateTime } from './shown-dates.ts';
@@ -41,6 +41,8 @@ export function createTaskForm() {
     /** Of the chosen item; never typed. */
     unitPrice: '',
     doseText: '',
+    /** The dose from which the quantity was worked out; never typed. */
+    countedDose: '',
     route: '',
     frequency: 'once' as DoseFrequency,
     customIntervalHours: '8',
@@ -65,6 +67,7 @@ export function taskToForm(task: TreatmentTask): TaskForm {
     unitPrice: unitPrice === undefined ? '' : String(unitPrice),
     unit: unit ?? '',
     doseText: doseText ?? '',
+    countedDose: doseText ?? '',
     route: route ?? '',
   };
 }
@@ -77,11 +80,33 @@ export function asksForDose({ type }: Pick<TaskForm, 'type'>): boolean {
   return TYPES_WITH_DOSE.includes(type);
 }
 
-export function pickItem({ title }: Pick<TaskForm, 'title'>, choice: CatalogChoice): Partial<TaskForm> {
+/**
+ * The quantity goes with the dose until somebody types another: left at 1, half a millilitre was billed as its bottle.
+ * Letter by letter a dose says other amounts, or none: the quantity is the one of that dose from which it was worked out.
+ */
+export function changeDose(task: TaskForm, doseText: string, item?: CatalogChoice): Partial<TaskForm> {
+  const isTyped = task.quantity !== countDose(task.countedDose, task.unit, item);
+  return { doseText, ...(!isTyped && withCounted(doseText, task.unit, item)) };
+}
+
+function withCounted(doseText: string, unit: string, item?: CatalogChoice) {
+  return { countedDose: doseText, quantity: countDose(doseText, unit, item) };
+}
+
+function countDose(doseText: string, unit: string, item?: CatalogChoice): string {
+  return formatNumberInput(measureDose({ doseText, unit }, item?.portions)?.taken ?? 1);
+}
+
+export function pickItem(
+  { title, doseText }: Pick<TaskForm, 'title' | 'doseText'>,
+  choice: CatalogChoice,
+): Partial<TaskForm> {
   const { kind, id, name, ingredient = '', unit, unitPrice } = choice;
+  const isSame = isCalled(title, [name, ingredient]);
   return {
     // Of what was written here before, the picked medicine would be given in the same dose.
-    ...(!isCalled(title, [name, ingredient]) && { doseText: '', route: '' }),
+    ...(!isSame && { doseText: '', route: '' }),
+    ...withCounted(isSame ? doseText : '', unit, choice),
     catalogKind: kind,
     catalogItemId: id,
     title: name,
@@ -101,11 +126,16 @@ export const NO_ITEM = {
   unit: '',
   unitPrice: '',
   doseText: '',
+  countedDose: '',
   route: '',
 } as const satisfies Partial<TaskForm>;
 
 /** What the form no longer asks for leaves it: it would be given, or billed, unseen. */
-export function changeTaskType(task: TaskForm, type: TreatmentTaskType): Partial<TaskForm> {
+export function changeTaskType(
+  task: TaskForm,
+  type: TreatmentTaskType,
+  item?: CatalogChoice,
+): Partial<TaskForm> {
   const words = wordsOffered(type);
   if (task.catalogItemId && !asksForItem({ type }))
     return { type, ...NO_ITEM, ...words, billable: false, inventoryTracked: false };
@@ -114,7 +144,7 @@ export function changeTaskType(task: TaskForm, type: TreatmentTaskType): Partial
     type,
     ...(task.title === title && { title: words.title }),
     ...(task.instructions === instructions && { instructions: words.instructions }),
-    ...(!asksForDose({ type }) && { doseText: '', route: '' }),
+    ...(!asksForDose({ type }) && { ...changeDose(task, '', item), route: '' }),
   };
 }
 

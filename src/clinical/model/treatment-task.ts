@@ -110,8 +110,17 @@ export function describeDose({ doseText, route, quantity = 1, unit }: TreatmentT
   // Halved in one of the two fields only, both stand there: somebody has to ask. But the 1 that nobody typed would
   // turn "1,1 mg/kg" of a medicine that is kept by the bottle into a bottle.
   const isAmountSaid =
-    isNonBlankText(doseText) && (quantity === 1 || findAmount(doseText, unit) === quantity);
+    isNonBlankText(doseText) &&
+    (quantity === 1 || findAmount(doseText, unit) === quantity || isPartOfBottle(doseText, quantity, unit));
   return joinPresent([doseText, unit && !isAmountSaid && `${formatNumberInput(quantity)} ${unit}`, route]);
+}
+
+const DRAWN_UP = ['ML', 'CP'];
+
+/** Beside "0,5 mL" it only tells the shelf that they are "0,01 FR". */
+function isPartOfBottle(doseText: string, quantity: number, unit = ''): boolean {
+  const isWhole = quantity >= 1 || DRAWN_UP.includes(nameUnit(unit));
+  return !isWhole && DRAWN_UP.some((drawnUp) => findAmount(doseText, drawnUp) !== undefined);
 }
 
 /** Given two hours late, the next dose would come two hours early if only the planned times stood anywhere. */
@@ -121,19 +130,35 @@ export function describeCompletion({ status, completedAt, completedBy }: Treatme
 }
 
 const AMOUNTS =
-  /(?<!\d\s*(?:[.,/+–-]|a|até|ou)?\s*)(?<amount>(?:\d+\s+(?:e\s+)?)?\d\/\d|\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L}|\s*(?:\/|kg|por |a cada(?!\s*\d+\s*h)|para cada)|\.?\s+e\s+(?:mei|½|\d\/))/giu;
+  /(?<!\d\s*(?:[.,/+–-]|a|até|ou)?\s*)(?<amount>(?:\d+\s+(?:e\s+)?)?\d\/\d|[.,]?\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L})/giu;
+
+/** What makes "2 mL" a rate: "/kg", "por hora", "a cada 50 kg". "Por via oral" and "a cada 12 h" don't. */
+const RATE =
+  /^\s*(?:(?:\/|por\s)(?!\s*(?:via|dose|animal|aplica|\d+\s*dias))|(?:p\/|para)?\s*kg|(?:a |para )?cada\s*(?:kg|quilo|\d[\d.,]*(?![\d.,/]|\s*h)))/i;
 
 /** How much a dose comes to in this unit, where its text says so: "10 mL" does, "2 mL/kg" and "1 a 2 mL" don't. */
 export function findAmount(doseText = '', unit = ''): number | undefined {
-  const said = [...doseText.matchAll(AMOUNTS)].find(
-    ({ groups }) => nameUnit(groups?.['unit'] ?? '') === nameUnit(unit),
+  const text = spellHalves(doseText);
+  const said = [...text.matchAll(AMOUNTS)].find(
+    ({ 0: match, index, groups }) =>
+      nameUnit(groups?.['unit'] ?? '') === nameUnit(unit) && !RATE.test(text.slice(index + match.length)),
   )?.groups?.['amount'];
   return said === undefined ? undefined : readAmount(said);
 }
 
+/** "Meio comprimido", and "1 comprimido e meio" as "1 1/2 comprimido". */
+function spellHalves(doseText: string): string {
+  return doseText
+    .replace(/½|(?<!\p{L})mei[oa](?!\p{L})/giu, ' 1/2')
+    .replace(/(?<![\d.,/])(\d+)\s*(\p{L}+)\.?\s+e\s+(\d\/\d)(?!\s*h)/gu, '$1 $3 $2');
+}
+
+const WRITTEN_OUT: Readonly<Record<string, string>> = { FRASCO: 'FR', AMPOLA: 'AMP', CC: 'ML', LITRO: 'L' };
+
 /** "Comprimidos" are what the catalog counts as "CP". */
 function nameUnit(unit: string): string {
-  return unit.toUpperCase().replace(/^(?:CPR|COMP\p{L}*)$/u, 'CP');
+  const written = unit.toUpperCase().replace(/S$/, '');
+  return WRITTEN_OUT[written] ?? written.replace(/^(?:CPR|COMP\p{L}*)$/u, 'CP');
 }
 
 /** Half a tablet is written "1/2", which is no two. */

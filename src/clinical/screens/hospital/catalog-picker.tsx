@@ -17,13 +17,16 @@ import { Button, InlineEmptyState } from '@/ui/index.ts';
 
 const NONE: readonly never[] = [];
 
+interface CatalogPickerProps extends CatalogSearchProps {
+  /** Of the catalog; one that is no longer sold isn't there. */
+  item: CatalogChoice | undefined;
+}
+
 /** The medicine or other item that a task gives and bills. */
-export function CatalogPicker({ form }: { form: RecordForm<TaskForm> }) {
-  const choices = useCatalogChoices();
+export function CatalogPicker({ form, choices, item }: CatalogPickerProps) {
   const { catalogKind, catalogItemId, title, unit, unitPrice, quantity, doseText } = form.form;
   if (!catalogItemId) return <CatalogSearch form={form} choices={choices} />;
   // Another title changes neither what is billed nor what leaves the shelf.
-  const item = choices.find(({ id }) => id === catalogItemId);
   const name = item?.name ?? title;
   const details = [
     catalogKind && CATALOG_KIND_LABELS[catalogKind],

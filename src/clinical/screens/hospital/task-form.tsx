@@ -11,6 +11,7 @@ import { showDateTime } from '@/clinical/model/shown-dates.ts';
 import {
   asksForDose,
   asksForItem,
+  changeDose,
   changeTaskType,
   createTaskForm,
   describeSavedTasks,
@@ -84,7 +85,7 @@ function NewTask({ screen, stay }: Omit<TaskFormProps, 'edited'>) {
   return (
     <>
       <h3>Adicionar tarefa terapêutica</h3>
-      <TaskFields form={form} isNew />
+      <TaskFields form={form} choices={choices} isNew />
       <SaveTask screen={screen} form={form} label="Registrar tarefa" onSave={save} />
     </>
   );
@@ -113,14 +114,16 @@ function EditedTask({ screen, stay, edited, onDone }: TaskFormProps & { edited: 
     );
     if (!saved) return;
     screen.show(saved.stay);
-    tell(`Ordem atualizada.${warnOfOrder(readTask(form.form), findItem(choices, form.form))}`);
+    // As it now stands: of what a colleague changed meanwhile, the form knows nothing.
+    const task = saved.stay.treatmentTasks.find(({ id }) => id === edited.id);
+    tell(`Ordem atualizada.${task ? warnOfOrder(task, findItem(choices, form.form)) : ''}`);
     onDone();
   }
 
   return (
     <>
       <h3>Editar ordem</h3>
-      <TaskFields form={form} />
+      <TaskFields form={form} choices={choices} />
       <SaveTask screen={screen} form={form} label="Salvar alteração" onSave={save}>
         <Button disabled={form.saving} onClick={onDone}>
           Cancelar edição
@@ -155,8 +158,15 @@ function SaveTask({ screen, form, label, onSave, children }: SaveTaskProps) {
   );
 }
 
-function TaskFields({ form, isNew = false }: { form: RecordForm<TaskFormFields>; isNew?: boolean }) {
+interface TaskFieldsProps {
+  form: RecordForm<TaskFormFields>;
+  choices: readonly CatalogChoice[];
+  isNew?: boolean;
+}
+
+function TaskFields({ form, choices, isNew = false }: TaskFieldsProps) {
   const task = form.form;
+  const item = findItem(choices, task);
   const isRepeated = isNew && task.frequency !== 'once';
   return (
     <>
@@ -167,14 +177,14 @@ function TaskFields({ form, isNew = false }: { form: RecordForm<TaskFormFields>;
           className="c5"
           label="Tipo"
           labels={TASK_TYPE_LABELS}
-          onChange={(type) => form.update((typed) => changeTaskType(typed, type))}
+          onChange={(type) => form.update((typed) => changeTaskType(typed, type, item))}
         />
         <TextField
           {...(isNew ? form.proposed('title') : form.field('title'))}
           className="c7"
           label="Título"
         />
-        {asksForItem(task) && <CatalogPicker form={form} />}
+        {asksForItem(task) && <CatalogPicker form={form} choices={choices} item={item} />}
         {asksForDose(task) && (
           <>
             <DoseField
@@ -182,6 +192,7 @@ function TaskFields({ form, isNew = false }: { form: RecordForm<TaskFormFields>;
               className="c7"
               label="Dose"
               placeholder="ex.: 1,1 mg/kg · 500 mg · 2 mL"
+              onChange={(dose) => form.update((typed) => changeDose(typed, dose, item))}
             />
             <CodeSelect {...form.field('route')} className="c5" label="Via" labels={ROUTES} />
           </>
