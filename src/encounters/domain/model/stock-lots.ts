@@ -8,10 +8,11 @@ import { compareBatchesFefo } from '@/catalog/model/fefo.ts';
 import { resolveBatchLocationId } from '@/catalog/model/locations.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
-import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
-import type { ProductBatch } from '@/catalog/model/stock-types.ts';
+import { costOfLot, getProductUnitCost } from '@/catalog/model/sale-units.ts';
+import type { GoodsCost, ProductBatch } from '@/catalog/model/stock-types.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { presentFields } from '@/lib/stored-values.ts';
+import { roundTo } from '@/lib/values.ts';
 import type { ItemBatchAllocation } from './item.ts';
 
 export const NEGATIVE_STOCK_LOT_PREFIX = 'NEGATIVE';
@@ -42,11 +43,11 @@ export function reserveStockFefo(
     ? sumQuantities(candidates.map(getBatchAvailableQuantity))
     : getAvailableStock(product);
   let missing = Math.min(requested, availableQuantity);
-  const allocations: ItemBatchAllocation[] = [];
+  let allocations: ItemBatchAllocation[] = [];
   for (const lot of candidates) {
     const quantity = Math.min(getBatchAvailableQuantity(lot), missing);
     if (quantity <= 0) continue;
-    allocations.push(allocationOn(lot, quantity));
+    allocations = mergeAllocations(allocations, [allocationOn(lot, quantity)]);
     missing = roundQuantity(missing - quantity);
   }
   const deficit = roundQuantity(requested - sumQuantities(allocations.map(({ quantity }) => quantity)));
@@ -58,9 +59,13 @@ export function reserveStockFefo(
   const reserved =
     deficit > 0 ? mergeAllocations(allocations, [{ ...first, quantity: deficit }]) : allocations;
   return {
-    product: changeLots(product, reserved, now, (lot, quantity) => ({
-      reservedQuantity: lot.reservedQuantity + quantity,
-    })),
+    product: changeLots(
+      product,
+      reserved,
+      now,
+      (lot, quantity) => ({ reservedQuantity: lot.reservedQuantity + quantity }),
+      getBatchAvailableQuantity,
+    ),
     allocations: reserved,
     availableQuantity,
     deficit,
@@ -72,9 +77,13 @@ export function releaseReservedStock(
   allocations: readonly ItemBatchAllocation[],
   now: string,
 ): Product {
-  return changeLots(product, allocations, now, (lot, quantity) => ({
-    reservedQuantity: lot.reservedQuantity - quantity,
-  }));
+  return changeLots(
+    product,
+    allocations,
+    now,
+    (lot, quantity) => ({ reservedQuantity: lot.reservedQuantity - quantity }),
+    ({ reservedQuantity }) => reservedQuantity,
+  );
 }
 
 /** Takes reserved stock out of its lots, below zero if need be. */
@@ -83,10 +92,16 @@ export function consumeStock(
   allocations: readonly ItemBatchAllocation[],
   now: string,
 ): Product {
-  return changeLots(product, allocations, now, (lot, quantity) => ({
-    reservedQuantity: lot.reservedQuantity - quantity,
-    quantity: lot.quantity - quantity,
-  }));
+  return changeLots(
+    product,
+    allocations,
+    now,
+    (lot, quantity) => ({
+      reservedQuantity: lot.reservedQuantity - quantity,
+      quantity: lot.quantity - quantity,
+    }),
+    ({ quantity }) => quantity,
+  );
 }
 
 export function reverseConsumedStock(
@@ -127,19 +142,59 @@ export function mergeAllocations(
         batchNumber === allocation.batchNumber && locationId === allocation.locationId,
     );
     if (same) same.quantity = roundQuantity(same.quantity + allocation.quantity);
-    else merged.push(allocation);
+    else merged.push({ ...allocation });
   }
   return merged;
 }
 
-export function findAllocationLot(
-  { batches }: Pick<Product, 'batches'>,
+function findAllocationLot(
+  batches: readonly ProductBatch[],
   { batchNumber, locationId }: ItemBatchAllocation,
 ): ProductBatch | undefined {
   const there = batches.filter((lot) => !locationId || resolveBatchLocationId(lot) === locationId);
-  const named = there.find((lot) => lot.batchNumber === batchNumber);
-  if (named && named.quantity !== 0) return named;
-  return there.find(({ formerNumbers }) => formerNumbers?.includes(batchNumber)) ?? named;
+  const named = there.filter((lot) => lot.batchNumber === batchNumber);
+  const isRenamed = ({ formerNumbers }: ProductBatch) => formerNumbers?.includes(batchNumber);
+  return named.find(({ quantity }) => quantity !== 0) ?? there.find(isRenamed) ?? named[0];
+}
+
+/**
+ * Two invoices typed from paper may have brought one lot, each as an entry of its own: the goods are taken from those that
+ * hold them. What none has room for is of the lot that is found first.
+ */
+function shareOut(
+  product: Product,
+  allocation: ItemBatchAllocation,
+  now: string,
+  roomIn: (lot: ProductBatch) => number,
+): Map<ProductBatch, number> {
+  const { batches } = product;
+  const { batchNumber, locationId } = allocation;
+  const shares = new Map<ProductBatch, number>();
+  let left = allocation.quantity;
+  for (const lot of batches) {
+    const isNamed = lot.batchNumber === batchNumber;
+    if (!isNamed || (locationId && resolveBatchLocationId(lot) !== locationId)) continue;
+    const part = Math.min(left, Math.max(0, roomIn(lot)));
+    if (part > 0) shares.set(lot, part);
+    left = roundQuantity(left - part);
+  }
+  if (left > 0) {
+    const home = findAllocationLot(batches, allocation) ?? createMissingLot(product, allocation, now);
+    shares.set(home, roundQuantity((shares.get(home) ?? 0) + left));
+  }
+  return shares;
+}
+
+/** What one piece of it costs. */
+export function costOfAllocation(product: Product, allocation: ItemBatchAllocation, now: string): GoodsCost {
+  const shares = [...shareOut(product, allocation, now, ({ quantity }) => quantity)];
+  const [first] = shares;
+  if (!first || shares.length === 1) return costOfLot(product, first?.[0]);
+  const amount = shares.reduce(
+    (sum, [lot, quantity]) => sum + costOfLot(product, lot).unitCost * quantity,
+    0,
+  );
+  return { unitCost: roundTo(amount / allocation.quantity, 4) };
 }
 
 function allocationOn(
@@ -155,19 +210,21 @@ function changeLots(
   allocations: readonly ItemBatchAllocation[],
   now: string,
   change: (lot: ProductBatch, quantity: number) => Partial<ProductBatch>,
+  roomIn: (lot: ProductBatch) => number = () => 0,
 ): Product {
   const batches = [...product.batches];
   for (const allocation of allocations) {
-    const known = findAllocationLot({ batches }, allocation);
-    const lot = known ?? createMissingLot(product, allocation, now);
-    const { quantity, reservedQuantity } = { ...lot, ...change(lot, allocation.quantity) };
-    const changed = {
-      ...lot,
-      quantity: roundQuantity(quantity),
-      reservedQuantity: roundQuantity(Math.max(0, reservedQuantity)),
-      updatedAt: now,
-    };
-    batches.splice(known ? batches.indexOf(known) : batches.length, 1, changed);
+    for (const [lot, share] of shareOut({ ...product, batches }, allocation, now, roomIn)) {
+      const { quantity, reservedQuantity } = { ...lot, ...change(lot, share) };
+      const changed = {
+        ...lot,
+        quantity: roundQuantity(quantity),
+        reservedQuantity: roundQuantity(Math.max(0, reservedQuantity)),
+        updatedAt: now,
+      };
+      const place = batches.indexOf(lot);
+      batches.splice(place < 0 ? batches.length : place, 1, changed);
+    }
   }
   return {
     ...product,

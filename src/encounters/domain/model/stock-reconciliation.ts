@@ -6,7 +6,7 @@ import {
   SHOWN_STOCK_QUANTITY,
   sumQuantities,
 } from '@/catalog/model/quantity.ts';
-import { costOfLot, stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
+import { stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { createId } from '@/lib/ids.ts';
 import { presentFields } from '@/lib/stored-values.ts';
@@ -15,7 +15,7 @@ import { buildItemInventoryFields, readEncounterItemStockState } from './item-st
 import type { EncounterItemStockMode } from './status.ts';
 import {
   consumeStock,
-  findAllocationLot,
+  costOfAllocation,
   mergeAllocations,
   releaseReservedStock,
   reserveStockFefo,
@@ -190,7 +190,7 @@ function buildEncounterInventoryMovement(given: NewMovement): InventoryMovement 
     sourceId: item.encounterId,
     encounterId: item.encounterId,
     sourceItemId: item.id,
-    ...costOfLot(product, findAllocationLot(product, allocation)),
+    ...costOfAllocation(product, allocation, now),
     note: `${NOTES[type]}${item.catalogItemName}.`,
     idempotencyKey: ['encounter', item.encounterId, item.id, batchNumber, movementType, quantity].join(':'),
     syncStatus: 'pending_create',

@@ -85,6 +85,25 @@ it('takes from the chosen place, and gives back there after the visit has moved 
   expect(await quantities()).toEqual([5, 3]);
 });
 
+it('takes as many as were used of a lot that came twice, for what both cost', async () => {
+  const batches = [
+    { ...lot('A', 3), unitCost: 20 },
+    { ...lot('A', 10), unitCost: 24 },
+  ];
+  await clinic.products.upsert(aProduct({ id: 'flunixin', batches, stockQuantity: 13 }));
+  const read = async () => {
+    const { stockQuantity, batches } = (await clinic.products.getById('flunixin')) ?? aProduct();
+    return [stockQuantity, batches.map(({ quantity }) => quantity)];
+  };
+  await mutateEncounterItem.addItem({ item: aLine({ quantity: 5 }) });
+  expect(await read()).toEqual([8, [0, 8]]);
+  const movements = await clinic.inventoryMovements.list();
+  const taken = movements.filter(({ movementType }) => movementType === 'OUT');
+  expect(taken.map(({ quantity, unitCost }) => quantity * unitCost)).toEqual([108]);
+  await mutateEncounterItem.deleteItem({ ...by, item: aLine() });
+  expect(await read()).toEqual([13, [0, 13]]);
+});
+
 it('returns what a line took of a product that was deactivated since, and lets no new line take any', async () => {
   await mutateEncounterItem.addItem({ item: aLine({ quantity: 2 }) });
   const product = await clinic.products.getById('flunixin');
