@@ -91,8 +91,12 @@ function findLastPurchase(movements: readonly InventoryMovement[]): InventoryMov
     ({ sourceType, occurredAt, deletedAt }) =>
       !deletedAt && isOneOf(['purchase_manual', 'xml_import'], sourceType) && parseTimeOrZero(occurredAt) > 0,
   );
+  // What was taken back was never bought: the goods used before it would count as none.
+  const returned = bought
+    .filter(({ movementType }) => movementType === 'REVERSAL')
+    .map(({ sourceId }) => sourceId);
   const last = bought
-    .filter(({ movementType }) => movementType === 'IN')
+    .filter(({ movementType, sourceId }) => movementType === 'IN' && !returned.includes(sourceId))
     .reduce<InventoryMovement | undefined>(
       (latest, movement) =>
         latest && parseTimeOrZero(latest.occurredAt) >= parseTimeOrZero(movement.occurredAt)

@@ -227,11 +227,14 @@ it('suggests from the stock as it is, not as a list still shows it', async () =>
   expect(suggestions.get(FLUNIXIN.id)).toMatchObject({ availableStock: 100, suggestedQuantity: 0 });
 });
 
-it('suggests from what was used since the last purchase', async () => {
+it('suggests from what was used since the last purchase that was not taken back', async () => {
   const { comprasUseCases, inventoryMovements } = await openClinic();
   const bought = { movementType: 'IN', sourceType: 'xml_import', quantity: 24 } as const;
+  const returned = { ...bought, sourceId: 'returned', quantity: 7 };
   await inventoryMovements.saveMany([
     aMovement({ ...bought, occurredAt: '2026-03-09T07:00:00.000Z' }),
+    aMovement({ ...returned, occurredAt: '2026-03-09T16:00:00.000Z' }),
+    aMovement({ ...returned, movementType: 'REVERSAL', occurredAt: '2026-03-09T17:00:00.000Z' }),
     aMovement({ quantity: 4, occurredAt: '2026-03-09T15:00:00.000Z' }),
   ]);
   const suggestions = await comprasUseCases.suggestions.execute([FLUNIXIN]);
