@@ -8,11 +8,10 @@ import { presentFields } from '@/lib/stored-values.ts';
 import { pickFields, roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
+import { LOT_DATES } from './item-changes.ts';
 import { costOfEntries, countEntered, listEnteredSince } from './purchase-movements.ts';
 import { isCountedOtherwise } from './purchase-units.ts';
 import { buildPurchaseBatch, putInLot, withLots } from './received-lots.ts';
-
-const DATES = ['manufacturingDate', 'expiryDate'] as const;
 
 interface PostedLine {
   document: PurchaseDocument;
@@ -52,7 +51,8 @@ export function correctPostedLine(line: PostedLine): LineCorrection | null {
   const isMoved = batchNumber !== movement.batchNumber;
   const isRecounted = Math.abs(difference) >= STOCK_QUANTITY_EPSILON;
   const isRepriced = Math.abs(movement.unitCost - item.realUnitCost) >= STOCK_QUANTITY_EPSILON;
-  const isRedated = DATES.some((date) => posted?.[date] !== item[date]);
+  // Taken for another lot, the goods lay there under the earlier expiry of both.
+  const isRedated = isMoved || LOT_DATES.some((date) => posted?.[date] !== item[date]);
   if (!isMoved && !isRecounted && !isRepriced && !isRedated) return null;
 
   const described = withLots(
