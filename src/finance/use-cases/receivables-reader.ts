@@ -1,6 +1,7 @@
 import { localDateOf } from '@/lib/dates.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isNonBlankText } from '@/lib/values.ts';
+import { nameAnimals, nameFrom } from '@/patients/model/animal-names.ts';
 import type { Stores } from '@/store/types.ts';
 import type { BatchClose } from '../model/batch-close.ts';
 import type { Charge } from '../model/charge.ts';
@@ -20,7 +21,8 @@ import type { ChargeLedger } from './charge-ledger.ts';
 
 type ReaderStores = Pick<
   Stores,
-  'charges' | 'payments' | 'installments' | 'clientCredits' | 'encounters' | 'encounterItems' | 'batchCloses'
+  | ('charges' | 'payments' | 'installments' | 'clientCredits' | 'batchCloses')
+  | ('animals' | 'encounters' | 'encounterItems')
 >;
 
 /** More than a screen shows at once. */
@@ -136,8 +138,11 @@ export class ReceivablesReader {
 
   private async listBatchVisits({ encounterIds }: BatchClose): Promise<BatchVisit[]> {
     const visits = await this.stores.encounters.getMany(encounterIds);
+    const animalIds = [...visits.values()].flatMap((visit) => visit.animalIds);
+    const nameAnimal = nameFrom((await this.stores.animals.getMany(animalIds)).values());
     return Promise.all(
-      [...visits.values()].map(async ({ id, encounterNumber, encounterDate, animalNames }) => {
+      [...visits.values()].map(async (visit) => {
+        const { id, encounterNumber, encounterDate, animalNames } = nameAnimals(visit, nameAnimal);
         const items = await this.stores.encounterItems.listByEncounter(id);
         return { id, encounterNumber, encounterDate, animalNames, itemCount: items.length };
       }),

@@ -83,7 +83,8 @@ export class EncounterPrinting {
       debts.withCurrentDebt(encounter),
       this.isVisitOfAnotherVet(input),
     ]);
-    return { ...input, encounter: current, numberIsProvisional: !isConfirmed, isVisitOfAnotherVet };
+    const named = await records.withPresentNames(current);
+    return { ...input, encounter: named, numberIsProvisional: !isConfirmed, isVisitOfAnotherVet };
   }
 
   /** Also when that veterinarian has left the clinic, and the screen no longer knows them. */

@@ -1,3 +1,4 @@
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { BatchClose } from '@/finance/model/batch-close.ts';
 import { sortedUniqueIds } from '@/finance/model/batch-close-identity.ts';
 import type { Charge } from '@/finance/model/charge.ts';
@@ -6,6 +7,7 @@ import type { ClientCredit } from '@/finance/model/receivables.ts';
 import { isInForce } from '@/finance/model/supersession.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isNonBlankText } from '@/lib/values.ts';
+import { nameAnimals, nameFrom } from '@/patients/model/animal-names.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { EncounterPrintDetail } from '../model/batch-dossier/dossier-facts.ts';
@@ -74,10 +76,23 @@ export class PrintRecords {
           encounterItems.listByEncounter(id),
           this.isEncounterNumberConfirmed(id),
         ]);
-        return [{ encounter, items, numberIsProvisional: !isConfirmed, preparedAttachments: [] }];
+        return [
+          {
+            encounter: await this.withPresentNames(encounter),
+            items,
+            numberIsProvisional: !isConfirmed,
+            preparedAttachments: [],
+          },
+        ];
       }),
     );
     return details.flat();
+  }
+
+  /** A visit takes over its client's corrected name by itself, but not its animals'. */
+  async withPresentNames(encounter: Encounter): Promise<Encounter> {
+    const animals = await this.stores.animals.getMany(encounter.animalIds);
+    return nameAnimals(encounter, nameFrom(animals.values()));
   }
 
   async loadAccount(charge: Charge): Promise<ChargeAccount> {

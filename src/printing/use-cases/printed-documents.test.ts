@@ -1,6 +1,13 @@
 import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { stubNativeShell } from '@tests/support/native-shell.ts';
-import { aCharge, anEncounter, anEncounterItem, anInstallment, aPayment } from '@tests/support/records.ts';
+import {
+  aCharge,
+  anAnimal,
+  anEncounter,
+  anEncounterItem,
+  anInstallment,
+  aPayment,
+} from '@tests/support/records.ts';
 import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -329,6 +336,18 @@ it('prints the dossier of the batch in force, with what its charge lacks', async
   ).toHaveLength(2);
   await print(late);
   expect(printedBeside('Saldo em aberto')).toBe('R$ 100,00');
+});
+
+it('calls a horse in the dossier and beside its bill as it is called by now', async () => {
+  const visit = await aBilledVisit({ status: 'batch_finalized', batchCloseGroupId: 'batch' });
+  await aClosedBatch([visit]);
+  await clinic.charges.upsert(aCharge({ id: 'charge', batchCloseId: 'batch', total: 300 }));
+  await clinic.animals.upsert(anAnimal({ id: 'animal_estrela', name: 'Estrela do Sul' }));
+  await clinic.batchDossierPrinting.orchestrateBatchCloseDossierPrint({ batchCloseId: 'batch' });
+  expect(readPaper()).toContain('Estrela do Sul');
+  expect(readPaper()).not.toContain('Estrela');
+  const detail = await clinic.financeiroUseCases.receivables.loadDetail('charge');
+  expect(detail?.batch?.visits).toMatchObject([{ animalNames: ['Estrela do Sul'] }]);
 });
 
 it("doesn't take a batch's cancelled bill for a discount", async () => {
