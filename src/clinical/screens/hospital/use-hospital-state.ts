@@ -23,6 +23,7 @@ import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { failureText } from '@/lib/failures.ts';
 import type { Refusal } from '@/lib/refusal.ts';
 import { useAnimalNames } from '@/patients/widgets/live-animal-names.ts';
+import { useClientNames } from '@/patients/widgets/live-client-names.ts';
 import { printHtml } from '@/platform/printing.ts';
 import { showToast, showUndoToast } from '@/ui/index.ts';
 
@@ -43,13 +44,15 @@ type StayAnswer = { success: true; stay: Hospitalization } | Refusal;
 export function useHospitalState() {
   const live = useLiveRecords(STAYS);
   const nameAnimal = useAnimalNames();
+  const nameClient = useClientNames();
   const stays = useMemo(
     () =>
       (live.records ?? NONE).map((stay) => ({
         ...stay,
         animalName: nameAnimal(stay.animalId, stay.animalName),
+        clientName: nameClient(stay.clientId, stay.clientName),
       })),
-    [live.records, nameAnimal],
+    [live.records, nameAnimal, nameClient],
   );
   const places = useLiveQuery(loadPlaces);
   const company = useAppField('companyProfile');

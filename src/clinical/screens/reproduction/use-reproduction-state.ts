@@ -13,9 +13,8 @@ import {
 } from '@/clinical/model/reproduction-list.ts';
 import { REPRODUCTION_FICHAS } from '@/clinical/widgets/live-reproduction.ts';
 import { reproductionFichas } from '@/container/clinical.ts';
-import { clientDisplayName } from '@/patients/model/client.ts';
 import { useAnimalNames } from '@/patients/widgets/live-animal-names.ts';
-import { CLIENTS } from '@/patients/widgets/live-patients.ts';
+import { useClientNames } from '@/patients/widgets/live-client-names.ts';
 import { focusScreenFlowAnchor, showToast } from '@/ui/index.ts';
 
 export const SAVED = 'Ficha salva com sucesso.';
@@ -52,16 +51,16 @@ const ignore = () => {};
 export function useReproductionState() {
   const live = useLiveRecords(REPRODUCTION_FICHAS);
   const nameAnimal = useAnimalNames();
-  const { records: clients } = useLiveRecords(CLIENTS);
-  const fichas = useMemo(() => {
-    // No form corrects the owner's name on a ficha.
-    const owners = new Map(clients?.map((client) => [client.id, clientDisplayName(client)]));
-    return (live.records ?? NONE).map((ficha) => ({
-      ...ficha,
-      animalNome: nameAnimal(ficha.animalId, ficha.animalNome),
-      proprietarioNome: owners.get(ficha.proprietarioId) || ficha.proprietarioNome,
-    }));
-  }, [live.records, nameAnimal, clients]);
+  const nameClient = useClientNames();
+  const fichas = useMemo(
+    () =>
+      (live.records ?? NONE).map((ficha) => ({
+        ...ficha,
+        animalNome: nameAnimal(ficha.animalId, ficha.animalNome),
+        proprietarioNome: nameClient(ficha.proprietarioId, ficha.proprietarioNome),
+      })),
+    [live.records, nameAnimal, nameClient],
+  );
   const confirmation = useConfirmation();
   const [filters, setFilters] = useState<ReproductionFilters>({ search: '', status: '' });
   const [shown, setShown] = useState<Shown>({ mode: 'list' });
