@@ -37,7 +37,8 @@ export function buildEncounterWorkspace(foundation: Foundation, surroundings: Wo
   };
   const visits = surroundings.encountersUseCases;
   const transaction = writingTo(
-    ...(['encounters', 'encounterItems', 'animals', 'vaccineRecords', 'products', 'exams', 'users'] as const),
+    ...(['encounters', 'encounterItems', 'vaccineRecords', 'products', 'exams'] as const),
+    ...(['clients', 'animals', 'users'] as const),
     ...(['inventoryMovements', 'charges', 'installments', 'payments', 'clientCredits'] as const),
     ...(['batchCloses', 'appState'] as const),
   );

@@ -6,6 +6,7 @@ import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { type Colleague, veterinarianName } from '@/identity/model/veterinarian.ts';
 import { isFarAhead } from '@/lib/dates.ts';
 import { answer, orRefuse, refuse } from '@/lib/refusal.ts';
+import { clientDisplayName } from '@/patients/model/client.ts';
 import type { Stores, TransactionRunner } from '@/store/types.ts';
 import { type EncounterForm, layFormOver } from '../model/encounter-form.ts';
 import {
@@ -34,7 +35,10 @@ export interface SaveEncounterInput extends EditedEncounter, ResponsibleChangeRi
 }
 
 interface SaveEncounterDependencies {
-  stores: Pick<Stores, 'encounters' | 'encounterItems' | 'animals' | 'products' | 'vaccineRecords' | 'users'>;
+  stores: Pick<
+    Stores,
+    'encounters' | 'encounterItems' | 'clients' | 'animals' | 'products' | 'vaccineRecords' | 'users'
+  >;
   visits: VisitOperations;
   audit: AuditWriter;
   files: VisitFileStore;
@@ -125,6 +129,7 @@ export class SaveEncounterUseCase {
         ...rights,
         encounter: {
           ...encounter,
+          ...(encounter.clientId !== editedFrom.clientId && (await this.findClient(encounter))),
           kmRateApplied: encounter.kmRateApplied || kmRate,
           encounterNumber:
             encounter.encounterNumber || (await createEncounter.reserveNumberForCommit(encounterId)),
@@ -139,6 +144,14 @@ export class SaveEncounterUseCase {
 
   private async find(encounterId: string): Promise<Encounter> {
     return (await this.deps.stores.encounters.getById(encounterId)) ?? refuse('Atendimento não encontrado.');
+  }
+
+  /** The name may have been corrected since the client was chosen, or the client merged: nobody bills an archived one. */
+  private async findClient(visit: Encounter): Promise<Partial<Encounter>> {
+    const { clients } = this.deps.stores;
+    const chosen = await clients.getById(visit.clientId);
+    const client = chosen?.mergedIntoId ? await clients.getById(chosen.mergedIntoId) : chosen;
+    return client ? { clientId: client.id, clientName: clientDisplayName(client) } : {};
   }
 
   private async findVeterinarian({ responsibleUserId }: Encounter): Promise<Colleague | null> {
