@@ -77,8 +77,11 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
   const preserved = preserveInstallments(stored, Math.min(before.alreadyPaid, newTotal));
   const added = buildRefinalizationInstallments(input, coveredBefore(billed, before));
   const total = preserved.length + added.length;
+  const { clientId, clientName } = encounter;
   const numbered = [...preserved, ...added.map((line) => line.installment)].map((installment, index) => ({
     ...installment,
+    clientId,
+    clientName,
     installmentNumber: index + 1,
     totalInstallments: total,
   }));
@@ -104,8 +107,8 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
     ...charge,
     encounterId: encounter.id,
     batchCloseId: null,
-    clientId: encounter.clientId,
-    clientName: encounter.clientName,
+    clientId,
+    clientName,
     idempotencyKey: charge.idempotencyKey || finalizeIdempotencyKey(encounter.id, charge.id),
     source: 'encounter_finalize',
     discountReason: null,
@@ -123,7 +126,7 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
     installments: [...cancelled, ...numbered],
     payments,
     credit,
-    credits: credit ? [credit] : withdrawClientCredits(input.kept.credits, fromCredit, now),
+    credits: [...(credit ? [credit] : []), ...changeCredits(input, credit ? 0 : fromCredit)],
     // The plan isn't what the client is asked for: part of it was paid before. What a payment let off is still billed.
     financialSnapshot: { ...buildSnapshot(input, rebilled), totalAmount: billed, parcels: [] },
     previouslyPaid: paidAmount,
@@ -131,6 +134,20 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
     preservedInstallmentCount: preserved.length,
     recreatedInstallmentCount: added.length,
   };
+}
+
+/** What the bill takes back of them. Those that stay go to its client: corrected, the visit may be another one's. */
+function changeCredits({ kept, encounter, now }: RefinalizationInput, takenBack: number): ClientCredit[] {
+  const { clientId, clientName } = encounter;
+  const withdrawn = new Map(
+    withdrawClientCredits(kept.credits, takenBack, now).map((each) => [each.id, each]),
+  );
+  return kept.credits.flatMap((credit) => {
+    const changed = withdrawn.get(credit.id) ?? credit;
+    const isPassedOn = credit.clientId !== clientId && credit.usedAmount === 0;
+    if (isPassedOn) return [{ ...changed, clientId, clientName }];
+    return changed === credit ? [] : [changed];
+  });
 }
 
 /** What a charge that is billed again holds already: the next bill asks for the rest. */
