@@ -75,8 +75,9 @@ export function findOutdated(
 }
 
 /** Whom the municipality invoices: the CPF or CNPJ decides, whatever the name. */
-export function takerOf(client: Pick<Client, 'name' | 'tradeName' | 'documentDigits' | 'document'>) {
+export function takerOf(client: Pick<Client, 'id' | 'name' | 'tradeName' | 'documentDigits' | 'document'>) {
   return {
+    clientId: client.id,
     clientName: clientDisplayName(client),
     clientDocument: client.documentDigits || client.document,
   };
@@ -112,7 +113,6 @@ export function buildNotaFiscalDraft(draft: NotaFiscalDraft): { nota: NotaFiscal
     type: 'nfse',
     chargeId: charge.id,
     encounterId: charge.encounterId,
-    clientId: charge.clientId,
     ...takerOf(client),
     serie: config.nfseSerie,
     number,

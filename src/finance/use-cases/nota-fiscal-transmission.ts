@@ -101,12 +101,12 @@ export class NotaFiscalTransmission {
       const billed = await ledger.read(nota.chargeId);
       const standing = billed && findStandingNote(nota, await listInvoicesOf(billed.charge, stores));
       if (standing) refuseSecondInvoice(billed.charge, standing);
-      const client = await stores.clients.getById(nota.clientId);
+      const client = await stores.clients.getById(billed?.charge.clientId ?? nota.clientId);
       // What the law has the clinic keep of a forgotten client stands in the note alone.
       const isKnown = client && !client.deletedAt && !isAnonymizedClient(client);
       const sent = {
         ...nota,
-        // A CPF that was corrected since the draft: the mistyped one may be somebody else's.
+        // Whom the charge bills by now, under the CPF they have by now: the one of the draft may be somebody else's.
         ...(isKnown && !isNoteOut(nota) && takerOf(client)),
         status: 'pending_transmission',
         wasSent: goesOut || isNoteOut(nota),

@@ -247,6 +247,15 @@ it('invoices the CPF that was corrected after the draft, unless the note may be 
   expect(await clinic.notasFiscais.getById(other.id)).toMatchObject({ clientDocument: '11144477735' });
 });
 
+it('invoices whom the charge bills by now: its visit may have been entered for another client', async () => {
+  const { id } = await draftFor('ch1');
+  const beto = { clientId: 'client_beto', clientName: 'Beto Reis' };
+  await clinic.clients.upsert(aClient({ id: 'client_beto', name: 'Beto Reis', document: '11144477735' }));
+  await clinic.charges.upsert(aCharge({ id: 'ch1', ...beto }));
+  await transmit(id);
+  expect(await clinic.notasFiscais.getById(id)).toMatchObject({ ...beto, clientDocument: '11144477735' });
+});
+
 it('drafts a note anew in place of the one that nobody sent, and never of one that may be out', async () => {
   const mistyped = await draftFor('ch1');
   const { id } = await draftFor('ch1');
