@@ -100,6 +100,11 @@ describe('a medicine', () => {
     expect(saveOver(halved, { route: 'IM' })).toMatchObject({ title: 'Flunixina', ...halved, route: 'IM' });
     expect(saveOver(halved, dipyrone)).toMatchObject(dipyrone);
     expect(() => saveOver(dipyrone, halved)).toThrow('Outra pessoa mudou esta ordem para “Dipirona”.');
+    const ours = { doseText: '10 mL lento', countedDose: '10 mL lento', quantity: '10' };
+    const opened = { ...picked, doseText: '10 mL', quantity: '10' };
+    const stored = normalizeTreatmentTask(readTask({ ...opened, doseText: '8 mL', quantity: '8' }));
+    const edited = { opened: { ...opened, countedDose: '10 mL' }, typed: { ...opened, ...ours } };
+    expect(layTaskOver(stored, edited)).toMatchObject(ours);
   });
 
   it('is refused where somebody cancelled the order meanwhile', () => {
@@ -166,9 +171,19 @@ it.each([
   ['4 UI', '6', ' Atenção: a dose diz 4 UI, a quantidade 6 UI.'],
   ['4 UI', '4', ''],
   ['0,5 UI/kg', '6', ''],
+  ['0,5 UI/kg', '1', ' Atenção: a dose diz 0,5 UI/kg, a quantidade 1 UI.'],
+  ['2 UI + 2 UI', '1', ' Atenção: a dose diz 2 UI + 2 UI, a quantidade 1 UI.'],
   ['4', '6', ' Atenção: a dose diz 4, sem unidade.'],
 ])('says of %s, %s units at a time: "%s"', (doseText, quantity, warning) => {
   expect(warnOfOrder(readTask(aTask({ doseText, quantity, unit: 'UI' })))).toBe(warning);
+});
+
+it('says so of a dose that was halved without its ten millilitres', () => {
+  const order = readTask(aTask({ doseText: '1,1 mg/kg', quantity: '10', unit: 'ML' }));
+  const halved = { ...order, doseText: '0,5 mg/kg' };
+  expect(warnOfOrder(halved, undefined, order)).toBe(' Atenção: a dose mudou, a quantidade continua 10 ML.');
+  expect(warnOfOrder({ ...halved, quantity: 5 }, undefined, order)).toBe('');
+  expect(warnOfOrder(order, undefined, order)).toBe('');
 });
 
 it('lets an emptied dose go when a task is edited, and nothing that a newer version added', () => {

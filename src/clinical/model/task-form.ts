@@ -149,6 +149,8 @@ export function changeTaskType(
 }
 
 const PRESCRIPTION = ['type', 'billable', 'inventoryTracked', ...Object.keys(NO_ITEM)];
+/** A quantity that went with its dose is no longer that of the dose which somebody else has written. */
+const COUNTED = ['countedDose', 'quantity'];
 
 /**
  * What was typed, laid over the task as it stands now. A dose is that of its medicine: field by field, one person's would
@@ -164,7 +166,7 @@ export function layTaskOver(stored: TreatmentTask, edited: Record<'opened' | 'ty
   if (!isSameMedicine(opened, current)) {
     refuse(`Outra pessoa mudou esta ordem para “${current.title}”. Cancele a edição e confira.`);
   }
-  const together = isSameMedicine(opened, typed) ? [] : [PRESCRIPTION];
+  const together = [isSameMedicine(opened, typed) ? COUNTED : PRESCRIPTION];
   return layChangesOver(current, edited, { ...WHOLE_FIELDS, together });
 }
 
@@ -269,14 +271,30 @@ export function describeSavedTasks(
 export function warnOfOrder(
   task: Pick<TaskDetails, 'billable' | 'unitPrice' | 'inventoryTracked' | 'doseText' | 'quantity' | 'unit'>,
   item?: CatalogChoice,
+  /** As it stood before it was edited. */
+  before: Pick<TaskDetails, 'doseText' | 'quantity'> = task,
 ): string {
-  const { doseText, quantity = 1, unit } = task;
+  const { quantity = 1, unit = '' } = task;
+  const doseText = task.doseText?.trim() ?? '';
   const otherDose = findOtherDose(task, item?.portions);
+  const saysNoAmount = unit !== '' && /\d\s*\p{L}/u.test(doseText) && !measureDose(task, item?.portions);
   const isPriced = task.unitPrice !== undefined;
+  const amount = `${formatNumberInput(quantity)} ${unit}.`;
   return [
     // Typed over "1,1 mg/kg = 10 mL", an "8" may be milligrams or millilitres.
-    /^[\d.,]+$/.test(doseText?.trim() ?? '') && ` Atenção: a dose diz ${doseText?.trim()}, sem unidade.`,
-    otherDose && ` ${otherDose}, a quantidade ${formatNumberInput(quantity)} ${unit}.`,
+    /^[\d.,]+$/.test(doseText) && ` Atenção: a dose diz ${doseText}, sem unidade.`,
+    otherDose && ` ${otherDose}, a quantidade ${amount}`,
+    // Left at the 1 that nobody typed, "1,1 mg/kg" is billed as one millilitre, or as the whole bottle.
+    saysNoAmount &&
+      quantity === 1 &&
+      isMeasured(task, item) &&
+      ` Atenção: a dose diz ${doseText}, a quantidade ${amount}`,
+    // Ten millilitres of the former dose would be drawn up for half of it.
+    saysNoAmount &&
+      quantity !== 1 &&
+      quantity === before.quantity &&
+      doseText !== before.doseText?.trim() &&
+      ` Atenção: a dose mudou, a quantidade continua ${amount}`,
     task.billable && !isPriced && ' Atenção: tarefa sem preço — não será cobrada.',
     task.inventoryTracked &&
       !(task.billable && isPriced) &&
@@ -284,4 +302,9 @@ export function warnOfOrder(
   ]
     .filter(Boolean)
     .join('');
+}
+
+/** Whether one of it is hardly ever a dose: a millilitre for a horse, a bottle that is also sold by the millilitre. */
+function isMeasured({ unit = '' }: Pick<TaskDetails, 'unit'>, item?: CatalogChoice): boolean {
+  return ['ML', 'UI'].includes(unit.toUpperCase()) || (item?.portions ?? []).length > 0;
 }

@@ -115,7 +115,7 @@ export function describeDose({ doseText, route, quantity = 1, unit }: TreatmentT
   return joinPresent([doseText, unit && !isAmountSaid && `${formatNumberInput(quantity)} ${unit}`, route]);
 }
 
-const DRAWN_UP = ['ML', 'CP'];
+const DRAWN_UP = ['ML', 'CP', 'DOSE'];
 
 /** Beside "0,5 mL" it only tells the shelf that they are "0,01 FR". */
 function isPartOfBottle(doseText: string, quantity: number, unit = ''): boolean {
@@ -134,14 +134,18 @@ const AMOUNTS =
 
 /** What makes "2 mL" a rate: "/kg", "por hora", "a cada 50 kg". "Por via oral" and "a cada 12 h" don't. */
 const RATE =
-  /^\s*(?:(?:\/|por\s)(?!\s*(?:via|dose|animal|aplica|\d+\s*dias))|(?:p\/|para)?\s*kg|(?:a |para )?cada\s*(?:kg|quilo|\d[\d.,]*(?![\d.,/]|\s*h)))/i;
+  /^\s*(?:(?:\/|por\s)(?!\s*(?:via|dose|animal|aplica|\d+\s*dias))|(?:p\/|para)?\s*kg|(?:em |a |para )?cada(?!\s*(?:\d+(?:\/\d+)?\s*h|dia)))/i;
+
+/** "5 mL + 5 mL", "2 x 10 mL" */
+const SEVERAL = /\+|x\s*\d/i;
 
 /** How much a dose comes to in this unit, where its text says so: "10 mL" does, "2 mL/kg" and "1 a 2 mL" don't. */
 export function findAmount(doseText = '', unit = ''): number | undefined {
+  if (SEVERAL.test(doseText)) return undefined;
   const text = spellHalves(doseText);
   const said = [...text.matchAll(AMOUNTS)].find(
     ({ 0: match, index, groups }) =>
-      nameUnit(groups?.['unit'] ?? '') === nameUnit(unit) && !RATE.test(text.slice(index + match.length)),
+      isSameUnit(groups?.['unit'] ?? '', unit) && !RATE.test(text.slice(index + match.length)),
   )?.groups?.['amount'];
   return said === undefined ? undefined : readAmount(said);
 }
@@ -153,7 +157,22 @@ function spellHalves(doseText: string): string {
     .replace(/(?<![\d.,/])(\d+)\s*(\p{L}+)\.?\s+e\s+(\d\/\d)(?!\s*h)/gu, '$1 $3 $2');
 }
 
-const WRITTEN_OUT: Readonly<Record<string, string>> = { FRASCO: 'FR', AMPOLA: 'AMP', CC: 'ML', LITRO: 'L' };
+/** What clinics also keep as "UN". */
+const PIECES = ['FR', 'AMP', 'SERINGA', 'BISNAGA', 'BOLSA'];
+
+function isSameUnit(said: string, unit: string): boolean {
+  const [one, other] = [nameUnit(said), nameUnit(unit)];
+  return one === other || (other === 'UN' && PIECES.includes(one));
+}
+
+const WRITTEN_OUT: Readonly<Record<string, string>> = {
+  FRASCO: 'FR',
+  AMPOLA: 'AMP',
+  CAIXA: 'CX',
+  CC: 'ML',
+  U: 'UI',
+  UNIDADE: 'UI',
+};
 
 /** "Comprimidos" are what the catalog counts as "CP". */
 function nameUnit(unit: string): string {

@@ -116,7 +116,7 @@ function EditedTask({ screen, stay, edited, onDone }: TaskFormProps & { edited: 
     screen.show(saved.stay);
     // As it now stands: of what a colleague changed meanwhile, the form knows nothing.
     const task = saved.stay.treatmentTasks.find(({ id }) => id === edited.id);
-    tell(`Ordem atualizada.${task ? warnOfOrder(task, findItem(choices, form.form)) : ''}`);
+    tell(`Ordem atualizada.${task ? warnOfOrder(task, findItem(choices, form.form), edited) : ''}`);
     onDone();
   }
 
