@@ -184,12 +184,14 @@ it('leaves a mare in foal, or foaled, when what came before is entered only afte
   const scan = (ficha: ReproductionFicha, dataExame: string, typed: object) =>
     withExam(ficha, { ...createExamForm(), dataExame, ...typed }, {});
   const late = { dataCobertura: '2025-03-10' };
-  const registered = cover({ ...empty, status: 'gestante', dataInicio: '2026-02-10T12:00:00Z' }, late);
+  const inFoal: ReproductionFicha = { ...empty, status: 'gestante', dataInicio: '2026-02-10T12:00:00Z' };
+  const registered = cover(inFoal, late);
   expect(cover(registered, { dataCobertura: '2025-03-12' })).toMatchObject({
     status: 'gestante',
     dataCoberturaPrincipal: '2025-03-10',
   });
-  expect(cover({ ...registered, coberturas: [], dataCoberturaPrincipal: '' }, {}).status).toBe('coberta');
+  // Its date forgotten, it would be of today.
+  expect(() => cover(inFoal, {})).toThrow(/informe a data da cobertura/);
 
   const pregnant = cover(scan(empty, '2025-03-26', { presencaEmbriao: true }), late);
   expect(pregnant.status).toBe('gestante');

@@ -134,9 +134,15 @@ function findOtherFoal(
   recorded: ReproductionCover | undefined,
 ): string | undefined {
   if (isForNextFoal(ficha, cover) && !isForNextFoal(ficha, recorded)) return askForNewFicha(ficha);
+  if (recorded || !isOneOf(IN_FOAL, ficha.status)) return undefined;
   const days = gestationDays(ficha.dataOvulacao || ficha.dataCoberturaPrincipal, cover.dataCobertura);
-  if (recorded || !isOneOf(IN_FOAL, ficha.status) || days < SHORTEST_GESTATION_DAYS) return;
-  return `Gestante há ${days} dias: registre antes o parto ou, se ela perdeu o potro, marque “Vazia”.`;
+  if (days >= SHORTEST_GESTATION_DAYS)
+    return `Gestante há ${days} dias: registre antes o parto ou, se ela perdeu o potro, marque “Vazia”.`;
+  // Left empty, the date is today. Corrected later, it would leave her "Coberta", and her birth without a button.
+  const isOfBefore = ficha.dataInicio === '' || cover.dataCobertura < localDateOf(ficha.dataInicio);
+  return isOfBefore || isScannedInFoal(ficha)
+    ? undefined
+    : 'Ela está gestante: informe a data da cobertura desta gestação ou, se ela perdeu o potro, marque “Vazia”.';
 }
 
 function askForNewFicha({ parto }: ReproductionFicha): string {
@@ -180,12 +186,13 @@ export function countFromCovers({ coberturas }: ReproductionFicha, since: string
 }
 
 /** Of a mare that was in foal when her ficha was begun, the cover that she carries by is entered afterwards. */
-export function isRegisteredInFoal(
-  { status, exames, dataInicio }: ReproductionFicha,
-  cover: ReproductionCover,
-) {
-  const isScanned = exames.some(({ presencaEmbriao }) => presencaEmbriao);
-  return isOneOf(IN_FOAL, status) && !isScanned && cover.dataCobertura < localDateOf(dataInicio);
+export function isRegisteredInFoal(ficha: ReproductionFicha, { dataCobertura }: ReproductionCover): boolean {
+  const isOfBefore = dataCobertura < localDateOf(ficha.dataInicio);
+  return isOneOf(IN_FOAL, ficha.status) && !isScannedInFoal(ficha) && isOfBefore;
+}
+
+function isScannedInFoal({ exames }: ReproductionFicha): boolean {
+  return exames.some(({ presencaEmbriao }) => presencaEmbriao);
 }
 
 export type ExamForm = ReturnType<typeof createExamForm>;
