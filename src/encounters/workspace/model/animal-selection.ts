@@ -1,5 +1,5 @@
 import type { Animal } from '@/patients/model/animal.ts';
-import { type EncounterForm, readVitalSigns, vitalSignField, vitalSignsToForm } from './encounter-form.ts';
+import { type EncounterForm, readVitalSigns, VITAL_SIGNS, vitalSignField } from './encounter-form.ts';
 import { countRecordedSigns } from './workflow-steps.ts';
 
 const byName = new Intl.Collator('pt-BR', { sensitivity: 'base' });
@@ -27,11 +27,20 @@ export function buildAnimalSelection(
         '',
     ),
   };
-  const unseen = animalIds.filter((id) => form[vitalSignField(id, 'fc')] === undefined);
-  for (const animalId of unseen) Object.assign(selection, vitalSignsToForm(animalId));
+  const added = animalIds.filter((id) => !form.animalIds.includes(id));
+  const [gone = '', another] = form.animalIds.filter((id) => !animalIds.includes(id));
+  // Chosen by mistake, it never was the one that was measured: the heart rate would have to be taken once more.
+  const measuredId = added.length === 1 && !another ? gone : '';
+  for (const animalId of added.filter((id) => !isMeasured(form, id)))
+    for (const sign of VITAL_SIGNS)
+      selection[vitalSignField(animalId, sign)] = form[vitalSignField(measuredId, sign)] ?? '';
   return selection;
 }
 
 export function hasRecordedSigns(form: EncounterForm): boolean {
-  return form.animalIds.some((animalId) => countRecordedSigns(readVitalSigns(form, animalId)) > 0);
+  return form.animalIds.some((animalId) => isMeasured(form, animalId));
+}
+
+function isMeasured(form: EncounterForm, animalId: string): boolean {
+  return countRecordedSigns(readVitalSigns(form, animalId)) > 0;
 }

@@ -1,0 +1,27 @@
+import { anEncounter } from '@tests/support/records.ts';
+import { expect, it } from 'vitest';
+import { buildAnimalSelection } from './animal-selection.ts';
+import { encounterToForm, readVitalSigns } from './encounter-form.ts';
+
+const measured = (animalId: string) => ({
+  [`vitalSigns.${animalId}.fc`]: '42',
+  [`vitalSigns.${animalId}.currentWeightKg`]: '455,5 kg',
+});
+
+it.each([
+  ['takes the place of the one that was chosen by mistake', ['lua'], 42],
+  ['is seen as well', ['lia', 'lua'], null],
+  ['comes with a third', ['lua', 'sol'], null],
+])('an animal that %s has the heart rate %j %s', (_how, animalIds, fc) => {
+  const opened = encounterToForm(anEncounter({ animalIds: ['lia'], animalNames: ['Lia'] }));
+  const form = Object.assign(opened, measured('lia'));
+  const chosen = Object.assign(form, buildAnimalSelection(form, [], animalIds));
+  expect(readVitalSigns(chosen, 'lua')).toMatchObject({ fc, currentWeightKg: fc && 455.5 });
+});
+
+it('an animal that was measured itself keeps that', () => {
+  const opened = encounterToForm(anEncounter({ animalIds: ['lua'] }));
+  const form = Object.assign(opened, measured('lua'), { animalIds: ['lia'] });
+  const chosen = Object.assign(form, buildAnimalSelection(form, [], ['lua']));
+  expect(readVitalSigns(chosen, 'lua')).toMatchObject({ fc: 42 });
+});
