@@ -66,8 +66,19 @@ it('numbers a visit with its first save, and leaves a plain draft when that fail
   failure.mockRestore();
   expect(await clinic.encounters.getById('visit')).toEqual(draft);
   expect(await save({ 'clinicalRecord.anamnesis': 'Desde ontem' })).toMatchObject({
-    encounter: { encounterNumber: 'ATD-2026-00001', kmRateApplied: 2 },
+    encounter: { encounterNumber: 'ATD-2026-00001' },
   });
+});
+
+it('keeps the price at which kilometres were entered, until they are entered anew', async () => {
+  const rateOf = async (kmRidden: string) => {
+    await save({ kmRidden });
+    return (await clinic.encounters.getById('visit'))?.kmRateApplied;
+  };
+  await clinic.encounters.upsert({ ...draft, kmRidden: 12, kmRateApplied: 250 });
+  expect(await rateOf('15')).toBe(250);
+  await rateOf('0');
+  expect(await rateOf('15')).toBe(2);
 });
 
 it('asks again for the year of a visit that would be in no report until then, but only whoever enters it', async () => {

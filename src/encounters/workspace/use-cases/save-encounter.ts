@@ -130,7 +130,8 @@ export class SaveEncounterUseCase {
         encounter: {
           ...encounter,
           ...(encounter.clientId !== editedFrom.clientId && (await this.findClient(encounter))),
-          kmRateApplied: encounter.kmRateApplied || kmRate,
+          // Before there is any, nothing is fixed: a rate that the clinic had mistyped would stay with no field to correct it.
+          kmRateApplied: encounter.kmRidden > 0 ? encounter.kmRateApplied || kmRate : 0,
           encounterNumber:
             encounter.encounterNumber || (await createEncounter.reserveNumberForCommit(encounterId)),
         },
