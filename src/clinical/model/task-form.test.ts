@@ -178,6 +178,17 @@ it.each([
   expect(warnOfOrder(readTask(aTask({ doseText, quantity, unit: 'UI' })))).toBe(warning);
 });
 
+it.each([
+  ['10 mL', ' Atenção: a dose diz 10 mL, a quantidade 1 FR.'],
+  ['2 litros', ' Atenção: a dose diz 2 litros, a quantidade 1 FR.'],
+  ['500 mL', ''],
+  ['1 g', ''],
+])('says of %s of a bottle whose name tells that it holds 500 mL: "%s"', (doseText, warning) => {
+  const saline = normalizeProduct({ id: 'p1', name: 'Soro 0,9% 500 mL', stockUnit: 'FR' });
+  const [choice] = listCatalogChoices({ products: [saline], services: [], exams: [] });
+  expect(warnOfOrder(readTask(aTask({ doseText, unit: 'FR' })), choice)).toBe(warning);
+});
+
 it('says so of a dose that was halved without its ten millilitres', () => {
   const order = readTask(aTask({ doseText: '1,1 mg/kg', quantity: '10', unit: 'ML' }));
   const halved = { ...order, doseText: '0,5 mg/kg' };
@@ -239,6 +250,7 @@ it.each([
   ['meio comprimido', '0,5 CP, que são 0,05 FR'],
   ['1 comprimido e meio', '1,5 CP, que são 0,15 FR'],
   ['5 cc por via IV', '5 ML, que são 0,1 FR'],
+  ['0,2 L', '200 ML, que são 4 FR'],
   ['1 mL a cada 50 kg', undefined],
   ['1 cp a cada 12h', '1 CP, que são 0,1 FR'],
   ['1 a 1 1/2 comp', undefined],

@@ -8,7 +8,7 @@ import { buildDoseSchedule, type DoseFrequency, doseIntervalHours } from './dose
 import { toLocalDateTime } from './form-times.ts';
 import { showDateTime } from './shown-dates.ts';
 import type { TaskDetails } from './stay-acts.ts';
-import type { TreatmentTask, TreatmentTaskType } from './treatment-task.ts';
+import { findAmount, type TreatmentTask, type TreatmentTaskType } from './treatment-task.ts';
 import { findUnreadableNumbers, requireNumbers } from './typed-numbers.ts';
 
 /** Types for which a medicine or another item of the catalog is chosen. */
@@ -304,7 +304,10 @@ export function warnOfOrder(
     .join('');
 }
 
-/** Whether one of it is hardly ever a dose: a millilitre for a horse, a bottle that is also sold by the millilitre. */
-function isMeasured({ unit = '' }: Pick<TaskDetails, 'unit'>, item?: CatalogChoice): boolean {
-  return ['ML', 'UI'].includes(unit.toUpperCase()) || (item?.portions ?? []).length > 0;
+/** Whether one of it is hardly the dose: a millilitre for a horse, or a bottle of which another amount is drawn up. */
+function isMeasured({ unit = '', doseText }: Pick<TaskDetails, 'unit' | 'doseText'>, item?: CatalogChoice) {
+  if (['ML', 'UI'].includes(unit.toUpperCase()) || (item?.portions ?? []).length > 0) return true;
+  const [held, drawnUp] = [item?.name, doseText].map((text) => findAmount(text, 'ML'));
+  // What is left in an ampoule is thrown away.
+  return unit !== 'AMP' && held !== undefined && drawnUp !== undefined && held !== drawnUp;
 }

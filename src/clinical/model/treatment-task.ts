@@ -143,11 +143,12 @@ const SEVERAL = /\+|x\s*\d/i;
 export function findAmount(doseText = '', unit = ''): number | undefined {
   if (SEVERAL.test(doseText)) return undefined;
   const text = spellHalves(doseText);
-  const said = [...text.matchAll(AMOUNTS)].find(
-    ({ 0: match, index, groups }) =>
-      isSameUnit(groups?.['unit'] ?? '', unit) && !RATE.test(text.slice(index + match.length)),
-  )?.groups?.['amount'];
-  return said === undefined ? undefined : readAmount(said);
+  for (const { 0: match, index, groups } of text.matchAll(AMOUNTS)) {
+    const units = countUnits(groups?.['unit'] ?? '', unit);
+    if (units > 0 && !RATE.test(text.slice(index + match.length)))
+      return readAmount(groups?.['amount'] ?? '') * units;
+  }
+  return undefined;
 }
 
 /** "Meio comprimido", and "1 comprimido e meio" as "1 1/2 comprimido". */
@@ -160,9 +161,11 @@ function spellHalves(doseText: string): string {
 /** What clinics also keep as "UN". */
 const PIECES = ['FR', 'AMP', 'SERINGA', 'BISNAGA', 'BOLSA'];
 
-function isSameUnit(said: string, unit: string): boolean {
+/** How many of `unit` one that is said comes to; none where it is another thing. */
+function countUnits(said: string, unit: string): number {
   const [one, other] = [nameUnit(said), nameUnit(unit)];
-  return one === other || (other === 'UN' && PIECES.includes(one));
+  if (one === 'L' && other === 'ML') return 1000;
+  return one === other || (other === 'UN' && PIECES.includes(one)) ? 1 : 0;
 }
 
 const WRITTEN_OUT: Readonly<Record<string, string>> = {
@@ -170,6 +173,7 @@ const WRITTEN_OUT: Readonly<Record<string, string>> = {
   AMPOLA: 'AMP',
   CAIXA: 'CX',
   CC: 'ML',
+  LITRO: 'L',
   U: 'UI',
   UNIDADE: 'UI',
 };
