@@ -100,7 +100,7 @@ function QuickStatuses({ screen, ficha }: SeasonProps) {
           size="sm"
           tone={status === ficha.status ? 'primary' : 'secondary'}
           aria-pressed={status === ficha.status}
-          onClick={() => screen.changeStatus(ficha.id, status)}
+          onClick={() => screen.changeStatus(ficha, status)}
         >
           {REPRODUCTION_STATUS_LABELS[status]}
         </Button>

@@ -3,7 +3,7 @@ import { useConfirmation } from '@/app/confirmation.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { scrollToTopNextFrame } from '@/app/navigation.ts';
-import { attempt } from '@/app/outcomes.ts';
+import { attempt, changeWithUndo } from '@/app/outcomes.ts';
 import { RecordDrafts } from '@/app/record-drafts.tsx';
 import type { ReproductionFicha, ReproductionFichaStatus } from '@/clinical/model/reproduction.ts';
 import {
@@ -152,9 +152,15 @@ export function useReproductionState() {
     },
 
     change,
-    async changeStatus(id: string, status: ReproductionFichaStatus) {
-      const changed = await attempt(() => change(id, (stored) => ({ ...stored, status })), NOT_SAVED);
-      if (changed) showToast(SAVED, 'success');
+    /** A slip of the finger empties a mare in foal, and no button leads back to that. */
+    changeStatus({ id, status: before }: ReproductionFicha, status: ReproductionFichaStatus) {
+      return changeWithUndo({
+        change: () => change(id, (stored) => ({ ...stored, status })),
+        failed: NOT_SAVED,
+        done: SAVED,
+        undo: () => change(id, (stored) => ({ ...stored, status: before })),
+        undoFailed: NOT_SAVED,
+      });
     },
 
     entry: shown.mode === 'view' ? shown.entry : undefined,
