@@ -145,16 +145,27 @@ it('writes to clients in whole sentences, whatever is missing', () => {
   ).toMatch(/^Olá! .*R\$\s200,00 venceu em/);
 });
 
-it('reminds nobody of a horse that has died since it was booked', () => {
-  const animals = new Map([['trovao', anAnimal({ id: 'trovao', status: 'obito' })]]);
+it('reminds nobody of a horse that has died since it was booked, or was sold', () => {
+  const share = { clientName: '', percent: 50 };
+  const ownerShares = ['beto', 'ana'].map((clientId) => ({ ...share, clientId }));
+  const animals = new Map(
+    [
+      anAnimal({ id: 'trovao', clientId: 'ana', status: 'obito' }),
+      anAnimal({ id: 'vendida', clientId: 'beto' }),
+      anAnimal({ id: 'sol', clientId: 'beto', ownerShares }),
+    ].map((animal) => [animal.id, animal]),
+  );
   const remind = (animalIds: string[], animalNames: string[]) =>
     buildAppointmentReminderMessage(
-      { clientName: '—', type: 'vaccine', animalIds, animalNames, startAt: '2026-03-12T18:30:00.000Z' },
+      {
+        ...{ clientId: 'ana', clientName: '—', type: 'vaccine', animalIds, animalNames },
+        startAt: '2026-03-12T18:30:00.000Z',
+      },
       animals,
     );
   expect(remind(['', 'lua', 'trovao', 'sol'], ['', 'Lua', 'Trovão', 'Sol'])).toBe(
     'Olá! Lembrete do seu compromisso: Vacinação do(a) Lua, Sol em 12/03/2026 às 15:30. Podemos confirmar?',
   );
-  expect(remind(['trovao'], ['Trovão'])).toBeNull();
+  expect(remind(['trovao', 'vendida'], ['Trovão', 'Vendida'])).toBeNull();
   expect(remind([], [])).toMatch(/: Vacinação em 12\/03\/2026/);
 });

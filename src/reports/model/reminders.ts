@@ -3,6 +3,7 @@ import { showDate, showTime } from '@/clinical/model/shown-dates.ts';
 import { formatCurrencyBRL, MISSING_VALUE } from '@/lib/formats.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
+import { isOwnedBy } from '@/patients/model/owner-shares.ts';
 import type { OverdueChargeRow } from './dashboard-snapshot.ts';
 import type { DueBooster } from './due-boosters.ts';
 
@@ -19,17 +20,24 @@ export function buildChargeReminderMessage(
 }
 
 /**
- * Asks nobody about a horse that has died since it was booked: a round of deworming stands in the agenda for months. Null
- * where that was the only one.
+ * Asks nobody about a horse that has died since it was booked, or is another client's by now: a round of deworming stands
+ * in the agenda for months. Null where that was the only one.
  */
 export function buildAppointmentReminderMessage(
-  appointment: Pick<AgendaAppointment, 'clientName' | 'type' | 'animalIds' | 'animalNames' | 'startAt'>,
-  animals: ReadonlyMap<string, Pick<Animal, 'status'>>,
+  appointment: Pick<
+    AgendaAppointment,
+    'clientId' | 'clientName' | 'type' | 'animalIds' | 'animalNames' | 'startAt'
+  >,
+  animals: ReadonlyMap<string, Animal>,
 ): string | null {
-  const { clientName, animalIds, animalNames, startAt } = appointment;
-  const living = animalNames.filter((_name, at) => animals.get(animalIds[at] ?? '')?.status !== 'obito');
-  if (living.length === 0 && animalNames.length > 0) return null;
-  const named = living.filter(isNonBlankText).join(', ');
+  const { clientId, clientName, animalIds, animalNames, startAt } = appointment;
+  const expected = animalNames.filter((_name, at) => {
+    const animal = animals.get(animalIds[at] ?? '');
+    const isSold = animal && isNonBlankText(animal.clientId) && !isOwnedBy(animal, clientId);
+    return !isSold && animal?.status !== 'obito';
+  });
+  if (expected.length === 0 && animalNames.length > 0) return null;
+  const named = expected.filter(isNonBlankText).join(', ');
   return `${greet(clientName)}Lembrete do seu compromisso: ${nameAppointmentType(appointment)}${named && ` do(a) ${named}`} em ${showDate(startAt)} às ${showTime(startAt)}. Podemos confirmar?`;
 }
 
