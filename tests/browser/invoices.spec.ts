@@ -214,6 +214,7 @@ test('a paper invoice enters as it is typed, and stays half typed while an earli
   await press(office, 'Reabrir');
   await office.getByLabel('Motivo').fill('Conferir');
   await press(office, 'Confirmar reabertura');
+  await expect(office.getByRole('button', { name: 'Criar produto' })).toBeDisabled();
   await finalize(office);
   await expect(number).toHaveValue('999');
   await open(office, 'Contas a Pagar');

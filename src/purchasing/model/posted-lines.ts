@@ -106,7 +106,8 @@ function refuseRecount(
   for (const before of own) {
     const { stockUnit } = before;
     const item = items.find(({ lineNumber }) => lineNumber === before.lineNumber);
-    if (!item || !isCountedOtherwise(item, before)) continue;
+    // Of another product by now, it has to be reversed: told to keep its unit, it would stay with this one.
+    if (item?.productId !== id || !isCountedOtherwise(item, before)) continue;
     // Two boxes that came in beside five gloves, as seven boxes: those five are gloves still.
     if (isUntouched && isSameUnit(item.stockUnit, textOr(held['stockUnit']))) continue;
     refuse(
@@ -263,7 +264,7 @@ function refuseOtherUnit(item: PurchaseDocumentItem, product: Product): void {
   const isCountedSo = countAsKnown(item, product).conversionFactor === countedFactor(item.conversionFactor);
   if (stockQuantity === 0 || isSame || isCountedSo) return;
   refuse(
-    `Item ${invoiceLineNumber(item)}: há ${formatNumberInput(stockQuantity)} ${stockUnit} de ${name} no estoque. Informe quanto vem em ${stockUnit}, ou mude antes a unidade e o saldo no cadastro do produto.`,
+    `Item ${invoiceLineNumber(item)}: há ${formatNumberInput(stockQuantity)} ${stockUnit} de ${name} no estoque. Informe quanto vem em ${stockUnit}. Para vender em ${item.stockUnit}, acrescente ${item.stockUnit} às formas de venda no cadastro do produto.`,
   );
 }
 

@@ -315,7 +315,7 @@ it('takes no bottles in beside doses, unless the product is only called otherwis
   };
   const doses = { stockUnit: 'DOSE', conversionFactor: 10 };
   expect(await enter({ ...doses, stockQuantity: 49 })).toEqual([
-    'Item 1: há 49 DOSE de Soro no estoque. Informe quanto vem em DOSE, ou mude antes a unidade e o saldo no cadastro do produto.',
+    'Item 1: há 49 DOSE de Soro no estoque. Informe quanto vem em DOSE. Para vender em FR, acrescente FR às formas de venda no cadastro do produto.',
     49,
     'DOSE',
   ]);
@@ -749,13 +749,15 @@ it('reverses nothing of an invoice whose goods were used', async () => {
 });
 
 it('brings in no line anew: neither with another product nor after its own was taken out of use', async () => {
-  const { clinic, finalize, finalized, reopened, soro } = await openClinic();
+  const { clinic, finalize, finalized, reopened, soro, use } = await openClinic();
   const document = await finalized(await analyzeNfe(clinic, nfe(10)));
+  await use(1);
   await clinic.products.upsert({ ...(await soro()), status: 'INATIVO' });
   const again = await finalized(await reopened(document));
-  expect(await soro()).toMatchObject({ stockQuantity: 10 });
+  expect(await soro()).toMatchObject({ stockQuantity: 9 });
   await clinic.products.upsert(aProduct({ id: 'other' }));
-  const relinked = withItem(await reopened(again), 0, { productId: 'other' });
+  const other = { productId: 'other', stockUnit: 'ML', conversionFactor: 500 };
+  const relinked = withItem(await reopened(again), 0, other);
   expect(await finalize(relinked)).toMatchObject({ message: expect.stringMatching(/já impactou estoque/) });
 });
 

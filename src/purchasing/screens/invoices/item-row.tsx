@@ -66,6 +66,8 @@ function ItemProduct({ item, place, mayLink, mayCreate, onLink, onCreate }: Item
   const tone = itemMatchStatusTone(resolutionStatus);
   const label = ITEM_MATCH_STATUS_LABELS[resolutionStatus];
   const isSettled = tone === 'success';
+  // What was typed for it anew would be refused, and the whole invoice reversed for one mistyped factor.
+  const isMade = resolutionStatus === 'CRIADO_DO_DOCUMENTO' && item.productId !== '';
   return (
     <>
       <b className={name ? 'invoice-line__name' : 'invoice-line__name is-missing'}>
@@ -86,7 +88,7 @@ function ItemProduct({ item, place, mayLink, mayCreate, onLink, onCreate }: Item
             <IconButton
               icon={<PackagePlus className="icon" />}
               label="Criar produto"
-              disabled={!mayCreate}
+              disabled={!mayCreate || isMade}
               onClick={() => onCreate(place)}
             />
           </span>
