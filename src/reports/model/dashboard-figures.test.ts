@@ -120,10 +120,12 @@ it('lists the boosters nearest to today that are still to be given', () => {
     vaccinate('given', '2025-01-01', '2026-03-01T12:00:00.000Z'),
     vaccinate('given', '2026-03-01', '2027-03-01T12:00:00.000Z'),
     vaccinate('dead', '2025-01-01', '2026-03-09T12:00:00.000Z'),
+    vaccinate('archived', '2025-01-01', '2026-03-09T12:00:00.000Z'),
     vaccinate('soon', '2025-01-01', '2026-03-15T12:00:00.000Z'),
     vaccinate('late', '2025-01-01', '2026-03-08T12:00:00.000Z'),
   ];
-  const boosters = listDueBoosters(records, [anAnimal({ id: 'dead', status: 'obito' })], TODAY);
+  const gone = [anAnimal({ id: 'dead', status: 'obito' }), anAnimal({ id: 'archived', status: 'inativo' })];
+  const boosters = listDueBoosters(records, gone, TODAY);
   expect(boosters).toHaveLength(10);
   expect(boosters.slice(-2).map(({ animalId, daysUntil }) => [animalId, daysUntil])).toEqual([
     ['late', -2],

@@ -21,8 +21,11 @@ export function listDueBoosters(
   animals: readonly Animal[],
   today: string,
 ): DueBooster[] {
+  // Sold away, or entered twice: its owner would be asked about a horse that is gone, or was vaccinated as the other one.
+  const archived = new Set(animals.filter(({ status }) => status === 'inativo').map(({ id }) => id));
   return withBoosterStatuses(records, animals)
     .filter(({ isBoosterOverdue, isBoosterDueSoon }) => isBoosterOverdue || isBoosterDueSoon)
+    .filter(({ animalId }) => !archived.has(animalId))
     .map(({ id, animalId, animalName, vaccineName, nextBoosterAt }) => {
       const dueDay = dayKeyOf(nextBoosterAt);
       const daysUntil = daysBetweenIsoDates(dueDay, today) ?? 0;
