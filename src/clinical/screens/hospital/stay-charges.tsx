@@ -3,6 +3,7 @@ import { useLiveQuery } from '@/app/live-query.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { stayBilling } from '@/container/clinical.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 
 /** What the stay has put on the bill of its visit. */
 export function StayCharges({ stay }: { stay: Hospitalization }) {
@@ -22,7 +23,7 @@ export function StayCharges({ stay }: { stay: Hospitalization }) {
           <li key={id}>
             <b>{description}</b>
             <span>
-              {quantity} × {formatCurrencyBRL(unitPrice)} = <b>{formatCurrencyBRL(quantity * unitPrice)}</b>
+              {formatNumberInput(quantity)} × {formatCurrencyBRL(unitPrice)} = <b>{formatCurrencyBRL(quantity * unitPrice)}</b>
             </span>
           </li>
         ))}
