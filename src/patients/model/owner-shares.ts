@@ -15,8 +15,16 @@ interface Owner {
 }
 
 /** Whether the client is the main owner or shares the bills. */
-export function isOwnedBy({ clientId, ownerShares = [] }: Animal, id: string): boolean {
+export function isOwnedBy(
+  { clientId, ownerShares = [] }: Pick<Animal, 'clientId' | 'ownerShares'>,
+  id: string,
+): boolean {
   return clientId === id || ownerShares.some((share) => share.clientId === id);
+}
+
+/** Sold since, or entered for the wrong one. Of an animal without an owner nobody can tell. */
+export function isOfAnotherClient(animal: Pick<Animal, 'clientId' | 'ownerShares'>, id: string): boolean {
+  return isNonBlankText(animal.clientId) && !isOwnedBy(animal, id);
 }
 
 /** Whether the animal still calls this owner by another name. */

@@ -3,7 +3,7 @@ import { showDate, showTime } from '@/clinical/model/shown-dates.ts';
 import { formatCurrencyBRL, MISSING_VALUE } from '@/lib/formats.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
-import { isOwnedBy } from '@/patients/model/owner-shares.ts';
+import { isOfAnotherClient } from '@/patients/model/owner-shares.ts';
 import type { OverdueChargeRow } from './dashboard-snapshot.ts';
 import type { DueBooster } from './due-boosters.ts';
 
@@ -33,8 +33,7 @@ export function buildAppointmentReminderMessage(
   const { clientId, clientName, animalIds, animalNames, startAt } = appointment;
   const expected = animalNames.filter((_name, at) => {
     const animal = animals.get(animalIds[at] ?? '');
-    const isSold = animal && isNonBlankText(animal.clientId) && !isOwnedBy(animal, clientId);
-    return !isSold && animal?.status !== 'obito';
+    return !animal || (animal.status !== 'obito' && !isOfAnotherClient(animal, clientId));
   });
   if (expected.length === 0 && animalNames.length > 0) return null;
   const named = expected.filter(isNonBlankText).join(', ');

@@ -1,5 +1,7 @@
+import { anAnimal } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
+import type { Animal } from '@/patients/model/animal.ts';
 import { askToFinalize, askToSendToBatch } from './closing-question.ts';
 
 it.each([
@@ -11,8 +13,21 @@ it.each([
   const encounterDate = `${addDays(todayLocalDate(), days)}T17:00`;
   const installments = [{ amount: 100, dueAt: encounterDate.slice(0, 10) }];
   const plan = { receivedNow: 0, openAmount: 100, installments };
-  const finalizing = askToFinalize({ encounterDate, total: 100 }, plan);
+  const visit = { encounterDate, clientId: 'ana', clientName: 'Ana', animals: [], total: 100 };
+  const finalizing = askToFinalize(visit, plan);
   expect(finalizing.description.includes('Confira o ano do vencimento')).toBe(asked);
-  for (const { description } of [finalizing, askToSendToBatch({ encounterDate })])
+  for (const { description } of [finalizing, askToSendToBatch(visit)])
     expect(description.startsWith('Confira o ano: o atendimento é de ')).toBe(asked);
+});
+
+it('points out whose horse it is where the bill would go to another client', () => {
+  const ask = (known: Partial<Animal>) => {
+    const animals = [anAnimal({ name: 'Lua', clientId: 'ana', clientName: 'Ana', ...known })];
+    const visit = { encounterDate: todayLocalDate(), clientId: 'beto', clientName: 'Beto', animals };
+    return askToSendToBatch(visit).description;
+  };
+  expect(ask({})).toMatch(/^Confira o cliente: Lua é de Ana, e o atendimento está em nome de Beto\. /);
+  const ownerShares = ['ana', 'beto'].map((clientId) => ({ clientId, clientName: '', percent: 50 }));
+  for (const known of [{ clientId: 'beto' }, { clientId: '' }, { ownerShares }])
+    expect(ask(known)).not.toContain('Confira');
 });

@@ -1,24 +1,26 @@
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { describeReceipt } from '@/encounters/domain/model/installment-schedule.ts';
 import { isLongAgo, localDateOf } from '@/lib/dates.ts';
 import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
+import type { Animal } from '@/patients/model/animal.ts';
+import { isOfAnotherClient } from '@/patients/model/owner-shares.ts';
 import type { FinalizePlan } from './finalize-plan.ts';
 
-interface ClosedVisit {
-  encounterDate: string;
-  total: number;
+interface ReviewedVisit extends Pick<Encounter, 'encounterDate' | 'clientId' | 'clientName'> {
+  animals: readonly Pick<Animal, 'name' | 'clientId' | 'clientName' | 'ownerShares'>[];
 }
 
-export function askToSendToBatch({ encounterDate }: Pick<ClosedVisit, 'encounterDate'>) {
+export function askToSendToBatch(visit: ReviewedVisit) {
   return {
     title: 'Confirmar envio para lote',
-    description: `${askForYear(encounterDate)}O atendimento será encerrado agora e o faturamento ficará pendente para o fluxo de fechamento em lote.`,
+    description: `${pointOut(visit)}O atendimento será encerrado agora e o faturamento ficará pendente para o fluxo de fechamento em lote.`,
     confirmLabel: 'Confirmar envio',
     cancelLabel: 'Voltar para revisão',
   };
 }
 
 export function askToFinalize(
-  { encounterDate, total }: ClosedVisit,
+  visit: ReviewedVisit & { total: number },
   {
     receivedNow,
     openAmount,
@@ -27,10 +29,21 @@ export function askToFinalize(
 ) {
   return {
     title: 'Confirmar finalização do atendimento',
-    description: `${askForYear(encounterDate)}O atendimento será finalizado com total de ${formatCurrencyBRL(total)} e seguirá as condições financeiras revisadas. ${describeReceipt(receivedNow, openAmount, installments)}`,
+    description: `${pointOut(visit)}O atendimento será finalizado com total de ${formatCurrencyBRL(visit.total)} e seguirá as condições financeiras revisadas. ${describeReceipt(receivedNow, openAmount, installments)}`,
     confirmLabel: 'Confirmar finalização',
     cancelLabel: 'Voltar para revisão',
   };
+}
+
+function pointOut(visit: ReviewedVisit): string {
+  return askForYear(visit.encounterDate) + askForClient(visit);
+}
+
+/** An owner who was entered by mistake, and corrected in the animal's record alone, would get the bill. */
+function askForClient({ animals, clientId, clientName }: ReviewedVisit): string {
+  const animal = animals.find((each) => isOfAnotherClient(each, clientId));
+  if (!animal) return '';
+  return `Confira o cliente: ${animal.name} é de ${animal.clientName}, e o atendimento está em nome de ${clientName}. `;
 }
 
 /**

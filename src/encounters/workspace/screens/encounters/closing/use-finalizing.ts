@@ -137,7 +137,8 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
       const found = await findRefusal();
       refuse(found ?? '');
       if (found) return;
-      const visit = { encounterDate: open.form.form.encounterDate, total };
+      const { encounterDate, clientId, clientName } = open.form.form;
+      const visit = { encounterDate, clientId, clientName, animals: open.animals, total };
       confirmation.ask(mode === 'batch' ? askToSendToBatch(visit) : askToFinalize(visit, plan), close);
     },
   };
