@@ -23,7 +23,8 @@ export function StayCharges({ stay }: { stay: Hospitalization }) {
           <li key={id}>
             <b>{description}</b>
             <span>
-              {formatNumberInput(quantity)} × {formatCurrencyBRL(unitPrice)} = <b>{formatCurrencyBRL(quantity * unitPrice)}</b>
+              {formatNumberInput(quantity)} × {formatCurrencyBRL(unitPrice)} ={' '}
+              <b>{formatCurrencyBRL(quantity * unitPrice)}</b>
             </span>
           </li>
         ))}
