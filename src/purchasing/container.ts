@@ -52,7 +52,10 @@ function buildInvoiceUseCases({ stores, createRecordWriters, createAuditService 
     stores,
     records: createRecordWriters(),
     trail,
-    transaction: writingTo('suppliers', 'products', 'inventoryMovements', 'payableTitles', 'xmlImports'),
+    transaction: writingTo(
+      ...(['suppliers', 'products', 'inventoryMovements', 'payableTitles', 'xmlImports'] as const),
+      'vaccineRecords',
+    ),
   };
   const finalize = new FinalizePurchaseDocumentUseCase(work);
   return {

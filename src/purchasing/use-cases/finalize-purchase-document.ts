@@ -16,17 +16,18 @@ import { describeOverpaidTitle, describePaidBefore, keepPaidInstallments } from 
 import { isOffered, type PostedLines, postPurchaseLines } from '../model/posted-lines.ts';
 import { describeEndedInvoice } from '../model/reversal-texts.ts';
 import type { Supplier } from '../model/supplier.ts';
+import { correctCertifiedLots } from './correct-certified-lots.ts';
 import { findDuplicateEntry } from './duplicate-entries.ts';
 import { readOtherPurchases } from './other-purchases.ts';
 import { type PurchaseTrail, purchaseActor } from './purchase-trail.ts';
 import { storePurchaseMovements } from './store-purchase-movements.ts';
 
+type ConcernedByInvoice =
+  'products' | 'suppliers' | 'inventoryMovements' | 'payableTitles' | 'vaccineRecords';
+
 export interface PurchaseWorkDependencies {
-  stores: Pick<Stores, 'xmlImportsKV' | 'products' | 'suppliers' | 'inventoryMovements' | 'payableTitles'>;
-  records: Pick<
-    RecordWriters,
-    'purchaseDocuments' | 'products' | 'suppliers' | 'inventoryMovements' | 'payableTitles'
-  >;
+  stores: Pick<Stores, ConcernedByInvoice | 'xmlImportsKV'>;
+  records: Pick<RecordWriters, ConcernedByInvoice | 'purchaseDocuments'>;
   trail: PurchaseTrail;
   transaction: TransactionRunner;
 }
@@ -182,6 +183,7 @@ export class FinalizePurchaseDocumentUseCase {
     }
     const { products, movements: changed } = lines;
     await storePurchaseMovements(this.deps, { document, products, movements, others, changed });
+    await correctCertifiedLots(this.deps, { products, movements, changed });
     return lines;
   }
 

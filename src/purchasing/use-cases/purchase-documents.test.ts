@@ -7,6 +7,8 @@ import { assessProduct } from '@/catalog/model/assessed-product.ts';
 import { DEFAULT_STOCK_LOCATION_ID } from '@/catalog/model/locations.ts';
 import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
+import { buildVaccineEncounterRecordId } from '@/clinical/model/vaccine.ts';
+import { normalizeVaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import { buildManagementReport } from '@/reports/model/management-report.ts';
 import { createdProductToForm, describeCreation } from '../model/created-product-form.ts';
 import type { PurchaseDocument } from '../model/document.ts';
@@ -331,6 +333,30 @@ it('leaves a price alone that was never made of the mistyped cost', async () => 
     { selected: false, nextSalePrice: '8' },
   ]);
 });
+
+it.each([
+  ['L1', 'L1', 'L7'],
+  // Nobody knew it before.
+  ['SEM-LOTE-NFE-1-IT001', '', 'L7'],
+  // Typed into the history.
+  ['L1', 'X9', 'X9'],
+])(
+  'of lot %s, certified as "%s", certifies %s once the number is corrected',
+  async (lot, named, expected) => {
+    const { clinic, finalized, reopened } = await openClinic({ formaFarmaceutica: 'vacina' });
+    const document = await finalized(withItem(await analyzeNfe(clinic, nfe(2)), 0, { lotNumber: lot }));
+    await clinic.encounters.upsert(anEncounter({ id: 'visit', animalIds: ['lua'] }));
+    const line = { id: 'dose', encounterId: 'visit', animalId: 'lua', quantity: 2 };
+    const item = anEncounterItem({ ...line, type: 'product', catalogItemId: 'soro' });
+    await clinic.encountersUseCases.mutateEncounterItem.addItem({ item });
+    const id = buildVaccineEncounterRecordId('visit', 'dose', 'lua');
+    await clinic.vaccineRecords.upsert(
+      normalizeVaccineRecord({ id, encounterId: 'visit', batchNumber: named, animalId: 'lua' }),
+    );
+    await finalized(withItem(await reopened(document), 0, { lotNumber: 'L7' }));
+    expect(await clinic.vaccineRecords.getById(id)).toMatchObject({ batchNumber: expected });
+  },
+);
 
 it('keeps two lines of one lot apart when the number of one is corrected', async () => {
   const { clinic, finalized, reopened, lots, reverse } = await openClinic();

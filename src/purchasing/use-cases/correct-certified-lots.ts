@@ -1,0 +1,54 @@
+import { isMakersLotNumber } from '@/catalog/model/batches.ts';
+import type { Product } from '@/catalog/model/product-record.ts';
+import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
+import { buildVaccineEncounterRecordId } from '@/clinical/model/vaccine.ts';
+import type { RecordWriters, Stores } from '@/store/types.ts';
+
+interface RenamedLots {
+  /** As they are with what has moved. */
+  products: readonly Product[];
+  /** All that the invoice had moved before. */
+  movements: readonly InventoryMovement[];
+  changed: readonly InventoryMovement[];
+}
+
+interface Vaccinations {
+  stores: Pick<Stores, 'inventoryMovements' | 'vaccineRecords'>;
+  records: Pick<RecordWriters, 'vaccineRecords'>;
+}
+
+/** Mistyped in the invoice, a lot's number stood on the certificate of every horse that was vaccinated of it. */
+export async function correctCertifiedLots(
+  { stores, records }: Vaccinations,
+  { products, movements, changed }: RenamedLots,
+): Promise<void> {
+  for (const { id, productId, batchNumber } of changed) {
+    const before = movements.find((movement) => movement.id === id)?.batchNumber ?? batchNumber;
+    const lots = products.find((product) => product.id === productId)?.batches ?? [];
+    // Goods of another invoice that bear the same number keep it: nobody knows whose were used.
+    const isRenamed = lots.some(
+      (lot) => lot.batchNumber === batchNumber && lot.formerNumbers?.includes(before),
+    );
+    if (!isRenamed || before === batchNumber) continue;
+    const moved = await stores.inventoryMovements.listByProductId(productId);
+    const given = moved.filter((use) => use.sourceType === 'encounter' && use.batchNumber === before);
+    const lines = new Map(given.map((use) => [use.sourceItemId, use.encounterId]));
+    for (const [itemId, encounterId] of lines) {
+      const ofLine = buildVaccineEncounterRecordId(encounterId, itemId, '');
+      for (const record of await stores.vaccineRecords.listByEncounter(encounterId)) {
+        const named = nameLots(record.batchNumber, before, batchNumber);
+        if (record.id.startsWith(ofLine) && named !== record.batchNumber)
+          await records.vaccineRecords.carryOver(record.id, (stored) => ({ ...stored, batchNumber: named }));
+      }
+    }
+  }
+}
+
+/** A vaccination names no lot that nobody knew; what was typed into the history stays. */
+function nameLots(named: string, before: string, now: string): string {
+  if (!isMakersLotNumber(before)) return named || now;
+  return named
+    .split(', ')
+    .map((lot) => (lot === before ? now : lot))
+    .join(', ');
+}
