@@ -136,16 +136,19 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
   };
 }
 
-/** What the bill takes back of them. Those that stay go to its client: corrected, the visit may be another one's. */
+/**
+ * What the bill takes back of them. The others go to its client, where the visit was corrected to be another one's; what one
+ * owner paid above their share stays theirs.
+ */
 function changeCredits({ kept, encounter, now }: RefinalizationInput, takenBack: number): ClientCredit[] {
   const { clientId, clientName } = encounter;
+  const isCorrected = kept.charge.clientId !== clientId && !kept.charge.ownerSplitGroupId;
   const withdrawn = new Map(
     withdrawClientCredits(kept.credits, takenBack, now).map((each) => [each.id, each]),
   );
   return kept.credits.flatMap((credit) => {
     const changed = withdrawn.get(credit.id) ?? credit;
-    const isPassedOn = credit.clientId !== clientId && credit.usedAmount === 0;
-    if (isPassedOn) return [{ ...changed, clientId, clientName }];
+    if (isCorrected && credit.usedAmount === 0) return [{ ...changed, clientId, clientName }];
     return changed === credit ? [] : [changed];
   });
 }
