@@ -3,7 +3,6 @@ import type { PurchaseDocumentItem } from './document-item.ts';
 type Items = readonly PurchaseDocumentItem[];
 
 const IDENTITY = ['lineNumber', 'productId'] as const;
-export const LOT_DATES = ['manufacturingDate', 'expiryDate'] as const;
 const OPERATIONAL = [...IDENTITY, 'quantityStock', 'realUnitCost', 'stockUnit', 'conversionFactor'] as const;
 
 /** Whether other goods would come in, or at another cost. The unit that the supplier names changes neither. */
@@ -11,14 +10,11 @@ export function haveItemsChanged(previous: Items, next: Items): boolean {
   return differ(previous, next, OPERATIONAL);
 }
 
-/**
- * The lines that tell otherwise of their goods than before: how many they are, at what cost, or of which lot and until
- * when it is good.
- */
+/** The lines that tell otherwise of their goods than before: how many they are, of which lot, or at what cost. */
 export function listCorrectedItems(previous: Items, next: Items): PurchaseDocumentItem[] {
   return next.filter((item) => {
     const before = previous.filter(({ lineNumber }) => lineNumber === item.lineNumber);
-    return differ(before, [item], [...OPERATIONAL, 'lotNumber', ...LOT_DATES]);
+    return differ(before, [item], [...OPERATIONAL, 'lotNumber']);
   });
 }
 

@@ -8,10 +8,11 @@ import { presentFields } from '@/lib/stored-values.ts';
 import { pickFields, roundTo } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
-import { LOT_DATES } from './item-changes.ts';
 import { costOfEntries, countEntered, listEnteredSince } from './purchase-movements.ts';
 import { isCountedOtherwise } from './purchase-units.ts';
 import { buildPurchaseBatch, putInLot, withLots } from './received-lots.ts';
+
+const DATES = ['manufacturingDate', 'expiryDate'] as const;
 
 interface PostedLine {
   document: PurchaseDocument;
@@ -52,12 +53,13 @@ export function correctPostedLine(line: PostedLine): LineCorrection | null {
   const isRecounted = Math.abs(difference) >= STOCK_QUANTITY_EPSILON;
   const isRepriced = Math.abs(movement.unitCost - item.realUnitCost) >= STOCK_QUANTITY_EPSILON;
   // Taken for another lot, the goods lay there under the earlier expiry of both.
-  const isRedated = isMoved || LOT_DATES.some((date) => posted?.[date] !== item[date]);
-  if (!isMoved && !isRecounted && !isRepriced && !isRedated) return null;
+  const isRedated = isMoved || DATES.some((date) => posted?.[date] !== item[date]);
+  const isValued = isMoved || isRecounted || isRepriced;
+  if (!isValued && !isRedated) return null;
 
   const described = withLots(
     base,
-    describeGoods(base.batches, { ...line, batchNumber, difference, isRedated }),
+    describeGoods(base.batches, { ...line, batchNumber, difference, isValued, isRedated }),
   );
   const correct = posted && isCountedOtherwise(item, posted) ? recountGoods : moveGoods;
   return {
@@ -112,6 +114,8 @@ interface CorrectedGoods extends PostedLine {
   /** The lot's number by now. */
   batchNumber: string;
   difference: number;
+  /** Whether what they cost may be another. */
+  isValued: boolean;
   isRedated: boolean;
 }
 
@@ -119,6 +123,8 @@ interface CorrectedGoods extends PostedLine {
 function describeGoods(batches: readonly ProductBatch[], line: CorrectedGoods): ProductBatch[] {
   const { document, item, movement, batchNumber, now } = line;
   const lots = findLots(batches, document, movement.batchNumber);
+  if (!line.isValued)
+    return batches.map((lot) => (lots.includes(lot) ? describeLot(lot, line, lot.unitCost) : lot));
   const held = sumQuantities(lots.map(({ quantity }) => quantity));
   const others = listOthersIn(lots, batches, line.others);
   // What came first is used first: of what is missing, nothing is of the last delivery.
