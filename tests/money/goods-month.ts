@@ -1,3 +1,4 @@
+import { sumLotsByNumber } from '@/catalog/model/batch-quantities.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
@@ -327,10 +328,10 @@ export class GoodsMonth {
       user,
     });
     if (!saved.success) throw new Error(saved.message);
-    if (counted < held) this.book.take(productId, held - counted);
-    else {
-      const lot = saved.record.batches.find(({ batchNumber }) => batchNumber.startsWith('ADJ-'));
-      this.book.find(productId, lot?.batchNumber ?? '', counted - held, lot?.unitCost ?? 0);
+    // From which lots they are missing, or of which those are that turned up, only the program says.
+    for (const { batchNumber, quantity, unitCost } of sumLotsByNumber(saved.record.batches)) {
+      const found = quantity - this.book.held(productId, batchNumber);
+      if (found !== 0) this.book.find(productId, batchNumber, found, unitCost);
     }
     return [productId, held, counted];
   }

@@ -1,12 +1,19 @@
+import { localDateOf } from '@/lib/dates.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { getBatchAvailableQuantity } from './batch-quantities.ts';
 import { ensureLegacyBaselineBatch, normalizeProductBatch } from './batches.ts';
-import { allocateStockDecreaseFefo, allocationOf, type FefoAllocation, LOT_NOT_FOUND } from './fefo.ts';
+import {
+  allocateStockDecreaseFefo,
+  allocationOf,
+  compareBatchesFefo,
+  type FefoAllocation,
+  LOT_NOT_FOUND,
+} from './fefo.ts';
 import { coverLotsBelowZero } from './lots-below-zero.ts';
 import type { Product } from './product-record.ts';
 import { positiveOrZero, roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from './quantity.ts';
 import { isCostKnown } from './sale-units.ts';
-import type { ProductBatch } from './stock-types.ts';
+import type { InventoryMovement, ProductBatch } from './stock-types.ts';
 
 export interface AdjustedStock {
   product: Product;
@@ -44,36 +51,79 @@ export function openStock(
   return withLots(product, [lot], [allocationOf(lot, 0)]);
 }
 
-/** Brings the stock to what somebody counted. */
+/** Brings the stock to what somebody counted. `counts` are what earlier ones, and losses, have moved. */
 export function applyManualStockAdjustment(
   product: Product,
   targetQuantity: number,
   occurredAt: string,
   unitCost: number,
   requestedBatchNumber = '',
+  counts: readonly InventoryMovement[] = [],
 ): AdjustedStock {
   const base = ensureLegacyBaselineBatch(product, occurredAt, 'catalog-manual-adjustment');
   const change = roundQuantity(targetQuantity - base.stockQuantity);
+  const foundLot = `ADJ-${lotSuffix(product.id)}`;
   if (change > STOCK_QUANTITY_EPSILON) {
     const covered = coverLotsBelowZero({ batches: base.batches, quantity: change, occurredAt });
-    const batchNumber = requestedBatchNumber.trim() || `ADJ-${lotSuffix(product.id)}`;
-    const added = addToLot(covered.batches, {
-      batchNumber,
-      change: covered.remaining,
+    const returned = requestedBatchNumber.trim()
+      ? { ...covered, allocations: [] }
+      : returnCountedAway({ ...covered, quantity: covered.remaining, counts, occurredAt });
+    const added = addToLot(returned.batches, {
+      batchNumber: requestedBatchNumber.trim() || foundLot,
+      change: returned.remaining,
       productId: product.id,
       unitCost,
       occurredAt,
     });
-    return withLots(base, added.batches, [...covered.allocations, ...added.allocations]);
+    return withLots(base, added.batches, [
+      ...covered.allocations,
+      ...returned.allocations,
+      ...added.allocations,
+    ]);
   }
   if (change >= -STOCK_QUANTITY_EPSILON) return { product: base, allocations: [] };
+  // What one count found and the next one doesn't was never there: the others keep their lots and their dates.
+  const isFound = base.batches.some((lot) => lot.batchNumber === foundLot && findLastCount(lot, counts));
   return applyStockDecrease({
     product: base,
     quantityToDecrease: -change,
-    requestedBatchNumber,
+    requestedBatchNumber: requestedBatchNumber.trim() || (isFound ? foundLot : ''),
     occurredAt,
     unitCost,
   });
+}
+
+/** What somebody counted of the lot, or wrote off, if nothing else has changed it since. */
+function findLastCount({ batchNumber, updatedAt }: ProductBatch, counts: readonly InventoryMovement[]) {
+  return counts.find((count) => count.batchNumber === batchNumber && count.occurredAt === updatedAt);
+}
+
+interface FoundGoods {
+  batches: readonly ProductBatch[];
+  quantity: number;
+  counts: readonly InventoryMovement[];
+  occurredAt: string;
+}
+
+/**
+ * Goods that a count missed, or that were written off by mistake, are back in their lots: of ten vaccines that somebody
+ * had typed as one, nine would otherwise lose their lot and their date.
+ */
+function returnCountedAway({ batches, quantity, counts, occurredAt }: FoundGoods) {
+  const returned = new Map<ProductBatch, ProductBatch>();
+  const today = localDateOf(occurredAt);
+  let remaining = quantity;
+  for (const lot of batches.toSorted((a, b) => compareBatchesFefo(b, a, today))) {
+    const back = Math.min(findLastCount(lot, counts)?.quantity ?? 0, remaining);
+    if (back <= STOCK_QUANTITY_EPSILON) continue;
+    remaining = roundQuantity(remaining - back);
+    returned.set(lot, { ...lot, quantity: roundQuantity(lot.quantity + back), updatedAt: occurredAt });
+  }
+  return {
+    batches: batches.map((lot) => returned.get(lot) ?? lot),
+    allocations: [...returned].map(([lot, changed]) => allocationOf(changed, lot.quantity)),
+    remaining,
+  };
 }
 
 /** Takes stock out of the lots, and what they don't hold out of a lot that goes below zero. */

@@ -42,14 +42,19 @@ export class ProductWriter {
   async change(
     id: string,
     user: ActingUser,
-    decide: (stored: Product | undefined, isSold: boolean) => ProductChange,
+    decide: (
+      stored: Product | undefined,
+      isSold: boolean,
+      counts: readonly InventoryMovement[],
+    ) => ProductChange,
   ): Promise<Product> {
     const { stores, records, ledger, transaction } = this.deps;
     return transaction.run(async () => {
       const isSold = await stores.products.hasMovements(id);
+      const counts = await stores.inventoryMovements.listCounted(id);
       let change: Omit<ProductChange, 'product'> = {};
       const product = await records.products.change(id, (stored) => {
-        const { product: changed, ...rest } = decide(stored, isSold);
+        const { product: changed, ...rest } = decide(stored, isSold, counts);
         change = rest;
         return changed;
       });

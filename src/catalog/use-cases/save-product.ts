@@ -18,6 +18,7 @@ import { STOCK_QUANTITY_EPSILON } from '../model/quantity.ts';
 import { getProductUnitCost } from '../model/sale-units.ts';
 import { applyManualStockAdjustment, openStock } from '../model/stock-adjustment.ts';
 import { buildManualAdjustmentMovement } from '../model/stock-movements.ts';
+import type { InventoryMovement } from '../model/stock-types.ts';
 import type { ProductChange, ProductWriter } from './product-writer.ts';
 
 export interface SaveProductInput {
@@ -46,10 +47,10 @@ export class SaveProductUseCase {
       refuseErrors(validateProductForm(edited, products));
       const now = new Date().toISOString();
       let before: Product | undefined;
-      const record = await this.products.change(id, user, (stored, isSold) => {
+      const record = await this.products.change(id, user, (stored, isSold, counts) => {
         before = stored;
         const product = applyProductForm(stored, edited, now);
-        const counted = countStock(stored, product, edited, user, now);
+        const counted = countStock({ stored, product, counts }, edited, user, now);
         return {
           ...counted,
           // A bottle that was taken costs no less once the others are counted in millilitres.
@@ -81,10 +82,15 @@ export class SaveProductUseCase {
   }
 }
 
+interface CountedProduct {
+  stored: Product | undefined;
+  product: Product;
+  counts: readonly InventoryMovement[];
+}
+
 /** Sets what somebody counted against the stock as it stands now. */
 function countStock(
-  stored: Product | undefined,
-  product: Product,
+  { stored, product, counts }: CountedProduct,
   edited: EditedProduct,
   user: ActingUser,
   now: string,
@@ -102,7 +108,7 @@ function countStock(
   });
   const unitCost = getProductUnitCost(product);
   const adjusted = stored
-    ? applyManualStockAdjustment(product, counted, now, unitCost, stockAdjustmentBatchNumber)
+    ? applyManualStockAdjustment(product, counted, now, unitCost, stockAdjustmentBatchNumber, counts)
     : openStock(product, counted, now, unitCost);
   const nextStock = adjusted.product.stockQuantity;
   const operation = {

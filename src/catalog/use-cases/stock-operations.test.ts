@@ -1,8 +1,8 @@
-import { CATALOG_MASTER, without } from '@tests/support/catalog-at-work.ts';
+import { CATALOG_MASTER, typeInto, without } from '@tests/support/catalog-at-work.ts';
 import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { DEFAULT_STOCK_LOCATION_ID } from '../model/locations.ts';
 import type { ProductBatch } from '../model/stock-types.ts';
@@ -11,7 +11,13 @@ const lots = [
   { batchNumber: 'A', expiryDate: '2026-06-30', quantity: 3, unitCost: 2 },
   { batchNumber: 'B', expiryDate: '2026-09-30', quantity: 7, unitCost: 2 },
 ] as ProductBatch[];
-const soro = aProduct({ id: 'product_soro', name: 'Soro', batches: lots, stockQuantity: 10 });
+const soro = aProduct({
+  id: 'product_soro',
+  name: 'Soro',
+  category: 'Insumos',
+  batches: lots,
+  stockQuantity: 10,
+});
 const truck = 'stock-location-caminhao-1';
 
 let clinic: ClinicContainer;
@@ -70,6 +76,43 @@ it('gives each of two entries of one lot its own movement', async () => {
   await writeOff(3, { locationId: '', batchNumber: 'A' });
   const keys = (await clinic.inventoryMovements.list()).map(({ idempotencyKey }) => idempotencyKey);
   expect(new Set(keys).size).toBe(4);
+});
+
+const count = async (stockQuantity: number) => {
+  const edited = typeInto(await clinic.products.getById(soro.id), {
+    stockQuantity: String(stockQuantity),
+    stockAdjustmentReason: 'Contagem',
+  });
+  // A minute later.
+  vi.setSystemTime(Date.now() + 60_000);
+  const saved = await clinic.catalogUseCases.saveProduct.execute({
+    edited,
+    products: [],
+    user: CATALOG_MASTER,
+  });
+  expect(saved).toMatchObject({ record: { stockQuantity } });
+};
+
+it.each([0, 1, 4, 9, 12, 100].flatMap((wrong) => [2, 8, 10, 11].map((right) => [wrong, right] as const)))(
+  'has in each lot after a count of %i, corrected to %i, what it has after the right one alone',
+  async (wrong, right) => {
+    const lots = async () => {
+      const held = (await clinic.products.getById(soro.id))?.batches.filter(({ quantity }) => quantity > 0);
+      return held?.map(({ batchNumber, quantity, expiryDate }) => [batchNumber, quantity, expiryDate]);
+    };
+    await count(right);
+    const counted = await lots();
+    await clinic.products.upsert(soro);
+    await count(wrong);
+    await count(right);
+    expect(await lots()).toEqual(counted);
+  },
+);
+
+it('finds what was written off by mistake in its lot again', async () => {
+  await writeOff(5, { locationId: '' });
+  await count(9);
+  expect((await clinic.products.getById(soro.id))?.batches).toMatchObject([{ quantity: 2 }, { quantity: 7 }]);
 });
 
 it('refuses both without the right', async () => {

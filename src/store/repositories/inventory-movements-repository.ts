@@ -28,8 +28,13 @@ export class InventoryMovementsRepository extends EntityRepository<'inventoryMov
 
   /** All that a supplier's invoice has moved. */
   async listByPurchase(documentKey: string): Promise<InventoryMovement[]> {
-    const prefix = `purchase:${documentKey}:`;
-    return this.listBetween('idempotencyKey', prefix, `${prefix}\uffff`);
+    return this.listByKeysOf(`purchase:${documentKey}`);
+  }
+
+  /** All that somebody counted of a product, or wrote off. */
+  async listCounted(productId: string): Promise<InventoryMovement[]> {
+    const counted = await this.listByKeysOf(`manual-adjustment:${productId}`);
+    return [...counted, ...(await this.listByKeysOf(`write-off:${productId}`))];
   }
 
   async findByIdempotencyKey(key: string): Promise<InventoryMovement | undefined> {
@@ -38,5 +43,9 @@ export class InventoryMovementsRepository extends EntityRepository<'inventoryMov
 
   async findManyByIdempotencyKeys(keys: readonly string[]): Promise<InventoryMovement[]> {
     return this.listWhereAny('idempotencyKey', keys);
+  }
+
+  private listByKeysOf(origin: string): Promise<InventoryMovement[]> {
+    return this.listBetween('idempotencyKey', `${origin}:`, `${origin}:\uffff`);
   }
 }
