@@ -65,17 +65,20 @@ describe('a stored product', () => {
     expect(product.saleUnits).toMatchObject([{ displayName: 'Soro fisiológico', price: 18 }]);
   });
 
-  it.each([0, 980])('corrects a cost of %d also for the goods, until an invoice brought some', (realCost) => {
-    const costsAfter = (...sources: string[]) => {
-      const batches = sources.map((sourceReferenceId) =>
-        normalizeProductBatch({ quantity: 8, unitCost: realCost, sourceReferenceId }, NOW),
-      );
-      const stored = aProduct({ ...soro, realCost, avgCost: realCost, stockQuantity: 0, batches });
-      const product = applyProductForm(stored, type(open(stored), { realCost: '9,8' }), NOW);
-      return [product.avgCost, ...product.batches.map(({ unitCost }) => unitCost)];
-    };
-    expect(costsAfter(soro.id)).toEqual([9.8, 9.8]);
-    expect(costsAfter(soro.id, 'nota')).toEqual([realCost, realCost, realCost]);
+  it.each([
+    ['corrects', 0, [soro.id], 9.8],
+    ['corrects', 980, [soro.id], 9.8],
+    ['corrects', 10.5, [soro.id], 9.8],
+    ['corrects', 980, [soro.id, 'nota'], 9.8],
+    ['keeps', 10.5, [soro.id, 'nota'], 10.5],
+  ])('%s a cost of %d also for goods of %o', (_, realCost, sources, expected) => {
+    const batches = sources.map((sourceReferenceId) =>
+      normalizeProductBatch({ quantity: 8, unitCost: realCost, sourceReferenceId }, NOW),
+    );
+    const stored = aProduct({ ...soro, realCost, avgCost: realCost, stockQuantity: 0, batches });
+    const product = applyProductForm(stored, type(open(stored), { realCost: '9,8' }), NOW);
+    const costs = [product.avgCost, ...product.batches.map(({ unitCost }) => unitCost)];
+    expect(new Set(costs)).toEqual(new Set([expected]));
   });
 
   it('corrects the cost of the entry where it was typed', () => {

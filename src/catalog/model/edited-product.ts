@@ -14,6 +14,7 @@ import {
 } from './product-form.ts';
 import type { Product, ProductEanAlias } from './product-record.ts';
 import { formSaleUnitToRecord, productFormUnitCost } from './sale-unit-form.ts';
+import { computeLotWeightedUnitCost } from './sale-units.ts';
 
 /** A form as it was opened and as it is now. */
 export interface EditedProduct {
@@ -129,16 +130,22 @@ function withTypedCost(product: Product, before: Product): Product {
   // Typed as the entry's cost, it is corrected there too.
   const isEntryCost = product.realCost === before.realCost && outdated === before.baseCost;
   const unitCost = (!isEntryCost && product.realCost) || product.baseCost;
+  if (!unitCost || unitCost === outdated) return product;
   const isBought = product.batches.some(
     ({ sourceReferenceId, isFree }) => sourceReferenceId !== product.id || isFree,
   );
-  if (!unitCost || unitCost === outdated || isBought) return product;
+  // An invoice knows what its goods cost, but not that its box holds a hundred: half or twice as much is no other price.
+  const isWrong = (cost: number) => !isBought || cost >= 2 * unitCost || cost <= unitCost / 2;
+  const correct = (cost: number) => (isWrong(cost) ? unitCost : cost);
+  const batches = product.batches.map((lot) =>
+    lot.isFree ? lot : { ...lot, unitCost: correct(lot.unitCost) },
+  );
   return {
     ...product,
-    realCost: unitCost,
-    avgCost: unitCost,
-    lastCost: unitCost,
-    batches: product.batches.map((lot) => ({ ...lot, unitCost })),
+    realCost: correct(product.realCost),
+    avgCost: computeLotWeightedUnitCost({ batches }) || correct(product.avgCost),
+    lastCost: correct(product.lastCost),
+    batches,
   };
 }
 

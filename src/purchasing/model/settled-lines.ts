@@ -125,8 +125,10 @@ function priceLots(product: Product, line: PricedLine, numbers: readonly string[
       beside.filter((each) => each.productId === product.id && each.batchNumber === lot.batchNumber),
     );
     const theirs = countEntered(others);
-    // Nothing crossed: they have the average that they were given when they came together.
-    if (theirs > 0 && !isCorrected) return lot;
+    // Nothing crossed: they have the average that they were given when they came together, or what somebody typed since on
+    // the product's page.
+    const isKept = theirs > 0 || isSameCost(lot.unitCost, product.realCost);
+    if (isKept && !isCorrected) return lot;
     const unitCost = weightedAverageCost(
       theirs,
       costOfEntries(others) ?? 0,
