@@ -33,7 +33,7 @@ export function changeProductFields(
       ...Object.fromEntries(shared.map((field) => [SHARED_FIELDS[field], changes[field]])),
     };
   });
-  return { ...changes, saleUnits };
+  return { ...changes, saleUnits: proposePrices(edited, saleUnits) };
 }
 
 /** A change of one row; the price of the default unit, or else of the one sold as the product, is the product's as well. */
@@ -43,28 +43,37 @@ export function changeSaleUnit(
   changes: Partial<SaleUnitForm>,
 ): Partial<ProductForm> {
   const priced = edited.typed.saleUnits.filter((unit) => isShared(edited, unit, 'salePrice'));
-  const price = followFactor(edited, id, changes);
+  const saleUnits = changeEntry(edited.typed.saleUnits, id, changes);
   const sold = priced.find(({ isDefault }) => isDefault) ?? priced[0];
   return {
-    saleUnits: changeEntry(edited.typed.saleUnits, id, { ...changes, ...(price !== undefined && { price }) }),
+    saleUnits: proposePrices(edited, saleUnits),
     ...(sold?.id === id && changes.price !== undefined && { salePrice: changes.price }),
   };
 }
 
-/** A new row begins with the product's price: left so, a millilitre would be sold for that of its bottle. */
-function followFactor(
+/**
+ * A new row begins with the product's price: left so, a millilitre would be sold for that of its bottle. Until somebody types
+ * another, it is the share of the price as it stands: that of R$ 600, mended to 60, would be ten times too much.
+ */
+function proposePrices(
   { opened, typed }: EditedProduct,
-  id: string,
-  { conversionFactorToBase }: Partial<SaleUnitForm>,
-): string | undefined {
-  const unit = typed.saleUnits.find((each) => each.id === id);
-  const sold = typed.saleUnits.find(({ isDefault }) => isDefault);
-  if (!unit || !sold || sold === unit || conversionFactorToBase === undefined) return undefined;
+  changed: readonly SaleUnitForm[],
+): readonly SaleUnitForm[] {
+  return changed.map((unit) => {
+    const before = typed.saleUnits.find(({ id }) => id === unit.id);
+    const isNew = !opened.saleUnits.some(({ id }) => id === unit.id);
+    if (!before || !isNew || unit.isDefault || unit.price !== before.price) return unit;
+    const isBegun = readFactor(unit) !== readFactor(before) && before.price === typed.salePrice;
+    const isProposed = isBegun || before.price === shareOfPrice(typed.saleUnits, before);
+    return isProposed ? { ...unit, price: shareOfPrice(changed, unit) ?? unit.price } : unit;
+  });
+}
+
+function shareOfPrice(units: readonly SaleUnitForm[], unit: SaleUnitForm): string | undefined {
+  const sold = units.find(({ isDefault }) => isDefault);
+  if (!sold) return undefined;
   const stockUnitPrice = parseMoneyInput(sold.price) / stockUnitsPerSale(readFactor(sold));
-  const propose = (factor: number) => formatMoneyInput(stockUnitPrice * stockUnitsPerSale(factor));
-  const isProposed = [typed.salePrice, propose(readFactor(unit))].includes(unit.price);
-  const isNew = !opened.saleUnits.some((each) => each.id === id);
-  return isNew && isProposed ? propose(readFactor({ conversionFactorToBase })) : undefined;
+  return formatMoneyInput(stockUnitPrice * stockUnitsPerSale(readFactor(unit)));
 }
 
 export function changeEntry<Entry extends { readonly id: string }>(
