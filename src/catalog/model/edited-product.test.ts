@@ -36,8 +36,10 @@ function open(product?: Product): EditedProduct {
 }
 
 describe('a stored product', () => {
-  it('changes in nothing that nobody typed', () => {
-    expect(applyProductForm(soro, open(soro), soro.updatedAt)).toEqual(soro);
+  it('changes in nothing that nobody typed, and shows no number that its field refuses', () => {
+    const sold = { ...soro, markupPercent: -98.33 };
+    expect(applyProductForm(sold, open(sold), soro.updatedAt)).toEqual(sold);
+    expect(open(sold).typed.markupPercent).toBe('0');
   });
 
   it.each<[Partial<ProductForm>, Partial<Product>]>([

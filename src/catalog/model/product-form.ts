@@ -134,7 +134,8 @@ export function readFormNumbers(form: ProductForm, stored: Product): Record<Form
 function writeNumber(field: FormNumber, value: number): string {
   if (field === 'salePrice') return formatMoneyInput(value);
   if (isOneOf(COSTS, field)) return formatCostInput(value);
-  return field === 'validityMonths' && value === 0 ? '' : formatNumberInput(value);
+  // Of a product that costs more than its price, nobody could save what they typed: a markup below 0 reads as no number.
+  return field === 'validityMonths' && value === 0 ? '' : formatNumberInput(Math.max(0, value));
 }
 
 function mapNumbers<Value>(read: (field: FormNumber) => Value): Record<FormNumber, Value> {
