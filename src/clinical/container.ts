@@ -37,10 +37,11 @@ export function buildClinicalUseCases(foundation: Foundation, surroundings: Clin
     reproductionFichas: new ReproductionFichas(records),
     hospitalizations: new Hospitalizations({
       values,
+      animals: stores.animals,
       // They write audit events of their own.
       records: foundation.createRecordWriters(),
       audit: foundation.createAuditService(),
-      transaction: writingTo('appState'),
+      transaction: writingTo('appState', 'animals'),
       moveStaysIntoRows: () => moveStaysIntoRows(values),
       getCurrentUser,
     }),

@@ -64,6 +64,14 @@ export function isActiveHospitalization(stay: Pick<Hospitalization, 'status'>): 
   return isOneOf(ACTIVE_HOSPITALIZATION_STATUSES, stay.status);
 }
 
+type Owner = Pick<Hospitalization, 'clientId' | 'clientName'>;
+
+/** By now: whoever brings a horse at night is often entered as its owner. Once it has left, a sale changes nothing. */
+export function ownerOfPatient(stay: Owner & Pick<Hospitalization, 'status'>, animal?: Owner): Owner {
+  const { clientId, clientName } = animal?.clientId && isActiveHospitalization(stay) ? animal : stay;
+  return { clientId, clientName };
+}
+
 /** In a stay that has ended nothing is late any more. */
 export function taskStatusIn(
   stay: Pick<Hospitalization, 'status'>,

@@ -1,5 +1,5 @@
 import type { ClinicContainer } from '@tests/support/clinic-container.ts';
-import { aUserWho } from '@tests/support/records.ts';
+import { anAnimal, aUserWho } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { expect, it, vi } from 'vitest';
 import type { PermissionCode } from '@/identity/model/permission-catalog.ts';
@@ -87,6 +87,20 @@ it('admits an animal once, but again after its discharge', async () => {
   // Signed by who wrote it, not by the vet in charge.
   expect(clinicalNotes).toMatchObject([{ text: 'Alta clínica', author: aUserWho().fullName }]);
   expect(await hospitalizations.admit(anAdmission())).toMatchObject({ success: true });
+});
+
+it('leaves a patient with the owner who was corrected before its discharge, and not with who bought it later', async () => {
+  const { hospitalizations, animals } = await openHospital();
+  const { id } = stayOf(
+    await hospitalizations.admit(anAdmission({ clientId: 'trainer', clientName: 'Beto' })),
+  );
+  const ownedBy = (clientId: string, clientName: string) =>
+    animals.upsert(anAnimal({ id: 'a1', clientId, clientName }));
+  await ownedBy('c1', 'Ana');
+  await hospitalizations.discharge(id, 'Alta clínica');
+  await ownedBy('c2', 'Caio');
+  await hospitalizations.discharge(id, 'Alta clínica, com dieta');
+  expect(await hospitalizations.getById(id)).toMatchObject({ clientId: 'c1', clientName: 'Ana' });
 });
 
 it('captures the charge of a dose once, and leaves a discharged animal where it is', async () => {

@@ -11,6 +11,7 @@ import {
   HOSPITALIZATIONS_KEY,
   type HospitalizationAdmissionInput,
   hospitalizationRowKey,
+  ownerOfPatient,
 } from '../model/hospitalization.ts';
 import type { HospitalizationNote } from '../model/hospitalization-log.ts';
 import { type Hospitalization, normalizeHospitalizationList } from '../model/hospitalization-record.ts';
@@ -36,6 +37,7 @@ const DISCHARGE = 'internacao.discharge.execute';
 
 interface HospitalizationsDependencies {
   values: Stores['appStateKV'];
+  animals: Pick<Stores['animals'], 'getById'>;
   records: Pick<RecordWriters, 'hospitalizations'>;
   audit: AuditWriter;
   /** With the tables that a change of a stay writes. */
@@ -146,7 +148,10 @@ export class Hospitalizations {
     return this.inTransaction(DISCHARGE, async () => {
       assertDischargeSummary(summary);
       const author = this.deps.getCurrentUser()?.fullName ?? 'Equipe';
-      const stay = await this.change(id, (stored) => withDischarge(stored, summary, author));
+      const patient = await this.deps.animals.getById((await this.find(id)).animalId);
+      const stay = await this.change(id, (stored) =>
+        withDischarge({ ...stored, ...ownerOfPatient(stored, patient) }, summary, author),
+      );
       const { animalId, dischargedAt } = stay;
       await this.audit(stay, 'internacao.discharge', { animalId, dischargedAt }, 'confidential');
       return stay;

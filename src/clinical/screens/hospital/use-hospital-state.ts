@@ -9,7 +9,7 @@ import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { RecordDrafts } from '@/app/record-drafts.tsx';
 import { useSettling } from '@/app/settling.ts';
-import { summarizeHospitalizations } from '@/clinical/model/hospitalization.ts';
+import { ownerOfPatient, summarizeHospitalizations } from '@/clinical/model/hospitalization.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { buildHospitalizationReport } from '@/clinical/model/hospitalization-report.ts';
 import { describePosting, describeRecovery } from '@/clinical/model/stay-billing.ts';
@@ -22,8 +22,8 @@ import { can } from '@/identity/model/permission-checks.ts';
 import { useStepUp } from '@/identity/widgets/step-up.tsx';
 import { failureText } from '@/lib/failures.ts';
 import type { Refusal } from '@/lib/refusal.ts';
-import { useAnimalNames } from '@/patients/widgets/live-animal-names.ts';
 import { useClientNames } from '@/patients/widgets/live-client-names.ts';
+import { ANIMALS } from '@/patients/widgets/live-patients.ts';
 import { printHtml } from '@/platform/printing.ts';
 import { showToast, showUndoToast } from '@/ui/index.ts';
 
@@ -43,17 +43,17 @@ type StayAnswer = { success: true; stay: Hospitalization } | Refusal;
 /** Data, filters and actions of the hospital. Every action names its stay: another one may show by the time it ends. */
 export function useHospitalState() {
   const live = useLiveRecords(STAYS);
-  const nameAnimal = useAnimalNames();
+  const { records: animals } = useLiveRecords(ANIMALS);
   const nameClient = useClientNames();
-  const stays = useMemo(
-    () =>
-      (live.records ?? NONE).map((stay) => ({
-        ...stay,
-        animalName: nameAnimal(stay.animalId, stay.animalName),
-        clientName: nameClient(stay.clientId, stay.clientName),
-      })),
-    [live.records, nameAnimal, nameClient],
-  );
+  const stays = useMemo(() => {
+    const patients = new Map(animals?.map((animal) => [animal.id, animal]));
+    return (live.records ?? NONE).map((stay) => {
+      const animal = patients.get(stay.animalId);
+      const { clientId, clientName } = ownerOfPatient(stay, animal);
+      const animalName = animal?.name || stay.animalName;
+      return { ...stay, animalName, clientId, clientName: nameClient(clientId, clientName) };
+    });
+  }, [live.records, animals, nameClient]);
   const places = useLiveQuery(loadPlaces);
   const company = useAppField('companyProfile');
   const { user } = useCurrentUser();
