@@ -83,13 +83,29 @@ export function measureDose(
   return undefined;
 }
 
-/** Says so where a dose takes another quantity of the item than was typed. */
+/** Says so where a dose takes another quantity of the item than was typed, or hardly the 1 that nobody typed. */
 export function findOtherDose(
   task: Pick<TaskDetails, 'doseText' | 'quantity' | 'unit'>,
-  portions?: CatalogChoice['portions'],
+  item?: CatalogChoice,
 ): string | undefined {
-  const dose = measureDose(task, portions);
-  return dose && dose.taken !== (task.quantity ?? 1) ? `Atenção: a dose diz ${dose.said}` : undefined;
+  const { doseText = '', quantity = 1 } = task;
+  const dose = measureDose(task, item?.portions);
+  const isOther = dose ? dose.taken !== quantity : quantity === 1 && isMeasured(task, item);
+  return isOther ? `Atenção: a dose diz ${dose?.said ?? doseText.trim()}` : undefined;
+}
+
+const MEASURE = /\d\s*(?:[mµ]?g|mcg|ui|ml|cc|l|litros?)(?!\p{L})/iu;
+
+/** By "1,1 mg/kg" a horse gets more than a millilitre, and less than a bottle of which another amount is drawn up. */
+function isMeasured(
+  { doseText = '', unit = '' }: Pick<TaskDetails, 'doseText' | 'unit'>,
+  item?: CatalogChoice,
+) {
+  if (!MEASURE.test(doseText)) return false;
+  if (['ML', 'UI'].includes(unit.toUpperCase()) || (item?.portions ?? []).length > 0) return true;
+  const [held, drawnUp] = [item?.name, doseText].map((text) => findAmount(text, 'ML'));
+  // What is left in an ampoule is thrown away.
+  return unit !== 'AMP' && held !== undefined && drawnUp !== undefined && held !== drawnUp;
 }
 
 /** As visits charge it. `salePrice` may be that of another unit: a bottle of detomidine cost as much as a millilitre. */

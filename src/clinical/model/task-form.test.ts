@@ -270,6 +270,6 @@ it.each([
   // Of a whole box left as the quantity it is said, and also once the order is saved.
   const task = readTask(aTask({ doseText, unit: 'FR', quantity: '2' }));
   const said = taken && `Atenção: a dose diz ${taken}`;
-  expect(findOtherDose(task, choice?.portions)).toBe(said);
+  expect(findOtherDose(task, choice)).toBe(said);
   expect(warnOfOrder(task, choice)).toBe(said ? ` ${said}, a quantidade 2 FR.` : '');
 });

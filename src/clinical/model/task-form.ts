@@ -8,7 +8,7 @@ import { buildDoseSchedule, type DoseFrequency, doseIntervalHours } from './dose
 import { toLocalDateTime } from './form-times.ts';
 import { showDateTime } from './shown-dates.ts';
 import type { TaskDetails } from './stay-acts.ts';
-import { findAmount, type TreatmentTask, type TreatmentTaskType } from './treatment-task.ts';
+import type { TreatmentTask, TreatmentTaskType } from './treatment-task.ts';
 import { findUnreadableNumbers, requireNumbers } from './typed-numbers.ts';
 
 /** Types for which a medicine or another item of the catalog is chosen. */
@@ -276,7 +276,7 @@ export function warnOfOrder(
 ): string {
   const { quantity = 1, unit = '' } = task;
   const doseText = task.doseText?.trim() ?? '';
-  const otherDose = findOtherDose(task, item?.portions);
+  const otherDose = findOtherDose(task, item);
   const saysNoAmount = unit !== '' && /\d\s*\p{L}/u.test(doseText) && !measureDose(task, item?.portions);
   const isPriced = task.unitPrice !== undefined;
   const amount = `${formatNumberInput(quantity)} ${unit}.`;
@@ -284,11 +284,6 @@ export function warnOfOrder(
     // Typed over "1,1 mg/kg = 10 mL", an "8" may be milligrams or millilitres.
     /^[\d.,]+$/.test(doseText) && ` Atenção: a dose diz ${doseText}, sem unidade.`,
     otherDose && ` ${otherDose}, a quantidade ${amount}`,
-    // Left at the 1 that nobody typed, "1,1 mg/kg" is billed as one millilitre, or as the whole bottle.
-    saysNoAmount &&
-      quantity === 1 &&
-      isMeasured(task, item) &&
-      ` Atenção: a dose diz ${doseText}, a quantidade ${amount}`,
     // Ten millilitres of the former dose would be drawn up for half of it.
     saysNoAmount &&
       quantity !== 1 &&
@@ -302,12 +297,4 @@ export function warnOfOrder(
   ]
     .filter(Boolean)
     .join('');
-}
-
-/** Whether one of it is hardly the dose: a millilitre for a horse, or a bottle of which another amount is drawn up. */
-function isMeasured({ unit = '', doseText }: Pick<TaskDetails, 'unit' | 'doseText'>, item?: CatalogChoice) {
-  if (['ML', 'UI'].includes(unit.toUpperCase()) || (item?.portions ?? []).length > 0) return true;
-  const [held, drawnUp] = [item?.name, doseText].map((text) => findAmount(text, 'ML'));
-  // What is left in an ampoule is thrown away.
-  return unit !== 'AMP' && held !== undefined && drawnUp !== undefined && held !== drawnUp;
 }

@@ -34,7 +34,7 @@ export function CatalogPicker({ form, choices, item }: CatalogPickerProps) {
     unitPrice && formatCurrencyBRL(Number(unitPrice)),
   ];
   const typed = { doseText, unit, quantity: parseFormNumber(quantity, 1) };
-  const otherDose = findOtherDose(typed, item?.portions);
+  const otherDose = findOtherDose(typed, item);
   return (
     <>
       <div className="catalog-item">
