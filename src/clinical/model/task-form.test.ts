@@ -39,6 +39,8 @@ it('plans each dose of a prescription, and warns when it ends before the treatme
   expect(describeSavedTasks(long, readPrescription(long))).toBe(
     '60 aplicações geradas (prescrição qid). Atenção: a última aplicação é em 25/03/2026, 05:00.',
   );
+  const rare = aTask({ frequency: 'custom', customIntervalHours: '72', durationDays: '7' });
+  expect(describeSavedTasks(rare, readPrescription(rare))).toContain('a última aplicação é em 13/03/2026');
 });
 
 it.each([

@@ -242,7 +242,8 @@ export function planDoses(form: TaskForm): PlannedDoses {
     return { times: [], warning: '' };
   const [days, interval] = [parseLocaleDecimal(durationDays), parseLocaleDecimal(customIntervalHours)];
   const times = buildDoseSchedule(start.toISOString(), frequency, days, interval);
-  const prescribed = Math.round(((days ?? 1) * 24) / doseIntervalHours(frequency, interval));
+  // The schedule rounds: of a dose every 72 hours, a week has three, and gets two.
+  const prescribed = Math.ceil(((days ?? 1) * 24) / doseIntervalHours(frequency, interval));
   const isCut = prescribed > times.length;
   return {
     times,
