@@ -142,6 +142,7 @@ describe('the quantity of an order', () => {
   ])('%s', (_what, before, dose, quantity) => {
     const typed = before.reduce(type, ordered);
     expect(type(typed, dose)).toMatchObject({ doseText: dose, quantity });
+    expect(type({ ...typed, quantity: '' }, dose)).toMatchObject({ quantity });
     const stored = taskToForm(normalizeTreatmentTask(readTask(typed)));
     expect(type(stored, dose)).toMatchObject({ doseText: dose, quantity });
   });

@@ -85,7 +85,8 @@ export function asksForDose({ type }: Pick<TaskForm, 'type'>): boolean {
  * Letter by letter a dose says other amounts, or none: the quantity is the one of that dose from which it was worked out.
  */
 export function changeDose(task: TaskForm, doseText: string, item?: CatalogChoice): Partial<TaskForm> {
-  const isTyped = task.quantity !== countDose(task.countedDose, task.unit, item);
+  const isTyped =
+    isNonBlankText(task.quantity) && task.quantity !== countDose(task.countedDose, task.unit, item);
   return { doseText, ...(!isTyped && withCounted(doseText, task.unit, item)) };
 }
 
