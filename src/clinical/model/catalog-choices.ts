@@ -105,7 +105,7 @@ function isMeasured(
   if (['ML', 'UI'].includes(unit.toUpperCase()) || (item?.portions ?? []).length > 0) return true;
   const [held, drawnUp] = [item?.name, doseText].map((text) => findAmount(text, 'ML'));
   // What is left in an ampoule is thrown away.
-  return unit !== 'AMP' && held !== undefined && drawnUp !== undefined && held !== drawnUp;
+  return unit !== 'AMP' && held !== undefined && held !== drawnUp;
 }
 
 /** As visits charge it. `salePrice` may be that of another unit: a bottle of detomidine cost as much as a millilitre. */

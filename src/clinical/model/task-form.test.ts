@@ -184,8 +184,9 @@ it.each([
 it.each([
   ['10 mL', ' Atenção: a dose diz 10 mL, a quantidade 1 FR.'],
   ['2 litros', ' Atenção: a dose diz 2 litros, a quantidade 1 FR.'],
+  ['1,1 mg/kg', ' Atenção: a dose diz 1,1 mg/kg, a quantidade 1 FR.'],
   ['500 mL', ''],
-  ['1 g', ''],
+  ['1 frasco', ''],
 ])('says of %s of a bottle whose name tells that it holds 500 mL: "%s"', (doseText, warning) => {
   const saline = normalizeProduct({ id: 'p1', name: 'Soro 0,9% 500 mL', stockUnit: 'FR' });
   const [choice] = listCatalogChoices({ products: [saline], services: [], exams: [] });
