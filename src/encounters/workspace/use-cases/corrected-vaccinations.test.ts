@@ -50,10 +50,6 @@ it.each(
 )(
   'certifies, reminds, counts and bills as if entered rightly, whoever typed %s and %s',
   async (_name, road, mistake) => {
-    const right = await openVisits();
-    await right.enter(RIGHT);
-    await right.close();
-
     const mistaken = await openVisits();
     await mistaken.enter({ ...RIGHT, ...mistake });
     if (road === 'reopens the visit') {
@@ -63,7 +59,13 @@ it.each(
     if (road === 'enters it anew') await mistaken.cancel();
     await mistaken.enter(RIGHT);
     await mistaken.close();
-    expect(await mistaken.read()).toEqual(await right.read());
+    const corrected = await mistaken.read();
+
+    // Only one clinic is open at a time.
+    const right = await openVisits();
+    await right.enter(RIGHT);
+    await right.close();
+    expect(corrected).toEqual(await right.read());
   },
 );
 
