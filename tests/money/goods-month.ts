@@ -140,7 +140,8 @@ export class GoodsMonth {
     if (isOpened) this.glovesInBox = BOX_OF_GLOVES;
     const items = isOpened
       ? editPurchaseItems(analyzed.items, gloves, { conversionFactor: String(BOX_OF_GLOVES) })
-      : analyzed.items;
+      : // Asked about a dear box, somebody who has not opened it says that one is one.
+        analyzed.items.map((item) => ({ ...item, resolutionStatus: 'VINCULO_MANUAL' as const }));
     const pieces = { seringa: BOX_OF_SYRINGES, luva: this.glovesInBox, vacina: 1 };
     const deliveries = lines.flatMap(({ name, quantity, unitCost, lots }, place): Delivery[] => {
       const amount = quantity * unitCost * (products > 0 ? 1 + freight / products : 1);

@@ -1,5 +1,5 @@
 import type { Product, ProductPackaging } from '@/catalog/model/product-record.ts';
-import { stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
+import { getProductUnitCost, stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
 import { type ConversionFactorSource, isTypedFromPaper, type PurchaseDocumentItem } from './document-item.ts';
 import { isMeasure, isPiece, isStockUnit, meansSameUnit } from './purchase-units.ts';
 import { computeTributaryConversionFactor, countedFactor, normalizeGtin, trimmedOr } from './values.ts';
@@ -25,7 +25,7 @@ export function resolveOperationalProfile(item: PurchaseDocumentItem, product: P
 /**
  * How much one unit of a supplier's line brings. The first who knows says it: whoever typed it for this supplier's code
  * before, the barcode, the catalog, the invoice, the unit itself. The reviewer is asked where an earlier program has
- * learned something else of the same code, and where only a way of selling tells.
+ * learned something else of the same code, where only a way of selling tells, and where nothing does but the price.
  */
 export function countAsKnown(item: PurchaseDocumentItem, product: Product): OperationalProfile {
   const { stockUnit } = product;
@@ -48,12 +48,14 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
   const counts = packed ?? byCatalog ?? counted;
   const sold = counts ? undefined : countBySale(line, product);
   const told = counts ?? sold ?? countByUnit(line, product);
+  // Earlier programs stored a 1 where nobody had said anything.
+  const conversionFactor =
+    others.find((factor) => factor > 1) ?? told ?? others[0] ?? countedFactor(product.conversionFactor);
+  const isGuessed = told === undefined && costsAsMany(item.xmlUnitCost / conversionFactor, product);
   return {
     purchaseUnit,
     stockUnit,
-    // Earlier programs stored a 1 where nobody had said anything.
-    conversionFactor:
-      others.find((factor) => factor > 1) ?? told ?? others[0] ?? countedFactor(product.conversionFactor),
+    conversionFactor,
     source: packed
       ? 'PRODUCT_PACKAGING'
       : told && told === counted
@@ -61,8 +63,15 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
         : 'PRODUCT_DEFAULT',
     // What the clinic sells by the box may come in boxes of another size.
     isAsked:
-      new Set(told ? [told, ...others] : others).size > 1 || (sold !== undefined && others.length === 0),
+      new Set(told ? [told, ...others] : others).size > 1 ||
+      ((sold !== undefined || isGuessed) && others.length === 0),
   };
+}
+
+/** Two boxes of twelve bottles came in as two bottles, and twelve times the price was proposed for each. */
+function costsAsMany(unitCost: number, product: Product): boolean {
+  const known = getProductUnitCost(product);
+  return known > 0 && unitCost >= 2 * known;
 }
 
 /**

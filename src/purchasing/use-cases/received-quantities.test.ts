@@ -256,6 +256,12 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
     [2, 202, 402, 407],
   ],
   [
+    'boxes that cost as much as many pieces only once somebody has said how many',
+    { ean: PIECE, lastCost: 0.5 },
+    [CARTON, { ...CARTON, factor: '12' }, CARTON],
+    ['asked', 24, 48],
+  ],
+  [
     'vials as an earlier program learned them',
     { ...VACCINE, ...learnedBefore('UN', 10) },
     [pieces(5, PIECE)],
