@@ -19,6 +19,8 @@ interface Kind<Entity, Form> {
   transaction: TransactionRunner;
   nextCode: (all: readonly Entity[]) => string;
   applyForm: (stored: Entity | undefined, changes: Partial<Form>, id: string) => Entity;
+  /** What else changes with a record that was edited, in the same transaction. */
+  follow?: (before: Entity, record: Entity) => Promise<void>;
 }
 
 /** Records that the clinic numbers itself. */
@@ -39,7 +41,7 @@ export class NumberedRecords<Entity extends Numbered, Form> {
    * records could ever be edited again. `newCode` is one that the form didn't show.
    */
   save({ id, changes, shownCode }: { id?: string | undefined; changes: Partial<Form>; shownCode: string }) {
-    const { idPrefix, store, records, transaction, nextCode, applyForm } = this.kind;
+    const { idPrefix, store, records, transaction, nextCode, applyForm, follow } = this.kind;
     return answer(() =>
       transaction.run(async () => {
         const recordId = id ?? createId(idPrefix);
@@ -47,15 +49,16 @@ export class NumberedRecords<Entity extends Numbered, Form> {
         const taken = all
           .filter((other) => other.id !== recordId && !other.deletedAt)
           .map((other) => normalizeServiceCode(other.code));
-        let isNew = true;
+        let before: Entity | undefined;
         const record = await records.change(recordId, (stored) => {
-          isNew = !stored;
+          before = stored;
           const changed = applyForm(stored, changes, recordId);
           const code = normalizeServiceCode(changed.code || shownCode);
           return { ...changed, code: !code || taken.includes(code) ? nextCode(all) : code };
         });
+        if (before) await follow?.(before, record);
         const isRenumbered = shownCode !== '' && record.code !== normalizeServiceCode(shownCode);
-        return { record, isNew, newCode: isRenumbered ? record.code : null };
+        return { record, isNew: !before, newCode: isRenumbered ? record.code : null };
       }),
     );
   }
