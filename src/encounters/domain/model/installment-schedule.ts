@@ -28,8 +28,8 @@ export function describeReceipt(
   openAmount: number,
   installments: readonly Pick<InstallmentLine, 'dueAt'>[],
 ): string {
-  // As last year is still written in January. Old debts are entered too.
-  const late = openAmount > 0 ? installments.find(({ dueAt }) => isLongAgo(dueAt)) : undefined;
+  // As last year is still written in January: a PIX would even be in last year's cash book. Old debts are entered too.
+  const late = installments.find(({ dueAt }) => isLongAgo(dueAt));
   const question = late ? ` Confira o ano do vencimento: ${formatDateBR(late.dueAt)}.` : '';
   return `Recebido agora: ${formatCurrencyBRL(receivedNow)}. Fica em aberto: ${formatCurrencyBRL(openAmount)}.${question}`;
 }

@@ -12,11 +12,16 @@ it.each([
 ])('asks for the year of a visit $days days from today before it is closed: $asked', ({ days, asked }) => {
   const encounterDate = `${addDays(todayLocalDate(), days)}T17:00`;
   const installments = [{ amount: 100, dueAt: encounterDate.slice(0, 10) }];
-  const plan = { receivedNow: 0, openAmount: 100, installments };
   const visit = { encounterDate, clientId: 'ana', clientName: 'Ana', animals: [], total: 100 };
-  const finalizing = askToFinalize(visit, plan);
-  expect(finalizing.description.includes('Confira o ano do vencimento')).toBe(asked);
-  for (const { description } of [finalizing, askToSendToBatch(visit)])
+  const plans = [
+    { receivedNow: 0, openAmount: 100, installments },
+    // A PIX of that day counts as received then.
+    { receivedNow: 100, openAmount: 0, installments },
+  ];
+  const questions = plans.map((plan) => askToFinalize(visit, plan));
+  for (const { description } of questions)
+    expect(description.includes('Confira o ano do vencimento')).toBe(asked);
+  for (const { description } of [...questions, askToSendToBatch(visit)])
     expect(description.startsWith('Confira o ano: o atendimento é de ')).toBe(asked);
 });
 
