@@ -1,4 +1,5 @@
 import { fromCents, toCents } from '@/lib/money.ts';
+import type { Charge } from './charge.ts';
 import { balanceOfCharge, type ChargeRecords, uncoveredCreditOf } from './charge-balance.ts';
 import { changeCreditBy, sumCreditsFromCharge, withdrawClientCredits } from './client-credit-rules.ts';
 import { type ClientCredit, createClientCredit } from './receivables.ts';
@@ -24,6 +25,19 @@ export function nameCorrectionCredit(
 /** Of money that wasn't to pay its bill again. */
 export function isGivenByChoice({ id }: ClientCredit): boolean {
   return id.startsWith(OF_CORRECTION) && !id.startsWith(OF_EXCESS);
+}
+
+/**
+ * They go to the client of the next bill, where the visit was corrected to be another one's; what one owner paid above their
+ * share stays theirs.
+ */
+export function passCredits(
+  { charge, credits }: Pick<ChargeRecords, 'charge' | 'credits'>,
+  { clientId, clientName }: Pick<Charge, 'clientId' | 'clientName'>,
+): ClientCredit[] {
+  const isCorrected = charge.clientId !== clientId && !charge.ownerSplitGroupId;
+  const isPassed = ({ usedAmount }: ClientCredit) => isCorrected && usedAmount === 0;
+  return credits.map((credit) => (isPassed(credit) ? { ...credit, clientId, clientName } : credit));
 }
 
 /** The credits that have to change for all of them to be what exceeds the bill. What is used stays given. */

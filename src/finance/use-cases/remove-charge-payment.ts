@@ -181,8 +181,11 @@ export class RemoveChargePaymentUseCase {
   }
 
   private async returnCredit(clientId: string, reversed: Payment, reversalId: string, now: string) {
-    const credits = await this.stores.clientCredits.listByClient(clientId);
     const used = { id: enteredIdOf(reversed), amount: reversed.amount, reversalId };
+    // Corrected since, the visit may be another client's: the credit goes back to whose it was.
+    const credits = (await this.stores.clientCredits.list()).filter(
+      (credit) => credit.clientId === clientId || credit.uses?.[used.id],
+    );
     return returnToClientCredits(credits, used, now);
   }
 }

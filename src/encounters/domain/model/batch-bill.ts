@@ -12,7 +12,7 @@ import {
 } from '@/finance/model/charge.ts';
 import { type ChargeRecords, lastReceivedAt } from '@/finance/model/charge-balance.ts';
 import { withdrawClientCredits } from '@/finance/model/client-credit-rules.ts';
-import { nameCorrectionCredit } from '@/finance/model/excess-credits.ts';
+import { nameCorrectionCredit, passCredits } from '@/finance/model/excess-credits.ts';
 import { enteredIdOf, nameCopy } from '@/finance/model/moved-payments.ts';
 import { countPaidBefore, countTowards, type PaidBefore, totalOwed } from '@/finance/model/paid-before.ts';
 import { deriveChargeStatus, isPaymentReversal } from '@/finance/model/receivable-rules.ts';
@@ -223,9 +223,13 @@ function movePayments(
 }
 
 /** The payments that they came of count on the new charge, which takes back what it needs. */
-function moveCredits({ earlier, now }: BatchBillInput, chargeId: string, needed: number): ClientCredit[] {
+function moveCredits(
+  { earlier, now, ...input }: BatchBillInput,
+  chargeId: string,
+  needed: number,
+): ClientCredit[] {
   const moved = earlier
-    .flatMap(({ credits }) => credits)
+    .flatMap((records) => passCredits(records, input))
     .map((credit) => ({ ...credit, originChargeId: chargeId }));
   const lowered = new Map(withdrawClientCredits(moved, needed, now).map((credit) => [credit.id, credit]));
   return moved.map((credit) => lowered.get(credit.id) ?? credit);

@@ -1,7 +1,7 @@
 import type { Charge, EncounterFinancialSnapshot, PlannedInstallment } from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { withdrawClientCredits } from '@/finance/model/client-credit-rules.ts';
-import { nameCorrectionCredit } from '@/finance/model/excess-credits.ts';
+import { nameCorrectionCredit, passCredits } from '@/finance/model/excess-credits.ts';
 import {
   countPaidBefore,
   countTowards,
@@ -136,21 +136,13 @@ export function buildRefinalization(input: RefinalizationInput): Refinalization 
   };
 }
 
-/**
- * What the bill takes back of them. The others go to its client, where the visit was corrected to be another one's; what one
- * owner paid above their share stays theirs.
- */
+/** What the bill takes back of them, and what goes to another client. */
 function changeCredits({ kept, encounter, now }: RefinalizationInput, takenBack: number): ClientCredit[] {
-  const { clientId, clientName } = encounter;
-  const isCorrected = kept.charge.clientId !== clientId && !kept.charge.ownerSplitGroupId;
-  const withdrawn = new Map(
-    withdrawClientCredits(kept.credits, takenBack, now).map((each) => [each.id, each]),
-  );
-  return kept.credits.flatMap((credit) => {
-    const changed = withdrawn.get(credit.id) ?? credit;
-    if (isCorrected && credit.usedAmount === 0) return [{ ...changed, clientId, clientName }];
-    return changed === credit ? [] : [changed];
-  });
+  const passed = passCredits(kept, encounter);
+  const withdrawn = new Map(withdrawClientCredits(passed, takenBack, now).map((each) => [each.id, each]));
+  return passed
+    .map((credit) => withdrawn.get(credit.id) ?? credit)
+    .filter((credit) => !kept.credits.includes(credit));
 }
 
 /** What a charge that is billed again holds already: the next bill asks for the rest. */
