@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { BatchCloseFinancialForm } from '@/encounters/domain/model/batch-review.ts';
-import { type PaymentEntry, Reception, type VisitEntry } from './reception.ts';
+import { type PaymentEntry, Reception, SHARED_HORSE, type VisitEntry } from './reception.ts';
 
 /*
  * People mistype a visit, a batch or a payment, and correct it. Whatever counts afterwards has to be what stands when all of
@@ -174,4 +174,17 @@ it('gives credit back to whose it was, also where its bill turned out to be of s
   const ofBruno = { ...VISIT, client: 'bruno' } as const;
   const corrected = await tell(enter, begin, bill(VISIT), spend, reopen, bill(ofBruno), giveBack);
   expect(corrected.credits).toEqual((await tell(enter, begin, bill(ofBruno))).credits);
+});
+
+it('bills all owners of a horse, also where another one had been chosen', async () => {
+  const ofBoth = { ...VISIT, animal: SHARED_HORSE };
+  const bill: Story = (desk) => desk.close('A', LATER);
+  const corrected = await tell(
+    (desk) => desk.enter('A', VISIT),
+    bill,
+    (desk) => desk.reopen('A'),
+    (desk) => desk.correct('A', ofBoth),
+    bill,
+  );
+  expect(corrected).toEqual(await tell((desk) => desk.enter('A', ofBoth), bill));
 });

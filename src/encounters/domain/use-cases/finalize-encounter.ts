@@ -1,4 +1,5 @@
 import type { DiscountType, PlannedInstallment, SettlementMode } from '@/finance/model/charge.ts';
+import { type ChargeRecords, hasReceivedMoney } from '@/finance/model/charge-balance.ts';
 import { createId } from '@/lib/ids.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { refuse } from '@/lib/refusal.ts';
@@ -64,7 +65,8 @@ export class FinalizeEncounterUseCase {
       now: new Date().toISOString(),
     };
     const live = await charges.listLive(encounter.id);
-    const kept = await charges.findToTakeUp(encounter, total);
+    const earlier = await charges.findToTakeUp(encounter, total);
+    const kept = earlier && isToBeSplit(earlier, input) ? undefined : earlier;
     await charges.replace(live.filter(({ id }) => id !== kept?.charge.id));
     if (kept) {
       return this.billing.rebuildWithExistingCharge(bill, await charges.keepOpeningPayment(kept, bill.now));
@@ -107,6 +109,12 @@ export class FinalizeEncounterUseCase {
     }
     return encounter;
   }
+}
+
+/** Corrected, the animal may have several owners: on the bill that its reopening put aside, one of them would owe it all. */
+function isToBeSplit(earlier: ChargeRecords, { ownerShares = [] }: FinalizeEncounterInput): boolean {
+  const isUntouched = earlier.payments.length === 0 && !hasReceivedMoney(earlier);
+  return ownerShares.length > 1 && earlier.charge.status === 'cancelled' && isUntouched;
 }
 
 function refuseUnusablePlan(input: FinalizeEncounterInput): void {
