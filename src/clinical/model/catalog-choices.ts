@@ -21,8 +21,15 @@ export interface CatalogChoice {
   unit: string;
   /** Of one such unit. */
   unitPrice: number;
-  /** In which visits sell it too, and how much of `unit` one of them is. */
-  portions: readonly { unit: string; quantity: number }[];
+  /** In which visits sell it too. */
+  portions: readonly Portion[];
+}
+
+interface Portion {
+  unit: string;
+  /** How much of the item's own unit one of them is. */
+  quantity: number;
+  price: number;
 }
 
 interface CatalogLists {
@@ -46,9 +53,10 @@ export function listCatalogChoices({ products, services, exams }: CatalogLists):
       portions: product.saleUnits
         // "UN" may stand for the bottle: "2 un" of insulin are no two of them.
         .filter(({ conversionFactorToBase }) => conversionFactorToBase !== 1)
-        .map(({ saleUnit, conversionFactorToBase }) => ({
+        .map(({ saleUnit, conversionFactorToBase, price }) => ({
           unit: saleUnit,
           quantity: stockUnitsPerSale(conversionFactorToBase),
+          price,
         })),
     })),
     ...[
@@ -72,15 +80,33 @@ export function findCatalogChoices(choices: readonly CatalogChoice[], search: st
 export function measureDose(
   { doseText, unit = '' }: Pick<TaskDetails, 'doseText' | 'unit'>,
   portions: CatalogChoice['portions'] = [],
-): { said: string; taken: number } | undefined {
-  for (const portion of [{ unit, quantity: 1 }, ...portions]) {
+): { said: string; taken: number; price: number } | undefined {
+  for (const portion of [{ unit, quantity: 1, price: 0 }, ...portions]) {
     const amount = findAmount(doseText, portion.unit);
     if (amount === undefined) continue;
     const taken = roundTo(amount * portion.quantity, 4);
     const inStock = portion.unit === unit ? '' : `, que são ${formatNumberInput(taken)} ${unit}`;
-    return { said: `${formatNumberInput(amount)} ${portion.unit}${inStock}`, taken };
+    return {
+      said: `${formatNumberInput(amount)} ${portion.unit}${inStock}`,
+      taken,
+      price: amount * portion.price,
+    };
   }
   return undefined;
+}
+
+/**
+ * What its unit costs in this order. Ten millilitres cost ten times what visits ask for one, which is more than their share
+ * of the bottle; but never more than the bottles that they are taken from.
+ */
+export function priceOrder(
+  task: Pick<TaskDetails, 'doseText' | 'quantity' | 'unit'>,
+  item: CatalogChoice,
+): number {
+  const { taken = 0, price = 0 } = measureDose(task, item.portions) ?? {};
+  if (price <= 0 || taken <= 0 || taken !== task.quantity) return item.unitPrice;
+  const whole = Math.ceil(taken) * item.unitPrice;
+  return roundTo(whole > 0 ? Math.min(price, whole) / taken : price / taken, 4);
 }
 
 /** Says so where a dose takes another quantity of the item than was typed, or hardly the 1 that nobody typed. */

@@ -5,6 +5,7 @@ import { normalizeHospitalization } from './hospitalization-record.ts';
 import { withTaskEdited } from './stay-acts.ts';
 import {
   changeDose,
+  changeQuantity,
   changeTaskType,
   createTaskForm,
   describeSavedTasks,
@@ -125,7 +126,7 @@ describe('the quantity of an order', () => {
     name: 'Dipirona',
     unit: 'FR',
     unitPrice: 63,
-    portions: [{ unit: 'ML', quantity: 0.02 }],
+    portions: [{ unit: 'ML', quantity: 0.02, price: 2.6 }],
   };
   const type = (order: TaskForm, dose: string) => {
     const form = { ...order };
@@ -152,6 +153,22 @@ describe('the quantity of an order', () => {
     expect(type(typed, '2 mL/kg')).toMatchObject({ quantity });
     expect(type(taskToForm(normalizeTreatmentTask(readTask(typed))), '1 mL')).toMatchObject({ quantity });
   });
+
+  it.each([
+    ['0,5 mL', 1.3],
+    ['40 mL', 63],
+    ['50 mL', 63],
+    ['60 mL', 126],
+    ['25 mg/kg', 63],
+  ])(
+    'is billed for "%s" as visits bill its millilitres, but no dearer than the bottles: R$ %d',
+    (dose, total) => {
+      const { quantity = 0, unitPrice = 0 } = readTask(type(ordered, dose));
+      expect(quantity * unitPrice).toBeCloseTo(total, 2);
+      const whole = { ...type(ordered, dose), ...changeQuantity(type(ordered, dose), '3', dipyrone) };
+      expect(readTask(whole)).toMatchObject({ quantity: 3, unitPrice: 63 });
+    },
+  );
 
   it('is what a dose takes that was written before its medicine was chosen, and one again without a dose', () => {
     const written = type({ ...createTaskForm(), type: 'medication', title: '' }, '0,5 mL');

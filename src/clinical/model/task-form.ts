@@ -3,7 +3,7 @@ import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
 import { type FieldErrors, refuse, refuseErrors } from '@/lib/refusal.ts';
 import { isNonBlankText, parseLocaleDecimal } from '@/lib/values.ts';
 import { layChangesOver, WHOLE_FIELDS } from '@/sync/model/record-parts.ts';
-import { type CatalogChoice, findOtherDose, measureDose } from './catalog-choices.ts';
+import { type CatalogChoice, findOtherDose, measureDose, priceOrder } from './catalog-choices.ts';
 import { buildDoseSchedule, type DoseFrequency, doseIntervalHours } from './dose-schedule.ts';
 import { toLocalDateTime } from './form-times.ts';
 import { showDateTime } from './shown-dates.ts';
@@ -87,11 +87,28 @@ export function asksForDose({ type }: Pick<TaskForm, 'type'>): boolean {
 export function changeDose(task: TaskForm, doseText: string, item?: CatalogChoice): Partial<TaskForm> {
   const isTyped =
     isNonBlankText(task.quantity) && task.quantity !== countDose(task.countedDose, task.unit, item);
-  return { doseText, ...(!isTyped && withCounted(doseText, task.unit, item)) };
+  const { quantity } = task;
+  return isTyped
+    ? { doseText, ...withPrice({ ...task, doseText }, quantity, item) }
+    : { doseText, ...withCounted({ ...task, doseText }, item) };
 }
 
-function withCounted(doseText: string, unit: string, item?: CatalogChoice) {
-  return { countedDose: doseText, quantity: countDose(doseText, unit, item) };
+export function changeQuantity(task: TaskForm, quantity: string, item?: CatalogChoice): Partial<TaskForm> {
+  return { quantity, ...withPrice(task, quantity, item) };
+}
+
+type Dose = Pick<TaskForm, 'doseText' | 'unit'>;
+
+function withCounted(dose: Dose, item?: CatalogChoice) {
+  const quantity = countDose(dose.doseText, dose.unit, item);
+  return { countedDose: dose.doseText, quantity, ...withPrice(dose, quantity, item) };
+}
+
+/** Of an item that is no longer sold, the price stays. */
+function withPrice(dose: Dose, quantity: string, item?: CatalogChoice): Partial<TaskForm> {
+  if (!item) return {};
+  const unitPrice = priceOrder({ ...dose, quantity: parseFormNumber(quantity, 1) }, item);
+  return { unitPrice: unitPrice ? String(unitPrice) : '' };
 }
 
 function countDose(doseText: string, unit: string, item?: CatalogChoice): string {
@@ -102,17 +119,16 @@ export function pickItem(
   { title, doseText }: Pick<TaskForm, 'title' | 'doseText'>,
   choice: CatalogChoice,
 ): Partial<TaskForm> {
-  const { kind, id, name, ingredient = '', unit, unitPrice } = choice;
+  const { kind, id, name, ingredient = '', unit } = choice;
   const isSame = isCalled(title, [name, ingredient]);
   return {
     // Of what was written here before, the picked medicine would be given in the same dose.
     ...(!isSame && { doseText: '', route: '' }),
-    ...withCounted(isSame ? doseText : '', unit, choice),
+    ...withCounted({ doseText: isSame ? doseText : '', unit }, choice),
     catalogKind: kind,
     catalogItemId: id,
     title: name,
     unit,
-    unitPrice: unitPrice ? String(unitPrice) : '',
     billable: true,
     inventoryTracked: kind === 'product',
   };
@@ -151,7 +167,7 @@ export function changeTaskType(
 
 const PRESCRIPTION = ['type', 'billable', 'inventoryTracked', ...Object.keys(NO_ITEM)];
 /** A quantity that went with its dose is no longer that of the dose which somebody else has written. */
-const COUNTED = ['countedDose', 'quantity'];
+const COUNTED = ['countedDose', 'quantity', 'unitPrice'];
 
 /**
  * What was typed, laid over the task as it stands now. A dose is that of its medicine: field by field, one person's would

@@ -32,7 +32,8 @@ function aMedicine(name: string, stockUnit: string, portions: readonly (readonly
     stockQuantity: 100,
   });
   const saleUnits = [[stockUnit, 1] as const, ...portions].map(([saleUnit, conversionFactorToBase]) => {
-    return { id: saleUnit, saleUnit, conversionFactorToBase, price: 60 / conversionFactorToBase };
+    const price = conversionFactorToBase === 1 ? 60 : 90 / conversionFactorToBase;
+    return { id: saleUnit, saleUnit, conversionFactorToBase, price };
   });
   return { ...product, saleUnits: normalizeSaleUnits(saleUnits, product) };
 }

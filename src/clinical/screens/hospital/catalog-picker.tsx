@@ -10,9 +10,9 @@ import {
   findOtherDose,
   listCatalogChoices,
 } from '@/clinical/model/catalog-choices.ts';
-import { NO_ITEM, pickItem, type TaskForm } from '@/clinical/model/task-form.ts';
+import { changeQuantity, NO_ITEM, pickItem, type TaskForm } from '@/clinical/model/task-form.ts';
 import { formatCurrencyBRL, joinPresent } from '@/lib/formats.ts';
-import { parseFormNumber } from '@/lib/money-input.ts';
+import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
 import { Button, InlineEmptyState } from '@/ui/index.ts';
 
 const NONE: readonly never[] = [];
@@ -28,12 +28,15 @@ export function CatalogPicker({ form, choices, item }: CatalogPickerProps) {
   if (!catalogItemId) return <CatalogSearch form={form} choices={choices} />;
   // Another title changes neither what is billed nor what leaves the shelf.
   const name = item?.name ?? title;
+  const typed = { doseText, unit, quantity: parseFormNumber(quantity, 1) };
+  const price = formatCurrencyBRL(Number(unitPrice));
+  const total = formatCurrencyBRL(typed.quantity * Number(unitPrice));
   const details = [
     catalogKind && CATALOG_KIND_LABELS[catalogKind],
     unit,
-    unitPrice && formatCurrencyBRL(Number(unitPrice)),
+    unitPrice &&
+      (typed.quantity === 1 ? price : `${formatNumberInput(typed.quantity)} × ${price} = ${total}`),
   ];
-  const typed = { doseText, unit, quantity: parseFormNumber(quantity, 1) };
   const otherDose = findOtherDose(typed, item);
   return (
     <>
@@ -51,6 +54,7 @@ export function CatalogPicker({ form, choices, item }: CatalogPickerProps) {
         label={`Quantidade${unit && ` (${unit})`} por aplicação`}
         helper={otherDose && `${otherDose}.`}
         inputMode="decimal"
+        onChange={(typed) => form.update((task) => changeQuantity(task, typed, item))}
       />
     </>
   );
